@@ -1,0 +1,68 @@
+using System.Numerics;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>A run of triangles inside a mesh that one material of the renderer's list draws.</summary>
+public record struct SubMesh(string Name, int FirstIndex, int IndexCount);
+
+/// <summary>Triangles as data. The renderer uploads them when there is a screen, and again after <see cref="Touch"/>.</summary>
+public sealed class Mesh
+{
+    public string Name = "";
+    public Vertex[] Vertices = [];
+    public uint[] Indices = [];       // front faces are clockwise seen from outside
+    public SubMesh[] SubMeshes = [];  // none: the whole mesh is one
+    public Vector3 BoundsMin, BoundsMax;
+
+    /// <summary>Grows with every change of the vertices, so that the renderer knows when its copy is old.</summary>
+    public int Version { get; private set; }
+
+    public int Triangles => Indices.Length / 3;
+
+    /// <summary>Call after writing into <see cref="Vertices"/> or <see cref="Indices"/>.</summary>
+    public void Touch() => Version++;
+
+    public void MeasureBounds()
+    {
+        BoundsMin = new(float.MaxValue);
+        BoundsMax = new(float.MinValue);
+        foreach (ref readonly var vertex in Vertices.AsSpan())
+        {
+            BoundsMin = Vector3.Min(BoundsMin, vertex.Position);
+            BoundsMax = Vector3.Max(BoundsMax, vertex.Position);
+        }
+    }
+
+    public Mesh Copy() => new()
+    {
+        Name = Name, Vertices = [.. Vertices], Indices = [.. Indices], SubMeshes = [.. SubMeshes], BoundsMin = BoundsMin, BoundsMax = BoundsMax,
+    };
+
+    public void Write(BinaryWriter file)
+    {
+        file.Write(Name);
+        file.Write(Vertices.Length);
+        file.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(Vertices.AsSpan()));
+        file.Write(Indices.Length);
+        file.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(Indices.AsSpan()));
+        file.Write(SubMeshes.Length);
+        foreach (var part in SubMeshes)
+        {
+            file.Write(part.Name);
+            file.Write(part.FirstIndex);
+            file.Write(part.IndexCount);
+        }
+    }
+
+    public static Mesh Read(BinaryReader file)
+    {
+        var mesh = new Mesh { Name = file.ReadString(), Vertices = new Vertex[file.ReadInt32()] };
+        file.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(mesh.Vertices.AsSpan()));
+        mesh.Indices = new uint[file.ReadInt32()];
+        file.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(mesh.Indices.AsSpan()));
+        mesh.SubMeshes = new SubMesh[file.ReadInt32()];
+        for (int i = 0; i < mesh.SubMeshes.Length; i++) mesh.SubMeshes[i] = new(file.ReadString(), file.ReadInt32(), file.ReadInt32());
+        mesh.MeasureBounds();
+        return mesh;
+    }
+}
