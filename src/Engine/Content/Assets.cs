@@ -1,0 +1,149 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Engine.Content;
+
+/// <summary>
+/// Content by address: data that loads once and is shared by everybody who holds it, and templates that make a new object each time.
+/// </summary>
+public static class Assets
+{
+    sealed class Shared
+    {
+        public required Task<object> Loading;
+        public int Holders;
+    }
+
+    static readonly Dictionary<string, Func<Task<object>>> sources = [];
+    static readonly Dictionary<string, Func<SceneObject>> templates = [];
+    static readonly List<Func<string, Func<Task<object>>?>> finders = [];
+    static readonly Dictionary<string, Shared> shared = [];
+    static readonly List<AssetHandle> loading = [], telling = [];
+
+    /// <summary>Data that is made or read on a worker thread, once for all who ask for it.</summary>
+    public static void Register<T>(string address, Func<T> load) where T : class => sources[address] = () => Task.Run(() => (object)load());
+
+    /// <summary>Answers for many addresses at once, a folder of files for example; null when it does not know one.</summary>
+    public static void RegisterFinder(Func<string, Func<Task<object>>?> find) => finders.Add(find);
+
+    /// <summary>Objects made by code.</summary>
+    public static void RegisterTemplate(string address, Func<SceneObject> build) => templates[address] = build;
+
+    public static bool Exists(string address) => templates.ContainsKey(address) || FindSource(address) is not null;
+
+    public static AssetHandle<T> Load<T>(string address) where T : class
+    {
+        var handle = new AssetHandle<T>(address);
+        if (!shared.TryGetValue(address, out var asset))
+        {
+            if (FindSource(address) is not { } source) return Refuse(handle);
+            shared[address] = asset = new() { Loading = source() };
+        }
+        asset.Holders++;
+        loading.Add(handle);
+        return handle;
+    }
+
+    /// <summary>Builds an object from the template at an address, in a later frame. <paramref name="prepare"/> runs before its hooks.</summary>
+    public static AssetHandle<SceneObject> Instantiate(string address, SceneObject? parent = null, Action<SceneObject>? prepare = null)
+    {
+        var handle = new AssetHandle<SceneObject>(address);
+        if (!templates.TryGetValue(address, out var build)) return Refuse(handle);
+        MainThread.Run(() =>
+        {
+            if (!handle.IsValid) return;
+            handle.Finish(Build(handle, build, parent, prepare));
+            TellLater(handle);
+        });
+        return handle;
+    }
+
+    static SceneObject? Build(AssetHandle handle, Func<SceneObject> build, SceneObject? parent, Action<SceneObject>? prepare)
+    {
+        try
+        {
+            return Templates.Build(() =>
+            {
+                var made = build();
+                if (parent != null) made.SetParent(parent, keepWorldPose: false);
+                prepare?.Invoke(made);
+                return made;
+            });
+        }
+        catch (Exception fault)
+        {
+            Log.Error($"\"{handle.Address}\" could not be built: {fault}");
+            return null;
+        }
+    }
+
+    /// <summary>Gives back one hold. An object that the handle made is destroyed; shared data goes when nobody holds it.</summary>
+    public static void Release(AssetHandle? handle)
+    {
+        if (handle is not { IsValid: true }) return;
+        handle.IsValid = false;
+        if (handle is AssetHandle<SceneObject> { Result: { } made }) made.Destroy();
+        if (!shared.TryGetValue(handle.Address, out var asset) || --asset.Holders > 0) return;
+        shared.Remove(handle.Address);
+        if (asset.Loading is { IsCompletedSuccessfully: true, Result: IDisposable resource }) resource.Dispose();
+    }
+
+    static AssetHandle<T> Refuse<T>(AssetHandle<T> handle) where T : class
+    {
+        Log.Error($"There is no content at \"{handle.Address}\"");
+        handle.Finish(null);
+        return handle;
+    }
+
+    static Func<Task<object>>? FindSource(string address)
+    {
+        if (sources.TryGetValue(address, out var source)) return source;
+        foreach (var find in finders)
+            if (find(address) is { } found) return found;
+        return null;
+    }
+
+    internal static void TellLater(AssetHandle handle)
+    {
+        if (!telling.Contains(handle)) telling.Add(handle);
+    }
+
+    /// <summary>Once a frame: tells the loads that ended before it.</summary>
+    internal static void TellCompleted()
+    {
+        for (int left = telling.Count; left > 0; left--)
+        {
+            var handle = telling[0];
+            telling.RemoveAt(0);
+            try
+            {
+                handle.Tell();
+            }
+            catch (Exception fault)
+            {
+                Log.Fault(null, fault);
+            }
+        }
+        for (int i = 0; i < loading.Count; i++)
+        {
+            var handle = loading[i];
+            if (handle.IsValid && !shared[handle.Address].Loading.IsCompleted) continue;
+            loading.RemoveAt(i--);
+            if (!handle.IsValid) continue;
+            var work = shared[handle.Address].Loading;
+            if (work.IsFaulted) Log.Error($"\"{handle.Address}\" could not be loaded: {work.Exception!.InnerException!.Message}");
+            handle.Finish(work.IsCompletedSuccessfully ? work.Result : null);
+            TellLater(handle);
+        }
+    }
+
+    internal static void Reset()
+    {
+        sources.Clear();
+        templates.Clear();
+        finders.Clear();
+        shared.Clear();
+        loading.Clear();
+        telling.Clear();
+    }
+}

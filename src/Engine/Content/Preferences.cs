@@ -1,0 +1,107 @@
+using System.Globalization;
+using System.Text.Json;
+
+namespace Kestrava.Engine.Content;
+
+/// <summary>
+/// Small texts and numbers by key. A file that cannot be read is never treated as empty: its copy serves, and if that fails too,
+/// <see cref="IsReadable"/> is false and nothing is written over it.
+/// </summary>
+public static class Preferences
+{
+    static readonly Lock gate = new();
+    static Dictionary<string, string>? values;
+    static bool isChanged;
+
+    static string FilePath => Path.Combine(Storage.DataFolder, "preferences.json");
+    static string CopyPath => FilePath + ".bak";
+
+    public static bool IsReadable { get; private set; } = true;
+
+    public static string GetText(string key, string fallback = "")
+    {
+        lock (gate) return Values.GetValueOrDefault(key, fallback);
+    }
+
+    public static int GetInt(string key, int fallback = 0) =>
+        int.TryParse(GetText(key), NumberStyles.Integer, CultureInfo.InvariantCulture, out int value) ? value : fallback;
+
+    public static float GetFloat(string key, float fallback = 0) =>
+        float.TryParse(GetText(key), NumberStyles.Float, CultureInfo.InvariantCulture, out float value) ? value : fallback;
+
+    public static bool Has(string key)
+    {
+        lock (gate) return Values.ContainsKey(key);
+    }
+
+    public static void SetText(string key, string value)
+    {
+        lock (gate)
+        {
+            if (Values.TryGetValue(key, out string? old) && old == value) return;
+            Values[key] = value;
+            isChanged = true;
+        }
+    }
+
+    public static void SetInt(string key, int value) => SetText(key, value.ToString(CultureInfo.InvariantCulture));
+    public static void SetFloat(string key, float value) => SetText(key, value.ToString("R", CultureInfo.InvariantCulture));
+
+    public static void Delete(string key)
+    {
+        lock (gate) isChanged |= Values.Remove(key);
+    }
+
+    /// <summary>Writes what changed. False when it could not be written; the values stay in memory.</summary>
+    public static bool Flush()
+    {
+        lock (gate)
+        {
+            if (!isChanged) return true;
+            if (!IsReadable) return false;
+            try
+            {
+                byte[] text = JsonSerializer.SerializeToUtf8Bytes(Values);
+                Storage.WriteAtomically(FilePath, text);
+                Storage.WriteAtomically(CopyPath, text);
+                isChanged = false;
+                return true;
+            }
+            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+            {
+                Log.Error($"Preferences could not be written to {FilePath}: {fault.Message}");
+                return false;
+            }
+        }
+    }
+
+    static Dictionary<string, string> Values => values ??= Open();
+
+    static Dictionary<string, string> Open()
+    {
+        IsReadable = true;
+        if (!File.Exists(FilePath) && !File.Exists(CopyPath)) return [];
+        foreach (string path in (string[])[FilePath, CopyPath])
+        {
+            try
+            {
+                if (JsonSerializer.Deserialize<Dictionary<string, string>>(File.ReadAllBytes(path)) is { } read) return read;
+            }
+            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or JsonException)
+            {
+                Log.Error($"Preferences could not be read from {path}: {fault.Message}");
+            }
+        }
+        IsReadable = false;
+        return [];
+    }
+
+    internal static void Reopen()
+    {
+        lock (gate)
+        {
+            values = null;
+            isChanged = false;
+        }
+    }
+}

@@ -1,0 +1,123 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Engine;
+
+/// <summary>The order of one frame. It runs without window, screen and sound card, stepped by hand with any frame time.</summary>
+public static class GameLoop
+{
+    const int MostStepsAFrame = 8; // after a hitch the world slows down rather than falling ever further behind
+
+    static double stepDebt; // seconds of game time that physics has not lived through yet
+    static readonly List<Task> runningWork = [];
+
+    internal static bool IsEndOfFrame { get; private set; }
+    public static bool IsQuitting { get; private set; }
+
+    /// <summary>Starts from nothing: no scene, no object, time zero.</summary>
+    public static void Begin()
+    {
+        IsQuitting = false;
+        stepDebt = 0;
+        MainThread.Reset();
+        Clock.Reset();
+        Activation.Reset();
+        Routine.Reset();
+        PoseBlend.Reset();
+        Devices.Reset();
+        PhysicsWorld.Reset();
+        RoomRunner.Reset();
+        Audio.Reset();
+        Canvases.Reset();
+        Renderer.Reset();
+        Assets.Reset();
+        SceneLoader.Reset();
+    }
+
+    public static void Step(float frameTime)
+    {
+        Clock.BeginFrame(frameTime);
+        Devices.BeginFrame();
+        Activation.StartWaiting();
+        RoomRunner.ReceiveMessages();
+        RunDueSteps();
+        Canvases.RaisePointerEvents();
+        Hooks.Frame.Run();
+        Routine.AdvanceAll();
+        Assets.TellCompleted();
+        SceneLoader.AdvanceLoads();
+        MainThread.Queue.RunQueued();
+        RoomRunner.ReportChanges();
+        Hooks.LateFrame.Run();
+        Audio.Update();
+        Canvases.Layout();
+        Renderer.Draw();
+        IsEndOfFrame = true;
+        Routine.AdvanceEndOfFrame();
+        IsEndOfFrame = false;
+    }
+
+    static void RunDueSteps()
+    {
+        stepDebt += Clock.FrameTime;
+        int due = (int)Math.Min(stepDebt / Clock.FixedStep + 1e-4, MostStepsAFrame);
+        if (due > 0) PoseBlend.ShowTrue();
+        for (int i = 0; i < due; i++)
+        {
+            Clock.BeginStep();
+            PoseBlend.NextStep();
+            Hooks.PhysicsStep.Run();
+            PhysicsWorld.Simulate();
+            RoomRunner.Tick();
+            Clock.InPhysicsStep = false;
+        }
+        stepDebt = Math.Clamp(stepDebt - due * (double)Clock.FixedStep, 0, Clock.FixedStep);
+        PoseBlend.ShowBlended((float)(stepDebt / Clock.FixedStep));
+    }
+
+    /// <summary>The application went to the background or came back.</summary>
+    public static void Pause(bool paused) => CallAll(component => component.Paused(paused));
+
+    /// <summary>Work that must not be cut off, such as a save: quitting waits for it.</summary>
+    public static void KeepAliveFor(Task work)
+    {
+        lock (runningWork) runningWork.Add(work);
+        work.ContinueWith(done => { lock (runningWork) runningWork.Remove(done); }, TaskScheduler.Default);
+    }
+
+    /// <summary>Tells everybody, then waits for running work, which may need the main thread to finish.</summary>
+    public static void Quit()
+    {
+        if (IsQuitting) return;
+        IsQuitting = true;
+        CallAll(component => component.Quitting());
+        while (IsWorkRunning())
+        {
+            MainThread.Queue.RunQueued();
+            Thread.Sleep(1);
+        }
+        Preferences.Flush();
+    }
+
+    static bool IsWorkRunning()
+    {
+        lock (runningWork) return runningWork.Count > 0;
+    }
+
+    static void CallAll(Action<Component> hook)
+    {
+        var components = Activation.Borrow();
+        SceneLoader.CollectComponents(components);
+        foreach (var component in components)
+            if (component.IsCreated && !component.IsGone) Activation.Call(component, hook);
+        Activation.Return(components);
+    }
+}

@@ -1,0 +1,195 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+
+namespace Kestrava.Engine.Input;
+
+/// <summary>
+/// What the player did with keys, mouse, fingers and pads: one record for the whole frame, so every physics step in it sees the same.
+/// The window reports events as they come; tests report them by hand.
+/// </summary>
+public static class Devices
+{
+    const int KeyCount = 256, ButtonCount = 32;
+
+    static readonly bool[] held = new bool[KeyCount], pressed = new bool[KeyCount], released = new bool[KeyCount];
+    static readonly bool[] heldMouse = new bool[ButtonCount], pressedMouse = new bool[ButtonCount], releasedMouse = new bool[ButtonCount];
+    static readonly bool[] heldPad = new bool[ButtonCount], pressedPad = new bool[ButtonCount], releasedPad = new bool[ButtonCount];
+    static readonly float[] padAxes = new float[8];
+    static readonly List<Touch> touches = [];
+    static readonly List<Report> pending = [], applying = [];
+    static readonly Lock gate = new();
+
+    public static Vector2 MousePosition { get; private set; }
+    public static Vector2 MouseMove { get; private set; }
+    /// <summary>Notches of the wheel, positive away from the player.</summary>
+    public static float Wheel { get; private set; }
+    /// <summary>The text typed in this frame, as the keyboard's layout makes it.</summary>
+    public static string Typed { get; private set; } = "";
+    public static IReadOnlyList<Touch> Touches => touches;
+    public static DeviceKind LastUsed { get; private set; }
+    public static bool HasPad { get; private set; }
+
+    /// <summary>While something holds the keyboard, such as a text field, the driving keys are dead.</summary>
+    public static bool IsTyping { get; set; }
+
+    /// <summary>Asks the window to hide the pointer and report endless movement.</summary>
+    public static bool IsPointerLocked { get; set; }
+
+    public static bool IsHeld(Key key) => !IsTyping && held[(int)key];
+    public static bool WasPressed(Key key) => !IsTyping && pressed[(int)key];
+    public static bool WasReleased(Key key) => released[(int)key];
+    /// <summary>For whoever does the typing.</summary>
+    public static bool WasTyped(Key key) => pressed[(int)key];
+    public static bool IsModifierHeld(Key key) => held[(int)key];
+
+    public static bool IsHeld(MouseButton button) => heldMouse[(int)button];
+    public static bool WasPressed(MouseButton button) => pressedMouse[(int)button];
+    public static bool WasReleased(MouseButton button) => releasedMouse[(int)button];
+
+    public static bool IsHeld(PadButton button) => heldPad[(int)button];
+    public static bool WasPressed(PadButton button) => pressedPad[(int)button];
+    public static bool WasReleased(PadButton button) => releasedPad[(int)button];
+    /// <summary>−1 to 1, triggers 0 to 1; up and right are positive.</summary>
+    public static float Axis(PadAxis axis) => padAxes[(int)axis];
+
+    /// <summary>Acceleration of the device in g; zero where there is no such sensor.</summary>
+    public static Vector3 Acceleration { get; private set; }
+
+    // ---- what the window reports, from any thread; it counts from the next frame on
+
+    enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, PadPresence, Acceleration, Touch, FocusLost }
+
+    readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default, string? Text = null);
+
+    public static void ReportKey(Key key, bool down) => Queue(new(About.Key, (int)key, down));
+    /// <summary>A key held long enough repeats for text, not for the game.</summary>
+    public static void ReportKeyRepeat(Key key) => Queue(new(About.KeyRepeat, (int)key));
+    public static void ReportText(string text) => Queue(new(About.Text, Text: text));
+    public static void ReportMouse(Vector2 position, Vector2 move) => Queue(new(About.MousePosition, Value: new(position, 0), Move: move));
+    public static void ReportMouse(MouseButton button, bool down) => Queue(new(About.MouseButton, (int)button, down));
+    public static void ReportWheel(float notches) => Queue(new(About.Wheel, Value: new(notches)));
+    public static void ReportPad(PadButton button, bool down) => Queue(new(About.PadButton, (int)button, down));
+    public static void ReportPad(PadAxis axis, float value) => Queue(new(About.PadAxis, (int)axis, Value: new(value)));
+    public static void ReportPadPresence(bool present) => Queue(new(About.PadPresence, Down: present));
+    public static void ReportAcceleration(Vector3 acceleration) => Queue(new(About.Acceleration, Value: acceleration));
+    public static void ReportTouch(long finger, TouchPhase phase, Vector2 position) =>
+        Queue(new(About.Touch, finger, phase is TouchPhase.Ended or TouchPhase.Cancelled, new(position, (int)phase)));
+    /// <summary>The window lost the focus: nothing is held any more.</summary>
+    public static void ReportFocusLost() => Queue(new(About.FocusLost));
+
+    static void Queue(Report report)
+    {
+        lock (gate) pending.Add(report);
+    }
+
+    static void Apply(in Report report)
+    {
+        switch (report.About)
+        {
+            case About.Key:
+                Switch(held, pressed, released, report);
+                LastUsed = DeviceKind.Keyboard;
+                break;
+            case About.KeyRepeat:
+                pressed[report.Code] |= IsTyping;
+                break;
+            case About.Text:
+                Typed += report.Text;
+                break;
+            case About.MousePosition:
+                MousePosition = new(report.Value.X, report.Value.Y);
+                MouseMove += report.Move;
+                LastUsed = DeviceKind.Mouse;
+                break;
+            case About.MouseButton:
+                Switch(heldMouse, pressedMouse, releasedMouse, report);
+                LastUsed = DeviceKind.Mouse;
+                break;
+            case About.Wheel:
+                Wheel += report.Value.X;
+                break;
+            case About.PadButton:
+                Switch(heldPad, pressedPad, releasedPad, report);
+                LastUsed = DeviceKind.Pad;
+                break;
+            case About.PadAxis:
+                padAxes[report.Code] = report.Value.X;
+                if (MathF.Abs(report.Value.X) > 0.3f) LastUsed = DeviceKind.Pad; // a worn stick never rests at zero
+                break;
+            case About.PadPresence:
+                HasPad = report.Down;
+                break;
+            case About.Acceleration:
+                Acceleration = report.Value;
+                break;
+            case About.Touch:
+                ApplyTouch(report);
+                LastUsed = DeviceKind.Touch;
+                break;
+            case About.FocusLost:
+                for (int i = 0; i < KeyCount; i++) released[i] |= held[i];
+                Array.Clear(held);
+                Array.Clear(heldMouse);
+                Array.Clear(heldPad);
+                break;
+        }
+    }
+
+    static void Switch(bool[] down, bool[] wentDown, bool[] wentUp, in Report report)
+    {
+        if (down[report.Code] == report.Down) return;
+        (report.Down ? wentDown : wentUp)[report.Code] = true;
+        down[report.Code] = report.Down;
+    }
+
+    static void ApplyTouch(in Report report)
+    {
+        long finger = report.Code;
+        var position = new Vector2(report.Value.X, report.Value.Y);
+        int at = touches.FindIndex(touch => touch.Finger == finger);
+        if (at < 0) touches.Add(new(finger, (TouchPhase)(int)report.Value.Z, position, Vector2.Zero));
+        else if (touches[at].Phase == TouchPhase.Began && report.Down) Queue(report); // a tap within one frame still begins; its end comes next
+        else
+        {
+            var old = touches[at];
+            var phase = old.Phase == TouchPhase.Began ? TouchPhase.Began : (TouchPhase)(int)report.Value.Z;
+            touches[at] = new(finger, phase, position, old.Move + position - old.Position);
+        }
+    }
+
+    internal static void BeginFrame()
+    {
+        Array.Clear(pressed);
+        Array.Clear(released);
+        Array.Clear(pressedMouse);
+        Array.Clear(releasedMouse);
+        Array.Clear(pressedPad);
+        Array.Clear(releasedPad);
+        MouseMove = Vector2.Zero;
+        Wheel = 0;
+        Typed = "";
+        touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Cancelled);
+        for (int i = 0; i < touches.Count; i++) touches[i] = touches[i] with { Phase = TouchPhase.Held, Move = Vector2.Zero };
+
+        lock (gate)
+        {
+            applying.AddRange(pending);
+            pending.Clear();
+        }
+        foreach (ref readonly var report in CollectionsMarshal.AsSpan(applying)) Apply(report);
+        applying.Clear();
+    }
+
+    internal static void Reset()
+    {
+        lock (gate) pending.Clear();
+        BeginFrame();
+        Array.Clear(held);
+        Array.Clear(heldMouse);
+        Array.Clear(heldPad);
+        Array.Clear(padAxes);
+        touches.Clear();
+        IsTyping = IsPointerLocked = false;
+        VirtualControls.Reset();
+    }
+}

@@ -1,0 +1,28 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine;
+
+/// <summary>What the engine has to say. Faults go to standard error with the name of the object; tests may listen.</summary>
+public static class Log
+{
+    /// <summary>Hears every line; the crash report and the developer tools subscribe here.</summary>
+    public static event Action<LogLevel, string>? Written;
+
+    public static void Info(string line) => Write(LogLevel.Info, line);
+    public static void Warn(string line) => Write(LogLevel.Warning, line);
+    public static void Error(string line) => Write(LogLevel.Error, line);
+
+    internal static void Fault(EngineObject? source, Exception fault)
+    {
+        string where = source is Component component ? $"{component.GetType().Name} on \"{component.Object.Path}\"" : source?.ToString() ?? "engine";
+        Error($"{where}: {fault}");
+    }
+
+    static void Write(LogLevel level, string line)
+    {
+        (level == LogLevel.Info ? Console.Out : Console.Error).WriteLine(line);
+        Written?.Invoke(level, line);
+    }
+}
+
+public enum LogLevel { Info, Warning, Error }

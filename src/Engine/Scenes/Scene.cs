@@ -1,0 +1,36 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Scenes;
+
+/// <summary>The objects that were loaded together and go together.</summary>
+public sealed class Scene(string name)
+{
+    internal readonly List<SceneObject> RootList = [];
+
+    public string Name { get; } = name;
+    public bool IsLoaded { get; internal set; }
+    public IReadOnlyList<SceneObject> Roots => RootList;
+    public override string ToString() => Name;
+}
+
+/// <summary>How far a scene is. Wait for it in a routine with <c>Wait.Until(() => load.IsDone)</c>, or await <see cref="Completion"/>.</summary>
+public sealed class SceneLoad
+{
+    internal const float ReadyToActivate = 0.9f;
+
+    internal readonly string Name;
+    internal readonly bool Adds;
+    internal readonly TaskCompletionSource Signal = new(TaskCreationOptions.RunContinuationsAsynchronously);
+    internal Task? Preparation;
+
+    internal SceneLoad(string name, bool adds) => (Name, Adds) = (name, adds);
+
+    /// <summary>0 to 0.9 while the scene prepares, 1 when it is there.</summary>
+    public float Progress { get; internal set; }
+    public bool IsDone { get; internal set; }
+    public bool HasFailed { get; internal set; }
+    /// <summary>While false, the load stops at 0.9 and waits.</summary>
+    public bool MayActivate { get; set; } = true;
+    public Scene? Scene { get; internal set; }
+    public Task Completion => Signal.Task;
+}

@@ -1,0 +1,70 @@
+namespace Kestrava.Engine.Time;
+
+/// <summary>Every notion of time in the game. Nothing reads the system's clock elsewhere, so a test that sets <see cref="Source"/> rules it all.</summary>
+public static class Clock
+{
+    static long sourceStart;
+    static TimeProvider source = TimeProvider.System;
+
+    /// <summary>Where real time comes from.</summary>
+    public static TimeProvider Source
+    {
+        get => source;
+        set
+        {
+            source = value;
+            sourceStart = value.GetTimestamp();
+        }
+    }
+
+    /// <summary>Speed of game time: 0 stands still, 1 is normal.</summary>
+    public static float TimeScale { get; set; } = 1;
+
+    /// <summary>Seconds between two physics steps, which are the network's ticks as well.</summary>
+    public static float FixedStep { get; set; } = 1f / 60;
+
+    /// <summary>Seconds of game time since the last frame; inside a physics step, the length of the step.</summary>
+    public static float FrameTime => InPhysicsStep ? FixedStep : ScaledFrameTime;
+    public static float UnscaledFrameTime { get; private set; }
+
+    /// <summary>Seconds of game time; inside a physics step, the time of that step.</summary>
+    public static double Time => InPhysicsStep ? FixedTime : FrameStart;
+    public static double UnscaledTime { get; private set; }
+    public static double FixedTime { get; private set; }
+
+    /// <summary>Seconds of real time since the game began, read at the moment of asking.</summary>
+    public static double SinceStart => source.GetElapsedTime(sourceStart).TotalSeconds;
+    public static DateTime UtcNow => source.GetUtcNow().UtcDateTime;
+
+    public static long Frame { get; private set; }
+    public static bool InPhysicsStep { get; internal set; }
+
+    static double FrameStart { get; set; }
+    static float ScaledFrameTime { get; set; }
+
+    internal static void BeginFrame(float seconds)
+    {
+        Frame++;
+        UnscaledFrameTime = seconds;
+        UnscaledTime += seconds;
+        ScaledFrameTime = seconds * TimeScale;
+        FrameStart += ScaledFrameTime;
+    }
+
+    internal static void BeginStep()
+    {
+        InPhysicsStep = true;
+        FixedTime += FixedStep;
+    }
+
+    internal static void Reset()
+    {
+        Source = TimeProvider.System;
+        TimeScale = 1;
+        FixedStep = 1f / 60;
+        UnscaledFrameTime = ScaledFrameTime = 0;
+        UnscaledTime = FixedTime = FrameStart = 0;
+        Frame = 0;
+        InPhysicsStep = false;
+    }
+}

@@ -1,0 +1,41 @@
+using System.Collections.Concurrent;
+
+namespace Kestrava.Engine.Time;
+
+/// <summary>
+/// Brings awaited tasks back to the main thread, once a frame. Only what was queued before the pump began runs, so completing a signal never
+/// resumes its waiter inside the call.
+/// </summary>
+public sealed class MainThread : SynchronizationContext
+{
+    readonly ConcurrentQueue<(SendOrPostCallback Work, object? State)> waiting = new();
+
+    internal static MainThread Queue { get; private set; } = new();
+
+    public override void Post(SendOrPostCallback work, object? state) => waiting.Enqueue((work, state));
+    public override SynchronizationContext CreateCopy() => this;
+
+    /// <summary>Runs something in the pump of this frame or the next, from any thread.</summary>
+    public static void Run(Action work) => Queue.Post(static work => ((Action)work!)(), work);
+
+    internal void RunQueued()
+    {
+        for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out var next); left--)
+        {
+            try
+            {
+                next.Work(next.State);
+            }
+            catch (Exception fault)
+            {
+                Log.Fault(null, fault);
+            }
+        }
+    }
+
+    internal static void Reset()
+    {
+        Queue = new();
+        SetSynchronizationContext(Queue);
+    }
+}
