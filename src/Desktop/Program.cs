@@ -1,1 +1,38 @@
-return 0;
+using Kestrava.Desktop;
+using Kestrava.Engine;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Time;
+using Kestrava.Engine.Window;
+using Kestrava.Game;
+
+if (!Options.TryRead(args, out var options)) return 2;
+
+try
+{
+    GameLoop.Begin();
+    using var window = new GameWindow("Kestrava", options.Width, options.Height, options.Fullscreen);
+    Renderer.Open(window);
+    GameStart.Begin(options.Scene);
+
+    double last = Clock.SinceStart;
+    for (int frame = 1; !window.WantsToClose && !GameLoop.IsQuitting; frame++)
+    {
+        window.ReadEvents();
+        double now = Clock.SinceStart;
+        GameLoop.Step((float)Math.Min(now - last, 0.25)); // after a long hitch the game goes on where it was
+        last = now;
+        if (options.Picture is { } file && frame == options.Frames)
+        {
+            Renderer.SavePicture(file);
+            break;
+        }
+        window.Show();
+    }
+    GameLoop.Quit();
+    return 0;
+}
+catch (WindowException problem)
+{
+    Console.Error.WriteLine(problem.Message);
+    return 1;
+}

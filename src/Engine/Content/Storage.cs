@@ -17,8 +17,20 @@ public static class Storage
         }
     }
 
-    /// <summary>Baked meshes, sounds and the world.</summary>
-    public static string ContentFolder { get; set; } = Path.Combine(AppContext.BaseDirectory, "content");
+    /// <summary>The tables that people edit, copied beside the program.</summary>
+    public static string TablesFolder { get; set; } = Path.Combine(AppContext.BaseDirectory, "content");
+
+    /// <summary>Baked meshes, sounds and the world: beside the program, or where the build of this checkout puts them.</summary>
+    public static string BakedFolder { get; set; } = FindBaked();
+
+    static string FindBaked()
+    {
+        string beside = Path.Combine(AppContext.BaseDirectory, "baked");
+        if (Directory.Exists(beside)) return beside;
+        for (var folder = new DirectoryInfo(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
+            if (File.Exists(Path.Combine(folder.FullName, "Kestrava.slnx"))) return Path.Combine(folder.FullName, "artifacts", "content");
+        return beside;
+    }
 
     /// <summary>Replaces a file in one step: after a crash it is the old one or the new one, whole.</summary>
     public static void WriteAtomically(string path, ReadOnlySpan<byte> bytes)

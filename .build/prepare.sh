@@ -1,0 +1,42 @@
+# What ./play and ./test share: tools that the machine lacks, the build, the baked content.
+
+step() { printf '\033[1m%s\033[0m\n' "$*" >&2; }
+stop() { echo "$*" >&2; exit 1; }
+
+command -v dotnet >/dev/null && dotnet --list-sdks | grep -q '^10\.' ||
+  stop "Kestrava needs the .NET 10 SDK: install it from https://dot.net, then start this again."
+
+# install LIBRARY-OR-COMMAND: asks the system's package manager for what is missing
+install() {
+  local as_root=() names
+  [ "$(id -u)" = 0 ] || as_root=(sudo -n)
+  if command -v apt-get >/dev/null; then names=$1; set -- apt-get install -y -qq
+  elif command -v dnf >/dev/null; then names=$2; set -- dnf install -y -q
+  elif command -v pacman >/dev/null; then names=$3; set -- pacman -S --noconfirm --needed
+  else stop "Please install $1 with this system's package manager, then start this again."; fi
+  step "Installing $names"
+  { [ "$1" != apt-get ] || "${as_root[@]}" apt-get update -qq; } >/dev/null 2>&1
+  DEBIAN_FRONTEND=noninteractive "${as_root[@]}" "$@" $names >/dev/null 2>&1 ||
+    stop "$names could not be installed; please do it as an administrator, then start this again."
+}
+
+has_library() { ldconfig -p 2>/dev/null | grep -q "$1"; }
+
+need_graphics() {
+  [ "$(uname)" = Linux ] || return 0
+  has_library libGL.so.1 && has_library libfontconfig.so.1 && ls /usr/lib*/dri /usr/lib/*/dri >/dev/null 2>&1 ||
+    install "libgl1 libgl1-mesa-dri libfontconfig1" "mesa-libGL mesa-dri-drivers fontconfig" "mesa fontconfig"
+}
+
+need_virtual_screen() {
+  [ "$(uname)" = Linux ] || return 0
+  command -v Xvfb >/dev/null && command -v xdotool >/dev/null ||
+    install "xvfb xdotool" "xorg-x11-server-Xvfb xdotool" "xorg-server-xvfb xdotool"
+}
+
+build_game() {
+  step "Building"
+  dotnet build Kestrava.slnx -c Release --nologo -v quiet -clp:"ErrorsOnly;NoSummary" || stop "The build failed."
+  step "Making the content"
+  dotnet src/Baker/bin/Release/net10.0/Kestrava.Baker.dll || stop "The content could not be made."
+}

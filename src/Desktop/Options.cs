@@ -1,0 +1,56 @@
+using Kestrava.Engine.Content;
+
+namespace Kestrava.Desktop;
+
+/// <summary>What can be said behind <c>./play</c>.</summary>
+sealed class Options
+{
+    public const string Help = """
+        --data-folder FOLDER   where saves and settings live; another one for a second game on this machine
+        --size 1280x720        size of the window
+        --fullscreen           the whole screen
+        --scene NAME           start in this scene
+        --picture FILE.png     save a picture after the frames below, then quit
+        --frames N             frames before the picture (60)
+        """;
+
+    public int Width = 1280, Height = 720, Frames = 60;
+    public bool Fullscreen;
+    public string? Scene, Picture;
+
+    /// <summary>False, with the reason on standard error, when something was not understood.</summary>
+    public static bool TryRead(string[] words, out Options options)
+    {
+        options = new();
+        for (int i = 0; i < words.Length; i++)
+        {
+            string name = words[i];
+            if (name == "--fullscreen")
+            {
+                options.Fullscreen = true;
+                continue;
+            }
+            if (i + 1 == words.Length || !options.Set(name, words[++i]))
+            {
+                Console.Error.WriteLine($"\"{name}\" was not understood.\n{Help}");
+                return false;
+            }
+        }
+        return true;
+    }
+
+    bool Set(string name, string value)
+    {
+        switch (name)
+        {
+            case "--data-folder": Storage.DataFolder = value; return true;
+            case "--scene": Scene = value; return true;
+            case "--picture": Picture = value; return true;
+            case "--frames": return int.TryParse(value, out Frames);
+            case "--size":
+                string[] sides = value.Split('x');
+                return sides.Length == 2 && int.TryParse(sides[0], out Width) && int.TryParse(sides[1], out Height) && Width > 0 && Height > 0;
+            default: return false;
+        }
+    }
+}

@@ -1,0 +1,175 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using Kestrava.Engine.Input;
+using SDL;
+using Silk.NET.OpenGL;
+using static SDL.SDL3;
+
+namespace Kestrava.Engine.Window;
+
+/// <summary>The window, its graphics context, and the player's devices, whose events it hands to <see cref="Devices"/>.</summary>
+public sealed unsafe class GameWindow : IDisposable
+{
+    readonly SDL_Window* window;
+    readonly SDL_GLContextState* context;
+    readonly Dictionary<SDL_JoystickID, nint> pads = [];
+    bool isPointerLocked, isTyping;
+
+    public GL Gl { get; }
+    public bool WantsToClose { get; private set; }
+
+    /// <summary>Size in real pixels.</summary>
+    public int Width { get; private set; }
+    public int Height { get; private set; }
+    public float RefreshRate { get; }
+
+    /// <summary>Throws with one sentence for the player when there is no screen or the graphics driver is too old.</summary>
+    public GameWindow(string title, int width, int height, bool fullscreen = false, bool hidden = false)
+    {
+        if (!SDL_Init(SDL_InitFlags.SDL_INIT_VIDEO | SDL_InitFlags.SDL_INIT_GAMEPAD))
+            throw new WindowException($"No screen was found: {SDL_GetError()}");
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 4);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 1);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GL_CONTEXT_PROFILE_CORE);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_STENCIL_SIZE, 8); // the interface clips with it
+
+        var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
+        if (fullscreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
+        if (hidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
+        window = SDL_CreateWindow(title, width, height, flags);
+        context = window == null ? null : SDL_GL_CreateContext(window);
+        if (context == null) throw new WindowException($"Kestrava needs a graphics driver with OpenGL 4.1: {SDL_GetError()}");
+
+        Gl = GL.GetApi(name => SDL_GL_GetProcAddress(name));
+        Measure();
+        var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
+        RefreshRate = mode == null || mode->refresh_rate <= 0 ? 60 : mode->refresh_rate;
+    }
+
+    /// <summary>Waits for the screen's beat before showing a picture.</summary>
+    public bool VerticalSync { set => SDL_GL_SetSwapInterval(value ? 1 : 0); }
+
+    /// <summary>For the libraries that look up graphics functions themselves.</summary>
+    public static nint GetProcAddress(string name) => SDL_GL_GetProcAddress(name);
+
+    public string Clipboard
+    {
+        get => SDL_GetClipboardText() ?? "";
+        set => SDL_SetClipboardText(value);
+    }
+
+    public void Show() => SDL_GL_SwapWindow(window);
+
+    void Measure()
+    {
+        int width, height;
+        SDL_GetWindowSizeInPixels(window, &width, &height);
+        (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
+    }
+
+    /// <summary>Once before each frame.</summary>
+    public void ReadEvents()
+    {
+        if (Devices.IsPointerLocked != isPointerLocked) SDL_SetWindowRelativeMouseMode(window, isPointerLocked = Devices.IsPointerLocked);
+        if (Devices.IsTyping != isTyping)
+        {
+            isTyping = Devices.IsTyping;
+            if (isTyping) SDL_StartTextInput(window);
+            else SDL_StopTextInput(window);
+        }
+
+        SDL_Event e;
+        while (SDL_PollEvent(&e)) Handle(e);
+    }
+
+    void Handle(in SDL_Event e)
+    {
+        float density = SDL_GetWindowPixelDensity(window);
+        switch ((SDL_EventType)e.type)
+        {
+            case SDL_EventType.SDL_EVENT_QUIT:
+                WantsToClose = true;
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
+                Measure();
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST:
+                Devices.ReportFocusLost();
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED:
+                GameLoop.Pause(true);
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_RESTORED:
+                GameLoop.Pause(false);
+                break;
+
+            case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
+                if (!KeyCodes.ByScancode.TryGetValue(e.key.scancode, out var key)) break;
+                if (e.key.repeat) Devices.ReportKeyRepeat(key);
+                else Devices.ReportKey(key, e.key.down);
+                break;
+            case SDL_EventType.SDL_EVENT_TEXT_INPUT:
+                Devices.ReportText(Marshal.PtrToStringUTF8((nint)e.text.text) ?? "");
+                break;
+
+            case SDL_EventType.SDL_EVENT_MOUSE_MOTION:
+                if (e.motion.which != SDL_TOUCH_MOUSEID)
+                    Devices.ReportMouse(new Vector2(e.motion.x, e.motion.y) * density, new Vector2(e.motion.xrel, e.motion.yrel) * density);
+                break;
+            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP:
+                if (e.button.which == SDL_TOUCH_MOUSEID) break;
+                Devices.ReportMouse(new Vector2(e.button.x, e.button.y) * density, Vector2.Zero);
+                if (e.button.button is 1 or 2 or 3)
+                    Devices.ReportMouse(e.button.button switch { 1 => MouseButton.Left, 2 => MouseButton.Middle, _ => MouseButton.Right }, e.button.down);
+                break;
+            case SDL_EventType.SDL_EVENT_MOUSE_WHEEL:
+                Devices.ReportWheel(e.wheel.y);
+                break;
+
+            case SDL_EventType.SDL_EVENT_FINGER_DOWN:
+                ReportFinger(e.tfinger, TouchPhase.Began);
+                break;
+            case SDL_EventType.SDL_EVENT_FINGER_MOTION:
+                ReportFinger(e.tfinger, TouchPhase.Moved);
+                break;
+            case SDL_EventType.SDL_EVENT_FINGER_UP:
+                ReportFinger(e.tfinger, TouchPhase.Ended);
+                break;
+            case SDL_EventType.SDL_EVENT_FINGER_CANCELED:
+                ReportFinger(e.tfinger, TouchPhase.Cancelled);
+                break;
+
+            case SDL_EventType.SDL_EVENT_GAMEPAD_ADDED:
+                pads[e.gdevice.which] = (nint)SDL_OpenGamepad(e.gdevice.which);
+                Devices.ReportPadPresence(true);
+                break;
+            case SDL_EventType.SDL_EVENT_GAMEPAD_REMOVED:
+                if (pads.Remove(e.gdevice.which, out nint pad)) SDL_CloseGamepad((SDL_Gamepad*)pad);
+                Devices.ReportPadPresence(pads.Count > 0);
+                break;
+            case SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_DOWN or SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_UP:
+                if (e.gbutton.button <= (int)PadButton.Right) Devices.ReportPad((PadButton)e.gbutton.button, e.gbutton.down);
+                break;
+            case SDL_EventType.SDL_EVENT_GAMEPAD_AXIS_MOTION:
+                if (e.gaxis.axis > (int)PadAxis.RightTrigger) break;
+                var axis = (PadAxis)e.gaxis.axis;
+                float value = Math.Clamp(e.gaxis.value / 32767f, -1, 1);
+                Devices.ReportPad(axis, axis is PadAxis.LeftY or PadAxis.RightY ? -value : value);
+                break;
+        }
+    }
+
+    void ReportFinger(in SDL_TouchFingerEvent finger, TouchPhase phase) =>
+        Devices.ReportTouch((long)finger.fingerID, phase, new(finger.x * Width, finger.y * Height));
+
+    public void Dispose()
+    {
+        foreach (nint pad in pads.Values) SDL_CloseGamepad((SDL_Gamepad*)pad);
+        if (context != null) SDL_GL_DestroyContext(context);
+        if (window != null) SDL_DestroyWindow(window);
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO | SDL_InitFlags.SDL_INIT_GAMEPAD);
+    }
+}
+
+/// <summary>Why there is no window, in one sentence for the player.</summary>
+public sealed class WindowException(string message) : Exception(message);

@@ -1,0 +1,21 @@
+using Kestrava.Engine.Scenes;
+
+namespace Kestrava.Game;
+
+/// <summary>What the program calls after the engine has begun: registers every scene and loads the first one.</summary>
+public static class GameStart
+{
+    public const string FirstScene = "Start";
+
+    /// <summary>Scenes by name. Another first scene than the usual one helps to look at a place or a screen alone.</summary>
+    public static void Begin(string? scene = null)
+    {
+        RegisterScenes();
+        SceneLoader.Load(scene ?? FirstScene);
+    }
+
+    public static void RegisterScenes()
+    {
+        SceneLoader.Register(FirstScene, () => { });
+    }
+}
