@@ -1,0 +1,30 @@
+using Kestrava.Realtime;
+
+namespace Kestrava.Engine.Rooms;
+
+/// <summary>One component's share of a replicated object's words, and what its listeners have seen of it.</summary>
+sealed class ComponentState(RoomPeer peer, Replica replica, int index, NetworkedKind kind)
+{
+    readonly int first = replica.Layout.FirstWord[index];
+    readonly uint[] reported = new uint[kind.Form.Words.Length];
+
+    public int Index => index;
+    public Replica Replica => replica;
+    public NetworkedKind Kind => kind;
+    public ReadOnlySpan<uint> Words => replica.Words.AsSpan(first, reported.Length);
+
+    public void Write(int word, uint value) => peer.Write(replica, first + word, value);
+
+    /// <summary>From here on, differences are changes.</summary>
+    public void TakeAsSeen() => Words.CopyTo(reported);
+
+    /// <summary>Adds the names of the properties that differ from what was seen last, and takes them as seen.</summary>
+    public void CollectChanges(List<string> names)
+    {
+        var words = Words;
+        if (words.SequenceEqual(reported)) return;
+        foreach (var property in kind.Properties)
+            if (!words.Slice(property.First, property.Count).SequenceEqual(reported.AsSpan(property.First, property.Count))) names.Add(property.Name);
+        TakeAsSeen();
+    }
+}

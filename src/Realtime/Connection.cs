@@ -1,0 +1,16 @@
+namespace Kestrava.Realtime;
+
+/// <summary>A player's connection to a room, wherever that runs. No threads: the game asks for what arrived and lets time pass.</summary>
+public abstract class Connection(RoomPeer peer) : IDisposable
+{
+    public RoomPeer Peer { get; } = peer;
+    public abstract bool IsLost { get; }
+
+    /// <summary>Hands over everything that has arrived.</summary>
+    public abstract void Receive();
+
+    /// <summary>One tick.</summary>
+    public abstract void Step();
+
+    public abstract void Dispose();
+}

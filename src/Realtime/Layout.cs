@@ -1,0 +1,34 @@
+using System.Numerics;
+
+namespace Kestrava.Realtime;
+
+/// <summary>The components of one replicated object, their words joined into one row.</summary>
+public sealed class Layout
+{
+    public const int MostComponents = 64, MostWords = 4096;
+
+    public ComponentForm[] Components { get; }
+    public int[] FirstWord { get; } // of each component
+    public WordForm[] Words { get; }
+    public bool GivesWay { get; }
+    public bool IsDetail { get; }
+
+    internal readonly int IndexBits; // enough for every address, and for the one behind the last word, which ends a list
+
+    public Layout(params ComponentForm[] components)
+    {
+        Components = components;
+        FirstWord = new int[components.Length];
+        int count = 0;
+        for (int i = 0; i < components.Length; i++)
+        {
+            FirstWord[i] = count;
+            count += components[i].Words.Length;
+            GivesWay |= components[i].GivesWay;
+            IsDetail |= components[i].IsDetail;
+        }
+        Words = new WordForm[count];
+        for (int i = 0; i < components.Length; i++) components[i].Words.CopyTo(Words, FirstWord[i]);
+        IndexBits = 32 - BitOperations.LeadingZeroCount((uint)count);
+    }
+}

@@ -1,0 +1,90 @@
+namespace Kestrava.Realtime;
+
+/// <summary>A player's connection to a room in this process.</summary>
+public sealed class LocalConnection : Connection
+{
+    readonly LocalRoom home;
+    readonly Queue<Parcel> arrived = [];
+
+    internal LocalConnection(LocalRoom home, Vocabulary vocabulary) : this(home, vocabulary, new(home)) { }
+
+    LocalConnection(LocalRoom home, Vocabulary vocabulary, LocalRoad up) : base(new(vocabulary, up))
+    {
+        this.home = home;
+        Up = up;
+        Down = new(home);
+        Up.Arrived = parcel =>
+        {
+            home.Room.Receive(Number, parcel.Bytes, parcel.Ordered);
+            home.Discard(parcel);
+        };
+        Down.Arrived = arrived.Enqueue;
+    }
+
+    /// <summary>The player's number; 0 when the room refused him.</summary>
+    public int Number { get; internal set; }
+    public LocalRoad Up { get; }
+    public LocalRoad Down { get; }
+    public override bool IsLost => Up.IsCut || Number == 0;
+
+    public override void Receive()
+    {
+        home.Deliver();
+        while (arrived.TryDequeue(out var parcel))
+        {
+            Peer.Receive(parcel.Bytes, parcel.Ordered);
+            home.Discard(parcel);
+        }
+    }
+
+    public override void Step() => Peer.Step();
+
+    /// <summary>Gone without a word; whatever was underway is lost.</summary>
+    public override void Dispose()
+    {
+        Up.IsCut = Down.IsCut = true;
+        home.Room.Leave(Number);
+    }
+}
+
+/// <summary>One direction between a player and a room in this process.</summary>
+public sealed class LocalRoad : Link
+{
+    const int Headers = 29; // bytes of all protocols around each datagram
+
+    readonly LocalRoom home;
+    double lastOrdered;
+
+    internal LocalRoad(LocalRoom home) => this.home = home;
+
+    internal Action<Parcel> Arrived = null!;
+    internal bool IsCut;
+
+    /// <summary>All that was sent, headers included.</summary>
+    public long Bytes { get; private set; }
+
+    public override void SendState(ReadOnlySpan<byte> packet)
+    {
+        Bytes += packet.Length + Headers;
+        if (!home.IsLost()) home.Dispatch(this, packet, ordered: false, home.Now + home.Journey());
+    }
+
+    /// <summary>Ordered messages wait for their predecessors; a lost piece costs one more way there and back.</summary>
+    public override void SendOrdered(ReadOnlySpan<byte> message)
+    {
+        Bytes += message.Length;
+        double when = home.Now + home.Journey();
+        for (int piece = 0; piece <= message.Length / SafePacket; piece++)
+        {
+            Bytes += Headers;
+            while (home.IsLost()) when += 2.5 * home.Quality.Delay;
+        }
+        home.Dispatch(this, message, ordered: true, lastOrdered = Math.Max(lastOrdered, when));
+    }
+
+    internal void Arrive(Parcel parcel)
+    {
+        if (IsCut) home.Discard(parcel);
+        else Arrived(parcel);
+    }
+}

@@ -1,0 +1,73 @@
+namespace Kestrava.Realtime;
+
+/// <summary>
+/// A room in this process and the roads to its players: a perfect one for a player alone, or one with delay, jitter, loss and reordering, all in
+/// simulated time.
+/// </summary>
+public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = default, int seed = 1)
+{
+    readonly Random random = new(seed);
+    readonly PriorityQueue<Parcel, (double When, long Number)> underway = new();
+    readonly Stack<byte[]> spareBuffers = [];
+    long sent;
+
+    public Room Room { get; } = new(vocabulary);
+    public RoadQuality Quality { get; set; } = quality;
+
+    /// <summary>Seconds that the roads have lived through.</summary>
+    public double Now { get; private set; }
+
+    public LocalConnection Join(string userId)
+    {
+        var connection = new LocalConnection(this, vocabulary);
+        connection.Number = Room.Join(connection.Down, userId, vocabulary.Edition);
+        return connection;
+    }
+
+    /// <summary>One tick of the room and of time.</summary>
+    public void Step()
+    {
+        Deliver(Now + 1.0 / Room.TicksPerSecond);
+        Room.Step();
+    }
+
+    /// <summary>Whatever has arrived by now reaches the room, or waits at the player's door.</summary>
+    internal void Deliver() => Deliver(Now);
+
+    void Deliver(double until)
+    {
+        while (underway.TryPeek(out var parcel, out var due) && due.When <= until)
+        {
+            underway.Dequeue();
+            Now = Math.Max(Now, due.When);
+            parcel.Road.Arrive(parcel);
+        }
+        Now = until;
+    }
+
+    internal void Dispatch(LocalRoad road, ReadOnlySpan<byte> bytes, bool ordered, double when)
+    {
+        byte[] buffer = bytes.Length > Link.SafePacket ? new byte[bytes.Length] : spareBuffers.TryPop(out var spare) ? spare : new byte[Link.SafePacket];
+        bytes.CopyTo(buffer);
+        underway.Enqueue(new(road, buffer, bytes.Length, ordered), (when, sent++));
+    }
+
+    internal void Discard(Parcel parcel)
+    {
+        if (parcel.Buffer.Length == Link.SafePacket) spareBuffers.Push(parcel.Buffer);
+    }
+
+    internal double Journey() => Quality.Delay + (random.NextDouble() * 2 - 1) * Quality.Jitter;
+    internal bool IsLost() => random.NextDouble() < Quality.Loss;
+}
+
+/// <summary>How bad a road is: seconds each way, seconds more or less, share of packets lost.</summary>
+public readonly record struct RoadQuality(double Delay, double Jitter, double Loss)
+{
+    public static RoadQuality Everyday => new(0.080, 0.020, 0.03);
+}
+
+readonly record struct Parcel(LocalRoad Road, byte[] Buffer, int Length, bool Ordered)
+{
+    public ReadOnlySpan<byte> Bytes => Buffer.AsSpan(0, Length);
+}

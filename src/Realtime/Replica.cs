@@ -1,0 +1,73 @@
+namespace Kestrava.Realtime;
+
+/// <summary>One side's copy of a replicated object: its words, and when each of them last changed.</summary>
+public sealed class Replica
+{
+    internal const int MostStreams = 16; // one for each player of a room
+
+    internal readonly uint[] ChangedAt; // revision of the last change, 0 = never
+    internal readonly uint[] Confirmed = new uint[MostStreams]; // revision that each stream's far end is known to have
+    internal uint LastChange;
+    internal ushort Interested; // a bit for each stream
+
+    internal Replica(ObjectId id, Layout layout, int holder)
+    {
+        Id = id;
+        Layout = layout;
+        Holder = holder;
+        Words = new uint[layout.Words.Length];
+        ChangedAt = new uint[layout.Words.Length];
+    }
+
+    public ObjectId Id { get; }
+    public Layout Layout { get; }
+    public uint[] Words { get; }
+
+    /// <summary>The player who alone may write; 0 = nobody.</summary>
+    public int Holder { get; internal set; }
+
+    /// <summary>The objects that were spawned together; they share a template and go together, but each has a holder of its own.</summary>
+    public SpawnedGroup Group { get; internal set; } = null!;
+
+    /// <summary>Grows with every change of a word.</summary>
+    public int Version { get; private set; }
+
+    internal void Set(int index, uint value, uint revision)
+    {
+        if (Words[index] == value) return; // words are repeated until confirmed; only a new value is a change that others must hear of
+        Words[index] = value;
+        ChangedAt[index] = LastChange = revision;
+        Version++;
+    }
+
+    /// <summary>Writes the words that changed after a revision. A word next to the last one costs a single bit of address.</summary>
+    internal void WriteChanges(BitWriter writer, uint since)
+    {
+        int expected = 0;
+        for (int i = 0; i < ChangedAt.Length; i++)
+        {
+            if (ChangedAt[i] <= since) continue;
+            writer.Write(i != expected);
+            if (i != expected) writer.Write((uint)i, Layout.IndexBits);
+            writer.Write(Words[i], Layout.Words[i].Bits);
+            expected = i + 1;
+        }
+        writer.Write(true);
+        writer.Write((uint)ChangedAt.Length, Layout.IndexBits); // an address behind the last word ends the list
+    }
+}
+
+/// <summary>What one spawn brought: an object and the further objects inside its template, such as a car and its telemetry.</summary>
+public sealed class SpawnedGroup
+{
+    internal const int MostParts = 8;
+
+    public required uint Template { get; init; }
+    public required int InputAuthority { get; init; } // the player it belongs to; 0 = nobody
+    public required Replica[] Parts { get; init; }
+
+    internal int SpawnedBy; // known to the room only
+
+    public Replica Root => Parts[0];
+    public bool InScene => Root.Id.InScene;
+}

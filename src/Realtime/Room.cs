@@ -1,0 +1,371 @@
+namespace Kestrava.Realtime;
+
+/// <summary>
+/// The referee of up to some ten players: who is here, who may write which object, and one order of events for all. It knows no game code and no
+/// sockets. One thread at a time.
+/// </summary>
+public sealed class Room(Vocabulary vocabulary)
+{
+    public const int MostPlayers = Replica.MostStreams;
+    public const int TicksPerSecond = 60;
+    internal const int StepsPerPacket = 2; // 30 packets a second: half the traffic of 60, and nobody sees the difference
+    internal const int MostArguments = 4096; // bytes of one call
+    internal const int MostUserId = 64; // bytes
+    const int MostObjects = 128; // spawned by one player and still there
+    const int MostArrivals = 400; // packets of one player in a second; an ordered message counts as six, since it reaches everybody
+
+    readonly List<Player> players = [];
+    readonly Dictionary<ObjectId, Replica> objects = [];
+    readonly List<Replica> objectList = [];
+    readonly uint[] lastCount = new uint[MostPlayers]; // of the objects spawned from each slot, so that no id comes twice
+    readonly Changes changes = new();
+    readonly BitWriter writer = new(16 * 1024);
+    uint revision = 1;
+    int lastPlayer;
+    Message begun;
+
+    sealed class Player(int number, string userId, Link link, int slot)
+    {
+        public readonly int Number = number, Slot = slot;
+        public readonly string UserId = userId;
+        public readonly Link Link = link;
+        public readonly StateStream Stream = new(link, slot);
+        public ObjectId Body;
+        public int Arrivals;
+    }
+
+    public uint Tick { get; private set; }
+    public int PlayerCount => players.Count;
+
+    /// <summary>The player who has been here longest; objects that stand in scenes are his.</summary>
+    public int Master => players.Count > 0 ? players[0].Number : 0;
+
+    /// <summary>How many arrivals were dropped, by <see cref="Refusal"/>.</summary>
+    public long[] Refused { get; } = new long[Enum.GetValues<Refusal>().Length];
+
+    // ---- players
+
+    /// <summary>
+    /// Lets a player in whose user id the caller has proved. Answers his number, never used before in this room; 0 when the room is full or his
+    /// program speaks another edition of the protocol.
+    /// </summary>
+    public int Join(Link link, string userId, uint edition)
+    {
+        if (players.Count == MostPlayers || edition != vocabulary.Edition) return 0;
+        int slot = 0;
+        while (players.Exists(player => player.Slot == slot)) slot++;
+        var newcomer = new Player(++lastPlayer, userId, link, slot);
+
+        Begin(Message.PlayerJoined, (uint)newcomer.Number);
+        writer.WriteText(userId);
+        TellAll();
+        players.Add(newcomer);
+        Welcome(newcomer);
+        foreach (var replica in objectList)
+            if (replica == replica.Group.Root) TellSpawn(newcomer, replica.Group);
+        foreach (var player in players)
+            if (!player.Body.IsNone) TellBody(newcomer, player);
+        revision++;
+        if (players.Count == 1) HandOver(objectList.Where(replica => replica.Group.InScene), newcomer.Number);
+        return newcomer.Number;
+    }
+
+    void Welcome(Player newcomer)
+    {
+        Begin(Message.Welcome, (uint)newcomer.Number);
+        writer.WriteNumber((uint)newcomer.Slot);
+        writer.WriteNumber(lastCount[newcomer.Slot]);
+        writer.Write(Tick, 32);
+        writer.WriteNumber((uint)Master);
+        writer.WriteNumber((uint)players.Count);
+        foreach (var present in players)
+        {
+            writer.WriteNumber((uint)present.Number);
+            writer.WriteText(present.UserId);
+        }
+        Tell(newcomer);
+    }
+
+    /// <summary>A player went or vanished. What he wrote stays as it is and can be claimed; objects of scenes pass to the next master.</summary>
+    public void Leave(int number)
+    {
+        if (Find(number) is not { } leaver) return;
+        players.Remove(leaver);
+        foreach (var replica in objectList) replica.Interested &= (ushort)~(1 << leaver.Slot);
+        Begin(Message.PlayerLeft, (uint)number);
+        writer.WriteNumber((uint)Master);
+        TellAll();
+        var left = objectList.Where(replica => replica.Holder == number).ToLookup(replica => replica.Group.InScene);
+        HandOver(left[true], Master);
+        HandOver(left[false], 0);
+    }
+
+    Player? Find(int number)
+    {
+        foreach (var player in players)
+            if (player.Number == number) return player;
+        return null;
+    }
+
+    // ---- the beat
+
+    /// <summary>One tick: everybody hears what changed.</summary>
+    public void Step()
+    {
+        Tick++;
+        if (Tick % StepsPerPacket == 0) SendState();
+        if (Tick % TicksPerSecond == 0)
+            foreach (var player in players) player.Arrivals = 0;
+    }
+
+    void SendState()
+    {
+        foreach (var player in players)
+        {
+            player.Stream.Send(Tick, Tick, revision, objectList, player.Number, his: false);
+            foreach (var replica in player.Stream.TooLarge)
+            {
+                Begin(Message.Words, replica.Id.Value);
+                TellWithWords(player, replica, since: replica.Confirmed[player.Slot]);
+            }
+        }
+        revision++;
+    }
+
+    // ---- what players send
+
+    /// <summary>Everything that a player sends comes in here. Bad or forbidden input is counted and has no other effect.</summary>
+    public Refusal Receive(int number, ReadOnlySpan<byte> bytes, bool ordered)
+    {
+        var refusal = Take(Find(number), bytes, ordered);
+        Refused[(int)refusal]++;
+        return refusal;
+    }
+
+    Refusal Take(Player? player, ReadOnlySpan<byte> bytes, bool ordered)
+    {
+        if (player is null) return Refusal.NotAllowed;
+        player.Arrivals += ordered ? 6 : 1;
+        if (player.Arrivals > MostArrivals) return Refusal.TooMany;
+        return ordered ? TakeMessage(player, bytes) : player.Stream.Receive(bytes, revision, objects, onlyFrom: player.Number);
+    }
+
+    Refusal TakeMessage(Player player, ReadOnlySpan<byte> bytes)
+    {
+        var reader = new BitReader(bytes);
+        var message = (Message)reader.Read(8);
+        player.Stream.CountReceived(message);
+        var id = new ObjectId(reader.ReadNumber());
+        if (message == Message.Spawn)
+        {
+            var refusal = Spawn(player, id, ref reader);
+            if (refusal == Refusal.None) return refusal;
+            Begin(Message.Despawn, id.Value); // or he would send the state of an object that nobody knows, and none of his packets could be read
+            Tell(player);
+            return refusal;
+        }
+        if (message == Message.Call) return Call(player, id, ref reader);
+        if (!objects.TryGetValue(id, out var replica)) return Refusal.UnknownObject;
+        return message switch
+        {
+            Message.Request => Request(player, replica),
+            Message.PlayerObject => TakeBody(player, replica),
+            _ when replica.Holder != player.Number => Refusal.NotAllowed,
+            Message.Despawn => Despawn(replica),
+            Message.Words => TakeWords(player, replica, ref reader),
+            Message.Release => Release(player, replica, ref reader),
+            Message.Interest => TakeInterest(replica, ref reader),
+            _ => Refusal.Damaged,
+        };
+    }
+
+    Refusal Spawn(Player player, ObjectId first, ref BitReader reader)
+    {
+        bool isHis = first.InScene ? player.Number == Master : first.Slot == player.Slot && first.Count > lastCount[player.Slot];
+        if (!isHis) return Refusal.NotAllowed;
+        if (objectList.Count(replica => replica.Group.SpawnedBy == player.Number) >= MostObjects) return Refusal.TooMany;
+
+        changes.Clear();
+        if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
+        if (group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
+        group.SpawnedBy = player.Number;
+        foreach (var part in group.Parts) part.Holder = player.Number;
+        changes.Apply(revision);
+        if (!first.InScene) lastCount[player.Slot] = group.Parts[^1].Id.Count;
+        foreach (var part in group.Parts)
+        {
+            part.Confirmed[player.Slot] = revision; // he wrote it
+            objects.Add(part.Id, part);
+            objectList.Add(part);
+        }
+        foreach (var other in players)
+            if (other != player) TellSpawn(other, group);
+        revision++;
+        return Refusal.None;
+    }
+
+    Refusal Despawn(Replica replica)
+    {
+        if (replica != replica.Group.Root) return Refusal.NotAllowed; // parts go with the whole
+        foreach (var part in replica.Group.Parts)
+        {
+            objects.Remove(part.Id);
+            objectList.Remove(part);
+        }
+        Begin(Message.Despawn, replica.Id.Value);
+        foreach (var player in players)
+            if (player.Number != replica.Holder) Tell(player);
+        return Refusal.None;
+    }
+
+    Refusal TakeWords(Player player, Replica replica, ref BitReader reader)
+    {
+        changes.Clear();
+        if (!changes.Read(ref reader, replica)) return Refusal.Damaged;
+        changes.Apply(revision);
+        replica.Confirmed[player.Slot] = revision; // he wrote them
+        return Refusal.None;
+    }
+
+    Refusal Request(Player player, Replica replica)
+    {
+        if (replica.Holder == player.Number) return Refusal.None;
+        if (replica.Holder == 0)
+        {
+            HandOver([replica], player.Number);
+            return Refusal.None;
+        }
+        if (!replica.Layout.GivesWay || Find(replica.Holder) is not { } holder) return Refusal.NotAllowed;
+        Begin(Message.Request, replica.Id.Value); // never taken away: the holder must know that he may not write on
+        writer.WriteNumber((uint)player.Number);
+        Tell(holder);
+        return Refusal.None;
+    }
+
+    Refusal Release(Player player, Replica replica, ref BitReader reader)
+    {
+        int next = (int)reader.ReadNumber(); // for whom he lets go; 0 = for anybody
+        var refusal = TakeWords(player, replica, ref reader);
+        if (refusal != Refusal.None) return refusal;
+        if (Find(next) is null) next = replica.Group.InScene ? Master : 0;
+        HandOver([replica], next);
+        return Refusal.None;
+    }
+
+    Refusal TakeInterest(Replica replica, ref BitReader reader)
+    {
+        var (who, isOn) = (Find((int)reader.ReadNumber()), reader.ReadBool());
+        if (reader.Failed || who is null) return Refusal.Damaged;
+        int bit = 1 << who.Slot;
+        replica.Interested = (ushort)(isOn ? replica.Interested | bit : replica.Interested & ~bit);
+        return Refusal.None;
+    }
+
+    Refusal TakeBody(Player player, Replica replica)
+    {
+        if (replica.Group.InputAuthority != player.Number) return Refusal.NotAllowed;
+        player.Body = replica.Id;
+        foreach (var other in players)
+            if (other != player) TellBody(other, player);
+        return Refusal.None;
+    }
+
+    /// <summary>The one place where the rights of calls are checked. The sender's number comes from his connection, never from the message.</summary>
+    Refusal Call(Player sender, ObjectId id, ref BitReader reader)
+    {
+        uint component = reader.ReadNumber(); // its place in the object, or its number for calls that belong to no object
+        uint key = reader.Read(32);
+        int receiver = (int)reader.ReadNumber();
+        var arguments = reader.ReadBytes(MostArguments);
+        if (reader.Failed) return Refusal.Damaged;
+        var replica = objects.GetValueOrDefault(id);
+        if (!id.IsNone && replica is null) return Refusal.UnknownObject;
+
+        var form = replica is null ? vocabulary.Find(component) : replica.Layout.Components.ElementAtOrDefault((int)component);
+        if (form?.FindCall(key) is not { } call) return Refusal.Damaged;
+        if (!MaySend(sender, replica, call.From)) return Refusal.NotAllowed;
+
+        Begin(Message.Call, id.Value);
+        writer.WriteNumber(component);
+        writer.Write(key, 32);
+        writer.WriteNumber((uint)sender.Number);
+        writer.WriteBytes(arguments);
+        foreach (var player in players)
+            if (player != sender && IsReceiver(player, replica, call.To, receiver)) Tell(player);
+        return Refusal.None;
+    }
+
+    static bool MaySend(Player sender, Replica? replica, Senders from) =>
+        (from & Senders.Anyone) != 0 ||
+        (from & Senders.StateAuthority) != 0 && replica?.Holder == sender.Number ||
+        (from & Senders.InputAuthority) != 0 && replica?.Group.InputAuthority == sender.Number;
+
+    /// <summary>"The authority" is whoever holds it now, not when the call was sent.</summary>
+    static bool IsReceiver(Player player, Replica? replica, Receivers to, int named) => to switch
+    {
+        Receivers.All or Receivers.Others => true,
+        Receivers.StateAuthority => replica?.Holder == player.Number,
+        Receivers.InputAuthority => replica?.Group.InputAuthority == player.Number,
+        _ => named == player.Number,
+    };
+
+    // ---- what players hear
+
+    /// <summary>A new holder's first state rests on this message, which also brings what he may have missed: he continues the true motion.</summary>
+    void HandOver(IEnumerable<Replica> which, int holder)
+    {
+        foreach (var replica in which.ToArray())
+        {
+            replica.Holder = holder;
+            replica.Interested = 0; // that was the last holder's wish
+            foreach (var player in players)
+            {
+                Begin(Message.Authority, replica.Id.Value);
+                writer.WriteNumber((uint)holder);
+                TellWithWords(player, replica, since: replica.Confirmed[player.Slot]);
+            }
+        }
+        revision++;
+    }
+
+    void TellSpawn(Player player, SpawnedGroup group)
+    {
+        Begin(Message.Spawn, group.Root.Id.Value);
+        SpawnMessage.Write(writer, group);
+        Tell(player);
+        foreach (var part in group.Parts) part.Confirmed[player.Slot] = revision;
+    }
+
+    void TellBody(Player listener, Player player)
+    {
+        Begin(Message.PlayerObject, player.Body.Value);
+        writer.WriteNumber((uint)player.Number);
+        Tell(listener);
+    }
+
+    void TellWithWords(Player player, Replica replica, uint since)
+    {
+        replica.WriteChanges(writer, since);
+        Tell(player);
+        replica.Confirmed[player.Slot] = revision;
+    }
+
+    void Begin(Message message, uint playerOrObject)
+    {
+        begun = message;
+        writer.Clear();
+        writer.Write((uint)message, 8);
+        writer.WriteNumber(playerOrObject);
+    }
+
+    void TellAll()
+    {
+        foreach (var player in players) Tell(player);
+    }
+
+    void Tell(Player player)
+    {
+        player.Stream.CountSent(begun);
+        player.Link.SendOrdered(writer.Finish());
+    }
+}

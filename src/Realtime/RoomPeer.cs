@@ -1,0 +1,351 @@
+namespace Kestrava.Realtime;
+
+/// <summary>
+/// One player's side of a room, with his own copy of every object. Input arrives through <see cref="Receive"/>, output leaves in <see cref="Step"/>.
+/// </summary>
+public sealed class RoomPeer(Vocabulary vocabulary, Link link)
+{
+    const int MostObjects = 2048; // a hostile host could fill the memory
+    const int MostHeldMessages = 10_000;
+
+    readonly StateStream stream = new(link, slot: 0);
+    readonly Dictionary<ObjectId, Replica> objects = [];
+    readonly List<Replica> objectList = [];
+    readonly List<Player> players = [];
+    readonly Queue<byte[]> held = [];
+    readonly Changes changes = new();
+    readonly BitWriter writer = new(16 * 1024);
+    readonly RoomClock clock = new();
+    uint revision = 1;
+    int slot;
+    uint spawned; // number of the last object spawned from this slot
+    Message begun;
+
+    /// <summary>Somebody in the room. The user id is the one that he proved at login.</summary>
+    public sealed record Player(int Number, string UserId)
+    {
+        /// <summary>The object that is his body in the room.</summary>
+        public ObjectId Body { get; internal set; }
+    }
+
+    /// <summary>The own number; 0 until the room's welcome.</summary>
+    public int Number { get; private set; }
+    public int Master { get; private set; }
+    public IReadOnlyList<Player> Players => players;
+    public IReadOnlyList<Replica> Objects => objectList;
+
+    /// <summary>The room's tick at this moment, as well as it can be known from here.</summary>
+    public uint Tick => clock.Tick;
+
+    /// <summary>How many arrivals were dropped, by <see cref="Refusal"/>.</summary>
+    public long[] Refused { get; } = new long[Enum.GetValues<Refusal>().Length];
+
+    /// <summary>While true, messages wait, in their order: the game is loading the scenes that they are about.</summary>
+    public bool IsHeld { get; set; }
+
+    public event Action<Player>? Joined;
+    public event Action<Player>? Left; // still in Players
+    public event Action<SpawnedGroup>? Spawned;
+    public event Action<SpawnedGroup>? Despawned; // still readable
+    public event Action<Replica>? AuthorityChanged;
+    public event Action<CallArrival>? Called;
+
+    public Replica? Find(ObjectId id) => objects.GetValueOrDefault(id);
+    public Player? FindPlayer(int number) => players.Find(player => player.Number == number);
+
+    // ---- what the player does
+
+    /// <summary>
+    /// Makes an object, or several that share a template. Its state can be written at once; the room hears of it by <see cref="Announce"/>.
+    /// </summary>
+    public SpawnedGroup Prepare(uint template, Layout[] layouts, int inputAuthority = 0, ObjectId inScene = default)
+    {
+        var first = inScene.IsNone ? new ObjectId(slot, spawned + 1) : inScene;
+        if (inScene.IsNone) spawned += (uint)layouts.Length;
+        var parts = layouts.Select((layout, i) => new Replica(first.Part(i), layout, Number)).ToArray();
+        var group = new SpawnedGroup { Template = template, InputAuthority = inputAuthority, Parts = parts };
+        foreach (var part in parts) part.Group = group;
+        return group;
+    }
+
+    public void Announce(SpawnedGroup group)
+    {
+        Add(group);
+        Begin(Message.Spawn, group.Root.Id);
+        SpawnMessage.Write(writer, group);
+        Tell();
+        foreach (var part in group.Parts) part.Confirmed[0] = revision;
+        revision++;
+    }
+
+    /// <summary>Writes one word. Without authority, and for floats that are no number, it does not stick.</summary>
+    public void Write(Replica replica, int index, uint value)
+    {
+        if (replica.Holder != Number) return;
+        var form = replica.Layout.Words[index];
+        if (form.IsFloat && !float.IsFinite(BitConverter.UInt32BitsToSingle(value))) return;
+        replica.Set(index, form.Bits < 32 ? value & (1u << form.Bits) - 1 : value, revision);
+    }
+
+    public void Despawn(SpawnedGroup group)
+    {
+        if (group.Root.Holder != Number || !objects.ContainsKey(group.Root.Id)) return;
+        Despawned?.Invoke(group); // first: what is sent while saying goodbye must still find the object
+        Begin(Message.Despawn, group.Root.Id);
+        Tell();
+        Remove(group);
+    }
+
+    public void RequestAuthority(ObjectId id)
+    {
+        Begin(Message.Request, id);
+        Tell();
+    }
+
+    /// <summary>Lets go. The last words travel with the message: as plain state they could be lost, and nobody would repeat them.</summary>
+    public void ReleaseAuthority(Replica replica, int next = 0)
+    {
+        if (replica.Holder != Number) return;
+        Begin(Message.Release, replica.Id);
+        writer.WriteNumber((uint)next);
+        TellWithWords(replica);
+        replica.Holder = 0;
+        AuthorityChanged?.Invoke(replica);
+    }
+
+    /// <summary>Whether a player hears every change of a detailed object at once. The holder decides it.</summary>
+    public void SetInterest(Replica replica, int player, bool isOn)
+    {
+        if (replica.Holder != Number) return;
+        Begin(Message.Interest, replica.Id);
+        writer.WriteNumber((uint)player);
+        writer.Write(isOn);
+        Tell();
+    }
+
+    public void SetBody(ObjectId id)
+    {
+        if (FindPlayer(Number) is not { } own) return;
+        own.Body = id;
+        Begin(Message.PlayerObject, id);
+        Tell();
+    }
+
+    /// <summary>Sends a call to its other receivers; running it here, when this player is one too, is the caller's business.</summary>
+    public void Call(ObjectId id, uint component, uint key, ReadOnlySpan<byte> arguments, int receiver = 0)
+    {
+        if (arguments.Length > Room.MostArguments) throw new ArgumentException($"A call carries at most {Room.MostArguments} bytes");
+        Begin(Message.Call, id);
+        writer.WriteNumber(component);
+        writer.Write(key, 32);
+        writer.WriteNumber((uint)receiver);
+        writer.WriteBytes(arguments);
+        Tell();
+    }
+
+    /// <summary>One tick: what changed since the last one leaves.</summary>
+    public void Step()
+    {
+        if (Number == 0) return;
+        clock.Step();
+        if (clock.Steps % Room.StepsPerPacket != 0) return;
+        stream.Send(Tick, clock.Steps, revision, objectList, Number, his: true);
+        foreach (var replica in stream.TooLarge)
+        {
+            Begin(Message.Words, replica.Id);
+            TellWithWords(replica);
+        }
+        revision++;
+    }
+
+    // ---- what the room says
+
+    public void Receive(ReadOnlySpan<byte> bytes, bool ordered)
+    {
+        if (!ordered) Refused[(int)TakeState(bytes)]++;
+        else if (held.Count > 0 || IsHeld && Number != 0) Hold(bytes);
+        else Refused[(int)TakeMessage(bytes)]++;
+    }
+
+    void Hold(ReadOnlySpan<byte> message)
+    {
+        if (held.Count < MostHeldMessages) held.Enqueue(message.ToArray());
+        else Refused[(int)Refusal.TooMany]++;
+    }
+
+    /// <summary>Takes in what waited, as soon as nothing holds it any more.</summary>
+    public void Resume()
+    {
+        while (!IsHeld && held.TryDequeue(out var message)) Refused[(int)TakeMessage(message)]++;
+    }
+
+    Refusal TakeState(ReadOnlySpan<byte> packet)
+    {
+        var refusal = stream.Receive(packet, revision, objects);
+        if (refusal == Refusal.None) clock.Hear(stream.NewestTick, stream.ConfirmedStep);
+        return refusal;
+    }
+
+    Refusal TakeMessage(ReadOnlySpan<byte> bytes)
+    {
+        var reader = new BitReader(bytes);
+        var message = (Message)reader.Read(8);
+        stream.CountReceived(message);
+        uint number = reader.ReadNumber(); // of a player or an object
+        switch (message)
+        {
+            case Message.Welcome:
+                return TakeWelcome((int)number, ref reader);
+            case Message.PlayerJoined:
+                return AddPlayer((int)number, ref reader) ? Refusal.None : Refusal.Damaged;
+            case Message.PlayerLeft:
+                return RemovePlayer((int)number, (int)reader.ReadNumber());
+            case Message.PlayerObject:
+                if (FindPlayer((int)reader.ReadNumber()) is { } player) player.Body = new(number);
+                return Refusal.None;
+            case Message.Spawn:
+                return TakeSpawn(new(number), ref reader);
+            case Message.Call:
+                return TakeCall(new(number), ref reader);
+        }
+        if (!objects.TryGetValue(new(number), out var replica)) return Refusal.UnknownObject;
+        switch (message)
+        {
+            case Message.Despawn:
+                Despawned?.Invoke(replica.Group);
+                Remove(replica.Group);
+                return Refusal.None;
+            case Message.Request:
+                ReleaseAuthority(replica, (int)reader.ReadNumber());
+                return Refusal.None;
+            case Message.Words:
+                return TakeWords(replica, ref reader);
+            case Message.Authority:
+                int holder = (int)reader.ReadNumber();
+                var refusal = TakeWords(replica, ref reader);
+                if (replica.Holder == holder) return refusal; // who released it knows already
+                replica.Holder = holder;
+                AuthorityChanged?.Invoke(replica);
+                return refusal;
+            default:
+                return Refusal.Damaged;
+        }
+    }
+
+    Refusal TakeWelcome(int number, ref BitReader reader)
+    {
+        slot = (int)reader.ReadNumber();
+        spawned = reader.ReadNumber();
+        stream.NewestTick = reader.Read(32);
+        Master = (int)reader.ReadNumber();
+        uint present = reader.ReadNumber();
+        if (reader.Failed || present > Room.MostPlayers || Number != 0) return Refusal.Damaged;
+        clock.Begin(stream.NewestTick);
+        Number = number;
+        for (uint i = 0; i < present; i++)
+            if (!AddPlayer((int)reader.ReadNumber(), ref reader)) return Refusal.Damaged;
+        return Refusal.None;
+    }
+
+    bool AddPlayer(int number, ref BitReader reader)
+    {
+        var player = new Player(number, reader.ReadText(Room.MostUserId));
+        if (reader.Failed || players.Count >= Room.MostPlayers || FindPlayer(number) is not null) return false;
+        players.Add(player);
+        Joined?.Invoke(player);
+        return true;
+    }
+
+    Refusal RemovePlayer(int number, int master)
+    {
+        Master = master;
+        if (FindPlayer(number) is not { } leaver) return Refusal.Damaged;
+        Left?.Invoke(leaver);
+        players.Remove(leaver);
+        return Refusal.None;
+    }
+
+    Refusal TakeSpawn(ObjectId first, ref BitReader reader)
+    {
+        changes.Clear();
+        if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
+        if (objects.Count >= MostObjects || group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.TooMany;
+        ApplyConfirmed(group.Parts);
+        Add(group);
+        Spawned?.Invoke(group);
+        return Refusal.None;
+    }
+
+    Refusal TakeWords(Replica replica, ref BitReader reader)
+    {
+        changes.Clear();
+        if (!changes.Read(ref reader, replica)) return Refusal.Damaged;
+        ApplyConfirmed([replica]);
+        return Refusal.None;
+    }
+
+    /// <summary>The room knows these words already, so they count as confirmed should this player write the object next.</summary>
+    void ApplyConfirmed(ReadOnlySpan<Replica> replicas)
+    {
+        changes.Apply(revision);
+        foreach (var replica in replicas) replica.Confirmed[0] = revision;
+        revision++;
+    }
+
+    Refusal TakeCall(ObjectId id, ref BitReader reader)
+    {
+        uint component = reader.ReadNumber();
+        uint key = reader.Read(32);
+        int sender = (int)reader.ReadNumber();
+        var arguments = reader.ReadBytes(Room.MostArguments);
+        var replica = Find(id);
+        if (reader.Failed) return Refusal.Damaged;
+        if (!id.IsNone && (replica is null || component >= replica.Layout.Components.Length)) return Refusal.UnknownObject;
+        Called?.Invoke(new(replica, component, key, sender, arguments));
+        return Refusal.None;
+    }
+
+    // ---- helpers
+
+    void Add(SpawnedGroup group)
+    {
+        foreach (var part in group.Parts)
+        {
+            objects.Add(part.Id, part);
+            objectList.Add(part);
+        }
+    }
+
+    void Remove(SpawnedGroup group)
+    {
+        foreach (var part in group.Parts)
+        {
+            objects.Remove(part.Id);
+            objectList.Remove(part);
+        }
+    }
+
+    void Begin(Message message, ObjectId id)
+    {
+        begun = message;
+        writer.Clear();
+        writer.Write((uint)message, 8);
+        writer.WriteNumber(id.Value);
+    }
+
+    void TellWithWords(Replica replica)
+    {
+        replica.WriteChanges(writer, replica.Confirmed[0]);
+        Tell();
+        replica.Confirmed[0] = revision++;
+    }
+
+    void Tell()
+    {
+        stream.CountSent(begun);
+        link.SendOrdered(writer.Finish());
+    }
+}
+
+/// <summary>A remote call as it arrived. Without an object, the component is the number of the type that declares the call.</summary>
+public readonly record struct CallArrival(Replica? Replica, uint Component, uint Key, int Sender, byte[] Arguments);

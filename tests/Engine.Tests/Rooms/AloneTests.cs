@@ -1,0 +1,70 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+
+namespace Kestrava.Engine.Tests.Rooms;
+
+/// <summary>What a player sees who is alone in his room.</summary>
+public class AloneTests
+{
+    public AloneTests()
+    {
+        GameLoop.Begin();
+        RoomRunner.AddTemplate("door", () =>
+        {
+            var door = new SceneObject("door");
+            door.Add<Door>();
+            return door;
+        });
+        RoomRunner.StartAlone("ann");
+    }
+
+    [Fact]
+    public void EveryKindOfStateIsKept()
+    {
+        var door = RoomRunner.Spawn("door", made => made.Get<Door>()!.OwnerId = "ann").Get<Door>()!;
+        door.Angle = -12.3456f;
+        door.Gear = -1;
+        door.Age = 1e100;
+        door.OwnerId = "0123456789";
+        door.Weight = 3;
+        door.Weight = float.NaN;
+        door.Hinge = door.Hinges[2] = new(new(1, 2, 3), 200, true, Wood.Pine);
+        door.Key = door.NetworkedObject;
+        door.Visits[new(7)] = new() { Who = "Ålesund 🚗🚗", Times = 3 };
+
+        Assert.Equal(-12.346f, door.Angle, 1e-4f);
+        Assert.Equal((-1, 1e100, "01234567", 3f), (door.Gear, door.Age, door.OwnerId, door.Weight));
+        Assert.Equal(new Hinge(new(1, 2, 3), 200, true, Wood.Pine), door.Hinges[2]);
+        Assert.Equal(door.Hinge, door.Hinges[2]);
+        Assert.True(door.Key == door.NetworkedObject);
+        Assert.Equal("Ålesund ", door.Visits[new(7)].Who);
+    }
+
+    [Fact]
+    public void LifeRunsInItsOrder()
+    {
+        Shout.Heard.Clear();
+        var door = RoomRunner.Spawn("door", made => made.Get<Door>()!.OwnerId = "ann").Get<Door>()!;
+        GameLoop.Step(1 / 60f);
+        door.IsOpen = true;
+        door.RPC_Knock(2, "hey", new(Vector3.UnitY, 0, false, Wood.Oak));
+        GameLoop.Step(1 / 60f);
+        GameLoop.Step(1 / 60f);
+        door.RPC_AskToOpen(false, 2);
+        Shout.Rpc_SendGlobal("hello");
+        door.NetworkedObject.ReleaseAuthority();
+        door.IsOpen = true; // does not stick
+        GameLoop.Step(1 / 60f);
+        door.NetworkedObject.RequestAuthority();
+        GameLoop.Step(1 / 60f);
+        RoomRunner.Despawn(door.NetworkedObject);
+
+        Assert.Equal([
+            "spawned", "knock 2 hey 1 Oak from player 1", "swings True", "changed IsOpen", "held by nobody", "swings False", "changed IsOpen",
+            "held by player 1", "despawned with ann"], door.Heard);
+        Assert.Equal(["player 1: hello"], Shout.Heard);
+        Assert.True(door == null);
+        Assert.Contains("Door.IsOpen", Assert.Throws<InvalidOperationException>(() => door!.IsOpen).Message);
+    }
+}
