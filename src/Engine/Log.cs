@@ -14,7 +14,7 @@ public static class Log
 
     internal static void Fault(EngineObject? source, Exception fault)
     {
-        string where = source is Component component ? $"{component.GetType().Name} on \"{component.Object.Path}\"" : source?.ToString() ?? "engine";
+        string where = source is Component component ? $"{component.GetType().Name} on \"{component.Object.Path}\"" : $"{(object?)source ?? "engine"}";
         Error($"{where}: {fault}");
     }
 

@@ -1,3 +1,5 @@
+using Kestrava.Engine.Objects;
+
 namespace Kestrava.Engine.Content;
 
 public enum AssetStatus { Loading, Succeeded, Failed }
@@ -36,8 +38,8 @@ public sealed class AssetHandle<T>(string address) : AssetHandle(address) where 
     internal override void Finish(object? result)
     {
         Result = result as T;
-        if (result is not null && Result is null) Log.Error($"\"{Address}\" is a {result.GetType().Name}, not a {typeof(T).Name}");
-        Status = Result is null ? AssetStatus.Failed : AssetStatus.Succeeded;
+        if (result is not null and not T) Log.Error($"\"{Address}\" is a {result.GetType().Name}, not a {typeof(T).Name}");
+        Status = Alive.IsAlive(Result) ? AssetStatus.Succeeded : AssetStatus.Failed;
     }
 
     internal override void Tell()

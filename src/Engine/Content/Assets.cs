@@ -82,7 +82,7 @@ public static class Assets
     {
         if (handle is not { IsValid: true }) return;
         handle.IsValid = false;
-        if (handle is AssetHandle<SceneObject> { Result: { } made }) made.Destroy();
+        if (handle is AssetHandle<SceneObject> { Result: var made } && made != null) made.Destroy();
         if (!shared.TryGetValue(handle.Address, out var asset) || --asset.Holders > 0) return;
         shared.Remove(handle.Address);
         if (asset.Loading is { IsCompletedSuccessfully: true, Result: IDisposable resource }) resource.Dispose();

@@ -86,5 +86,5 @@ public abstract class NetworkedComponent : Component
         RemoteCalls.Send(this, State ?? throw NotSpawned(name), key, arguments, receiver);
 
     InvalidOperationException NotSpawned(string member) =>
-        new($"{GetType().Name}.{member} was used while \"{Object?.Path}\" is not in a room");
+        new($"{GetType().Name}.{member} was used while its object is in no room");
 }

@@ -63,7 +63,7 @@ public static class SceneLoader
     {
         foreach (var scene in AllScenes())
             foreach (var root in scene.RootList)
-                if (Find<T>(root, inactiveToo) is { } found) return found;
+                if (Find<T>(root, inactiveToo) is T found) return found;
         return null;
     }
 
@@ -76,9 +76,9 @@ public static class SceneLoader
     static T? Find<T>(SceneObject at, bool inactiveToo) where T : class
     {
         if (!at.IsActive && !inactiveToo) return null;
-        if (at.Get<T>() is { } found) return found;
+        if (at.Get<T>() is T found) return found;
         foreach (var child in at.ChildList)
-            if (Find<T>(child, inactiveToo) is { } below) return below;
+            if (Find<T>(child, inactiveToo) is T below) return below;
         return null;
     }
 

@@ -1,0 +1,63 @@
+using System.Collections.Immutable;
+using Microsoft.CodeAnalysis;
+using Microsoft.CodeAnalysis.Diagnostics;
+using Microsoft.CodeAnalysis.Operations;
+
+namespace Kestrava.Generators;
+
+/// <summary>
+/// A destroyed engine object equals null, but only <c>==</c> and <c>!=</c> on its own type know that. Refuses whatever looks at the reference instead.
+/// </summary>
+[DiagnosticAnalyzer(LanguageNames.CSharp)]
+public sealed class DestroyedObjects : DiagnosticAnalyzer
+{
+    public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics => [Problems.DestroyedObject, Problems.HiddenObject];
+
+    public override void Initialize(AnalysisContext context)
+    {
+        context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
+        context.EnableConcurrentExecution();
+        context.RegisterCompilationStartAction(start =>
+        {
+            if (start.Compilation.GetTypeByMetadataName(Known.EngineObject) is null) return;
+            var disguises = new Disguises(start.Compilation);
+            start.RegisterOperationAction(found => Check(found, disguises), OperationKind.ConditionalAccess, OperationKind.Coalesce,
+                OperationKind.CoalesceAssignment, OperationKind.ConstantPattern, OperationKind.RecursivePattern, OperationKind.Binary);
+        });
+    }
+
+    static void Check(OperationAnalysisContext context, Disguises disguises)
+    {
+        var (tested, what) = context.Operation switch
+        {
+            IConditionalAccessOperation access => (TypeOf(access.Operation), "?."),
+            ICoalesceOperation coalesce => (TypeOf(coalesce.Value), "??"),
+            ICoalesceAssignmentOperation assignment => (TypeOf(assignment.Target), "??="),
+            IConstantPatternOperation { Value.ConstantValue: { HasValue: true, Value: null } } pattern => (pattern.InputType, "is null"),
+            IRecursivePatternOperation pattern when SymbolEqualityComparer.Default.Equals(pattern.MatchedType, pattern.InputType) => (pattern.InputType, "is { }"),
+            IBinaryOperation { OperatorKind: BinaryOperatorKind.Equals or BinaryOperatorKind.NotEquals, OperatorMethod: null } comparison => (ComparedWithNull(comparison), "=="),
+            _ => (null, ""),
+        };
+        if (tested is null) return;
+        if (disguises.IsEngineObject(tested))
+        {
+            if (what != "==") Report(Problems.DestroyedObject, what, tested.Name);
+        }
+        else if (disguises.MayHideOne(tested)) Report(Problems.HiddenObject, tested.Name);
+
+        void Report(DiagnosticDescriptor problem, params object[] words) =>
+            context.ReportDiagnostic(Diagnostic.Create(problem, context.Operation.Syntax.GetLocation(), words));
+    }
+
+    static ITypeSymbol? ComparedWithNull(IBinaryOperation comparison) =>
+        IsNull(comparison.RightOperand) ? TypeOf(comparison.LeftOperand) : IsNull(comparison.LeftOperand) ? TypeOf(comparison.RightOperand) : null;
+
+    static bool IsNull(IOperation operand) => operand.ConstantValue is { HasValue: true, Value: null };
+
+    /// <summary>The type as written; a cast to object is a way to say that the reference itself is meant.</summary>
+    static ITypeSymbol? TypeOf(IOperation operand)
+    {
+        while (operand is IConversionOperation { IsImplicit: true } conversion) operand = conversion.Operand;
+        return operand.Type;
+    }
+}
