@@ -143,6 +143,9 @@ public static class Maths
     /// <summary>Degrees between two rotations.</summary>
     public static float Angle(Quaternion a, Quaternion b) => 2 * MathF.Acos(MathF.Min(1, MathF.Abs(Quaternion.Dot(a, b)))) * Degrees;
 
+    /// <summary>True within a hundredth of a degree, where the angle itself drowns in rounding.</summary>
+    public static bool IsSameTurn(Quaternion a, Quaternion b) => MathF.Min((a - b).LengthSquared(), (a + b).LengthSquared()) < 1e-8f;
+
     // ---- noise
 
     /// <summary>Smooth gradient noise in two dimensions, 0 to 1, the same on every machine.</summary>

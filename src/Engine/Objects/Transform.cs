@@ -13,12 +13,13 @@ public sealed class Transform(SceneObject owner)
     Quaternion localRotation = Quaternion.Identity, rotation = Quaternion.Identity;
     Vector3 localScale = Vector3.One, scale = Vector3.One;
     bool isOld;
+    int version;
     PoseBlend? blend;
 
     public SceneObject Object => owner;
 
-    /// <summary>Grows whenever the pose in the world may have changed.</summary>
-    public int Version { get; private set; }
+    /// <summary>Grows whenever the pose in the world may have changed since the last time somebody asked for it.</summary>
+    public int Version { get { Refresh(); return version; } }
 
     public Vector3 LocalPosition
     {
@@ -137,7 +138,7 @@ public sealed class Transform(SceneObject owner)
     {
         if (isOld) return;
         isOld = true;
-        Version++;
+        version++;
         foreach (var child in owner.ChildList) child.Transform.Age();
     }
 

@@ -1,8 +1,130 @@
+using System.Numerics;
+using Jitter2;
+using Jitter2.Collision;
+using Jitter2.Collision.Shapes;
+using Jitter2.Dynamics;
+using Jitter2.LinearMath;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+
 namespace Kestrava.Engine.Physics;
 
-/// <summary>Bodies, contacts and casts.</summary>
-public static class PhysicsWorld
+/// <summary>
+/// Bodies, contacts and casts. Physics keeps a frame of its own: when the scene's origin moves, only the offset between the two grows, so no body,
+/// contact or trigger notices.
+/// </summary>
+public static partial class PhysicsWorld
 {
-    internal static void Simulate() { }
-    internal static void Reset() { }
+    internal const float SamePlace = 0.001f; // metres; closer poses name the same place
+
+    static readonly List<Rigidbody> bodies = [];
+    static readonly List<Collider> still = [];   // colliders without a body, ground excluded
+    static readonly List<Collider> ground = [];
+    static readonly ContactTracker contacts = new();
+    static readonly TriggerTracker triggers = new();
+    static World? world;
+
+    /// <summary>Where the scene's origin lies in the physics frame.</summary>
+    public static Vector3 Offset { get; private set; }
+
+    internal static World World => world ??= Create();
+
+    static World Create()
+    {
+        return new World
+        {
+            Gravity = new(0, -9.81f, 0),
+            BroadPhaseFilter = new LayerFilter(),
+            NarrowPhaseFilter = new TriangleEdgeCollisionFilter(),
+            SolveMode = SolveMode.Deterministic,
+        };
+    }
+
+    internal static JVector ToPhysics(Vector3 scene) => (scene + Offset).ToJitter();
+    internal static Vector3 ToScene(JVector place) => place.ToVector() - Offset;
+
+    internal static void Add(Rigidbody body) => bodies.Add(body);
+    internal static void Remove(Rigidbody body) => bodies.Remove(body);
+
+    internal static void Add(Collider collider)
+    {
+        if (collider.Body == null) (collider.IsGround ? ground : still).Add(collider);
+        triggers.Add(collider);
+    }
+
+    internal static void Remove(Collider collider)
+    {
+        if (collider.Body == null) (collider.IsGround ? ground : still).Remove(collider);
+        triggers.Remove(collider);
+        contacts.Forget(collider);
+    }
+
+    /// <summary>One step: bodies take over what the game did to them, move, and everybody hears what touched.</summary>
+    internal static void Simulate()
+    {
+        if (world is null) return;
+        float seconds = Clock.FixedStep;
+        foreach (var collider in ground) collider.FollowTransform();
+        foreach (var collider in still) collider.FollowTransform();
+        foreach (var body in bodies) body.BeforeStep(seconds);
+        world.Step(seconds, multiThread: false);
+        foreach (var body in bodies) body.AfterStep();
+        contacts.Read(bodies);
+        triggers.Read();
+        contacts.Raise();
+        triggers.Raise();
+    }
+
+    /// <summary>
+    /// Moves the scene's origin by a distance: <paramref name="notify"/> tells the game, whose listeners subtract it from the positions that they
+    /// own. Whatever then names the same place in the world has not moved.
+    /// </summary>
+    public static void Shift(Vector3 distance, Action notify)
+    {
+        foreach (var body in bodies) body.BeforeShift();
+        PoseBlend.BeginShift(distance);
+        try
+        {
+            notify();
+        }
+        finally
+        {
+            PoseBlend.EndShift();
+            Offset += distance;
+        }
+        foreach (var body in bodies) body.AfterShift(distance);
+    }
+
+    internal static Collider? ColliderOf(IDynamicTreeProxy proxy) => proxy is RigidBodyShape { RigidBody: { } body } shape
+        ? body.Tag switch { Collider collider => collider, Rigidbody carrier => carrier.Find(shape), _ => null }
+        : null;
+
+    /// <summary>Who may touch whom: asked by the library for every pair whose boxes meet.</summary>
+    sealed class LayerFilter : IBroadPhaseFilter
+    {
+        public bool Filter(IDynamicTreeProxy proxyA, IDynamicTreeProxy proxyB)
+        {
+            if (ColliderOf(proxyA) is not { } a || ColliderOf(proxyB) is not { } b) return false;
+            return !a.IsTrigger && !b.IsTrigger && AreSolid(a, b);
+        }
+    }
+
+    internal static bool AreSolid(Collider a, Collider b)
+    {
+        int layerA = a.Object.Layer, layerB = b.Object.Layer;
+        return Layers.Collide(layerA, layerB) && (a.ExcludedLayers >> layerB & 1) == 0 && (b.ExcludedLayers >> layerA & 1) == 0;
+    }
+
+    internal static void Reset()
+    {
+        world?.Dispose();
+        world = null;
+        bodies.Clear();
+        still.Clear();
+        ground.Clear();
+        contacts.Reset();
+        triggers.Reset();
+        Offset = Vector3.Zero;
+        Layers.Reset();
+    }
 }

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Scenes;
 
@@ -20,7 +21,7 @@ public sealed class SceneLoad
 
     internal readonly string Name;
     internal readonly bool Adds;
-    internal readonly TaskCompletionSource Signal = new(TaskCreationOptions.RunContinuationsAsynchronously);
+    internal readonly Signal Signal = new();
     internal Task? Preparation;
 
     internal SceneLoad(string name, bool adds) => (Name, Adds) = (name, adds);

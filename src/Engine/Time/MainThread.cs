@@ -20,6 +20,7 @@ public sealed class MainThread : SynchronizationContext
 
     internal void RunQueued()
     {
+        if (Current != this) SetSynchronizationContext(this);
         for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out var next); left--)
         {
             try
@@ -39,3 +40,9 @@ public sealed class MainThread : SynchronizationContext
         SetSynchronizationContext(Queue);
     }
 }
+
+/// <summary>What a task waits for. Completing it never resumes the waiter inside the call: that happens in the next pump.</summary>
+public sealed class Signal() : TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
+
+/// <inheritdoc cref="Signal"/>
+public sealed class Signal<T>() : TaskCompletionSource<T>(TaskCreationOptions.RunContinuationsAsynchronously);

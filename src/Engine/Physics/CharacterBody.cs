@@ -1,0 +1,87 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Physics;
+
+/// <summary>
+/// Moves an upright capsule as a person walks: it slides along walls, climbs steps and stays on slopes. The object needs a
+/// <see cref="CapsuleCollider"/> whose centre lies half its height above the feet.
+/// </summary>
+public sealed class CharacterBody : Component
+{
+    const float Skin = 0.02f; // metres kept between the capsule and everything else
+    const int Slides = 4;
+
+    [Needed] public CapsuleCollider Capsule = null!;
+    public float StepHeight = 0.35f;
+    public float SteepestSlope = 50; // degrees
+
+    public bool IsGrounded { get; private set; }
+    public Vector3 GroundNormal { get; private set; } = Vector3.UnitY;
+    /// <summary>Metres per second of the last move that really happened.</summary>
+    public Vector3 Velocity { get; private set; }
+
+    int Solid => Layers.Castable & ~(1 << Object.Layer) & ~Capsule.ExcludedLayers;
+    Vector3 Middle(Vector3 feet) => feet + Capsule.Centre;
+
+    /// <summary>Walks a distance in one physics step. Falling is part of it: whoever walks adds gravity.</summary>
+    public void Move(Vector3 distance)
+    {
+        var from = Transform.Position;
+        var feet = from;
+        var flat = distance with { Y = 0 };
+        float lift = IsGrounded && flat != Vector3.Zero ? Free(feet, Vector3.UnitY, StepHeight) : 0;
+        feet.Y += lift;
+        feet = Slide(feet, flat);
+        feet = Settle(feet, Math.Min(distance.Y, 0) - lift);
+        if (distance.Y > 0) feet.Y += Free(feet, Vector3.UnitY, distance.Y);
+        Transform.Position = feet;
+        Velocity = (feet - from) / Time.Clock.FixedStep;
+    }
+
+    Vector3 Slide(Vector3 feet, Vector3 distance)
+    {
+        for (int i = 0; i < Slides && distance.LengthSquared() > 1e-8f; i++)
+        {
+            float length = distance.Length();
+            var direction = distance / length;
+            if (!Cast(feet, direction, length + Skin, out var hit)) return feet + distance;
+            float way = Math.Max(0, hit.Distance - Skin);
+            feet += direction * way;
+            distance = Maths.ProjectOnPlane(direction * (length - way), (hit.Normal with { Y = 0 }) is var wall && wall.LengthSquared() > 0.01f
+                ? Vector3.Normalize(wall) : hit.Normal);
+        }
+        return feet;
+    }
+
+    /// <summary>Down to the ground, a little further than asked, so that walking downhill does not hop.</summary>
+    Vector3 Settle(Vector3 feet, float fall)
+    {
+        float reach = -fall + (IsGrounded ? StepHeight : 0);
+        if (Cast(feet, -Vector3.UnitY, reach + Skin, out var hit))
+        {
+            GroundNormal = SurfaceAt(hit);
+            IsGrounded = Maths.Angle(GroundNormal, Vector3.UnitY) <= SteepestSlope;
+            feet.Y -= Math.Max(0, hit.Distance - Skin);
+            if (!IsGrounded) feet = Slide(feet, Maths.ProjectOnPlane(new(0, fall, 0), hit.Normal));
+            return feet;
+        }
+        IsGrounded = false;
+        GroundNormal = Vector3.UnitY;
+        return feet + new Vector3(0, fall, 0);
+    }
+
+    /// <summary>On the edge of a step the round foot leans, yet the step itself is level.</summary>
+    Vector3 SurfaceAt(in CastHit hit)
+    {
+        if (Maths.Angle(hit.Normal, Vector3.UnitY) <= SteepestSlope) return hit.Normal;
+        var inwards = Maths.SafeNormalize(hit.Normal with { Y = 0 }) * -0.03f;
+        return PhysicsWorld.Raycast(hit.Point + inwards + new Vector3(0, 0.1f, 0), -Vector3.UnitY, 0.15f, out var top, Solid) ? top.Normal : hit.Normal;
+    }
+
+    float Free(Vector3 feet, Vector3 direction, float most) => Cast(feet, direction, most + Skin, out var hit) ? Math.Max(0, hit.Distance - Skin) : most;
+
+    bool Cast(Vector3 feet, Vector3 direction, float length, out CastHit hit) =>
+        PhysicsWorld.CapsuleCast(Middle(feet), Capsule.Radius, Capsule.Height, direction, length, out hit, Solid);
+}

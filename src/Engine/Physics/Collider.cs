@@ -1,0 +1,155 @@
+using System.Numerics;
+using Jitter2.Collision;
+using Jitter2.Collision.Shapes;
+using Jitter2.Dynamics;
+using Jitter2.LinearMath;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Physics;
+
+/// <summary>A shape that others touch. It belongs to the nearest <see cref="Rigidbody"/> above it, or stands still in the world.</summary>
+public abstract class Collider : Component
+{
+    readonly List<RigidBodyShape> shapes = [];
+    RigidBody? ownBody;     // of a collider that stands still
+    int seenVersion = -1;
+    bool isTrigger;
+
+    /// <summary>Middle of the shape, relative to the object.</summary>
+    public Vector3 Centre;
+
+    /// <summary>A mask of layers that this collider alone passes through.</summary>
+    public int ExcludedLayers;
+    public float Friction = 0.5f;
+    public float Bounciness;
+
+    /// <summary>Notices what enters it, and stops nothing.</summary>
+    public bool IsTrigger
+    {
+        get => isTrigger;
+        set
+        {
+            if (isTrigger == value) return;
+            isTrigger = value;
+            if (IsAttached) Reattach();
+        }
+    }
+
+    /// <summary>The body that carries it; null for one that stands still.</summary>
+    public Rigidbody? Body { get; private set; }
+
+    internal IReadOnlyList<RigidBodyShape> Shapes => shapes;
+    internal bool IsAttached => shapes.Count > 0;
+    internal bool IsMover => Body != null || Object.Get<CharacterBody>() != null;
+    internal virtual bool IsGround => false;
+
+    /// <summary>World box round the shape; both corners are equal while it is inactive.</summary>
+    public (Vector3 Min, Vector3 Max) Bounds
+    {
+        get
+        {
+            if (!IsAttached) return (Transform.Position, Transform.Position);
+            var box = shapes[0].WorldBoundingBox;
+            for (int i = 1; i < shapes.Count; i++) JBoundingBox.CreateMerged(box, shapes[i].WorldBoundingBox, out box);
+            return (PhysicsWorld.ToScene(box.Min), PhysicsWorld.ToScene(box.Max));
+        }
+    }
+
+    /// <summary>The point of the shape that is nearest to a place; the place itself when it lies inside.</summary>
+    public Vector3 ClosestPoint(Vector3 place)
+    {
+        var closest = place;
+        float shortest = float.MaxValue;
+        foreach (var shape in shapes)
+        {
+            var body = shape.RigidBody!;
+            if (!NarrowPhase.Distance(SupportPrimitives.CreateSphere(0.001f), shape, JQuaternion.Identity, body.Orientation,
+                    PhysicsWorld.ToPhysics(place), body.Position, out _, out var onShape, out _, out float distance)) return place;
+            if (distance >= shortest) continue;
+            shortest = distance;
+            closest = PhysicsWorld.ToScene(onShape);
+        }
+        return closest;
+    }
+
+    /// <summary>Makes the shapes in the object's own space, scaled.</summary>
+    protected abstract void Build(List<RigidBodyShape> into, Vector3 scale);
+
+    protected internal override void Enabled() => Attach();
+    protected internal override void Disabled() => Detach();
+
+    /// <summary>After a change of size, or when the object moved to another body.</summary>
+    public void Reattach()
+    {
+        if (!IsActiveAndEnabled) return;
+        Detach();
+        Attach();
+    }
+
+    void Attach()
+    {
+        Body = Object.FindInParents<Rigidbody>();
+        if (Body != null && Body.Jitter is null) Body = null; // switched off
+        Build(shapes, Vector3.Abs(Transform.Scale));
+        if (shapes.Count == 0) return;
+        if (Body != null)
+        {
+            Body.Carry(this);
+            PhysicsWorld.Add(this);
+            return;
+        }
+        ownBody = PhysicsWorld.World.CreateRigidBody();
+        ownBody.Tag = this;
+        if (Centre != Vector3.Zero)
+            for (int i = 0; i < shapes.Count; i++) shapes[i] = new TransformedShape(shapes[i], (Centre * Transform.Scale).ToJitter());
+        ownBody.MotionType = Object.Get<CharacterBody>() != null ? MotionType.Kinematic : MotionType.Static;
+        (ownBody.Friction, ownBody.Restitution) = (Friction, Bounciness);
+        FollowTransform();
+        ownBody.AddShapes(shapes, MassInertiaUpdateMode.Preserve);
+        PhysicsWorld.Add(this);
+    }
+
+    void Detach()
+    {
+        if (!IsAttached) return;
+        PhysicsWorld.Remove(this);
+        if (ownBody != null) PhysicsWorld.World.Remove(ownBody);
+        else if (Body != null) Body.Release(this);
+        ownBody = null;
+        Body = null;
+        shapes.Clear();
+        seenVersion = -1;
+    }
+
+    /// <summary>The body goes; a collider that stays stands still from now on.</summary>
+    internal void BodyLeaves()
+    {
+        Detach();
+        if (IsActiveAndEnabled && !IsDying) Attach();
+    }
+
+    /// <summary>Places the shapes in their body's frame.</summary>
+    internal void PlaceInBody(Vector3 bodyCentre)
+    {
+        var top = Body!.Transform;
+        var turn = Quaternion.Conjugate(top.Rotation) * Transform.Rotation;
+        var place = Vector3.Transform(Transform.TransformPoint(Centre) - top.Position, Quaternion.Conjugate(top.Rotation)) - bodyCentre;
+        for (int i = 0; i < shapes.Count; i++)
+        {
+            var plain = shapes[i] is TransformedShape placed ? placed.OriginalShape : shapes[i];
+            shapes[i] = new TransformedShape(plain, place.ToJitter(), JMatrix.CreateFromQuaternion(turn.ToJitter()));
+        }
+    }
+
+    /// <summary>A collider that stands still follows when its object is moved; the shift of the whole world is no move.</summary>
+    internal void FollowTransform()
+    {
+        if (ownBody == null || Transform.Version == seenVersion) return;
+        seenVersion = Transform.Version;
+        var place = PhysicsWorld.ToPhysics(Transform.Position);
+        var turn = Transform.Rotation;
+        if ((place - ownBody.Position).LengthSquared() > PhysicsWorld.SamePlace * PhysicsWorld.SamePlace) ownBody.Position = place;
+        if (!Maths.IsSameTurn(turn, ownBody.Orientation.ToQuaternion())) ownBody.Orientation = turn.ToJitter();
+    }
+}

@@ -1,0 +1,189 @@
+using System.Numerics;
+using Jitter2.Collision;
+using Jitter2.LinearMath;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Physics;
+
+/// <summary>What a cast met.</summary>
+public record struct CastHit(Collider Collider, Vector3 Point, Vector3 Normal, float Distance, int Triangle = -1)
+{
+    public readonly Rigidbody? Body => Collider.Body;
+    public readonly SceneObject Object => Collider.Object;
+
+    /// <summary>What the triangle is made of, on ground that says so.</summary>
+    public readonly byte Surface => Collider is MeshCollider ground ? ground.SurfaceOf(Triangle) : (byte)0;
+}
+
+// Casts and overlaps, on the main thread. Those that find many write into the caller's buffer and answer how many.
+public static partial class PhysicsWorld
+{
+    static readonly DynamicTree.RayCastFilterPre beforeRay = IsWanted;
+    static readonly DynamicTree.RayCastFilterPost afterRay = static hit => hit.Normal != JVector.Zero; // the ray began inside
+    static readonly DynamicTree.SweepCastFilterPre beforeSweep = IsWanted;
+    static readonly List<IDynamicTreeProxy> near = [];
+
+    // what the running cast is after
+    static int wantedLayers;
+    static bool wantsTriggers;
+    static Rigidbody? leftOut;
+    static readonly List<Collider> found = [];
+
+    static void Want(int layers, bool triggers, Rigidbody? except)
+    {
+        (wantedLayers, wantsTriggers, leftOut) = (layers, triggers, except);
+        found.Clear();
+    }
+
+    static bool IsWanted(IDynamicTreeProxy proxy) =>
+        ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && (wantsTriggers || !collider.IsTrigger)
+        && (leftOut is null || !ReferenceEquals(collider.Body, leftOut)) && !found.Contains(collider);
+
+    /// <summary>The first thing along a ray. A shape round its beginning is not met.</summary>
+    public static bool Raycast(
+        Vector3 from, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable, bool triggers = false, Rigidbody? except = null)
+    {
+        Want(layers, triggers, except);
+        return CastRay(from, direction, length, out hit);
+    }
+
+    /// <summary>Everything along a ray, each collider once, nearest first.</summary>
+    public static int RaycastAll(Vector3 from, Vector3 direction, float length, Span<CastHit> into, int layers = Layers.Castable, bool triggers = false)
+    {
+        Want(layers, triggers, null);
+        int count = 0;
+        while (count < into.Length && CastRay(from, direction, length, out var hit))
+        {
+            into[count++] = hit;
+            found.Add(hit.Collider);
+        }
+        return count;
+    }
+
+    static bool CastRay(Vector3 from, Vector3 direction, float length, out CastHit hit)
+    {
+        direction = Numbers.Maths.SafeNormalize(direction);
+        hit = default;
+        if (direction == Vector3.Zero) return false;
+        // a ray that runs exactly through the edge between two triangles can slip past both, so a miss is tried again beside it
+        var beside = new Vector3(direction.Y + 0.3f, direction.Z - 0.2f, direction.X + 0.5f) * 0.0005f;
+        return Meets(from, direction, length, ref hit) || Meets(from + beside, direction, length, ref hit);
+    }
+
+    static bool Meets(Vector3 from, Vector3 direction, float length, ref CastHit hit)
+    {
+        if (!World.DynamicTree.RayCast(
+                ToPhysics(from), direction.ToJitter(), length, beforeRay, afterRay, out var proxy, out var normal, out float distance)) return false;
+        hit = new(ColliderOf(proxy!)!, from + direction * distance, normal.ToVector(), distance, TriangleOf(proxy!));
+        return true;
+    }
+
+    static int TriangleOf(IDynamicTreeProxy proxy) => proxy is Jitter2.Collision.Shapes.TriangleShape triangle ? triangle.Index : -1;
+
+    /// <summary>The first thing that a moving ball touches.</summary>
+    public static bool SphereCast(
+        Vector3 from, float radius, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable, bool triggers = false,
+        Rigidbody? except = null)
+    {
+        Want(layers, triggers, except);
+        return Sweep(SupportPrimitives.CreateSphere(radius), from, Quaternion.Identity, direction, length, out hit);
+    }
+
+    public static int SphereCastAll(
+        Vector3 from, float radius, Vector3 direction, float length, Span<CastHit> into, int layers = Layers.Castable, bool triggers = false)
+    {
+        Want(layers, triggers, null);
+        return SweepAll(SupportPrimitives.CreateSphere(radius), from, Quaternion.Identity, direction, length, into);
+    }
+
+    /// <summary>Everything that a moving box touches, with a true contact point also where it begins inside something.</summary>
+    public static int BoxCastAll(
+        Vector3 centre, Vector3 halfSize, Quaternion rotation, Vector3 direction, float length, Span<CastHit> into, int layers = Layers.Castable,
+        bool triggers = false)
+    {
+        Want(layers, triggers, null);
+        return SweepAll(SupportPrimitives.CreateBox(halfSize.ToJitter()), centre, rotation, direction, length, into);
+    }
+
+    /// <summary>The first thing that a moving upright capsule touches; height from end to end.</summary>
+    public static bool CapsuleCast(
+        Vector3 centre, float radius, float height, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable,
+        Rigidbody? except = null)
+    {
+        Want(layers, false, except);
+        return Sweep(SupportPrimitives.CreateCapsule(radius, Math.Max(0, height / 2 - radius)), centre, Quaternion.Identity, direction, length, out hit);
+    }
+
+    static bool Sweep<T>(T shape, Vector3 from, Quaternion rotation, Vector3 direction, float length, out CastHit hit) where T : struct, ISupportMappable
+    {
+        direction = Numbers.Maths.SafeNormalize(direction);
+        var place = ToPhysics(from);
+        hit = default;
+        if (!World.DynamicTree.SweepCast(shape, rotation.ToJitter(), place, direction.ToJitter(), length, beforeSweep, null,
+                out var proxy, out _, out var point, out var normal, out float distance)) return false;
+        var collider = ColliderOf(proxy!)!;
+        if (distance <= 0) hit = new(collider, collider.ClosestPoint(from), -direction, 0, TriangleOf(proxy!));
+        else
+        {
+            var facing = normal.ToVector();
+            if (Vector3.Dot(facing, direction) > 0) facing = -facing;
+            hit = new(collider, ToScene(point), facing, distance, TriangleOf(proxy!));
+        }
+        return true;
+    }
+
+    static int SweepAll<T>(T shape, Vector3 from, Quaternion rotation, Vector3 direction, float length, Span<CastHit> into)
+        where T : struct, ISupportMappable
+    {
+        int count = 0;
+        while (count < into.Length && Sweep(shape, from, rotation, direction, length, out var hit))
+        {
+            into[count++] = hit;
+            found.Add(hit.Collider);
+        }
+        return count;
+    }
+
+    public static int OverlapSphere(Vector3 centre, float radius, Span<Collider> into, int layers = Layers.Castable, bool triggers = false)
+    {
+        Want(layers, triggers, null);
+        return Overlap(SupportPrimitives.CreateSphere(radius), centre, Quaternion.Identity, new Vector3(radius), into);
+    }
+
+    public static int OverlapBox(
+        Vector3 centre, Vector3 halfSize, Quaternion rotation, Span<Collider> into, int layers = Layers.Castable, bool triggers = false)
+    {
+        Want(layers, triggers, null);
+        return Overlap(SupportPrimitives.CreateBox(halfSize.ToJitter()), centre, rotation, new Vector3(halfSize.Length()), into);
+    }
+
+    /// <summary>An upright capsule between two points, the middles of its caps.</summary>
+    public static int OverlapCapsule(Vector3 low, Vector3 high, float radius, Span<Collider> into, int layers = Layers.Castable, bool triggers = false)
+    {
+        Want(layers, triggers, null);
+        var axis = high - low;
+        var turn = axis.LengthSquared() < 1e-8f ? Quaternion.Identity
+            : Numbers.Maths.LookRotation(axis, Vector3.UnitX) * Quaternion.CreateFromAxisAngle(Vector3.UnitX, MathF.PI / 2);
+        float half = axis.Length() / 2;
+        return Overlap(SupportPrimitives.CreateCapsule(radius, half), (low + high) / 2, turn, new Vector3(radius + half), into);
+    }
+
+    static int Overlap<T>(T shape, Vector3 centre, Quaternion rotation, Vector3 reach, Span<Collider> into) where T : struct, ISupportMappable
+    {
+        near.Clear();
+        var place = ToPhysics(centre);
+        World.DynamicTree.Query(near, new JBoundingBox(place - reach.ToJitter(), place + reach.ToJitter()));
+        int count = 0;
+        foreach (var proxy in near)
+        {
+            if (count == into.Length) break;
+            if (!IsWanted(proxy) || proxy is not Jitter2.Collision.Shapes.RigidBodyShape candidate) continue;
+            var body = candidate.RigidBody!;
+            if (!NarrowPhase.Overlap(shape, candidate, rotation.ToJitter(), body.Orientation, place, body.Position)) continue;
+            var collider = ColliderOf(proxy)!;
+            found.Add(collider);
+            into[count++] = collider;
+        }
+        return count;
+    }
+}

@@ -1,0 +1,45 @@
+using System.Numerics;
+using Jitter2.Collision.Shapes;
+
+namespace Kestrava.Engine.Physics;
+
+public sealed class BoxCollider : Collider
+{
+    public Vector3 Size = Vector3.One;
+
+    protected override void Build(List<RigidBodyShape> into, Vector3 scale) =>
+        into.Add(new BoxShape(Vector3.Max(Size * scale, new Vector3(0.001f)).ToJitter()));
+}
+
+public sealed class SphereCollider : Collider
+{
+    public float Radius = 0.5f;
+
+    protected override void Build(List<RigidBodyShape> into, Vector3 scale) =>
+        into.Add(new SphereShape(Radius * Math.Max(scale.X, Math.Max(scale.Y, scale.Z))));
+}
+
+/// <summary>Stands along the object's y axis.</summary>
+public sealed class CapsuleCollider : Collider
+{
+    public float Radius = 0.5f;
+    /// <summary>From end to end, caps included.</summary>
+    public float Height = 2;
+
+    protected override void Build(List<RigidBodyShape> into, Vector3 scale)
+    {
+        float radius = Radius * Math.Max(scale.X, scale.Z);
+        into.Add(new CapsuleShape(radius, Math.Max(0.001f, Height * scale.Y - 2 * radius)));
+    }
+}
+
+/// <summary>The tight skin round some points.</summary>
+public sealed class ConvexCollider : Collider
+{
+    public Vector3[] Points = [];
+
+    protected override void Build(List<RigidBodyShape> into, Vector3 scale)
+    {
+        if (Points.Length >= 4) into.Add(new PointCloudShape(Points.Select(point => (point * scale).ToJitter())));
+    }
+}

@@ -1,0 +1,122 @@
+using System.Runtime.InteropServices;
+using Jitter2.Collision;
+using Jitter2.LinearMath;
+
+namespace Kestrava.Engine.Physics;
+
+/// <summary>
+/// Finds which bodies and walking characters are inside which triggers, exactly, after each step. Sleeping bodies count like the others.
+/// </summary>
+sealed class TriggerTracker
+{
+    sealed class Visit
+    {
+        public Collider Trigger = null!, Visitor = null!;
+        public long Step, Since;
+    }
+
+    readonly List<Collider> zones = [];  // triggers that stand still
+    readonly List<Collider> movers = []; // whatever has a body or walks, triggers included
+    readonly Dictionary<(int, int), Visit> visits = [];
+    readonly List<Visit> order = [];
+    long step;
+
+    public void Add(Collider collider)
+    {
+        if (collider.IsMover) movers.Add(collider);
+        else if (collider.IsTrigger) zones.Add(collider);
+    }
+
+    public void Remove(Collider collider)
+    {
+        movers.Remove(collider);
+        zones.Remove(collider);
+        foreach (var visit in order)
+            if (ReferenceEquals(visit.Trigger, collider) || ReferenceEquals(visit.Visitor, collider)) Drop(visit);
+    }
+
+    public void Read()
+    {
+        step++;
+        for (int i = 0; i < movers.Count; i++)
+        {
+            var mover = movers[i];
+            foreach (var zone in zones) Meet(zone, mover);
+            for (int k = i + 1; k < movers.Count; k++)
+            {
+                var other = movers[k];
+                if (mover.IsTrigger) Meet(mover, other);
+                else if (other.IsTrigger) Meet(other, mover);
+            }
+        }
+    }
+
+    void Meet(Collider trigger, Collider visitor)
+    {
+        if (trigger.Body != null && trigger.Body == visitor.Body) return;
+        int a = trigger.Object.Layer, b = visitor.Object.Layer;
+        if (!Layers.Trigger(a, b) || (trigger.ExcludedLayers >> b & 1) != 0 || (visitor.ExcludedLayers >> a & 1) != 0) return;
+        if (!Overlap(trigger, visitor)) return;
+        ref var visit = ref CollectionsMarshal.GetValueRefOrAddDefault(visits, (trigger.Id, visitor.Id), out bool exists);
+        if (!exists)
+        {
+            visit = new() { Trigger = trigger, Visitor = visitor, Since = step };
+            order.Add(visit);
+        }
+        visit!.Step = step;
+    }
+
+    static bool Overlap(Collider a, Collider b)
+    {
+        foreach (var shapeA in a.Shapes)
+            foreach (var shapeB in b.Shapes)
+            {
+                if (JBoundingBox.Disjoint(shapeA.WorldBoundingBox, shapeB.WorldBoundingBox)) continue;
+                var (bodyA, bodyB) = (shapeA.RigidBody!, shapeB.RigidBody!);
+                if (NarrowPhase.Overlap(shapeA, shapeB, bodyA.Orientation, bodyB.Orientation, bodyA.Position, bodyB.Position)) return true;
+            }
+        return false;
+    }
+
+    public void Raise()
+    {
+        int count = order.Count;
+        for (int i = 0; i < count; i++)
+        {
+            var visit = order[i];
+            if (visit.Trigger is null) continue;
+            var (trigger, visitor) = (visit.Trigger, visit.Visitor);
+            Tell(visit, trigger, visitor);
+            if (visit.Trigger is not null) Tell(visit, visitor, trigger);
+            if (visit.Step != step) Drop(visit);
+        }
+        order.RemoveAll(static visit => visit.Trigger is null);
+    }
+
+    void Tell(Visit visit, Collider own, Collider other)
+    {
+        foreach (var listener in new Listeners<ITriggerListener>(own))
+        {
+            if (visit.Step != step) listener.TriggerExited(own, other);
+            else if (visit.Since == step) listener.TriggerEntered(own, other);
+            else listener.TriggerStayed(own, other);
+            if (visit.Trigger is null) return; // a listener removed one of the two
+        }
+    }
+
+    void Drop(Visit visit)
+    {
+        if (visit.Trigger is null) return;
+        visits.Remove((visit.Trigger.Id, visit.Visitor.Id));
+        visit.Trigger = visit.Visitor = null!;
+    }
+
+    public void Reset()
+    {
+        zones.Clear();
+        movers.Clear();
+        visits.Clear();
+        order.Clear();
+        step = 0;
+    }
+}

@@ -1,0 +1,268 @@
+using Kestrava.Engine.Physics;
+
+namespace Kestrava.Engine.Tests.Physics;
+
+public class PhysicsTests
+{
+    sealed class Ear : Component, IContactListener, ITriggerListener
+    {
+        public int Touches, Leaves, Entered, Stayed, Exited;
+        public float HardestHit;
+        public Vector3 Normal;
+
+        public void ContactEntered(in Contact contact)
+        {
+            Touches++;
+            HardestHit = MathF.Max(HardestHit, contact.RelativeVelocity.Length());
+            Normal = contact.Points[0].Normal;
+        }
+
+        public void ContactExited(Collider own, Collider other) => Leaves++;
+        public void TriggerEntered(Collider own, Collider other) => Entered++;
+        public void TriggerStayed(Collider own, Collider other) => Stayed++;
+        public void TriggerExited(Collider own, Collider other) => Exited++;
+    }
+
+    public PhysicsTests() => GameLoop.Begin();
+
+    static void Run(int steps)
+    {
+        for (int i = 0; i < steps; i++) GameLoop.Step(1f / 60);
+    }
+
+    /// <summary>A slightly hilly square, as triangles.</summary>
+    internal static SceneObject Ground(float half = 40, int cells = 40) => Templates.Build(() =>
+    {
+        var vertices = new List<Vector3>();
+        var indices = new List<int>();
+        for (int z = 0; z <= cells; z++)
+            for (int x = 0; x <= cells; x++)
+            {
+                float px = (x / (float)cells * 2 - 1) * half, pz = (z / (float)cells * 2 - 1) * half;
+                vertices.Add(new(px, MathF.Sin(px * 0.1f) * 0.3f * MathF.Min(1, MathF.Abs(px) / 20), pz));
+                if (x == cells || z == cells) continue;
+                int a = z * (cells + 1) + x, b = a + cells + 1;
+                indices.AddRange([a, b, a + 1, a + 1, b, b + 1]);
+            }
+        var ground = new SceneObject("ground");
+        ground.Add<MeshCollider>().Mesh = new(vertices.ToArray(), indices.ToArray());
+        return ground;
+    });
+
+    internal static Rigidbody Box(Vector3 at, float size = 1) => Templates.Build(() =>
+    {
+        var box = new SceneObject("box");
+        box.Transform.Position = at;
+        box.Add<Rigidbody>().Mass = 10;
+        box.Add<BoxCollider>().Size = new(size);
+        return box;
+    }).Get<Rigidbody>()!;
+
+    [Fact]
+    public void A_box_falls_lands_rests_and_tells_how_hard()
+    {
+        Ground();
+        var box = Box(new(0, 5, 0));
+        var ear = box.Object.Add<Ear>();
+        Run(30);
+        Assert.InRange(box.Velocity.Y, -5.1f, -4.7f); // half a second of falling
+        Run(200);
+        Assert.InRange(box.Transform.Position.Y, 0.45f, 0.52f);
+        Assert.InRange(ear.HardestHit, 8, 10);
+        Assert.True(ear.Normal.Y > 0.95f);
+        Assert.True(box.IsSleeping);
+        box.AddImpulse(new(0, 60, 0));
+        Run(10);
+        Assert.Equal(1, ear.Leaves);
+    }
+
+    [Fact]
+    public void Forces_count_in_the_step_that_gives_them()
+    {
+        var box = Box(Vector3.Zero);
+        box.UsesGravity = false;
+        box.AddForce(new(600, 0, 0)); // 60 m/s² for a sixtieth of a second
+        Run(1);
+        Assert.Equal(1, box.Velocity.X, 1e-3f);
+        Assert.Equal(1f / 60, box.Position.X, 1e-4f);
+        box.AddForceAt(new(0, 600, 0), box.WorldCentreOfMass + Vector3.UnitX);
+        Run(1);
+        Assert.True(box.AngularVelocity.Z > 1);
+    }
+
+    [Fact]
+    public void The_origin_shifts_beneath_everybody_and_nobody_notices()
+    {
+        var distance = new Vector3(256, 0, -512);
+        var (still, stillNotices) = Settle(Vector3.Zero);
+        var (shifted, notices) = Settle(distance);
+        for (int i = 0; i < still.Count; i++) Objects.LifeTests.AssertNear(still[i] - distance, shifted[i], 0.001f);
+        Assert.Equal(stillNotices, notices);
+        Assert.True(PhysicsWorld.Raycast(new Vector3(10, 5, 0) - distance, -Vector3.UnitY, 10, out var hit));
+        Assert.InRange(hit.Point.Y, -0.5f, 0.5f);
+
+        static (List<Vector3> Places, string Notices) Settle(Vector3 distance)
+        {
+            GameLoop.Begin();
+            var ground = Ground();
+            var boxes = Enumerable.Range(0, 40).Select(i => Box(new(i % 5 * 1.5f, 1 + i / 5 * 1.2f, i % 3 * 0.4f))).ToList();
+            var ears = boxes.ConvertAll(box => box.Object.Add<Ear>());
+            var zone = new SceneObject("zone");
+            zone.Add<BoxCollider>(box => (box.Size, box.IsTrigger) = (new(100), true));
+            Run(150); // some still tumble
+            if (distance != Vector3.Zero)
+                PhysicsWorld.Shift(distance, () =>
+                {
+                    foreach (var thing in boxes.Select(box => box.Object).Append(ground).Append(zone)) thing.Transform.Position -= distance;
+                });
+            Run(150);
+            return (boxes.ConvertAll(box => box.Transform.Position),
+                string.Join(" ", ears.Select(ear => $"{ear.Touches}/{ear.Leaves}/{ear.Entered}/{ear.Stayed}/{ear.Exited}")));
+        }
+    }
+
+    [Fact]
+    public void A_moving_body_keeps_its_blend_through_a_shift()
+    {
+        var box = Box(Vector3.Zero);
+        box.UsesGravity = false;
+        box.Velocity = new(60, 0, 0);
+        Run(3);
+        GameLoop.Step(0.5f / 60);
+        float before = box.Transform.Position.X;
+        var distance = new Vector3(256, 0, 0);
+        PhysicsWorld.Shift(distance, () => box.Transform.Position -= distance);
+        Assert.Equal(before - 256, box.Transform.Position.X, 1e-3f);
+        GameLoop.Step(0.25f / 60);
+        Assert.Equal(before + 0.25f - 256, box.Transform.Position.X, 2e-3f);
+        Assert.Equal(60, box.Velocity.X, 1e-3f);
+    }
+
+    [Fact]
+    public void The_same_fall_ends_in_the_same_rest()
+    {
+        string Rest()
+        {
+            GameLoop.Begin();
+            Ground();
+            var boxes = Enumerable.Range(0, 60).Select(i => Box(new(i % 4 * 0.9f, 2 + i * 0.7f, i % 7 * 0.3f))).ToList();
+            Run(500);
+            return string.Join(" ", boxes.Select(box => box.Transform.Position.ToString("R")));
+        }
+        Assert.Equal(Rest(), Rest());
+    }
+
+    [Fact]
+    public void Triggers_tell_every_step_also_of_sleepers_and_of_things_moved_by_hand()
+    {
+        Ground();
+        var parked = Box(new(0, 0.5f, 0));
+        var zone = new SceneObject("zone");
+        var ear = zone.Add<Ear>();
+        zone.Add<BoxCollider>(box => (box.Size, box.IsTrigger) = (new(4), true));
+        Run(200);
+        Assert.True(parked.IsSleeping);
+        int stayed = ear.Stayed;
+        Run(10);
+        Assert.Equal((1, stayed + 10, 0), (ear.Entered, ear.Stayed, ear.Exited));
+        zone.Transform.Position = new(20, 0, 0);
+        Run(1);
+        Assert.Equal(1, ear.Exited);
+    }
+
+    [Fact]
+    public void A_kinematic_body_reports_the_velocity_of_its_poses_but_not_of_a_teleport()
+    {
+        var mover = Box(Vector3.Zero);
+        mover.IsKinematic = true;
+        for (int i = 0; i < 3; i++)
+        {
+            mover.Transform.Position += new Vector3(0.5f, 0, 0);
+            Run(1);
+        }
+        Assert.Equal(30, mover.Velocity.X, 1e-2f);
+        mover.Transform.Position += new Vector3(500, 0, 0);
+        Run(1);
+        Assert.Equal(0, mover.Velocity.X);
+    }
+
+    [Fact]
+    public void Cars_and_props_meet_as_triggers_but_never_push()
+    {
+        var car = Box(Vector3.Zero);
+        var prop = Box(new(3, 0, 0));
+        (car.Object.Layer, prop.Object.Layer) = (Layers.Car, Layers.Prop);
+        car.UsesGravity = prop.UsesGravity = false;
+        car.Velocity = new(10, 0, 0);
+        Run(60);
+        Assert.Equal(Vector3.Zero, prop.Velocity);
+        Assert.True(car.Position.X > 9);
+    }
+
+    [Fact]
+    public void Casts_find_in_order_by_layer_and_leave_out_what_they_are_told()
+    {
+        var near = Box(new(0, 0, 3));
+        var far = Box(new(0, 0, 8));
+        var zone = new SceneObject("zone") { Layer = Layers.Paint };
+        zone.Transform.Position = new(0, 0, 5);
+        zone.Add<SphereCollider>().IsTrigger = true;
+        Run(0);
+        Span<CastHit> hits = new CastHit[8];
+        Assert.Equal(2, PhysicsWorld.RaycastAll(Vector3.Zero, Vector3.UnitZ, 20, hits));
+        Assert.Equal([2.5f, 7.5f], hits[..2].ToArray().Select(hit => MathF.Round(hit.Distance, 3)));
+        Assert.Equal(3, PhysicsWorld.RaycastAll(Vector3.Zero, Vector3.UnitZ, 20, hits, triggers: true));
+        Assert.True(PhysicsWorld.Raycast(Vector3.Zero, Vector3.UnitZ, 20, out var hit, except: near));
+        Assert.Same(far, hit.Body);
+        Assert.False(PhysicsWorld.Raycast(near.Position, Vector3.UnitZ, 1, out _)); // begins inside
+        Assert.True(PhysicsWorld.SphereCast(new(0.7f, 0, 0), 0.5f, Vector3.UnitZ, 20, out hit));
+        Assert.Same(near, hit.Body);
+        Assert.Equal(2, PhysicsWorld.BoxCastAll(new(0, 0, 3), new(0.2f), Quaternion.Identity, Vector3.UnitZ, 20, hits));
+        Assert.Equal(0, hits[0].Distance);
+        Span<Collider> colliders = new Collider[8];
+        Assert.Equal(1, PhysicsWorld.OverlapBox(new(0, 0, 3), new(1), Quaternion.Identity, colliders));
+        Assert.Equal(2, PhysicsWorld.OverlapCapsule(new(0, 0, 3), new(0, 0, 8), 0.1f, colliders));
+    }
+
+    sealed class Walker : Component
+    {
+        [Needed] public CharacterBody Body = null!;
+        float fall;
+
+        protected override void PhysicsStep()
+        {
+            fall = Body.IsGrounded ? -1 : fall - 9.81f * Clock.FixedStep;
+            Body.Move(new Vector3(0, fall, 2) * Clock.FixedStep);
+        }
+    }
+
+    [Fact]
+    public void A_walker_climbs_a_step_stops_at_a_wall_and_passes_triggers()
+    {
+        Ground();
+        void Block(float z, float height, bool trigger = false) => new SceneObject("block").Add<BoxCollider>(box =>
+            (box.Centre, box.Size, box.IsTrigger) = (new(0, height / 2, z), new(4, height, 1), trigger));
+        Block(2, 0.25f);
+        Block(5, 3);
+        var zone = new SceneObject("zone");
+        var ear = zone.Add<Ear>();
+        zone.Add<BoxCollider>(box => (box.Centre, box.Size, box.IsTrigger) = (new(0, 1, 2), new(2, 2, 2), true));
+        var walker = Templates.Build(() =>
+        {
+            var person = new SceneObject("person") { Layer = Layers.Character };
+            person.Transform.Position = new(0, 0.5f, 0);
+            var capsule = person.Add<CapsuleCollider>();
+            (capsule.Radius, capsule.Height, capsule.Centre) = (0.3f, 1.8f, new(0, 0.9f, 0));
+            var body = person.Add<CharacterBody>();
+            body.Capsule = capsule;
+            person.Add<Walker>().Body = body;
+            return person;
+        });
+        Run(60);
+        Assert.InRange(walker.Transform.Position.Y, 0.2f, 0.35f); // on the step
+        Run(140);
+        Assert.InRange(walker.Transform.Position.Z, 4.1f, 4.25f); // before the wall
+        Assert.InRange(walker.Transform.Position.Y, -0.05f, 0.1f);
+        Assert.Equal((1, 1), (ear.Entered, ear.Exited));
+    }
+}
