@@ -223,10 +223,10 @@ sealed class NetworkedType
     {
         string reader = $"ref global::{Known.Rooms}.CallReader arguments, global::{Known.Rooms}.CallInfo info";
         if (handlers.Count > 0)
-            members.AppendLine($"    protected internal override void RunChangeHandler(string property) {{ switch (property) {{ {string.Join(" ", handlers)} default: base.RunChangeHandler(property); break; }} }}");
+            members.AppendLine($"    protected override void RunChangeHandler(string property) {{ switch (property) {{ {string.Join(" ", handlers)} default: base.RunChangeHandler(property); break; }} }}");
         if (runs.Count == 0) return;
         string otherwise = isComponent ? "default: base.RunCall(key, ref arguments, info); break; " : "";
-        members.AppendLine($"    {(isComponent ? "protected internal override void RunCall" : "internal static void RunRoomCall")}(uint key, {reader}) {{ switch (key) {{ {string.Join(" ", runs)} {otherwise}}} }}");
+        members.AppendLine($"    {(isComponent ? "protected override void RunCall" : "internal static void RunRoomCall")}(uint key, {reader}) {{ switch (key) {{ {string.Join(" ", runs)} {otherwise}}} }}");
     }
 
     /// <summary>Inside the same namespace and containing types.</summary>

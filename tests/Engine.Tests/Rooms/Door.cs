@@ -32,10 +32,10 @@ public partial class Door : NetworkedComponent
     [Replicated, Capacity(4)] public partial ReplicatedArray<Hinge> Hinges { get; }
     [Replicated, Capacity(3)] public partial ReplicatedDictionary<PlayerRef, Visit> Visits { get; }
 
-    protected internal override void Spawned() => Heard.Add("spawned");
-    protected internal override void Despawned() => Heard.Add($"despawned with {OwnerId}");
-    protected internal override void AuthorityChanged() => Heard.Add($"held by {NetworkedObject.StateAuthority}");
-    protected internal override void StateChanged(ReadOnlySpan<string> properties) => Heard.Add($"changed {string.Join(" ", properties!)}");
+    protected override void Spawned() => Heard.Add("spawned");
+    protected override void Despawned() => Heard.Add($"despawned with {OwnerId}");
+    protected override void AuthorityChanged() => Heard.Add($"held by {NetworkedObject.StateAuthority}");
+    protected override void StateChanged(ReadOnlySpan<string> properties) => Heard.Add($"changed {string.Join(" ", properties!)}");
 
     void Swing() => Heard.Add($"swings {IsOpen}");
 
