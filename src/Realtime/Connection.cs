@@ -1,7 +1,7 @@
 namespace Kestrava.Realtime;
 
 /// <summary>A player's connection to a room, wherever that runs. No threads: the game asks for what arrived and lets time pass.</summary>
-public abstract class Connection(RoomPeer peer) : IDisposable
+public abstract class Connection(RoomPeer peer)
 {
     public RoomPeer Peer { get; } = peer;
     public abstract bool IsLost { get; }
@@ -12,5 +12,11 @@ public abstract class Connection(RoomPeer peer) : IDisposable
     /// <summary>One tick.</summary>
     public abstract void Step();
 
-    public abstract void Dispose();
+    public void Leave()
+    {
+        Peer.Close();
+        Disconnect();
+    }
+
+    protected abstract void Disconnect();
 }

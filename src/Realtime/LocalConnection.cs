@@ -15,7 +15,7 @@ public sealed class LocalConnection : Connection
         Down = new(home);
         Up.Arrived = parcel =>
         {
-            home.Room.Receive(Number, parcel.Bytes, parcel.Ordered);
+            if (home.Room.Receive(Number, parcel.Bytes, parcel.Ordered) == Refusal.TooMany) Disconnect();
             home.Discard(parcel);
         };
         Down.Arrived = arrived.Enqueue;
@@ -40,7 +40,7 @@ public sealed class LocalConnection : Connection
     public override void Step() => Peer.Step();
 
     /// <summary>Gone without a word; whatever was underway is lost.</summary>
-    public override void Dispose()
+    protected override void Disconnect()
     {
         Up.IsCut = Down.IsCut = true;
         home.Room.Leave(Number);

@@ -12,7 +12,9 @@ public sealed class Room(Vocabulary vocabulary)
     internal const int MostArguments = 4096; // bytes of one call
     internal const int MostUserId = 64; // bytes
     const int MostObjects = 128; // spawned by one player and still there
-    const int MostArrivals = 400; // packets of one player in a second; an ordered message counts as six, since it reaches everybody
+    const int OrderedCost = 6; // against 1 for a state packet, since it reaches everybody
+    const int CreditPerSecond = 400;
+    const int MostCredit = 12_000; // a whole car document sent in pieces comes as hundreds of calls at once
 
     readonly List<Player> players = [];
     readonly Dictionary<ObjectId, Replica> objects = [];
@@ -31,7 +33,7 @@ public sealed class Room(Vocabulary vocabulary)
         public readonly Link Link = link;
         public readonly StateStream Stream = new(link, slot);
         public ObjectId Body;
-        public int Arrivals;
+        public int Credit = MostCredit;
     }
 
     public uint Tick { get; private set; }
@@ -115,7 +117,7 @@ public sealed class Room(Vocabulary vocabulary)
         Tick++;
         if (Tick % StepsPerPacket == 0) SendState();
         if (Tick % TicksPerSecond == 0)
-            foreach (var player in players) player.Arrivals = 0;
+            foreach (var player in players) player.Credit = Math.Min(player.Credit + CreditPerSecond, MostCredit);
     }
 
     void SendState()
@@ -134,7 +136,10 @@ public sealed class Room(Vocabulary vocabulary)
 
     // ---- what players send
 
-    /// <summary>Everything that a player sends comes in here. Bad or forbidden input is counted and has no other effect.</summary>
+    /// <summary>
+    /// Everything that a player sends comes in here. Bad or forbidden input is counted and has no other effect. Somebody who sends
+    /// <see cref="Refusal.TooMany"/> should be disconnected: messages are missing, so he and the room no longer agree.
+    /// </summary>
     public Refusal Receive(int number, ReadOnlySpan<byte> bytes, bool ordered)
     {
         var refusal = Take(Find(number), bytes, ordered);
@@ -145,8 +150,9 @@ public sealed class Room(Vocabulary vocabulary)
     Refusal Take(Player? player, ReadOnlySpan<byte> bytes, bool ordered)
     {
         if (player is null) return Refusal.NotAllowed;
-        player.Arrivals += ordered ? 6 : 1;
-        if (player.Arrivals > MostArrivals) return Refusal.TooMany;
+        int cost = ordered ? OrderedCost : 1;
+        if (player.Credit < cost) return Refusal.TooMany;
+        player.Credit -= cost;
         return ordered ? TakeMessage(player, bytes) : player.Stream.Receive(bytes, revision, objects, onlyFrom: player.Number);
     }
 

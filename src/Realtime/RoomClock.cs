@@ -1,27 +1,29 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// Guesses the room's tick from what arrives: the tick in a packet is as old as half of the way there and back. It never runs backwards, and
-/// follows small differences slowly, so that nothing drawn by it trembles.
+/// Guesses the room's tick from what arrives: the tick in a packet is as old as half of the way there and back. It counts the own steps and only
+/// now and then leaves one out or adds one, so that nothing timed by it trembles. It never runs backwards.
 /// </summary>
 sealed class RoomClock
 {
-    const double Follow = 0.02; // share of the difference taken over with each packet
-    const double Leap = 30; // ticks; a larger difference is taken over at once
+    const double Weight = 0.05; // of each new packet in the averages
+    const double Tolerance = 0.75; // ticks
+    const double Leap = 15; // ticks; a larger difference is taken over at once
 
-    double ahead; // of the room's tick before the own steps
+    int ahead; // of the room's tick before the own steps
     double journey; // ticks there and back
+    double error; // ticks by which the guess is behind, on average
     bool hasHeard;
 
     public uint Steps { get; private set; }
     public uint Tick { get; private set; }
 
-    public void Begin(uint roomTick) => (ahead, Tick) = (roomTick - (double)Steps, roomTick);
+    public void Begin(uint roomTick) => (ahead, Tick) = ((int)(roomTick - Steps), roomTick);
 
     public void Step()
     {
         Steps++;
-        Tick = Math.Max(Tick, (uint)Math.Max(0, Math.Round(Steps + ahead)));
+        Tick = Math.Max(Tick, (uint)(Steps + ahead));
     }
 
     /// <summary>A packet came that left at a tick of the room, which by then had heard of an own step.</summary>
@@ -29,9 +31,13 @@ sealed class RoomClock
     {
         if (confirmedStep == 0) return;
         double newJourney = Steps - confirmedStep;
-        journey = hasHeard ? journey + (newJourney - journey) * Follow : newJourney;
-        double difference = roomTick + journey / 2 - (Steps + ahead);
-        ahead += !hasHeard || Math.Abs(difference) > Leap ? difference : difference * Follow;
+        journey = hasHeard ? journey + (newJourney - journey) * Weight : newJourney;
+        double newError = roomTick + journey / 2 - (Steps + ahead);
+        error = hasHeard && Math.Abs(newError) < Leap ? error + (newError - error) * Weight : newError;
         hasHeard = true;
+        if (Math.Abs(error) < Tolerance) return;
+        int correction = Math.Abs(error) < Leap ? Math.Sign(error) : (int)error;
+        ahead += correction;
+        error -= correction;
     }
 }

@@ -17,6 +17,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
     readonly BitWriter writer = new(16 * 1024);
     readonly RoomClock clock = new();
     uint revision = 1;
+    bool isClosed;
     int slot;
     uint spawned; // number of the last object spawned from this slot
     Message begun;
@@ -31,6 +32,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
     /// <summary>The own number; 0 until the room's welcome.</summary>
     public int Number { get; private set; }
     public int Master { get; private set; }
+    public bool IsMaster => Number != 0 && Master == Number;
     public IReadOnlyList<Player> Players => players;
     public IReadOnlyList<Replica> Objects => objectList;
 
@@ -162,6 +164,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
 
     public void Receive(ReadOnlySpan<byte> bytes, bool ordered)
     {
+        if (isClosed) return;
         if (!ordered) Refused[(int)TakeState(bytes)]++;
         else if (held.Count > 0 || IsHeld && Number != 0) Hold(bytes);
         else Refused[(int)TakeMessage(bytes)]++;
@@ -176,7 +179,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
     /// <summary>Takes in what waited, as soon as nothing holds it any more.</summary>
     public void Resume()
     {
-        while (!IsHeld && held.TryDequeue(out var message)) Refused[(int)TakeMessage(message)]++;
+        while (!IsHeld && !isClosed && held.TryDequeue(out var message)) Refused[(int)TakeMessage(message)]++;
     }
 
     Refusal TakeState(ReadOnlySpan<byte> packet)
@@ -304,6 +307,9 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
         Called?.Invoke(new(replica, component, key, sender, arguments));
         return Refusal.None;
     }
+
+    /// <summary>The player left: whatever still arrives is nobody's business any more.</summary>
+    public void Close() => isClosed = true;
 
     // ---- helpers
 

@@ -43,7 +43,7 @@ sealed class StateStream(Link link, int slot)
     public void CountSent(Message message) => movesSent += Moves(message);
     public void CountReceived(Message message) => movesReceived += Moves(message);
 
-    static ushort Moves(Message message) =>
+    internal static ushort Moves(Message message) =>
         message is Message.Spawn or Message.Despawn or Message.Authority or Message.Words or Message.Release ? (ushort)1 : (ushort)0;
 
     /// <summary>Sends the changes of all objects that the player holds, or of all others.</summary>

@@ -42,7 +42,7 @@ public abstract class NetworkedComponent : Component
     /// <summary>The object is in the room and its state in place, on every peer.</summary>
     protected internal virtual void Spawned() { }
 
-    /// <summary>After every physics step, on every peer, while the component is active and enabled.</summary>
+    /// <summary>After every physics step, on every peer, while the component is active, enabled and started.</summary>
     protected internal virtual void NetworkTick() { }
 
     /// <summary>Somebody else holds the state authority now, or nobody. Every peer hears it before the new holder's first state.</summary>
@@ -83,7 +83,7 @@ public abstract class NetworkedComponent : Component
 
     /// <summary>Sends a call to its receivers; true when this peer is one of them, and so runs it at once.</summary>
     protected bool SendCall(string name, uint key, CallWriter arguments, PlayerRef receiver = default) =>
-        RemoteCalls.Send(this, State ?? throw NotSpawned(name), key, arguments, receiver);
+        RemoteCalls.Send(this, HasSpawned ? State! : throw NotSpawned(name), key, arguments, receiver);
 
     InvalidOperationException NotSpawned(string member) =>
         new($"{GetType().Name}.{member} was used while its object is in no room");

@@ -50,21 +50,22 @@ public static class RemoteCalls
     {
         var arguments = new CallReader(arrival.Arguments);
         var info = new CallInfo(new(arrival.Sender), IsLocal: false);
-        if (arrival.Replica is not { } replica)
-        {
-            NetworkedKind.Find(arrival.Component)?.RunRoomCall?.Invoke(arrival.Key, ref arguments, info);
-            return;
-        }
-        var target = RoomRunner.Find(replica.Id.Value);
-        if (target == null) return; // its object was destroyed here
-        var component = target.Components[(int)arrival.Component];
+        NetworkedComponent? component = null;
         try
         {
-            component.RunCall(arrival.Key, ref arguments, info);
+            if (arrival.Replica is { } replica)
+            {
+                var target = RoomRunner.Find(replica.Id.Value);
+                if (target == null) return; // it was destroyed here
+                component = target.Components[(int)arrival.Component];
+                component.RunCall(arrival.Key, ref arguments, info);
+            }
+            else NetworkedKind.Find(arrival.Component)?.RunRoomCall?.Invoke(arrival.Key, ref arguments, info);
         }
         catch (Exception fault)
         {
             Log.Fault(component, fault);
         }
+        if (arguments.Failed) RoomRunner.Peer!.Refused[(int)Refusal.Damaged]++;
     }
 }

@@ -29,7 +29,7 @@ public static class RoomRunner
 
     /// <summary>The player to whom objects of scenes belong, and whatever only one peer must do.</summary>
     public static PlayerRef Master => new(Peer?.Master ?? 0);
-    public static bool IsMaster => IsRunning && Master == LocalPlayer;
+    public static bool IsMaster => Peer is { IsMaster: true };
 
     /// <summary>Everybody in the room, in the order of their coming.</summary>
     public static IReadOnlyList<PlayerRef> Players => players;
@@ -84,7 +84,7 @@ public static class RoomRunner
             PlayerLeft?.Invoke(new(player.Number));
         };
         peer.Spawned += BuildArrived;
-        peer.Despawned += group => SayGoodbye(group, destroy: group.Root.Holder != peer.Number);
+        peer.Despawned += group => SayGoodbye(group, destroy: true);
         peer.AuthorityChanged += TellAuthorityChanged;
         peer.Called += RemoteCalls.Run;
         newConnection.Receive();
@@ -96,7 +96,7 @@ public static class RoomRunner
         if (connection is null) return;
         foreach (var networked in inOrder.ToArray())
             if (networked.Replica is { } replica && replica == replica.Group.Root) SayGoodbye(replica.Group, destroy: true);
-        connection.Dispose();
+        connection.Leave();
         connection = null;
         ownRoom = null;
         players.Clear();
@@ -134,9 +134,7 @@ public static class RoomRunner
     /// <summary>Takes an object out of the room and destroys it everywhere. Only its state authority can.</summary>
     public static void Despawn(NetworkedObject networked)
     {
-        if (networked.Replica is not { } replica || !networked.HasStateAuthority) return;
-        Peer!.Despawn(replica.Group);
-        networked.Object.Destroy();
+        if (networked.Replica is { } replica && networked.HasStateAuthority) Peer!.Despawn(replica.Group);
     }
 
     /// <summary>The object with this number, or null.</summary>
@@ -178,7 +176,7 @@ public static class RoomRunner
 
     internal static void Reset()
     {
-        connection?.Dispose();
+        connection?.Leave();
         connection = null;
         ownRoom = null;
         objects.Clear();
@@ -351,7 +349,7 @@ readonly struct NetworkTickHook : IHook
 {
     public static void Call(Component component)
     {
-        if (component.IsActiveAndEnabled) ((NetworkedComponent)component).NetworkTick();
+        if (component.IsStarted && component.IsActiveAndEnabled) ((NetworkedComponent)component).NetworkTick();
     }
 
     public static ref int Slot(Component component) => ref ((NetworkedComponent)component).TickSlot;

@@ -1,0 +1,142 @@
+using Kestrava.Realtime;
+
+namespace Kestrava.Engine.Tests.Rooms;
+
+/// <summary>One player of three sends cut, doubled, mutated and random packets, with correct heads. The other two must not notice.</summary>
+public class HostileTests
+{
+    const int Packets = 1_000_000;
+
+    static readonly ComponentForm car = new(1, "Car", [.. Enumerable.Repeat(new WordForm(32, IsFloat: true), 40), .. Enumerable.Repeat(new WordForm(9), 360)],
+        [new(11, "Horn", Senders.StateAuthority, Receivers.All), new(12, "Ask", Senders.Anyone, Receivers.StateAuthority)]);
+
+    readonly Vocabulary vocabulary = new();
+    readonly LocalRoom room;
+    readonly LocalConnection honest, witness;
+    readonly List<(byte[] Bytes, bool Ordered)> up = [], down = []; // what a real player sent and heard
+    readonly RoomPeer attacker;
+    readonly int attackerNumber;
+
+    public HostileTests()
+    {
+        vocabulary.Add(car);
+        room = new(vocabulary);
+        honest = room.Join("honest");
+        witness = room.Join("witness");
+        var road = new Recorder();
+        attacker = new(vocabulary, road);
+        attackerNumber = room.Room.Join(new Recorder { Onward = Hear }, "attacker", vocabulary.Edition);
+        road.Onward = (bytes, ordered) =>
+        {
+            up.Add((bytes, ordered));
+            room.Room.Receive(attackerNumber, bytes, ordered);
+        };
+
+        void Hear(byte[] bytes, bool ordered)
+        {
+            down.Add((bytes, ordered));
+            attacker.Receive(bytes, ordered);
+        }
+    }
+
+    sealed class Recorder : Link
+    {
+        public Action<byte[], bool> Onward = (_, _) => { };
+        public override void SendOrdered(ReadOnlySpan<byte> message) => Onward(message.ToArray(), true);
+        public override void SendState(ReadOnlySpan<byte> packet) => Onward(packet.ToArray(), false);
+    }
+
+    [Fact]
+    public void SpoiltPacketsDisturbNobody()
+    {
+        honest.Receive();
+        witness.Receive();
+        var cars = new[] { honest.Peer, witness.Peer, attacker }.Select(peer => (Peer: peer, Car: Spawn(peer))).ToArray();
+        for (int step = 0; step < 90; step++) Drive(step, cars);
+        attacker.Call(cars[0].Car.Id, 0, 12, [1, 2, 3]);
+        attacker.RequestAuthority(cars[0].Car.Id);
+
+        // one more peer takes the same rain, as a player would from a hostile host
+        var victim = new RoomPeer(vocabulary, new Recorder());
+        foreach (var (bytes, ordered) in down) victim.Receive(bytes, ordered);
+
+        var random = new Random(4);
+        var real = up.Concat(down).ToArray();
+        var (toRoom, toVictim) = (new Aim(up), new Aim(down));
+        long before = GC.GetTotalMemory(forceFullCollection: true);
+        for (int n = 0; n < Packets; n++)
+        {
+            var (bytes, ordered) = Spoil(real[random.Next(real.Length)], random);
+            if (random.Next(20) > 0) toRoom.Correct(bytes, ordered);
+            room.Room.Receive(attackerNumber, bytes, ordered);
+            toVictim.Correct(bytes, ordered);
+            victim.Receive(bytes, ordered);
+            if (n % 150 == 0)
+                for (int step = 0; step < 60; step++) room.Step(); // a second passes, so that he may send again
+            if (n % 10_000 == 0) honest.Receive();
+            if (n % 10_000 == 0) witness.Receive();
+        }
+        for (int n = 0; n < 15_000; n++) room.Room.Receive(attackerNumber, [], ordered: false);
+        long kept = GC.GetTotalMemory(forceFullCollection: true) - before;
+        for (int step = 1000; step < 1100; step++) Drive(step, cars[..2]);
+
+        Assert.InRange(kept, long.MinValue, 20_000_000);
+        Assert.All(Enum.GetValues<Refusal>(), reason => Assert.True(room.Room.Refused[(int)reason] > 0, $"nothing was refused as {reason}"));
+        var seen = witness.Peer.Find(cars[0].Car.Id)!;
+        Assert.Equal(honest.Number, seen.Holder);
+        Assert.Equal(cars[0].Car.Words, seen.Words);
+    }
+
+    static Replica Spawn(RoomPeer peer)
+    {
+        var group = peer.Prepare(1, [new(car)], peer.Number);
+        peer.Write(group.Root, 50, 1);
+        peer.Announce(group);
+        return group.Root;
+    }
+
+    void Drive(int step, (RoomPeer Peer, Replica Car)[] cars)
+    {
+        foreach (var (peer, replica) in cars)
+        {
+            for (int word = 0; word < 10; word++) peer.Write(replica, word, BitConverter.SingleToUInt32Bits(step + word));
+            peer.Step();
+        }
+        room.Step();
+        honest.Receive();
+        witness.Receive();
+    }
+
+    /// <summary>Keeps the numbers in the packet's head right, as a hostile client would, or nothing got past the first check.</summary>
+    sealed class Aim(List<(byte[] Bytes, bool Ordered)> before)
+    {
+        ushort number = 1000;
+        ushort moves = (ushort)before.Count(packet => packet.Ordered && Moves(packet.Bytes));
+
+        public void Correct(byte[] bytes, bool ordered)
+        {
+            if (ordered && Moves(bytes)) moves++;
+            if (!ordered && bytes.Length >= 10)
+            {
+                BitConverter.TryWriteBytes(bytes, ++number);
+                BitConverter.TryWriteBytes(bytes.AsSpan(6), moves);
+            }
+        }
+
+        static bool Moves(byte[] bytes) => bytes.Length > 0 && StateStream.Moves((Message)bytes[0]) > 0;
+    }
+
+    static (byte[], bool) Spoil((byte[] Bytes, bool Ordered) real, Random random)
+    {
+        byte[] bytes = [.. real.Bytes];
+        for (int i = random.Next(8); i > 0; i--) bytes[random.Next(bytes.Length)] = (byte)random.Next(256);
+        bytes = random.Next(8) switch
+        {
+            0 => bytes[..random.Next(bytes.Length)],
+            1 => [.. bytes, .. bytes],
+            2 => random.GetItems(bytes, bytes.Length),
+            _ => bytes,
+        };
+        return (bytes, random.Next(10) == 0 ? !real.Ordered : real.Ordered);
+    }
+}
