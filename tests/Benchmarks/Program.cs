@@ -1,1 +1,22 @@
+using Kestrava.Benchmarks.Engine;
+
+// dotnet run -c Release --project tests/Benchmarks            every measurement
+// dotnet run -c Release --project tests/Benchmarks -- hooks   some of them
+// Figures are medians of one run; where a limit is a ratio, both sides are measured in turn.
+var all = new Dictionary<string, Action>
+{
+    ["hooks"] = HookBenchmark.Run,
+    ["shift"] = ShiftBenchmark.Run,
+};
+
+foreach (string name in args.Length > 0 ? args : [.. all.Keys])
+{
+    if (!all.TryGetValue(name, out var run))
+    {
+        Console.Error.WriteLine($"There is no measurement \"{name}\"; there are: {string.Join(", ", all.Keys)}");
+        return 2;
+    }
+    Console.WriteLine($"\n{name}");
+    run();
+}
 return 0;

@@ -39,7 +39,7 @@ public abstract class Collider : Component
     /// <summary>The body that carries it; null for one that stands still.</summary>
     public Rigidbody? Body { get; private set; }
 
-    internal IReadOnlyList<RigidBodyShape> Shapes => shapes;
+    internal List<RigidBodyShape> Shapes => shapes;
     internal bool IsAttached => shapes.Count > 0;
     internal bool IsMover => Body != null || Object.Get<CharacterBody>() != null;
     internal virtual bool IsGround => false;

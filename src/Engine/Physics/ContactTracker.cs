@@ -72,7 +72,7 @@ sealed class ContactTracker
     {
         if (body.Tag is Collider collider) return collider;
         if (body.Tag is not Rigidbody carrier) return null;
-        foreach (var part in carrier.Colliders)
+        foreach (var part in carrier.ColliderList)
             foreach (var shape in part.Shapes)
                 if (shape.ShapeId == key.Key1 || shape.ShapeId == key.Key2) return part;
         return null;

@@ -30,6 +30,7 @@ public sealed class Rigidbody : Component
 
     internal Vector3 VelocityBefore; // the step
     internal RigidBody? Jitter => body;
+    internal List<Collider> ColliderList => colliders;
 
     public IReadOnlyList<Collider> Colliders => colliders;
 
