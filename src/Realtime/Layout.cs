@@ -31,4 +31,6 @@ public sealed class Layout
         for (int i = 0; i < components.Length; i++) components[i].Words.CopyTo(Words, FirstWord[i]);
         IndexBits = 32 - BitOperations.LeadingZeroCount((uint)count);
     }
+
+    public bool IsSameAs(Layout other) => Components.Select(component => component.Number).SequenceEqual(other.Components.Select(component => component.Number));
 }

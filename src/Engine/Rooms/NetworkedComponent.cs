@@ -11,7 +11,7 @@ namespace Kestrava.Engine.Rooms;
 ///     [Replicated, Characters(8)] public partial string OwnerId { get; set; }
 ///     [Replicated, Capacity(4)] public partial ReplicatedArray&lt;float&gt; Hinges { get; }
 ///
-///     protected internal override void Spawned() { if (HasStateAuthority) OwnerId = "ann"; }
+///     protected override void Spawned() { if (HasStateAuthority) OwnerId = "ann"; }
 ///
 ///     void Swing() { }                                       // on every peer, once in the frame that sees the change
 ///

@@ -241,7 +241,7 @@ public static class RoomRunner
     static bool Matches(List<NetworkedObject> parts, SpawnedGroup group)
     {
         bool matches = parts.Count == group.Parts.Length;
-        for (int i = 0; matches && i < parts.Count; i++) matches = LayoutOf(parts[i]).Components.SequenceEqual(group.Parts[i].Layout.Components);
+        for (int i = 0; matches && i < parts.Count; i++) matches = LayoutOf(parts[i]).IsSameAs(group.Parts[i].Layout);
         if (!matches) Log.Error($"\"{parts[0].Object.Name}\" has other components here than at its spawner and is left out");
         return matches;
     }

@@ -1,0 +1,128 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Engine.Tests.Rooms;
+
+/// <summary>A box that its holder pushes along, with a gauge on board that has a holder of its own.</summary>
+public partial class DrivenBox : NetworkedComponent
+{
+    [Replicated] public partial float Place { get; set; }
+
+    public static DrivenBox Only => SceneLoader.FindFirst<DrivenBox>()!;
+    public readonly List<string> Seen = [];
+    public int LongestPause;
+    int pause;
+
+    protected override void NetworkTick()
+    {
+        pause++;
+        if (HasStateAuthority) Place++;
+    }
+
+    protected override void AuthorityChanged() => Seen.Add(NetworkedObject.StateAuthority.ToString());
+
+    protected override void StateChanged(ReadOnlySpan<string> properties)
+    {
+        LongestPause = Math.Max(LongestPause, pause);
+        pause = 0;
+    }
+}
+
+[Detail]
+public partial class Gauge : NetworkedComponent
+{
+    [Replicated] public partial int Speed { get; set; }
+}
+
+/// <summary>Stands in the scene of every game.</summary>
+[GivesWay]
+public partial class SceneClock : NetworkedComponent
+{
+    [Replicated] public partial int Rounds { get; set; }
+}
+
+/// <summary>Several whole games share a room over a bad road.</summary>
+public sealed class TogetherTests : IDisposable
+{
+    readonly PeerTown town = new(RoadQuality.Everyday);
+
+    public void Dispose() => town.Dispose();
+
+    PeerWorld Enter(string name) => town.Enter(name, static () =>
+    {
+        RoomRunner.AddTemplate("box", static () =>
+        {
+            var box = new SceneObject("box");
+            box.Add<NetworkedObject>();
+            box.Add<DrivenBox>();
+            var gauge = new SceneObject("gauge", box);
+            gauge.Add<NetworkedObject>();
+            gauge.Add<Gauge>();
+            return box;
+        });
+        Templates.Build(static () =>
+        {
+            var clock = new SceneObject("clock");
+            clock.Add<NetworkedObject>(networked => networked.SceneKey = "clock");
+            clock.Add<SceneClock>();
+            return clock;
+        });
+    });
+
+    static bool HasBox() => SceneLoader.FindFirst<DrivenBox>() != null;
+    static bool DrivesBox() => DrivenBox.Only.HasStateAuthority;
+
+    [Fact]
+    public void TwoDriveInTurnAndNothingFreezes()
+    {
+        var (ann, bob) = (Enter("ann"), Enter("bob"));
+        town.Run(1);
+        ann.Do(static () => RoomRunner.Spawn("box"));
+        Assert.True(town.RunUntil(() => bob.Ask(HasBox)));
+
+        foreach (var (driver, next) in new[] { (ann, bob), (bob, ann) })
+        {
+            town.Run(1);
+            driver.Do(static () => DrivenBox.Only.NetworkedObject.ReleaseAuthority());
+            Assert.True(town.RunUntil(() => next.Ask(static () => DrivenBox.Only.NetworkedObject.StateAuthority.IsNone)));
+            next.Do(static () => DrivenBox.Only.NetworkedObject.RequestAuthority());
+            Assert.True(town.RunUntil(() => next.Ask(DrivesBox)));
+        }
+
+        var carl = Enter("carl");
+        Assert.True(town.RunUntil(() => carl.Ask(HasBox)));
+        town.Run(1);
+        var places = new[] { ann, bob, carl }.Select(world => world.Ask(static () => DrivenBox.Only.Place)).ToArray();
+        Assert.InRange(places[0] - places.Min(), 1, 30); // half a second behind at most
+        foreach (var world in new[] { ann, bob })
+        {
+            Assert.Equal("nobody player 2 nobody player 1", world.Ask(static () => string.Join(" ", DrivenBox.Only.Seen)));
+            Assert.InRange(world.Ask(static () => DrivenBox.Only.LongestPause), 1, 45); // ticks
+        }
+    }
+
+    [Fact]
+    public void WhoVanishesLeavesEverythingToTheOthers()
+    {
+        var (ann, bob) = (Enter("ann"), Enter("bob"));
+        town.Run(1);
+        ann.Do(static () => SceneLoader.FindFirst<SceneClock>()!.Rounds = 7);
+        ann.Do(static () => RoomRunner.Spawn("box", static box => box.Object.FindInChildren<Gauge>()!.Speed = 88));
+        Assert.True(town.RunUntil(() => bob.Ask(HasBox)));
+        town.Vanish(ann);
+
+        Assert.True(town.RunUntil(() => bob.Ask(static () => RoomRunner.IsMaster && SceneLoader.FindFirst<SceneClock>()!.HasStateAuthority)));
+        Assert.Equal(7, bob.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.Rounds));
+        bob.Do(static () => DrivenBox.Only.NetworkedObject.RequestAuthority());
+        Assert.True(town.RunUntil(() => bob.Ask(DrivesBox)));
+        Assert.Equal((88, false), bob.Ask(static () =>
+        {
+            var gauge = DrivenBox.Only.Object.FindInChildren<Gauge>()!;
+            return (gauge.Speed, gauge.HasStateAuthority);
+        }));
+        bob.Do(static () => RoomRunner.Despawn(DrivenBox.Only.NetworkedObject));
+        Assert.False(bob.Ask(HasBox));
+    }
+}

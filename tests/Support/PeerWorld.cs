@@ -1,0 +1,142 @@
+using System.Reflection;
+using System.Runtime.CompilerServices;
+using System.Runtime.Loader;
+using Kestrava.Engine;
+using Kestrava.Engine.Rooms;
+using Kestrava.Realtime;
+
+namespace Kestrava.Tests;
+
+/// <summary>
+/// Several whole games in one room and one process. Each has static fields of its own, so tests speak to a game through static lambdas, which run
+/// inside it:
+/// <code>
+/// using var town = new PeerTown(RoadQuality.Everyday);
+/// var (ann, bob) = (town.Enter("ann"), town.Enter("bob"));
+/// ann.Do(static () => RoomRunner.Spawn("car"));
+/// town.Run(seconds: 1);
+/// Assert.Equal(1, bob.Ask(static () => CountCars()));
+/// </code>
+/// </summary>
+public sealed class PeerTown(RoadQuality quality = default) : IDisposable
+{
+    readonly List<PeerWorld> worlds = [];
+
+    /// <summary>The room; there is none before the first player.</summary>
+    public LocalRoom Room { get; private set; } = null!;
+
+    /// <summary>Starts a game, prepares it, such as by adding templates, and lets it join.</summary>
+    public PeerWorld Enter(string userId, Action? prepare = null)
+    {
+        var world = new PeerWorld();
+        if (prepare is not null) world.Do(prepare);
+        Room ??= new(world.Ask(static () => NetworkedKind.Vocabulary), quality);
+        world.Connection = Room.Join(userId);
+        world.Do(static (Connection connection) => RoomRunner.Join(connection), world.Connection);
+        worlds.Add(world);
+        return world;
+    }
+
+    /// <summary>Gone without a word, as when a program is killed.</summary>
+    public void Vanish(PeerWorld world)
+    {
+        worlds.Remove(world);
+        world.Connection.Leave();
+        world.Dispose();
+    }
+
+    /// <summary>Frames of one tick each, everybody in turn.</summary>
+    public void Run(double seconds)
+    {
+        for (int frame = 0; frame < Math.Round(seconds * 60); frame++)
+        {
+            foreach (var world in worlds) world.Do(static () => GameLoop.Step(1 / 60f));
+            Room.Step();
+        }
+    }
+
+    /// <summary>Runs until something is so; false when it takes longer than the given time.</summary>
+    public bool RunUntil(Func<bool> isSo, double mostSeconds = 5)
+    {
+        for (int frame = 0; frame < mostSeconds * 60; frame++)
+        {
+            if (isSo()) return true;
+            Run(1 / 60.0);
+        }
+        return isSo();
+    }
+
+    public void Dispose()
+    {
+        foreach (var world in worlds) world.Dispose();
+        worlds.Clear();
+    }
+}
+
+/// <summary>One whole game with static fields of its own. What goes in and out must be plain data or belong to the room's protocol.</summary>
+public sealed class PeerWorld : IDisposable
+{
+    readonly Copies copies = new();
+    readonly SynchronizationContext? mainThread;
+
+    public PeerWorld()
+    {
+        copies.LoadWithReferences(typeof(PeerWorld).Assembly.GetName());
+        Do(GameLoop.Begin);
+        mainThread = Ask(static () => SynchronizationContext.Current);
+    }
+
+    public LocalConnection Connection { get; internal set; } = null!;
+
+    public void Do(Action action) => Call(action);
+    public void Do<T>(Action<T> action, T argument) => Call(action, argument);
+    public TResult Ask<TResult>(Func<TResult> question) => (TResult)Call(question)!;
+    public TResult Ask<T, TResult>(Func<T, TResult> question, T argument) => (TResult)Call(question, argument)!;
+
+    public void Dispose() => copies.Unload();
+
+    object? Call(Delegate code, params object?[] arguments)
+    {
+        var before = SynchronizationContext.Current;
+        SynchronizationContext.SetSynchronizationContext(mainThread);
+        try
+        {
+            var twin = copies.TwinOf(code.Method);
+            var owner = twin.IsStatic ? null : Activator.CreateInstance(twin.DeclaringType!, nonPublic: true); // static lambdas live in a class without fields
+            return twin.Invoke(owner, BindingFlags.DoNotWrapExceptions, null, arguments, null);
+        }
+        finally
+        {
+            SynchronizationContext.SetSynchronizationContext(before);
+        }
+    }
+
+    /// <summary>The game's libraries once more; everything below them is shared.</summary>
+    sealed class Copies() : AssemblyLoadContext("peer", isCollectible: true)
+    {
+        static readonly string protocol = typeof(Room).Assembly.GetName().Name!;
+
+        protected override Assembly? Load(AssemblyName name)
+        {
+            string path = Path.Combine(AppContext.BaseDirectory, $"{name.Name}.dll");
+            return name.Name!.StartsWith("Kestrava") && name.Name != protocol ? LoadFromAssemblyPath(path) : null;
+        }
+
+        /// <summary>All at once, so that every networked type is known before the first message.</summary>
+        public void LoadWithReferences(AssemblyName name)
+        {
+            if (!name.Name!.StartsWith("Kestrava") || name.Name == protocol || Assemblies.Any(copy => copy.GetName().Name == name.Name)) return;
+            var copy = LoadFromAssemblyName(name);
+            foreach (var reference in copy.GetReferencedAssemblies()) LoadWithReferences(reference);
+            RuntimeHelpers.RunModuleConstructor(copy.ManifestModule.ModuleHandle);
+        }
+
+        /// <summary>The same method in this copy of the code.</summary>
+        public MethodBase TwinOf(MethodInfo method)
+        {
+            if (!method.IsStatic && method.DeclaringType!.GetFields(BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public).Length > 0)
+                throw new ArgumentException("The lambda uses variables from outside: make it static and hand them over as an argument");
+            return LoadFromAssemblyName(method.Module.Assembly.GetName()).ManifestModule.ResolveMethod(method.MetadataToken)!;
+        }
+    }
+}
