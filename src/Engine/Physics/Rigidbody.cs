@@ -133,6 +133,18 @@ public sealed class Rigidbody : Component
     public Vector3 WorldCentreOfMass => Position + Vector3.Transform(CentreOfMass, Rotation);
     public bool IsSleeping => body is { IsActive: false };
 
+    /// <summary>The body's own axes in its true pose.</summary>
+    public Vector3 Right => Vector3.Transform(Vector3.UnitX, Rotation);
+    public Vector3 Up => Vector3.Transform(Vector3.UnitY, Rotation);
+    public Vector3 Forward => Vector3.Transform(Vector3.UnitZ, Rotation);
+
+    /// <summary>How heavy the body feels to a push at a point along a direction.</summary>
+    public float EffectiveMass(Vector3 point, Vector3 direction)
+    {
+        var arm = Vector3.Cross(point - WorldCentreOfMass, direction);
+        return 1 / (1 / mass + Vector3.Dot(arm, TurnBy(arm)));
+    }
+
     public Vector3 VelocityAt(Vector3 point) => Velocity + Vector3.Cross(AngularVelocity, point - WorldCentreOfMass);
 
     public void Teleport(Vector3 newPosition, Quaternion newRotation)
@@ -374,7 +386,11 @@ public sealed class Rigidbody : Component
             PlaceBody(); // exactly, so that rounding does not add up
             return;
         }
-        if (IsSleeping) return;
+        if (IsSleeping)
+        {
+            Velocity = AngularVelocity = Vector3.Zero; // what was left when it fell asleep
+            return;
+        }
         rotation = body!.Orientation.ToQuaternion();
         position = PhysicsWorld.ToScene(body.Position) - Vector3.Transform(centre, rotation);
         Transform.SetPose(position, rotation);

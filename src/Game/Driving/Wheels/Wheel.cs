@@ -1,0 +1,280 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>
+/// One wheel on a strut. Its object stands at the top of the strut, turned by the toe. The driving pipeline writes torques and the steering angle;
+/// after it, on the same physics step, the wheel finds the ground and pushes the car.
+/// </summary>
+[ExecutionOrder(100)]
+public sealed class Wheel : Component
+{
+    const float LookAbove = 0.25f;      // m; the ray begins above the strut, so that a pressed-in wheel still sees the ground
+    const float Extending = 4;          // m/s, how fast the strut stretches in the air
+
+    // strut
+    const float StopZone = 0.15f;       // last share of the travel, with the bump stop
+    const float StopStiffness = 4;      // of the bump stop, in springs
+    const float DeepRebound = 8;        // growth of the rebound damping towards full compression, so that a landing does not bounce
+    const float DeepFrom = 0.4f;
+
+    // tyre
+    const int Substeps = 8;
+    const float ForwardRelaxation = 0.13f, SideRelaxation = 0.15f;             // m rolled until a slip has settled
+    const float ForwardBristles = 0.15f, SideBristles = 0.12f;                 // slip per m/s, near standstill
+    const float SideBudget = 0.64f, SideBudgetGrowth = 0.3f;                   // share of the curve's peak that a tyre holds sideways, and how grip moves it
+    const float LoadSensitivity = 0.05f;                                       // side grip lost when the load doubles
+    const float CirclePower = 0.64f, CircleEnd = 0.95f, CircleForward = 0.8f;  // what braking and driving take from the side, and the other way round
+    const float CamberThrust = 0.08f, BestCamber = 0.05f, CamberLoss = 4;      // slip per radian of lean; the best lean; grip lost away from it
+    const float RollShare = 0.4f;                                              // of the body's roll that leans the wheel
+    const float SideForceHeight = 0.2f;                                        // 0 at the ground, 1 at the height of the mass centre
+    const float YawDamping = 0.012f;                                           // s; steadies the car at speed
+
+    // spin
+    const float RollingResistance = 30;            // N m
+    const float HoldFactor = 5, HoldSpeed = 1.2f;  // rolling and brake torque count more near standstill
+    const float StandHold = 0.45f, StandSpeed = 0.35f; // without drive a car stands on slopes up to the arc sine of this
+    const float Overspin = 22;                     // m/s that a driven rim may run ahead of the car
+    const float AntiLock = 0.5f, AntiLockSide = 90; // slip that braking may use, and how much less in a bend
+    const float SkidSlip = 0.22f;
+    const float MostPropPush = 2;                  // m/s that a tyre gives a loose thing under it in one step
+
+    [Needed] public Rigidbody Body = null!;
+    public bool IsRight;
+    public int WheelCount = 4;
+
+    /// <summary>Off for cars that another peer drives: the wheel then pushes nothing.</summary>
+    public bool Simulates = true;
+
+    // ---- written by the car's values
+
+    public float Radius = 0.33f, Width = 0.235f;   // m
+    public float Mass = 30;                         // kg
+    public float Camber;                            // degrees; negative leans either wheel inwards
+    public float SpringMaxLength = 0.35f;           // m of travel
+    public float SpringMaxForce = 18000;            // N at full travel
+    public float BumpRate = 3000, ReboundRate = 3200; // N s/m
+    public TyreDirection Forward = new() { LoadFactor = 0.7f, Grip = 1, Stiffness = 2.7f };
+    public TyreDirection Side = new() { LoadFactor = 1.3f, Grip = 0.97f, Stiffness = 1.17f };
+    public float FrictionCircleStrength = 0.35f;
+    public readonly FrictionCurve Curve = new();
+
+    // ---- written by the driving pipeline on every physics step
+
+    public float MotorTorque, BrakeTorque;          // N m
+    public float SteerAngle;                        // degrees, positive to the right
+    /// <summary>kg m² that the engaged gear adds to the wheel; 0 with an open clutch.</summary>
+    public float DrivelineInertia;
+    /// <summary>A brake torque from here on means to lock the wheel; below it, the anti-lock works.</summary>
+    public float LockingTorque = float.PositiveInfinity;
+
+    // ---- what it does
+
+    public bool IsGrounded { get; private set; }
+    public Collider? HitCollider { get; private set; }
+    public Vector3 HitPoint { get; private set; }
+    public Vector3 HitNormal { get; private set; }
+    /// <summary>What the ground under it is made of.</summary>
+    public byte HitSurface { get; private set; }
+    /// <summary>Without the damper's share, which jumps with every bump.</summary>
+    public float SpringForce { get; private set; }
+    public float SpringLength { get; private set; }
+    /// <summary>Newtons on the ground.</summary>
+    public float Load { get; private set; }
+    public float AngularVelocity { get; set; }      // rad/s
+    public float Rpm => AngularVelocity * (30 / MathF.PI);
+    public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
+
+    protected override void Created() => SpringLength = SpringMaxLength;
+
+    protected override void PhysicsStep()
+    {
+        if (!Simulates || Body.IsSleeping && MotorTorque == 0) return;
+        if (MotorTorque != 0) Body.Wake();
+        var up = Body.Up;
+        FindGround(up);
+        if (IsGrounded) PressStrut(up);
+        if (Load < 1) TurnFreely();
+        else Roll(up);
+    }
+
+    void FindGround(Vector3 up)
+    {
+        var top = Transform.Position;
+        float reach = LookAbove + SpringMaxLength + Radius;
+        IsGrounded = PhysicsWorld.Raycast(top + up * LookAbove, -up, reach, out var hit, GroundLayers, except: Body);
+        if (!IsGrounded)
+        {
+            HitCollider = null;
+            SpringLength = MathF.Min(SpringMaxLength, SpringLength + Extending * Clock.FixedStep);
+            SpringForce = Load = 0;
+            return;
+        }
+        (HitCollider, HitPoint, HitSurface) = (hit.Collider, hit.Point, hit.Surface);
+        HitNormal = Vector3.Dot(hit.Normal, up) < 0 ? -hit.Normal : hit.Normal;
+        SpringLength = Math.Clamp(hit.Distance - LookAbove - Radius, 0, SpringMaxLength);
+    }
+
+    // people and loose props are no ground
+    const int GroundLayers = 1 << Layers.Default | 1 << Layers.Car;
+
+    /// <summary>Spring, damper and bump stop. The damper is solved for the end of the step, so no value can make it explode.</summary>
+    void PressStrut(Vector3 up)
+    {
+        float step = Clock.FixedStep;
+        float stiffness = SpringMaxForce / SpringMaxLength, compression = SpringMaxLength - SpringLength;
+        float intoStop = compression - (1 - StopZone) * SpringMaxLength;
+        SpringForce = stiffness * (compression + MathF.Max(0, intoStop) * StopStiffness);
+
+        float closing = -Vector3.Dot(VelocityOverGround(), HitNormal) / MathF.Max(Vector3.Dot(HitNormal, up), 0.3f);
+        float mass = Body.EffectiveMass(HitPoint, HitNormal);
+        float deep = MathF.Max(0, compression / SpringMaxLength - DeepFrom);
+        float damping = closing > 0 ? BumpRate : ReboundRate * (1 + DeepRebound * deep);
+        float force = SpringForce + damping / (1 + damping * step / mass) * closing;
+        float beyond = compression + closing * step - SpringMaxLength;
+        if (beyond > 0) force = MathF.Max(force, mass * beyond / (step * step) * 0.5f); // stopped within the step
+        Load = MathF.Max(force, 0);
+    }
+
+    Vector3 VelocityOverGround()
+    {
+        var ground = HitCollider == null ? null : HitCollider.Body;
+        return Body.VelocityAt(HitPoint) - (ground != null ? ground.VelocityAt(HitPoint) : Vector3.Zero);
+    }
+
+    void TurnFreely()
+    {
+        Forward.Slip = Side.Slip = Forward.Force = Side.Force = Side.Speed = 0;
+        Forward.Speed = Vector3.Dot(Body.Velocity, Body.Forward);
+        Spin(MotorTorque, BrakeTorque, Forward.Speed, Inertia, Clock.FixedStep);
+    }
+
+    float Inertia => Mass * Radius * Radius + DrivelineInertia;
+
+    void Roll(Vector3 up)
+    {
+        var heading = Vector3.Transform(Transform.Forward, Quaternion.CreateFromAxisAngle(up, SteerAngle * Maths.Radians));
+        var side = Vector3.Normalize(Vector3.Cross(HitNormal, heading));
+        var forward = Vector3.Cross(side, HitNormal);
+        var velocity = VelocityOverGround();
+        Forward.Speed = Vector3.Dot(velocity, forward);
+        Side.Speed = Vector3.Dot(velocity, side);
+
+        float lean = (IsRight ? Camber : -Camber) * Maths.Radians + RollShare * Vector3.Dot(up, side); // positive to the right
+        SolveTyre(lean);
+        PushCar(up, forward, side);
+    }
+
+    /// <summary>Slips, forces and spin depend on each other so tightly that a step is cut into eight.</summary>
+    void SolveTyre(float lean)
+    {
+        float h = Clock.FixedStep / Substeps, inertia = Inertia, mass = Body.Mass / WheelCount;
+        float ux = Forward.Speed, uy = Side.Speed;
+        float forwardBefore = Forward.Force, sideBefore = Side.Force, forwardSum = 0, sideSum = 0;
+        var tyre = new Hold(this, mass * 9.81f, lean);
+
+        for (int i = 0; i < Substeps; i++)
+        {
+            // slips follow their steady value over a length rolled; at standstill they count distance, like a spring
+            float rim = AngularVelocity * Radius, fast = MathF.Max(MathF.Abs(ux), MathF.Abs(rim));
+            float a = h / ForwardRelaxation, b = h / SideRelaxation;
+            Forward.Slip = Math.Clamp((Forward.Slip + a * (rim - ux)) / (1 + a * fast), -1, 1);
+            Side.Slip = Math.Clamp((Side.Slip - b * uy) / (1 + b * MathF.Sqrt(ux * ux + uy * uy)), -1, 1);
+
+            float calm = 1 / (1 + fast * fast);
+            var (along, across) = tyre.Force(
+                Forward.Slip + ForwardBristles * calm * (rim - ux), Side.Slip - SideBristles * calm * uy + CamberThrust * lean);
+            Spin(MotorTorque - along * Radius, LimitBrake(fast), ux, inertia, h);
+
+            // the car answers within the step too: by what changed since the last one, shared by the wheels
+            ux += h * (along - forwardBefore) / mass;
+            uy += h * (across - sideBefore) / mass;
+            forwardSum += along;
+            sideSum += across;
+        }
+        Forward.Force = forwardSum / Substeps;
+        Side.Force = sideSum / Substeps;
+    }
+
+    /// <summary>Keeps the slip before the curve's peak, in a bend well before.</summary>
+    float LimitBrake(float fast)
+    {
+        if (BrakeTorque >= LockingTorque || fast <= 2) return BrakeTorque;
+        float across = Side.Slip * Side.Stiffness, room = AntiLock / MathF.Sqrt(1 + across * across * AntiLockSide);
+        return BrakeTorque * Maths.Clamp01((room - MathF.Abs(Forward.Slip) * Forward.Stiffness) / (0.3f * room));
+    }
+
+    /// <summary>Turns the wheel: free torque first, then friction, which can stop it but not reverse it.</summary>
+    void Spin(float torque, float brake, float groundSpeed, float inertia, float seconds)
+    {
+        if (MotorTorque != 0)
+        {
+            float ahead = (AngularVelocity * Radius - groundSpeed) * MathF.Sign(MotorTorque);
+            torque -= MotorTorque * Maths.Clamp01((ahead - Overspin) * 0.2f);
+        }
+        float turning = AngularVelocity + seconds * torque / inertia;
+        float resistance = brake + RollingResistance;
+        if (MotorTorque == 0)
+        {
+            float slow = MathF.Abs(groundSpeed);
+            resistance *= 1 + (HoldFactor - 1) * Maths.Clamp01(3 - 2 * slow / HoldSpeed);
+            resistance = MathF.Max(resistance, StandHold * Load * Radius * Maths.Clamp01(3 - 2 * slow / StandSpeed));
+        }
+        AngularVelocity = Maths.MoveTowards(turning, 0, seconds * resistance / inertia);
+    }
+
+    void PushCar(Vector3 up, Vector3 forward, Vector3 side)
+    {
+        var along = HitNormal * Load + forward * Forward.Force;
+        var across = side * Side.Force;
+        float height = Vector3.Dot(Body.WorldCentreOfMass - HitPoint, up);
+        Body.AddForceAt(along, HitPoint);
+        Body.AddForceAt(across, HitPoint + up * (height * SideForceHeight));
+        Body.AddTorque(HitNormal * (-YawDamping * Load * MathF.Abs(Forward.Speed) * Vector3.Dot(Body.AngularVelocity, HitNormal)));
+
+        if (HitCollider == null || HitCollider.Body == null || HitCollider.Body.IsKinematic) return;
+        var answer = -(along + across) * Clock.FixedStep;
+        float most = HitCollider.Body.Mass * MostPropPush;
+        HitCollider.Body.AddImpulseAt(answer.Length() > most ? answer * (most / answer.Length()) : answer, HitPoint);
+    }
+
+    /// <summary>The tyre's law, with what stays the same within a step worked out once.</summary>
+    readonly struct Hold
+    {
+        readonly Wheel wheel;
+        readonly float forwardScale, sideScale, sideLoad, budget, circle, lean;
+
+        public Hold(Wheel wheel, float usualLoad, float lean)
+        {
+            this.wheel = wheel;
+            this.lean = lean;
+            sideScale = wheel.Side.LoadFactor * wheel.Side.Grip;
+            forwardScale = wheel.Load * wheel.Forward.LoadFactor * wheel.Forward.Grip;
+            sideLoad = wheel.Load * (1 - LoadSensitivity * Math.Clamp(wheel.Load / usualLoad - 1, -1, 3));
+            budget = SideBudget * wheel.Curve.D * MathF.Pow(MathF.Max(sideScale, 0.01f), SideBudgetGrowth);
+            circle = CirclePower * wheel.FrictionCircleStrength / MathF.Max(1 - wheel.FrictionCircleStrength, 0.05f);
+        }
+
+        /// <summary>Slips in, newtons out.</summary>
+        public (float Along, float Across) Force(float forwardSlip, float sideSlip)
+        {
+            var curve = wheel.Curve;
+            float x = MathF.Abs(forwardSlip) * wheel.Forward.Stiffness, y = MathF.Abs(sideSlip) * wheel.Side.Stiffness;
+            float slopeX = curve.SlopeTo(x), slopeTogether = curve.SlopeTo(MathF.Sqrt(x * x + y * y));
+
+            float used = x >= curve.Peak ? 1 : slopeX * x / curve.D;
+            float leftForSide = MathF.Pow(1 - CircleEnd * used * used, circle);
+            float leftForForward = MathF.Pow(MathF.Min(slopeTogether / slopeX, 1), circle * CircleForward);
+
+            float side = sideScale * curve.SlopeTo(y) * wheel.Side.Stiffness * sideSlip;
+            float offBest = lean * MathF.Sign(sideSlip) - BestCamber;
+            float full = side / (budget * MathF.Max(1 - CamberLoss * offBest * offBest, 0.5f));
+            side /= MathF.Sqrt(MathF.Sqrt(1 + full * full * full * full)); // keeps the slope, ends at the budget
+            return (forwardScale * slopeX * wheel.Forward.Stiffness * forwardSlip * leftForForward, sideLoad * side * leftForSide);
+        }
+    }
+}
