@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Kestrava.Realtime;
 
 /// <summary>One side's copy of a replicated object: its words, and when each of them last changed.</summary>
@@ -44,9 +46,8 @@ public sealed class Replica
     internal void WriteChanges(BitWriter writer, uint since)
     {
         int expected = 0;
-        for (int i = 0; i < ChangedAt.Length; i++)
+        for (int i = NextChange(0, since); i < ChangedAt.Length; i = NextChange(i + 1, since))
         {
-            if (ChangedAt[i] <= since) continue;
             writer.Write(i != expected);
             if (i != expected) writer.Write((uint)i, Layout.IndexBits);
             writer.Write(Words[i], Layout.Words[i].Bits);
@@ -54,6 +55,15 @@ public sealed class Replica
         }
         writer.Write(true);
         writer.Write((uint)ChangedAt.Length, Layout.IndexBits); // an address behind the last word ends the list
+    }
+
+    /// <summary>The next word that changed after a revision. Most did not, so whole blocks are passed over at once.</summary>
+    int NextChange(int from, uint since)
+    {
+        var limit = new Vector<uint>(since);
+        while (from + Vector<uint>.Count <= ChangedAt.Length && !Vector.GreaterThanAny(new Vector<uint>(ChangedAt, from), limit)) from += Vector<uint>.Count;
+        while (from < ChangedAt.Length && ChangedAt[from] <= since) from++;
+        return from;
     }
 }
 

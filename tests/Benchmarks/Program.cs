@@ -1,4 +1,5 @@
 using Kestrava.Benchmarks.Engine;
+using Kestrava.Benchmarks.Rooms;
 
 // dotnet run -c Release --project tests/Benchmarks            every measurement
 // dotnet run -c Release --project tests/Benchmarks -- hooks   some of them
@@ -7,6 +8,7 @@ var all = new Dictionary<string, Action>
 {
     ["hooks"] = HookBenchmark.Run,
     ["shift"] = ShiftBenchmark.Run,
+    ["rooms"] = RoomBenchmark.Run,
 };
 
 foreach (string name in args.Length > 0 ? args : [.. all.Keys])
