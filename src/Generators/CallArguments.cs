@@ -8,12 +8,12 @@ static class CallArguments
     public static string Write(ITypeSymbol type, string value, out ITypeSymbol? unknown)
     {
         unknown = null;
-        if (type.SpecialType == SpecialType.System_String) return $"call.Write({value}); ";
+        if (type.SpecialType == SpecialType.System_String) return $"__call.Write({value}); ";
         if (!HasText(type))
         {
             var map = new WordMap(type, value: value);
             unknown = map.Unknown;
-            return string.Concat(map.Words.Select(word => $"call.Write({word.Make}); "));
+            return string.Concat(map.Words.Select(word => $"__call.Write({word.Make}); "));
         }
         string written = "";
         foreach (var member in StructMembers.Of(type))
@@ -27,14 +27,14 @@ static class CallArguments
     /// <summary>Members are read in the order in which they were written.</summary>
     public static string Read(ITypeSymbol type)
     {
-        if (type.SpecialType == SpecialType.System_String) return "arguments.Text()";
-        if (type.SpecialType == SpecialType.System_Single) return "arguments.Float()";
+        if (type.SpecialType == SpecialType.System_String) return "__arguments.Text()";
+        if (type.SpecialType == SpecialType.System_Single) return "__arguments.Float()";
         if (type.TypeKind == TypeKind.Struct && type.SpecialType == SpecialType.None)
             return $"new {type.FullName()} {{ {string.Join(", ", StructMembers.Of(type).Select(member => $"{member.Symbol.Name} = {Read(member.Type)}"))} }}";
         string read = new WordMap(type).Read;
         return read.Contains("words[1]")
-            ? read.Replace("words[0]", "arguments.Word()").Replace("words[1]", "arguments.Word()")
-            : read.Replace("words[0]", "arguments.Word()");
+            ? read.Replace("words[0]", "__arguments.Word()").Replace("words[1]", "__arguments.Word()")
+            : read.Replace("words[0]", "__arguments.Word()");
     }
 
     static bool HasText(ITypeSymbol type) =>

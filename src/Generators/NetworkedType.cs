@@ -59,15 +59,15 @@ sealed class NetworkedType
         if (property.Type is INamedTypeSymbol { TypeArguments.Length: > 0 } generic && generic.PlainName() is { } kind && kind.StartsWith(Known.Rooms + ".Replicated"))
             AddCollection(property, generic, isOwn);
         else if (property.Type.SpecialType == SpecialType.System_String) AddText(property, isOwn);
-        else AddValue(property, replicated, isOwn);
+        else AddValue(property, isOwn);
 
         properties.Add($"new(\"{name}\", {first}, {wordCount - first})");
         if (isOwn && replicated.Setting<string>("OnChanged") is { } handler) handlers.Add($"case \"{name}\": {handler}(); break;");
     }
 
-    void AddValue(IPropertySymbol property, AttributeData replicated, bool isOwn)
+    void AddValue(IPropertySymbol property, bool isOwn)
     {
-        var map = new WordMap(property.Type, property, replicated.Setting<int>("Bits"), replicated.Setting<float>("Step"));
+        var map = new WordMap(property.Type, property);
         int first = AddWords(map, property);
         if (!isOwn) return;
         int count = map.Words.Count;
@@ -171,7 +171,7 @@ sealed class NetworkedType
             if (parameter.Type.PlainName() == Known.CallInfo)
             {
                 arguments.Add($"new(global::{Known.Rooms}.RoomRunner.LocalPlayer, true)");
-                taken.Add("info");
+                taken.Add("__info");
                 continue;
             }
             parameters.Add($"{parameter.Type.ToDisplayString(withNull)} {parameter.Name}");
@@ -183,17 +183,17 @@ sealed class NetworkedType
         }
         string receiver = to == OnePlayer ? ", receiver" : "";
         string send = method.IsStatic
-            ? $"global::{Known.Rooms}.RemoteCalls.Send({Number}u, {key}u, call{receiver})"
-            : $"SendCall(\"{sender}\", {key}u, call{receiver})";
+            ? $"global::{Known.Rooms}.RemoteCalls.Send({Number}u, {key}u, __call{receiver})"
+            : $"SendCall(\"{sender}\", {key}u, __call{receiver})";
         members.AppendLine($$"""
                 public {{(method.IsStatic ? "static " : "")}}void {{sender}}({{string.Join(", ", parameters)}})
                 {
-                    var call = global::{{Known.Rooms}}.CallWriter.Begin();
+                    var __call = global::{{Known.Rooms}}.CallWriter.Begin();
                     {{writes}}
                     if ({{send}}) {{method.Name}}({{string.Join(", ", arguments)}});
                 }
             """);
-        runs.Add($"case {key}u: {{ {reads}if (!arguments.Failed) {method.Name}({string.Join(", ", taken)}); break; }}");
+        runs.Add($"case {key}u: {{ {reads}if (!__arguments.Failed) {method.Name}({string.Join(", ", taken)}); break; }}");
     }
 
     // ---- the whole
@@ -207,9 +207,17 @@ sealed class NetworkedType
         string form = $"new({Number}u, \"{name}\", [{string.Join(", ", words)}], [{string.Join(", ", calls)}])"
             + $" {{ GivesWay = {Flag("GivesWay")}, IsDetail = {Flag("Detail")} }}";
         bool runsRoomCalls = !isComponent && runs.Count > 0;
+        if (!IsVisible(type)) Report(Problems.Hidden, type, type.Name);
         string registration = type.IsAbstract && !type.IsStatic && !runsRoomCalls || type.IsGenericType ? ""
             : $"global::{Known.Rooms}.NetworkedKind.Register(typeof({type.FullName()}), {form}, [{string.Join(", ", properties)}]{(runsRoomCalls ? $", {type.FullName()}.RunRoomCall" : "")});";
         return new(name, members.Length == 0 ? "" : Wrap(), registration, new(problems));
+    }
+
+    static bool IsVisible(ITypeSymbol? level)
+    {
+        for (; level is not null; level = level.ContainingType)
+            if (level.DeclaredAccessibility is Microsoft.CodeAnalysis.Accessibility.Private or Microsoft.CodeAnalysis.Accessibility.Protected) return false;
+        return true;
     }
 
     string Flag(string attribute)
@@ -221,12 +229,12 @@ sealed class NetworkedType
 
     void AddDispatchers()
     {
-        string reader = $"ref global::{Known.Rooms}.CallReader arguments, global::{Known.Rooms}.CallInfo info";
+        string reader = $"ref global::{Known.Rooms}.CallReader __arguments, global::{Known.Rooms}.CallInfo __info";
         if (handlers.Count > 0)
             members.AppendLine($"    protected override void RunChangeHandler(string property) {{ switch (property) {{ {string.Join(" ", handlers)} default: base.RunChangeHandler(property); break; }} }}");
         if (runs.Count == 0) return;
-        string otherwise = isComponent ? "default: base.RunCall(key, ref arguments, info); break; " : "";
-        members.AppendLine($"    {(isComponent ? "protected override void RunCall" : "internal static void RunRoomCall")}(uint key, {reader}) {{ switch (key) {{ {string.Join(" ", runs)} {otherwise}}} }}");
+        string otherwise = isComponent ? "default: base.RunCall(__key, ref __arguments, __info); break; " : "";
+        members.AppendLine($"    {(isComponent ? "protected override void RunCall" : "internal static void RunRoomCall")}(uint __key, {reader}) {{ switch (__key) {{ {string.Join(" ", runs)} {otherwise}}} }}");
     }
 
     /// <summary>Inside the same namespace and containing types.</summary>

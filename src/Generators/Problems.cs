@@ -10,7 +10,8 @@ static class Problems
         NotPartial = Make("KES010", "'{0}' must be partial, since code is added to it"),
         CannotTravel = Make("KES011", "A value of type '{0}' cannot travel to other players"),
         NoCapacity = Make("KES012", "'{0}' needs [Capacity(n)]"),
-        NotNetworked = Make("KES013", "'{0}' is replicated, so its class must derive from NetworkedComponent");
+        NotNetworked = Make("KES013", "'{0}' is replicated, so its class must derive from NetworkedComponent"),
+        Hidden = Make("KES014", "'{0}' takes part in rooms, so it cannot be private");
 
     static DiagnosticDescriptor Make(string id, string message) => new(id, message, message, "Kestrava", DiagnosticSeverity.Error, isEnabledByDefault: true);
 }

@@ -12,8 +12,6 @@ sealed class WordMap
     public sealed record Word(int Bits, bool IsFloat, string Make);
 
     readonly List<Word> words = [];
-    readonly int bits;
-    readonly float step;
 
     public IReadOnlyList<Word> Words => words;
 
@@ -23,24 +21,24 @@ sealed class WordMap
     /// <summary>The first type inside that cannot travel.</summary>
     public ITypeSymbol? Unknown { get; private set; }
 
-    public WordMap(ITypeSymbol type, ISymbol? declared = null, int bits = 0, float step = 0, string value = "value")
-    {
-        (this.bits, this.step) = (bits, step);
-        Read = Add(type, value, CharactersOf(declared));
-    }
+    /// <summary><paramref name="declared"/> is the property or field whose attributes tell how wide it travels.</summary>
+    public WordMap(ITypeSymbol type, ISymbol? declared = null, string value = "value") => Read = Add(type, value, declared);
 
-    public static int CharactersOf(ISymbol? declared) =>
+    static int CharactersOf(ISymbol? declared) =>
         declared?.Attribute("Characters")?.ConstructorArguments[0].Value is int most ? most : DefaultCharacters;
 
-    string Add(ITypeSymbol type, string value, int characters)
+    string Add(ITypeSymbol type, string value, ISymbol? declared)
     {
+        var replicated = declared?.Attribute("Replicated");
+        int bits = replicated?.Setting<int>("Bits") ?? 0;
+        float step = replicated?.Setting<float>("Step") ?? 0;
         int at = words.Count;
         string word = $"words[{at}]";
         string name = type.FullName();
         if (type.TypeKind == TypeKind.Enum)
         {
             var underlying = ((INamedTypeSymbol)type).EnumUnderlyingType!;
-            return $"({name}){Add(underlying, $"(({underlying.FullName()}){value})", characters)}";
+            return $"({name}){Add(underlying, $"(({underlying.FullName()}){value})", declared)}";
         }
         switch (type.SpecialType)
         {
@@ -69,6 +67,7 @@ sealed class WordMap
                 return Put(32, $"(uint)(global::System.BitConverter.DoubleToUInt64Bits({value}) >> 32)",
                     $"global::System.BitConverter.UInt64BitsToDouble(words[{at}] | (ulong)words[{at + 1}] << 32)");
             case SpecialType.System_String:
+                int characters = CharactersOf(declared);
                 for (int i = 0; i <= characters; i++)
                     words.Add(new(i == 0 ? WidthOf(characters) : 21, false, $"global::{Known.Rooms}.ReplicatedText.WordAt({value}, {i}, {characters})"));
                 return $"global::{Known.Rooms}.ReplicatedText.Read(words.Slice({at}, {characters + 1}))";
@@ -79,7 +78,7 @@ sealed class WordMap
 
         var members = StructMembers.Of(type);
         if (members.Count == 0) return Refuse(type);
-        var parts = members.Select(member => $"{member.Symbol.Name} = {Add(member.Type, $"{value}.{member.Symbol.Name}", CharactersOf(member.Symbol))}");
+        var parts = members.Select(member => $"{member.Symbol.Name} = {Add(member.Type, $"{value}.{member.Symbol.Name}", member.Symbol)}");
         return $"new {name} {{ {string.Join(", ", parts)} }}";
 
         string Put(int width, string make, string read)

@@ -20,7 +20,8 @@ public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = defau
     public LocalConnection Join(string userId)
     {
         var connection = new LocalConnection(this, vocabulary);
-        connection.Number = Room.Join(connection.Down, userId, vocabulary.Edition);
+        Room.Join(connection.Down, userId, vocabulary.Edition, out int number);
+        connection.Number = number;
         return connection;
     }
 

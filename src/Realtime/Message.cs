@@ -18,4 +18,4 @@ enum Message : byte
 }
 
 /// <summary>Why something that arrived was dropped.</summary>
-public enum Refusal { None, Damaged, Late, Early, UnknownObject, NotAllowed, TooMany }
+public enum Refusal { None, Damaged, Late, Early, UnknownObject, NotAllowed, TooMany, OtherEdition }

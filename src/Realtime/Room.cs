@@ -48,12 +48,14 @@ public sealed class Room(Vocabulary vocabulary)
     // ---- players
 
     /// <summary>
-    /// Lets a player in whose user id the caller has proved. Answers his number, never used before in this room; 0 when the room is full or his
-    /// program speaks another edition of the protocol.
+    /// Lets a player in whose user id the caller has proved, unless the room is full or his program speaks another edition of the protocol. His
+    /// number was never used before in this room.
     /// </summary>
-    public int Join(Link link, string userId, uint edition)
+    public Refusal Join(Link link, string userId, uint edition, out int number)
     {
-        if (players.Count == MostPlayers || edition != vocabulary.Edition) return 0;
+        number = 0;
+        if (edition != vocabulary.Edition) return Refusal.OtherEdition;
+        if (players.Count == MostPlayers) return Refusal.TooMany;
         int slot = 0;
         while (players.Exists(player => player.Slot == slot)) slot++;
         var newcomer = new Player(++lastPlayer, userId, link, slot);
@@ -69,7 +71,8 @@ public sealed class Room(Vocabulary vocabulary)
             if (!player.Body.IsNone) TellBody(newcomer, player);
         revision++;
         if (players.Count == 1) HandOver(objectList.Where(replica => replica.Group.InScene), newcomer.Number);
-        return newcomer.Number;
+        number = newcomer.Number;
+        return Refusal.None;
     }
 
     void Welcome(Player newcomer)

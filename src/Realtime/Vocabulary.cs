@@ -1,3 +1,5 @@
+using System.Text.Json;
+
 namespace Kestrava.Realtime;
 
 /// <summary>Every sort of component that may appear in a room, by number. Both ends must have the same one.</summary>
@@ -31,4 +33,15 @@ public sealed class Vocabulary
     }
 
     public ComponentForm? Find(uint number) => components.GetValueOrDefault(number);
+
+    // ---- for servers, which have no game code
+
+    public void Write(Stream stream) => JsonSerializer.Serialize(stream, components.Values.OrderBy(form => form.Number));
+
+    public static Vocabulary Read(Stream stream)
+    {
+        var vocabulary = new Vocabulary();
+        foreach (var form in JsonSerializer.Deserialize<ComponentForm[]>(stream)!) vocabulary.Add(form);
+        return vocabulary;
+    }
 }

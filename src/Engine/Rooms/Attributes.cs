@@ -5,8 +5,9 @@ namespace Kestrava.Engine.Rooms;
 /// <summary>
 /// A partial property whose value every peer of the room sees. The object's state authority writes it. Possible are numbers, flags, enumerations,
 /// texts, players, networked objects, structs of these, <see cref="ReplicatedArray{T}"/> and <see cref="ReplicatedDictionary{TKey, TValue}"/>.
+/// On a member of such a struct it tells only how wide the member travels.
 /// </summary>
-[AttributeUsage(AttributeTargets.Property)]
+[AttributeUsage(AttributeTargets.Property | AttributeTargets.Field)]
 public sealed class ReplicatedAttribute : Attribute
 {
     /// <summary>Bits that a whole number, or a float in steps, needs on its way. Less is cheaper.</summary>

@@ -40,6 +40,9 @@ public static class RoomRunner
     /// <summary>The connection broke; the room's objects are gone.</summary>
     public static event Action? ConnectionLost;
 
+    /// <summary>Whether a player is still in the room.</summary>
+    public static bool IsHere(PlayerRef player) => players.Contains(player);
+
     /// <summary>The id that the player proved at login; empty for somebody who is not here.</summary>
     public static string UserIdOf(PlayerRef player) => Peer?.FindPlayer(player.Number)?.UserId ?? "";
 
@@ -68,11 +71,16 @@ public static class RoomRunner
         ownRoom = room;
     }
 
-    public static void Join(Connection newConnection)
+    /// <summary>
+    /// Enters a room through a connection; <see cref="IsRunning"/> tells when it let us in. With <paramref name="isHeld"/>, its objects wait until
+    /// <see cref="IsHeld"/> is set to false.
+    /// </summary>
+    public static void Join(Connection newConnection, bool isHeld = false)
     {
         Leave();
         connection = newConnection;
         var peer = newConnection.Peer;
+        peer.IsHeld = isHeld;
         peer.Joined += player =>
         {
             players.Add(new(player.Number));
@@ -159,6 +167,7 @@ public static class RoomRunner
             ConnectionLost?.Invoke();
         }
         else JoinSceneObjects();
+        ForgetUnnoticed();
     }
 
     internal static void Tick()
@@ -333,6 +342,13 @@ public static class RoomRunner
             part.Detach();
         }
         if (destroy && !group.InScene && parts.Length > 0) parts[0].Object.Destroy();
+    }
+
+    /// <summary>An object that was never active hears nothing of its own end.</summary>
+    static void ForgetUnnoticed()
+    {
+        for (int i = inOrder.Count - 1; i >= 0; i--)
+            if (i < inOrder.Count && inOrder[i].IsGone) ForgetDestroyed(inOrder[i]);
     }
 
     /// <summary>The object was destroyed here. At its holder that takes it out of the room; a scene's objects stay, for those who are still there.</summary>

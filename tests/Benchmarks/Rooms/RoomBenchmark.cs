@@ -35,7 +35,7 @@ sealed class RoomBenchmark
         garbage = GC.GetAllocatedBytesForCurrentThread() - garbage;
 
         Measure.Tell("a tick of a room with eight cars and their peers", microseconds / Measured, "µs", 50);
-        Measure.Tell("garbage of such a tick", garbage / Measured, "bytes", 0);
+        Measure.Tell("garbage of such a tick", garbage / (double)Measured, "bytes", 0);
         Measure.Tell("from each player", KilobitsPerSecond(measured.Up - up), "kbit/s", 20);
         Measure.Tell("to each player", KilobitsPerSecond(measured.Down - down), "kbit/s", 65);
     }

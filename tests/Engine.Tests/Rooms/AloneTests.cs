@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
+using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Tests.Rooms;
 
@@ -15,6 +16,12 @@ public class AloneTests
             var door = new SceneObject("door");
             door.Add<Door>();
             return door;
+        });
+        RoomRunner.AddTemplate("box", () =>
+        {
+            var box = new SceneObject("box");
+            box.Add<DrivenBox>();
+            return box;
         });
         RoomRunner.StartAlone("ann");
     }
@@ -31,14 +38,23 @@ public class AloneTests
         door.Weight = float.NaN;
         door.Hinge = door.Hinges[2] = new(new(1, 2, 3), 200, true, Wood.Pine);
         door.Key = door.NetworkedObject;
-        door.Visits[new(7)] = new() { Who = "Ålesund 🚗🚗", Times = 3 };
+        door.Visits[new(7)] = new() { Who = "Ålesund 🚗🚗", Times = -3 };
 
         Assert.Equal(-12.346f, door.Angle, 1e-4f);
         Assert.Equal((-1, 1e100, "01234567", 3f), (door.Gear, door.Age, door.OwnerId, door.Weight));
         Assert.Equal(new Hinge(new(1, 2, 3), 200, true, Wood.Pine), door.Hinges[2]);
         Assert.Equal(door.Hinge, door.Hinges[2]);
         Assert.True(door.Key == door.NetworkedObject);
-        Assert.Equal("Ålesund ", door.Visits[new(7)].Who);
+        Assert.Equal(new Visit { Who = "Ålesund ", Times = -3 }, door.Visits[new(7)]);
+    }
+
+    [Fact]
+    public void AServerReadsTheSameVocabulary()
+    {
+        using var file = new MemoryStream();
+        NetworkedKind.Vocabulary.Write(file);
+        file.Position = 0;
+        Assert.Equal(NetworkedKind.Vocabulary.Edition, Vocabulary.Read(file).Edition);
     }
 
     [Fact]
@@ -66,5 +82,22 @@ public class AloneTests
         Assert.Equal(["player 1: hello"], Shout.Heard);
         Assert.True(door == null);
         Assert.Contains("Door.IsOpen", Assert.Throws<InvalidOperationException>(() => door!.IsOpen).Message);
+    }
+
+    [Fact]
+    public void AnOrdinaryFrameMakesNoGarbage()
+    {
+        var boxes = Enumerable.Range(0, 8).Select(_ => RoomRunner.Spawn("box").Get<DrivenBox>()!).ToArray();
+        void Drive()
+        {
+            foreach (var box in boxes) box.Owner = "ann";
+            GameLoop.Step(1 / 60f);
+        }
+        for (int frame = 0; frame < 300; frame++) Drive();
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int frame = 0; frame < 100; frame++) Drive();
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 1000);
+        Assert.Equal("ann", boxes[0].Owner);
+        Assert.InRange(boxes[0].Place, 390, 400);
     }
 }

@@ -11,7 +11,7 @@ public record struct Hinge(Vector3 Place, byte Rust, bool IsOiled, Wood Wood);
 public struct Visit
 {
     [Characters(8)] public string Who;
-    public int Times;
+    [Replicated(Bits = 4)] public int Times;
 }
 
 /// <summary>A networked component with one of everything.</summary>
@@ -40,7 +40,7 @@ public partial class Door : NetworkedComponent
     void Swing() => Heard.Add($"swings {IsOpen}");
 
     [RemoteCall(Senders.Anyone, Receivers.All)]
-    void Knock(int times, string? word, Hinge hinge, CallInfo call) => Heard.Add($"knock {times} {word} {hinge.Place.Y} {hinge.Wood} from {call.Sender}");
+    void Knock(int key, string? call, Hinge info, CallInfo sender) => Heard.Add($"knock {key} {call} {info.Place.Y} {info.Wood} from {sender.Sender}");
 
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void Whisper(string word) => Heard.Add($"whisper {word}");

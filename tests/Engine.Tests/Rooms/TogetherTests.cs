@@ -9,6 +9,7 @@ namespace Kestrava.Engine.Tests.Rooms;
 public partial class DrivenBox : NetworkedComponent
 {
     [Replicated] public partial float Place { get; set; }
+    [Replicated] public partial string Owner { get; set; }
 
     public static DrivenBox Only => SceneLoader.FindFirst<DrivenBox>()!;
     public readonly List<string> Seen = [];
