@@ -1,0 +1,53 @@
+using System.Text.Json.Serialization;
+using Kestrava.Game.CarLooks;
+
+namespace Kestrava.Game.CarValues;
+
+public enum VehicleType { ICE, EV } // combustion engine, electric motor
+
+/// <summary>
+/// Everything that defines one car, as it stands in the car's save file. Field names are the keys of that file; a key that is missing there leaves
+/// the value given here.
+/// </summary>
+[JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
+public sealed class CarValuesData
+{
+    public VehicleType vehicleType = VehicleType.ICE;
+
+    // ---- aerodynamics
+    public float dragCoefficient = 0.4f;
+    public float frontalArea = 2; // m²
+    public float downforceFactor = 1;
+
+    // ---- chassis; for brakes and tires 1 is stock
+    public float brakes = 1;
+    public float tires = 1;
+    public float weight = 1500; // kg
+    public float wheelRadius = 0.35f; // m, of the rear wheels
+    public float weightTransferRatio = 0.2f; // height of the centre of gravity over wheelbase
+
+    public SuspensionSettings suspensionSettings = SuspensionSettings.Default;
+
+    // ---- powertrain
+    public float clutch = 1; // 1 is stock
+    public int differential = 1; // part number: open 0, street 1, sport 2, pro 3, track 4, elite 5, race 6
+    public int driveTrain = 1; // driven axles: front 0, rear 1, both 2
+
+    // ---- engine; the file keeps only the one that fits the vehicle type
+    public ICESystemData? iceSystem = new();
+    public EVSystemData? evSystem = new();
+
+    public VisualData? visual = new();
+
+    // ---- what wears and runs out
+    public FuelType fuelType = FuelCatalog.GetDefaultFuelType();
+    public float currentFuelLiters;
+    public byte grimeAmount; // 0 clean, 255 fully dirty
+    public byte oilCondition = 255; // 255 fresh, 0 worn
+
+    public float nitroCapacity = 100;
+    public float nitroRechargeRate = 5;
+    public float nitroPowerScale = 1.25f; // of the torque, while nitro fires
+
+    public bool IsDriveReady() => CarDriveReady.IsReady(this);
+}

@@ -1,0 +1,52 @@
+namespace Kestrava.Game.CarValues;
+
+public enum UpgradePartType
+{
+    Intake, Turbo, ECU, FuelSystem, Exhaust, CoolingSystem, Brakes, Tires, WeightReduction, Downforce, Clutch, Differential, Drivetrain,
+}
+
+/// <summary>Which tiers of each part a car's owner has bought, and which one is fitted. Tier 0 is the stock part. It is saved with the car.</summary>
+public sealed class UpgradesData
+{
+    static readonly int partCount = Enum.GetValues<UpgradePartType>().Length;
+
+    public PartUpgrades?[]? partUpgrades = NewParts(); // by part type; a shorter one leaves the rest at stock
+
+    public sealed class PartUpgrades
+    {
+        public int equippedTier;
+        public List<int>? purchasedTiers = [0]; // in the order of buying
+
+        public PartUpgrades Clone() => new() { equippedTier = equippedTier, purchasedTiers = [.. purchasedTiers ?? [0]] };
+    }
+
+    public int GetEquippedTier(UpgradePartType partType) => Find(partType)?.equippedTier ?? 0;
+
+    public void SetEquippedTier(UpgradePartType partType, int tier)
+    {
+        if (Find(partType) is { } part) part.equippedTier = tier;
+    }
+
+    public bool HasPurchasedTier(UpgradePartType partType, int tier) => Find(partType)?.purchasedTiers?.Contains(tier) == true;
+
+    public void AddPurchasedTier(UpgradePartType partType, int tier)
+    {
+        if (Find(partType) is { } part && !HasPurchasedTier(partType, tier)) (part.purchasedTiers ??= [0]).Add(tier);
+    }
+
+    public bool HasUpgrade(UpgradePartType partType, int minTier) => GetEquippedTier(partType) >= minTier;
+
+    public bool HasEquippedUpgrade() => partUpgrades is not null && partUpgrades.Any(static part => part?.equippedTier > 0);
+
+    public UpgradesData Clone() => new() { partUpgrades = partUpgrades is null ? NewParts() : Array.ConvertAll(partUpgrades, static part => part?.Clone() ?? new()) };
+
+    PartUpgrades? Find(UpgradePartType partType) =>
+        partUpgrades is not null && (uint)partType < (uint)partUpgrades.Length ? partUpgrades[(int)partType] : null;
+
+    static PartUpgrades[] NewParts()
+    {
+        var parts = new PartUpgrades[partCount];
+        for (int i = 0; i < partCount; i++) parts[i] = new();
+        return parts;
+    }
+}
