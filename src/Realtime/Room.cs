@@ -156,7 +156,7 @@ public sealed class Room(Vocabulary vocabulary)
         int cost = ordered ? OrderedCost : 1;
         if (player.Credit < cost) return Refusal.TooMany;
         player.Credit -= cost;
-        return ordered ? TakeMessage(player, bytes) : player.Stream.Receive(bytes, revision, objects, onlyFrom: player.Number);
+        return ordered ? TakeMessage(player, bytes) : player.Stream.Receive(bytes, Tick, revision, objects, onlyFrom: player.Number);
     }
 
     Refusal TakeMessage(Player player, ReadOnlySpan<byte> bytes)

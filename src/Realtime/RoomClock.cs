@@ -26,11 +26,10 @@ sealed class RoomClock
         Tick = Math.Max(Tick, (uint)(Steps + ahead));
     }
 
-    /// <summary>A packet came that left at a tick of the room, which by then had heard of an own step.</summary>
-    public void Hear(uint roomTick, uint confirmedStep)
+    /// <summary>A packet came that left at a tick of the room. The last answer took so many ticks there and back; -1 when there was none yet.</summary>
+    public void Hear(uint roomTick, int newJourney)
     {
-        if (confirmedStep == 0) return;
-        double newJourney = Steps - confirmedStep;
+        if (newJourney < 0) return;
         journey = hasHeard ? journey + (newJourney - journey) * Weight : newJourney;
         double newError = roomTick + journey / 2 - (Steps + ahead);
         error = hasHeard && Math.Abs(newError) < Leap ? error + (newError - error) * Weight : newError;

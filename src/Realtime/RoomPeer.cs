@@ -184,8 +184,8 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
 
     Refusal TakeState(ReadOnlySpan<byte> packet)
     {
-        var refusal = stream.Receive(packet, revision, objects);
-        if (refusal == Refusal.None) clock.Hear(stream.NewestTick, stream.ConfirmedStep);
+        var refusal = stream.Receive(packet, clock.Steps, revision, objects);
+        if (refusal == Refusal.None) clock.Hear(stream.NewestTick, stream.Journey);
         return refusal;
     }
 

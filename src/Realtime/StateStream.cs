@@ -17,6 +17,7 @@ sealed class StateStream(Link link, int slot)
     ushort number; // of the last packet sent
     ushort newest; // packet received
     ushort earlier; // bit n: packet newest - 1 - n arrived too
+    uint newestArrived; // own step
     uint sends, sendsSincePacket;
     bool owesConfirmation;
 
@@ -34,8 +35,8 @@ sealed class StateStream(Link link, int slot)
     /// <summary>The far end's tick when it sent the newest packet.</summary>
     public uint NewestTick { get; set; }
 
-    /// <summary>The own step at which the packet left that the far end confirmed last.</summary>
-    public uint ConfirmedStep { get; private set; }
+    /// <summary>Steps that a packet and its answer were underway, last time; -1 before the first answer.</summary>
+    public int Journey { get; private set; } = -1;
 
     /// <summary>Objects whose changes fit no packet. They must be seen at once, so the caller tells them by an ordered message.</summary>
     public List<Replica> TooLarge { get; } = [];
@@ -51,7 +52,7 @@ sealed class StateStream(Link link, int slot)
     {
         TooLarge.Clear();
         sends++;
-        Begin(tick);
+        Begin(tick, step);
         foreach (var replica in replicas)
         {
             if (replica.LastChange <= replica.Confirmed[slot] || replica.Holder == player != his || !his && MustWait(replica)) continue;
@@ -61,13 +62,13 @@ sealed class StateStream(Link link, int slot)
             {
                 writer.Rewind(mark);
                 Finish(revision, step);
-                Begin(tick);
+                Begin(tick, step);
                 Add(replica);
             }
             if (IsFull)
             {
                 TooLarge.Add(replica);
-                Begin(tick);
+                Begin(tick, step);
                 continue;
             }
             current.Content.Add(replica);
@@ -79,7 +80,7 @@ sealed class StateStream(Link link, int slot)
 
     bool IsFull => writer.Length >= Link.SafePacket; // one byte stays free for the end mark
 
-    void Begin(uint tick)
+    void Begin(uint tick, uint step)
     {
         current = sent[(ushort)(number + 1) % Remembered];
         current.Content.Clear();
@@ -87,6 +88,7 @@ sealed class StateStream(Link link, int slot)
         writer.Write((ushort)(number + 1), 16);
         writer.Write(newest, 16);
         writer.Write(earlier, 16);
+        writer.Write(Math.Min(step - newestArrived, byte.MaxValue), 8);
         writer.Write(movesSent, 16);
         writer.Write(tick, 16);
     }
@@ -109,12 +111,13 @@ sealed class StateStream(Link link, int slot)
     }
 
     /// <summary>Takes a packet in, or says why not. A refused packet is not confirmed, so its content comes again by itself.</summary>
-    public Refusal Receive(ReadOnlySpan<byte> packet, uint revision, Dictionary<ObjectId, Replica> replicas, int onlyFrom = 0)
+    public Refusal Receive(ReadOnlySpan<byte> packet, uint step, uint revision, Dictionary<ObjectId, Replica> replicas, int onlyFrom = 0)
     {
         var reader = new BitReader(packet);
         var theirs = (ushort)reader.Read(16);
         var confirmed = (ushort)reader.Read(16);
         var before = (ushort)reader.Read(16);
+        int waited = (int)reader.Read(8);
         var restsOn = (ushort)reader.Read(16);
         var tick = (ushort)reader.Read(16);
         if (reader.Failed || packet.Length > Link.SafePacket) return Refusal.Damaged;
@@ -132,9 +135,10 @@ sealed class StateStream(Link link, int slot)
 
         changes.Apply(revision, onlyFrom);
         earlier = ahead > 16 ? (ushort)0 : (ushort)(earlier << ahead | 1 << (ahead - 1));
-        newest = theirs;
+        (newest, newestArrived) = (theirs, step);
         owesConfirmation |= changes.Any;
         NewestTick += (ushort)(tick - (ushort)NewestTick);
+        if (sent[confirmed % Remembered] is var answered && answered.Number == confirmed && confirmed != 0) Journey = (int)(step - answered.Step) - waited;
         Confirm(confirmed);
         for (int i = 0; i < 16; i++)
             if ((before >> i & 1) == 1) Confirm((ushort)(confirmed - 1 - i));
@@ -144,9 +148,7 @@ sealed class StateStream(Link link, int slot)
     void Confirm(ushort which)
     {
         var packet = sent[which % Remembered];
-        if (packet.Number != which || packet.Step == 0) return;
-        ConfirmedStep = Math.Max(ConfirmedStep, packet.Step);
-        packet.Step = 0;
+        if (packet.Number != which) return;
         foreach (var replica in packet.Content) replica.Confirmed[slot] = Math.Max(replica.Confirmed[slot], packet.Revision);
         packet.Content.Clear();
     }

@@ -116,10 +116,10 @@ public class HostileTests
         public void Correct(byte[] bytes, bool ordered)
         {
             if (ordered && Moves(bytes)) moves++;
-            if (!ordered && bytes.Length >= 10)
+            if (!ordered && bytes.Length >= 11)
             {
                 BitConverter.TryWriteBytes(bytes, ++number);
-                BitConverter.TryWriteBytes(bytes.AsSpan(6), moves);
+                BitConverter.TryWriteBytes(bytes.AsSpan(7), moves);
             }
         }
 

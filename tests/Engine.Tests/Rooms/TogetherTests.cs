@@ -101,6 +101,7 @@ public sealed class TogetherTests : IDisposable
         {
             Assert.Equal("nobody player 2 nobody player 1", world.Ask(static () => string.Join(" ", DrivenBox.Only.Seen)));
             Assert.InRange(world.Ask(static () => DrivenBox.Only.LongestPause), 1, 45); // ticks
+            Assert.InRange(world.Ask(static () => RoomRunner.CurrentTick) - (int)town.Room.Room.Tick, -2, 2);
         }
     }
 
