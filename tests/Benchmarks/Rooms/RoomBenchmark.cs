@@ -6,7 +6,7 @@ namespace Kestrava.Benchmarks.Rooms;
 /// <summary>Eight players drive together over an everyday road: what does a tick cost, the room, all eight peers and the roads included?</summary>
 sealed class RoomBenchmark
 {
-    const int Cars = 8, WordsOfCar = 400, Settle = 60 * 60, Measured = 30 * 60; // ticks
+    const int Cars = 8, WordsOfCar = 400, Settle = 5 * 60, Measured = 30 * 60; // ticks
 
     static readonly byte[] motion = [18, 21, 18, 11, 11, 11, 14, 14, 14, 16]; // bits of what changes with every pose
     static readonly ComponentForm car = new(1, "Car", [.. motion.Select(bits => new WordForm(bits)), .. Enumerable.Repeat(new WordForm(32), WordsOfCar - motion.Length)], []);
@@ -28,6 +28,9 @@ sealed class RoomBenchmark
     {
         for (int round = 0; round < 3; round++) new RoomBenchmark().Drive(Measured); // until all code is compiled for good
         var measured = new RoomBenchmark();
+        measured.room.Quality = new(Delay: 0.2, Jitter: 0, Loss: 0); // more packets underway than later, so that their buffers exist
+        measured.Drive(Settle);
+        measured.room.Quality = RoadQuality.Everyday;
         measured.Drive(Settle);
         var (up, down, garbage, started) = (measured.Up, measured.Down, GC.GetAllocatedBytesForCurrentThread(), Stopwatch.GetTimestamp());
         measured.Drive(Measured);
