@@ -6,7 +6,8 @@ using Microsoft.CodeAnalysis.Operations;
 namespace Kestrava.Generators;
 
 /// <summary>
-/// A destroyed engine object equals null, but only <c>==</c> and <c>!=</c> on its own type know that. Refuses whatever looks at the reference instead.
+/// A destroyed engine object equals null, but only <c>==</c> and <c>!=</c> on its own type know that. Refuses whatever looks at the
+/// reference instead.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class DestroyedObjects : DiagnosticAnalyzer
@@ -34,8 +35,10 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
             ICoalesceOperation coalesce => (TypeOf(coalesce.Value), "??"),
             ICoalesceAssignmentOperation assignment => (TypeOf(assignment.Target), "??="),
             IConstantPatternOperation { Value.ConstantValue: { HasValue: true, Value: null } } pattern => (pattern.InputType, "is null"),
-            IRecursivePatternOperation pattern when SymbolEqualityComparer.Default.Equals(pattern.MatchedType, pattern.InputType) => (pattern.InputType, "is { }"),
-            IBinaryOperation { OperatorKind: BinaryOperatorKind.Equals or BinaryOperatorKind.NotEquals, OperatorMethod: null } comparison => (ComparedWithNull(comparison), "=="),
+            IRecursivePatternOperation pattern when SymbolEqualityComparer.Default.Equals(pattern.MatchedType, pattern.InputType) =>
+                (pattern.InputType, "is { }"),
+            IBinaryOperation { OperatorKind: BinaryOperatorKind.Equals or BinaryOperatorKind.NotEquals, OperatorMethod: null } comparison =>
+                (ComparedWithNull(comparison), "=="),
             _ => (null, ""),
         };
         if (tested is null) return;
@@ -49,8 +52,11 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
             context.ReportDiagnostic(Diagnostic.Create(problem, context.Operation.Syntax.GetLocation(), words));
     }
 
-    static ITypeSymbol? ComparedWithNull(IBinaryOperation comparison) =>
-        IsNull(comparison.RightOperand) ? TypeOf(comparison.LeftOperand) : IsNull(comparison.LeftOperand) ? TypeOf(comparison.RightOperand) : null;
+    static ITypeSymbol? ComparedWithNull(IBinaryOperation comparison)
+    {
+        if (IsNull(comparison.RightOperand)) return TypeOf(comparison.LeftOperand);
+        return IsNull(comparison.LeftOperand) ? TypeOf(comparison.RightOperand) : null;
+    }
 
     static bool IsNull(IOperation operand) => operand.ConstantValue is { HasValue: true, Value: null };
 

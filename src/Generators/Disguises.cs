@@ -26,8 +26,8 @@ sealed class Disguises(Compilation compilation)
     static HashSet<string> FindInterfaces(Compilation compilation)
     {
         var found = new HashSet<string>();
-        var assemblies = compilation.SourceModule.ReferencedAssemblySymbols.Where(assembly => assembly.Name.StartsWith("Kestrava")).Append(compilation.Assembly);
-        foreach (var assembly in assemblies) Search(assembly.GlobalNamespace, found);
+        var own = compilation.SourceModule.ReferencedAssemblySymbols.Where(assembly => assembly.Name.StartsWith("Kestrava"));
+        foreach (var assembly in own.Append(compilation.Assembly)) Search(assembly.GlobalNamespace, found);
         return found;
     }
 

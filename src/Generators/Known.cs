@@ -1,4 +1,5 @@
 using Microsoft.CodeAnalysis;
+using Microsoft.CodeAnalysis.CSharp;
 
 namespace Kestrava.Generators;
 
@@ -16,23 +17,41 @@ static class Known
         typeQualificationStyle: SymbolDisplayTypeQualificationStyle.NameAndContainingTypesAndNamespaces,
         genericsOptions: SymbolDisplayGenericsOptions.None);
 
+    static readonly SymbolDisplayFormat withNull = SymbolDisplayFormat.FullyQualifiedFormat
+        .AddMiscellaneousOptions(SymbolDisplayMiscellaneousOptions.IncludeNullableReferenceTypeModifier);
+
     /// <summary>Namespace, containing types and name, without type arguments.</summary>
     public static string PlainName(this ITypeSymbol type) => type.ToDisplayString(plain);
 
-    /// <summary>As generated code writes it.</summary>
+    /// <summary>As generated code writes it where no null can be.</summary>
     public static string FullName(this ITypeSymbol type) => type.ToDisplayString(SymbolDisplayFormat.FullyQualifiedFormat);
+
+    /// <summary>As generated code declares it.</summary>
+    public static string Declared(this ITypeSymbol type) => type.ToDisplayString(withNull);
+
+    public static string Written(this Accessibility accessibility) => SyntaxFacts.GetText(accessibility);
 
     public static bool DerivesFrom(this ITypeSymbol? type, string name)
     {
+        string last = name.Substring(name.LastIndexOf('.') + 1);
         for (; type is not null; type = type.BaseType)
-            if (type.Name == name.Substring(name.LastIndexOf('.') + 1) && type.PlainName() == name) return true;
+            if (type.Name == last && type.PlainName() == name) return true;
         return false;
     }
 
+    /// <summary>The type and its bases up to the engine's, the lowest first.</summary>
+    public static IReadOnlyCollection<INamedTypeSymbol> Levels(this INamedTypeSymbol type)
+    {
+        var levels = new Stack<INamedTypeSymbol>();
+        for (var level = type; level is not null && level.PlainName() != NetworkedComponent; level = level.BaseType) levels.Push(level);
+        return levels;
+    }
+
+    /// <summary>One of the attributes of rooms, by its short name.</summary>
     public static AttributeData? Attribute(this ISymbol symbol, string name)
     {
         foreach (var attribute in symbol.GetAttributes())
-            if (attribute.AttributeClass?.Name == name + "Attribute" && attribute.AttributeClass.PlainName() == $"{Rooms}.{name}Attribute") return attribute;
+            if (attribute.AttributeClass is { } type && type.Name == name + "Attribute" && type.PlainName().StartsWith(Rooms)) return attribute;
         return null;
     }
 

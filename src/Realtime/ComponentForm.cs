@@ -1,8 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// All that a room knows of one sort of component: how its words travel and who may send its calls. The game's compiler generates these tables,
-/// so a server needs no game code.
+/// All that a room knows of one sort of component: how its words travel and who may send its calls. The game's compiler generates these
+/// tables, so a server needs no game code.
 /// </summary>
 public sealed record ComponentForm(uint Number, string Name, WordForm[] Words, CallForm[] Calls)
 {

@@ -32,5 +32,6 @@ public sealed class Layout
         IndexBits = 32 - BitOperations.LeadingZeroCount((uint)count);
     }
 
-    public bool IsSameAs(Layout other) => Components.Select(component => component.Number).SequenceEqual(other.Components.Select(component => component.Number));
+    public bool IsSameAs(Layout other) =>
+        Components.Select(component => component.Number).SequenceEqual(other.Components.Select(component => component.Number));
 }

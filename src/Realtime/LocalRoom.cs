@@ -1,8 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// A room in this process and the roads to its players: a perfect one for a player alone, or one with delay, jitter, loss and reordering, all in
-/// simulated time.
+/// A room in this process and the roads to its players: a perfect one for a player alone, or one with delay, jitter, loss and reordering,
+/// all in simulated time.
 /// </summary>
 public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = default, int seed = 1)
 {
@@ -48,7 +48,9 @@ public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = defau
 
     internal void Dispatch(LocalRoad road, ReadOnlySpan<byte> bytes, bool ordered, double when)
     {
-        byte[] buffer = bytes.Length > Link.SafePacket ? new byte[bytes.Length] : spareBuffers.TryPop(out var spare) ? spare : new byte[Link.SafePacket];
+        byte[]? buffer;
+        if (bytes.Length > Link.SafePacket) buffer = new byte[bytes.Length];
+        else if (!spareBuffers.TryPop(out buffer)) buffer = new byte[Link.SafePacket];
         bytes.CopyTo(buffer);
         underway.Enqueue(new(road, buffer, bytes.Length, ordered), (when, sent++));
     }

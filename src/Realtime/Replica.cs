@@ -61,7 +61,8 @@ public sealed class Replica
     int NextChange(int from, uint since)
     {
         var limit = new Vector<uint>(since);
-        while (from + Vector<uint>.Count <= ChangedAt.Length && !Vector.GreaterThanAny(new Vector<uint>(ChangedAt, from), limit)) from += Vector<uint>.Count;
+        while (from + Vector<uint>.Count <= ChangedAt.Length && !Vector.GreaterThanAny(new Vector<uint>(ChangedAt, from), limit))
+            from += Vector<uint>.Count;
         while (from < ChangedAt.Length && ChangedAt[from] <= since) from++;
         return from;
     }

@@ -1,8 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// The referee of up to some ten players: who is here, who may write which object, and one order of events for all. It knows no game code and no
-/// sockets. One thread at a time.
+/// The referee of up to some ten players: who is here, who may write which object, and one order of events for all. It knows no game code
+/// and no sockets. One thread at a time.
 /// </summary>
 public sealed class Room(Vocabulary vocabulary)
 {
@@ -48,8 +48,8 @@ public sealed class Room(Vocabulary vocabulary)
     // ---- players
 
     /// <summary>
-    /// Lets a player in whose user id the caller has proved, unless the room is full or his program speaks another edition of the protocol. His
-    /// number was never used before in this room.
+    /// Lets a player in whose user id the caller has proved, unless the room is full or his program speaks another edition of the protocol.
+    /// His number was never used before in this room.
     /// </summary>
     public Refusal Join(Link link, string userId, uint edition, out int number)
     {
@@ -91,7 +91,9 @@ public sealed class Room(Vocabulary vocabulary)
         Tell(newcomer);
     }
 
-    /// <summary>A player went or vanished. What he wrote stays as it is and can be claimed; objects of scenes pass to the next master.</summary>
+    /// <summary>
+    /// A player went or vanished. What he wrote stays as it is and can be claimed; objects of scenes pass to the next master.
+    /// </summary>
     public void Leave(int number)
     {
         if (Find(number) is not { } leaver) return;
@@ -169,7 +171,7 @@ public sealed class Room(Vocabulary vocabulary)
         {
             var refusal = Spawn(player, id, ref reader);
             if (refusal == Refusal.None) return refusal;
-            Begin(Message.Despawn, id.Value); // or he would send the state of an object that nobody knows, and none of his packets could be read
+            Begin(Message.Despawn, id.Value); // or he would send the state of an object that nobody knows, in packets that nobody can read
             Tell(player);
             return refusal;
         }
@@ -279,7 +281,9 @@ public sealed class Room(Vocabulary vocabulary)
         return Refusal.None;
     }
 
-    /// <summary>The one place where the rights of calls are checked. The sender's number comes from his connection, never from the message.</summary>
+    /// <summary>
+    /// The one place where the rights of calls are checked. The sender's number comes from his connection, never from the message.
+    /// </summary>
     Refusal Call(Player sender, ObjectId id, ref BitReader reader)
     {
         uint component = reader.ReadNumber(); // its place in the object, or its number for calls that belong to no object
@@ -320,7 +324,9 @@ public sealed class Room(Vocabulary vocabulary)
 
     // ---- what players hear
 
-    /// <summary>A new holder's first state rests on this message, which also brings what he may have missed: he continues the true motion.</summary>
+    /// <summary>
+    /// A new holder's first state rests on this message, which also brings what he may have missed: he continues the true motion.
+    /// </summary>
     void HandOver(IEnumerable<Replica> which, int holder)
     {
         foreach (var replica in which.ToArray())

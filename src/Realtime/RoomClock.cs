@@ -1,8 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// Guesses the room's tick from what arrives: the tick in a packet is as old as half of the way there and back. It counts the own steps and only
-/// now and then leaves one out or adds one, so that nothing timed by it trembles. It never runs backwards.
+/// Guesses the room's tick from what arrives: the tick in a packet is as old as half of the way there and back. It counts the own steps and
+/// only now and then leaves one out or adds one, so that nothing timed by it trembles. It never runs backwards.
 /// </summary>
 sealed class RoomClock
 {
@@ -26,7 +26,9 @@ sealed class RoomClock
         Tick = Math.Max(Tick, (uint)(Steps + ahead));
     }
 
-    /// <summary>A packet came that left at a tick of the room. The last answer took so many ticks there and back; -1 when there was none yet.</summary>
+    /// <summary>
+    /// A packet came that left at a tick of the room. The last answer took so many ticks there and back; -1 when there was none yet.
+    /// </summary>
     public void Hear(uint roomTick, int newJourney)
     {
         if (newJourney < 0) return;

@@ -1,7 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// One player's side of a room, with his own copy of every object. Input arrives through <see cref="Receive"/>, output leaves in <see cref="Step"/>.
+/// One player's side of a room, with his own copy of every object. Input arrives through <see cref="Receive"/>, output leaves in <see
+/// cref="Step"/>.
 /// </summary>
 public sealed class RoomPeer(Vocabulary vocabulary, Link link)
 {

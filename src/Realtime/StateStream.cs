@@ -1,8 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// Both directions of state between a room and one player. A packet carries every word that changed since the last revision that the far end
-/// confirmed, so nothing is ever resent, and what arrives of an object is always its true state of one moment.
+/// Both directions of state between a room and one player. A packet carries every word that changed since the last revision that the far
+/// end confirmed, so nothing is ever resent, and what arrives of an object is always its true state of one moment.
 /// </summary>
 sealed class StateStream(Link link, int slot)
 {
@@ -28,8 +28,8 @@ sealed class StateStream(Link link, int slot)
         public readonly List<Replica> Content = [];
     }
 
-    // Ordered messages that move words or rights: how many left, how many came. A packet names the last one before it and is good only right
-    // after that one: earlier it would run ahead of its rights, later it would bring old words back.
+    // Ordered messages that move words or rights: how many left, how many came. A packet names the last one before it and is good only
+    // right after that one: earlier it would run ahead of its rights, later it would bring old words back.
     ushort movesSent, movesReceived;
 
     /// <summary>The far end's tick when it sent the newest packet.</summary>
@@ -138,7 +138,8 @@ sealed class StateStream(Link link, int slot)
         (newest, newestArrived) = (theirs, step);
         owesConfirmation |= changes.Any;
         NewestTick += (ushort)(tick - (ushort)NewestTick);
-        if (sent[confirmed % Remembered] is var answered && answered.Number == confirmed && confirmed != 0) Journey = (int)(step - answered.Step) - waited;
+        var answered = sent[confirmed % Remembered];
+        if (answered.Number == confirmed && confirmed != 0) Journey = (int)(step - answered.Step) - waited;
         Confirm(confirmed);
         for (int i = 0; i < 16; i++)
             if ((before >> i & 1) == 1) Confirm((ushort)(confirmed - 1 - i));

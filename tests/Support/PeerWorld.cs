@@ -8,8 +8,8 @@ using Kestrava.Realtime;
 namespace Kestrava.Tests;
 
 /// <summary>
-/// Several whole games in one room and one process. Each has static fields of its own, so tests speak to a game through static lambdas, which run
-/// inside it:
+/// Several whole games in one room and one process. Each has static fields of its own, so tests speak to a game through static lambdas,
+/// which run inside it:
 /// <code>
 /// using var town = new PeerTown(RoadQuality.Everyday);
 /// var (ann, bob) = (town.Enter("ann"), town.Enter("bob"));
@@ -73,7 +73,9 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
     }
 }
 
-/// <summary>One whole game with static fields of its own. What goes in and out must be plain data or belong to the room's protocol.</summary>
+/// <summary>
+/// One whole game with static fields of its own. What goes in and out must be plain data or belong to the room's protocol.
+/// </summary>
 public sealed class PeerWorld : IDisposable
 {
     readonly Copies copies = new();
@@ -102,7 +104,7 @@ public sealed class PeerWorld : IDisposable
         try
         {
             var twin = copies.TwinOf(code.Method);
-            var owner = twin.IsStatic ? null : Activator.CreateInstance(twin.DeclaringType!, nonPublic: true); // static lambdas live in a class without fields
+            var owner = twin.IsStatic ? null : Activator.CreateInstance(twin.DeclaringType!, nonPublic: true); // a lambda's empty class
             return twin.Invoke(owner, BindingFlags.DoNotWrapExceptions, null, arguments, null);
         }
         finally
@@ -116,16 +118,15 @@ public sealed class PeerWorld : IDisposable
     {
         static readonly string protocol = typeof(Room).Assembly.GetName().Name!;
 
-        protected override Assembly? Load(AssemblyName name)
-        {
-            string path = Path.Combine(AppContext.BaseDirectory, $"{name.Name}.dll");
-            return name.Name!.StartsWith("Kestrava") && name.Name != protocol ? LoadFromAssemblyPath(path) : null;
-        }
+        static bool IsCopied(AssemblyName name) => name.Name!.StartsWith("Kestrava") && name.Name != protocol;
+
+        protected override Assembly? Load(AssemblyName name) =>
+            IsCopied(name) ? LoadFromAssemblyPath(Path.Combine(AppContext.BaseDirectory, $"{name.Name}.dll")) : null;
 
         /// <summary>All at once, so that every networked type is known before the first message.</summary>
         public void LoadWithReferences(AssemblyName name)
         {
-            if (!name.Name!.StartsWith("Kestrava") || name.Name == protocol || Assemblies.Any(copy => copy.GetName().Name == name.Name)) return;
+            if (!IsCopied(name) || Assemblies.Any(copy => copy.GetName().Name == name.Name)) return;
             var copy = LoadFromAssemblyName(name);
             foreach (var reference in copy.GetReferencedAssemblies()) LoadWithReferences(reference);
             RuntimeHelpers.RunModuleConstructor(copy.ManifestModule.ModuleHandle);
@@ -134,7 +135,8 @@ public sealed class PeerWorld : IDisposable
         /// <summary>The same method in this copy of the code.</summary>
         public MethodBase TwinOf(MethodInfo method)
         {
-            if (!method.IsStatic && method.DeclaringType!.GetFields(BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public).Length > 0)
+            const BindingFlags variables = BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public;
+            if (!method.IsStatic && method.DeclaringType!.GetFields(variables).Length > 0)
                 throw new ArgumentException("The lambda uses variables from outside: make it static and hand them over as an argument");
             return LoadFromAssemblyName(method.Module.Assembly.GetName()).ManifestModule.ResolveMethod(method.MetadataToken)!;
         }

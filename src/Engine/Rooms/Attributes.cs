@@ -3,9 +3,9 @@ using Kestrava.Realtime;
 namespace Kestrava.Engine.Rooms;
 
 /// <summary>
-/// A partial property whose value every peer of the room sees. The object's state authority writes it. Possible are numbers, flags, enumerations,
-/// texts, players, networked objects, structs of these, <see cref="ReplicatedArray{T}"/> and <see cref="ReplicatedDictionary{TKey, TValue}"/>.
-/// On a member of such a struct it tells only how wide the member travels.
+/// A partial property whose value every peer of the room sees. The object's state authority writes it. Possible are numbers, flags,
+/// enumerations, texts, players, networked objects, structs of these, <see cref="ReplicatedArray{T}"/> and <see
+/// cref="ReplicatedDictionary{TKey, TValue}"/>. On a member of such a struct it tells only how wide the member travels.
 /// </summary>
 [AttributeUsage(AttributeTargets.Property | AttributeTargets.Field)]
 public sealed class ReplicatedAttribute : Attribute
@@ -35,8 +35,9 @@ public sealed class CapacityAttribute(int entries) : Attribute
 }
 
 /// <summary>
-/// The method runs on other peers. The compiler adds its sender: <c>RPC_PlayHorn(...)</c> for a method <c>PlayHorn</c>, or <c>Rpc_PlayHorn</c> when
-/// the method is static and so belongs to the whole room. A last parameter of type <see cref="CallInfo"/> tells who sent it.
+/// The method runs on other peers. The compiler adds its sender: <c>RPC_PlayHorn(...)</c> for a method <c>PlayHorn</c>, or
+/// <c>Rpc_PlayHorn</c> when the method is static and so belongs to the whole room. A last parameter of type <see cref="CallInfo"/> tells
+/// who sent it.
 /// </summary>
 [AttributeUsage(AttributeTargets.Method)]
 public sealed class RemoteCallAttribute(Senders from, Receivers to) : Attribute
@@ -52,7 +53,10 @@ public sealed class RemoteCallAttribute(Senders from, Receivers to) : Attribute
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class GivesWayAttribute : Attribute;
 
-/// <summary>State that matters at every moment only to players marked by <see cref="NetworkedObject.SetAlwaysInterested"/>; others hear it less often.</summary>
+/// <summary>
+/// State that matters at every moment only to players marked by <see cref="NetworkedObject.SetAlwaysInterested"/>; others hear it less
+/// often.
+/// </summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class DetailAttribute : Attribute;
 

@@ -23,8 +23,8 @@ sealed class ComponentState(RoomPeer peer, Replica replica, int index, Networked
     {
         var words = Words;
         if (words.SequenceEqual(reported)) return;
-        foreach (var property in kind.Properties)
-            if (!words.Slice(property.First, property.Count).SequenceEqual(reported.AsSpan(property.First, property.Count))) names.Add(property.Name);
+        foreach (var (name, start, count) in kind.Properties)
+            if (!words.Slice(start, count).SequenceEqual(reported.AsSpan(start, count))) names.Add(name);
         TakeAsSeen();
     }
 }

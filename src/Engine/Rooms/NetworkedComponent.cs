@@ -19,7 +19,8 @@ namespace Kestrava.Engine.Rooms;
 ///     void Knock(int times, CallInfo call) => IsOpen = times > 2 &amp;&amp; call.Sender != PlayerRef.None;
 /// }
 /// </code>
-/// It belongs to the nearest <see cref="NetworkedObject"/> on its object or above. <see cref="RoomRunner.Spawn"/> brings a template into the room.
+/// It belongs to the nearest <see cref="NetworkedObject"/> on its object or above. <see cref="RoomRunner.Spawn"/> brings a template into
+/// the room.
 /// </summary>
 public abstract class NetworkedComponent : Component
 {
@@ -28,7 +29,9 @@ public abstract class NetworkedComponent : Component
 
     public NetworkedObject NetworkedObject { get; internal set; } = null!;
 
-    /// <summary>True from just before <see cref="Spawned"/> until after <see cref="Despawned"/>. Outside, replicated properties must not be touched.</summary>
+    /// <summary>
+    /// True from just before <see cref="Spawned"/> until after <see cref="Despawned"/>. Outside, replicated properties must not be touched.
+    /// </summary>
     public bool HasSpawned { get; internal set; }
 
     /// <summary>Whether this peer alone writes the state. A write by anybody else does not stick.</summary>

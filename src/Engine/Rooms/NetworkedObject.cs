@@ -11,7 +11,9 @@ public sealed class NetworkedObject : Component
 {
     int reportedVersion;
 
-    /// <summary>Set for an object that stands in a scene: a name that is the same on every peer and used once. It belongs to the master client.</summary>
+    /// <summary>
+    /// Set for an object that stands in a scene: a name that is the same on every peer and used once. It belongs to the master client.
+    /// </summary>
     public string? SceneKey;
 
     internal Replica? Replica;
@@ -31,7 +33,9 @@ public sealed class NetworkedObject : Component
     public bool HasStateAuthority => Replica is not null && StateAuthority == RoomRunner.LocalPlayer;
     public bool HasInputAuthority => Replica is not null && InputAuthority == RoomRunner.LocalPlayer;
 
-    /// <summary>Granted when nobody holds it, or when the holder gives way. <see cref="NetworkedComponent.AuthorityChanged"/> tells.</summary>
+    /// <summary>
+    /// Granted when nobody holds it, or when the holder gives way. <see cref="NetworkedComponent.AuthorityChanged"/> tells.
+    /// </summary>
     public void RequestAuthority()
     {
         if (IsValid && !HasStateAuthority) RoomRunner.RequestAuthority(NetworkId);
@@ -45,7 +49,9 @@ public sealed class NetworkedObject : Component
         return true;
     }
 
-    /// <summary>Such a player hears every change of a detailed object at once. The state authority decides it; a new one starts with nobody.</summary>
+    /// <summary>
+    /// Such a player hears every change of a detailed object at once. The state authority decides it; a new one starts with nobody.
+    /// </summary>
     public void SetAlwaysInterested(PlayerRef player, bool isInterested)
     {
         if (HasStateAuthority) RoomRunner.Peer!.SetInterest(Replica!, player.Number, isInterested);

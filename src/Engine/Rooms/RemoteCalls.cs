@@ -6,7 +6,9 @@ namespace Kestrava.Engine.Rooms;
 /// <summary>Sends remote calls and runs those that arrive.</summary>
 public static class RemoteCalls
 {
-    /// <summary>True when the sender is a receiver too. The room checks the sender's right again: this check only tells him early.</summary>
+    /// <summary>
+    /// True when the sender is a receiver too. The room checks the sender's right again: this check only tells him early.
+    /// </summary>
     internal static bool Send(NetworkedComponent component, ComponentState state, uint key, CallWriter arguments, PlayerRef receiver)
     {
         var call = state.Kind.Form.FindCall(key)!;

@@ -15,8 +15,8 @@ public static partial class RoomRunner
     public static void AddTemplate(string name, Func<SceneObject> build) => templates[StableHash.Of(name)] = build;
 
     /// <summary>
-    /// Builds a template on every peer. <paramref name="prepare"/> may write its replicated state before anybody sees it, and set its pose here.
-    /// The local player holds it; it belongs to <paramref name="inputAuthority"/>.
+    /// Builds a template on every peer. <paramref name="prepare"/> may write its replicated state before anybody sees it, and set its pose
+    /// here. The local player holds it; it belongs to <paramref name="inputAuthority"/>.
     /// </summary>
     public static NetworkedObject Spawn(string template, Action<NetworkedObject>? prepare = null, PlayerRef inputAuthority = default)
     {
@@ -60,7 +60,8 @@ public static partial class RoomRunner
     /// <summary>The networked objects of a template, the whole first.</summary>
     static List<NetworkedObject> Build(uint number, string name)
     {
-        if (!templates.TryGetValue(number, out var template)) throw new InvalidOperationException($"There is no template \"{name}\" for the room");
+        if (!templates.TryGetValue(number, out var template))
+            throw new InvalidOperationException($"There is no template \"{name}\" for the room");
         var built = Templates.Build(template);
         if (built.Get<NetworkedObject>() == null) built.Add<NetworkedObject>();
         var parts = new List<NetworkedObject>();
@@ -68,7 +69,8 @@ public static partial class RoomRunner
         return parts;
     }
 
-    static Layout LayoutOf(NetworkedObject networked) => new([.. ComponentsOf(networked).Select(component => NetworkedKind.Of(component.GetType()).Form)]);
+    static Layout LayoutOf(NetworkedObject networked) =>
+        new([.. ComponentsOf(networked).Select(component => NetworkedKind.Of(component.GetType()).Form)]);
 
     /// <summary>All on the object and below, except those that belong to a networked object further down.</summary>
     static NetworkedComponent[] ComponentsOf(NetworkedObject networked)
@@ -214,7 +216,9 @@ public static partial class RoomRunner
             if (i < inOrder.Count && inOrder[i].IsGone) ForgetDestroyed(inOrder[i]);
     }
 
-    /// <summary>The object was destroyed here. At its holder that takes it out of the room; a scene's objects stay, for those who are still there.</summary>
+    /// <summary>
+    /// The object was destroyed here. At its holder that takes it out of the room; a scene's objects stay, for those who are still there.
+    /// </summary>
     internal static void ForgetDestroyed(NetworkedObject networked)
     {
         sceneObjects.Remove(networked);

@@ -5,8 +5,8 @@ using Kestrava.Realtime;
 namespace Kestrava.Engine.Rooms;
 
 /// <summary>
-/// The game's place in a room: who is here, what stands there, and the room's share of each frame. A player alone has a room in the same process,
-/// so code that works for him works for eight.
+/// The game's place in a room: who is here, what stands there, and the room's share of each frame. A player alone has a room in the same
+/// process, so code that works for him works for eight.
 /// </summary>
 public static partial class RoomRunner
 {
@@ -68,7 +68,8 @@ public static partial class RoomRunner
     }
 
     /// <summary>
-    /// Enters a room through a connection; <see cref="IsRunning"/> tells when it let us in. With <paramref name="isHeld"/>, its objects wait until
+    /// Enters a room through a connection; <see cref="IsRunning"/> tells when it let us in. With <paramref name="isHeld"/>, its objects
+    /// wait until
     /// <see cref="IsHeld"/> is set to false.
     /// </summary>
     public static void Join(Connection newConnection, bool isHeld = false)
@@ -106,7 +107,9 @@ public static partial class RoomRunner
         players.Clear();
     }
 
-    /// <summary>While true, nothing of the room reaches the game: set it while the scenes load that the room's objects will stand in.</summary>
+    /// <summary>
+    /// While true, nothing of the room reaches the game: set it while the scenes load that the room's objects will stand in.
+    /// </summary>
     public static bool IsHeld
     {
         get => Peer?.IsHeld ?? false;

@@ -3,13 +3,16 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Benchmarks.Rooms;
 
-/// <summary>Eight players drive together over an everyday road: what does a tick cost, the room, all eight peers and the roads included?</summary>
+/// <summary>
+/// Eight players drive together over an everyday road: what does a tick cost, the room, all eight peers and the roads included?
+/// </summary>
 sealed class RoomBenchmark
 {
     const int Cars = 8, WordsOfCar = 400, Settle = 5 * 60, Measured = 30 * 60; // ticks
 
     static readonly byte[] motion = [18, 21, 18, 11, 11, 11, 14, 14, 14, 16]; // bits of what changes with every pose
-    static readonly ComponentForm car = new(1, "Car", [.. motion.Select(bits => new WordForm(bits)), .. Enumerable.Repeat(new WordForm(32), WordsOfCar - motion.Length)], []);
+    static readonly ComponentForm car = new(1, "Car",
+        [.. motion.Select(bits => new WordForm(bits)), .. Enumerable.Repeat(new WordForm(32), WordsOfCar - motion.Length)], []);
 
     readonly LocalRoom room;
     readonly LocalConnection[] players;

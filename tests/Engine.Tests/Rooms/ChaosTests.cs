@@ -3,8 +3,8 @@ using Kestrava.Realtime;
 namespace Kestrava.Engine.Tests.Rooms;
 
 /// <summary>
-/// Players come, go, vanish, spawn, write, hand over and call at random over a bad road. When it falls quiet, every copy must equal every other, word
-/// for word, and everybody must have heard the calls in one order.
+/// Players come, go, vanish, spawn, write, hand over and call at random over a bad road. When it falls quiet, every copy must equal every
+/// other, word for word, and everybody must have heard the calls in one order.
 /// </summary>
 public class ChaosTests
 {
@@ -94,7 +94,7 @@ public class ChaosTests
                 case 34 when random.Next(8) == 0 && !one.Group.InScene: peer.Despawn(one.Group); break;
                 case 35 when one.Layout.Components[0] == box: peer.Call(one.Id, 0, 11, BitConverter.GetBytes(++calls)); break;
                 case 36 when random.Next(4) == 0:
-                    for (int i = 0; i < one.Words.Length; i++) peer.Write(one, i, (uint)random.Next(8000)); // a new paint job: everything at once
+                    for (int i = 0; i < one.Words.Length; i++) peer.Write(one, i, (uint)random.Next(8000)); // a new paint job
                     break;
                 case 37: peer.SetInterest(one, guests[random.Next(guests.Count)].Road.Number, random.Next(2) == 0); break;
             }
@@ -112,15 +112,17 @@ public class ChaosTests
         {
             var (a, b) = (first.Road.Peer, other.Road.Peer);
             string who = $"seed {seed}, players {a.Number} and {b.Number}";
-            Assert.True(a.Objects.Select(one => one.Id).OrderBy(id => id.Value).SequenceEqual(b.Objects.Select(one => one.Id).OrderBy(id => id.Value)), $"{who} know other objects");
+            Assert.True(a.Objects.Select(one => one.Id).ToHashSet().SetEquals(b.Objects.Select(one => one.Id)), $"{who} know other objects");
             foreach (var one in a.Objects)
             {
                 var twin = b.Find(one.Id)!;
                 Assert.True(one.Holder == twin.Holder, $"{who}: {one.Id} is held by {one.Holder} or {twin.Holder}");
                 Assert.True(one.Words.AsSpan().SequenceEqual(twin.Words), $"{who}: {one.Id} differs");
             }
-            Assert.True(a.Players.Select(player => player.Number).SequenceEqual(b.Players.Select(player => player.Number)) && a.Master == b.Master, $"{who} see others");
-            Assert.True(first.Heard.Intersect(other.Heard).SequenceEqual(other.Heard.Intersect(first.Heard)), $"{who} heard calls in another order");
+            Assert.True(a.Players.Select(player => player.Number).SequenceEqual(b.Players.Select(player => player.Number)), $"{who} see others");
+            Assert.True(a.Master == b.Master, $"{who} have another master");
+            var common = first.Heard.Intersect(other.Heard);
+            Assert.True(common.SequenceEqual(other.Heard.Intersect(first.Heard)), $"{who} heard calls in another order");
         }
     }
 }

@@ -2,12 +2,15 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Tests.Rooms;
 
-/// <summary>One player of three sends cut, doubled, mutated and random packets, with correct heads. The other two must not notice.</summary>
+/// <summary>
+/// One player of three sends cut, doubled, mutated and random packets, with correct heads. The other two must not notice.
+/// </summary>
 public class HostileTests
 {
     const int Packets = 1_000_000;
 
-    static readonly ComponentForm car = new(1, "Car", [.. Enumerable.Repeat(new WordForm(32, IsFloat: true), 40), .. Enumerable.Repeat(new WordForm(9), 360)],
+    static readonly ComponentForm car = new(1, "Car",
+        [.. Enumerable.Repeat(new WordForm(32, IsFloat: true), 40), .. Enumerable.Repeat(new WordForm(9), 360)],
         [new(11, "Horn", Senders.StateAuthority, Receivers.All), new(12, "Ask", Senders.Anyone, Receivers.StateAuthority)]);
 
     readonly Vocabulary vocabulary = new();
@@ -81,7 +84,8 @@ public class HostileTests
         for (int step = 1000; step < 1100; step++) Drive(step, cars[..2]);
 
         Assert.InRange(kept, long.MinValue, 20_000_000);
-        Assert.All(Enum.GetValues<Refusal>().Where(reason => reason != Refusal.OtherEdition), reason => Assert.True(room.Room.Refused[(int)reason] > 0, $"nothing was refused as {reason}"));
+        var unused = Enum.GetValues<Refusal>().Where(reason => room.Room.Refused[(int)reason] == 0);
+        Assert.Equal([Refusal.OtherEdition], unused); // so every check was reached
         var seen = witness.Peer.Find(cars[0].Car.Id)!;
         Assert.Equal(honest.Number, seen.Holder);
         Assert.Equal(cars[0].Car.Words, seen.Words);
