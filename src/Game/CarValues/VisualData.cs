@@ -7,7 +7,7 @@ namespace Kestrava.Game.CarValues;
 [JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
 public sealed class VisualData
 {
-    public PaintDataJson[]? paints = []; // one for each paint group of the body
+    public PaintDataJson?[]? paints = []; // one for each paint group of the body
 
     public WheelConfig frontWheel = new(rimId: 0, tireWidth: 235, tireAspectRatio: 25, tireDiameter: 19);
     public WheelConfig rearWheel = new(rimId: 0, tireWidth: 235, tireAspectRatio: 25, tireDiameter: 19);

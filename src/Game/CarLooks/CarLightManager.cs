@@ -1,0 +1,35 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>The lights that work while driving.</summary>
+public sealed class CarLightManager : Component
+{
+    public bool leftSignalOn, rightSignalOn, hazardLightOn, brakeLightOn;
+    public bool isLocalPlayerDriving; // the dashboard then follows this car
+
+    public bool HeadlightOn { get; private set; }
+    public bool RearLightOn { get; private set; }
+    public bool StopLightsOn { get; private set; }
+
+    /// <summary>Whether a signal blinks at all.</summary>
+    public bool IsBlinking { get; private set; }
+
+    public static event Action<bool>? OnHeadlightChanged, OnRearLightChanged;
+
+    public void SetHeadlightState(bool on)
+    {
+        HeadlightOn = on;
+        RefreshStopLights();
+        if (isLocalPlayerDriving) OnHeadlightChanged?.Invoke(on);
+    }
+
+    public void SetRearLightState(bool on)
+    {
+        RearLightOn = on;
+        if (isLocalPlayerDriving) OnRearLightChanged?.Invoke(on);
+    }
+
+    public void RefreshStopLights() => StopLightsOn = brakeLightOn;
+    public void UpdateBlinkState() => IsBlinking = hazardLightOn || leftSignalOn || rightSignalOn;
+}

@@ -1,0 +1,167 @@
+namespace Kestrava.Game.CarValues;
+
+/// <summary>
+/// Who hears of a change, and when. The writer's listeners hear it at once. Other peers hear once for each tick in which something changed, with all
+/// its groups together; a listener reads the values again that it needs.
+/// </summary>
+public sealed partial class CarValuesManager
+{
+    public const ushort AERODYNAMICS_FLAG = 0x0001, TRANSMISSION_FLAG = 0x0002, ENGINE_FLAG = 0x0004, CHASSIS_FLAG = 0x0008, POWERTRAIN_FLAG = 0x0010;
+    public const ushort RIM_FLAG = 0x0020, TIRE_FLAG = 0x0040, PAINT_FLAG = 0x0080, BODYKIT_FLAG = 0x0100, BRAKE_FLAG = 0x0200, SUSPENSION_FLAG = 0x0400;
+    public const ushort SPOILER_FLAG = 0x0800, LICENSEPLATE_FLAG = 0x1000, PARTS_FLAG = 0x2000, LIGHTS_FLAG = 0x4000;
+    public const ushort AllConsumerFlags = 0x7FFF;
+
+    const ushort DrivetrainFlags = TRANSMISSION_FLAG | ENGINE_FLAG | POWERTRAIN_FLAG;
+
+    public event Action<CarValuesManager>? OnValuesChanged, OnDrivetrainChanged, OnMaintenanceChanged;
+    public event Action<CarValuesManager>? OnAerodynamicsChanged, OnTransmissionChanged, OnEngineChanged, OnChassisChanged, OnPowertrainChanged;
+    public event Action<CarValuesManager>? OnPaintChanged, OnRimChanged, OnTireChanged, OnBodyKitChanged, OnBrakeChanged, OnSuspensionChanged;
+    public event Action<CarValuesManager>? OnSpoilerChanged, OnLicensePlateChanged, OnPartsChanged, OnLightsChanged;
+
+    ushort pendingNetworkChangeFlags; // written here since the last tick that told the others
+    ushort lastProcessedRemoteChangeSerial;
+    bool hasProcessedRemoteChangeSerial;
+    bool emittedInitNotify; // this peer's listeners have heard of everything once
+
+    /// <summary>At the state authority the groups that wait for the next tick, elsewhere those of the last news, in menus none.</summary>
+    public ushort ChangeFlags
+    {
+        get => !IsNetworkedMode ? (ushort)0 : HasNetworkStateAuthority ? pendingNetworkChangeFlags : NetworkedChangeFlags;
+        set
+        {
+            if (IsNetworkedMode && HasNetworkStateAuthority) pendingNetworkChangeFlags = value;
+        }
+    }
+
+    // ---- at the writer
+
+    /// <summary>A value of these groups has got another content through its property.</summary>
+    void HandleWrite(ushort flags)
+    {
+        if (IsNetworkedMode)
+        {
+            if (!HasNetworkStateAuthority) return; // the write won't stick
+            Queue(flags);
+        }
+        NotifyChanges(flags);
+    }
+
+    /// <summary>Tells everybody about values that were written silently.</summary>
+    public void PublishChanges(ushort flags)
+    {
+        if (flags == 0) return;
+        if (IsNetworkedMode && HasNetworkStateAuthority) Queue(flags);
+        NotifyChanges(flags);
+    }
+
+    void Queue(ushort flags)
+    {
+        pendingNetworkChangeFlags |= flags;
+        LogChangeFlags("Owner PENDING {0} flag=0x{1:X}", flags);
+    }
+
+    protected override void NetworkTick()
+    {
+        if (!HasNetworkStateAuthority || pendingNetworkChangeFlags == 0) return;
+        NetworkedChangeFlags = pendingNetworkChangeFlags;
+        NetworkedChangeSerial++;
+        pendingNetworkChangeFlags = 0;
+        LogChangeFlags("Owner PUBLISH {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
+    }
+
+    // ---- at the others
+
+    void HearChangeSerial()
+    {
+        if (IsOwner || NetworkedChangeFlags == 0 || !IsFitForRemoteNotify) return;
+        if (hasProcessedRemoteChangeSerial && lastProcessedRemoteChangeSerial == NetworkedChangeSerial)
+        {
+            LogChangeFlags("Remote DUPLICATE IGNORED {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
+            return;
+        }
+        lastProcessedRemoteChangeSerial = NetworkedChangeSerial;
+        hasProcessedRemoteChangeSerial = true;
+        LogChangeFlags("Remote RECEIVED {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
+        NotifyChanges(NetworkedChangeFlags);
+    }
+
+    void HearInitialized()
+    {
+        if (!IsOwner && IsFitForRemoteNotify) EmitInitNotifyOnce();
+    }
+
+    bool IsFitForRemoteNotify => NetworkedIsInitialized == 1 && IsLiveDriveReady;
+
+    void HearFuelType()
+    {
+        if (!HasNetworkStateAuthority && IsReadyForConsumers) NotifyChanges(ENGINE_FLAG);
+    }
+
+    void HearGrime()
+    {
+        if (!HasNetworkStateAuthority && NetworkedIsInitialized == 1) OnMaintenanceChanged?.Invoke(this);
+    }
+
+    void HearNitro()
+    {
+        var hub = Hub;
+        if (hub != null && hub.nitroSystem != null) hub.nitroSystem.NotifyNitroChanged(NitroActive);
+    }
+
+    void HearVinylTexture()
+    {
+        TryGetVisualManagers(out var vinyls, out _);
+        if (vinyls != null) vinyls.OnNetworkedVinylIdChanged(NetworkedVinylTextureId);
+    }
+
+    void HearWindowVinylTexture()
+    {
+        TryGetVisualManagers(out var vinyls, out _);
+        if (vinyls != null) vinyls.OnNetworkedWindowVinylIdChanged(NetworkedWindowVinylTextureId);
+    }
+
+    void HearLicensePlateVinylTexture()
+    {
+        TryGetVisualManagers(out _, out var plates);
+        if (plates != null) plates.OnNetworkedLicensePlateVinylIdChanged(NetworkedLicensePlateVinylTextureId);
+    }
+
+    // ---- telling this peer's listeners
+
+    public void NotifyChangesForAll() => NotifyChanges(AllConsumerFlags);
+
+    void EmitInitNotifyOnce()
+    {
+        if (emittedInitNotify) return;
+        emittedInitNotify = true;
+        NotifyChangesForAll();
+    }
+
+    public void NotifyChanges(ushort flags)
+    {
+        if (flags == 0) return;
+        OnValuesChanged?.Invoke(this);
+        Tell(AERODYNAMICS_FLAG, OnAerodynamicsChanged);
+        Tell(ENGINE_FLAG, OnEngineChanged);
+        if ((flags & TRANSMISSION_FLAG) != 0 && IsNetworkedMode) PullCustomGearRatiosFromNetwork();
+        Tell(TRANSMISSION_FLAG, OnTransmissionChanged);
+        Tell(RIM_FLAG, OnRimChanged);
+        Tell(TIRE_FLAG, OnTireChanged);
+        Tell(PAINT_FLAG, OnPaintChanged);
+        Tell(BODYKIT_FLAG, OnBodyKitChanged);
+        Tell(BRAKE_FLAG, OnBrakeChanged);
+        Tell(CHASSIS_FLAG, OnChassisChanged);
+        Tell(POWERTRAIN_FLAG, OnPowertrainChanged);
+        Tell(DrivetrainFlags, OnDrivetrainChanged);
+        Tell(SUSPENSION_FLAG, OnSuspensionChanged);
+        Tell(SPOILER_FLAG, OnSpoilerChanged);
+        Tell(LICENSEPLATE_FLAG, OnLicensePlateChanged);
+        Tell(PARTS_FLAG, OnPartsChanged);
+        Tell(LIGHTS_FLAG, OnLightsChanged);
+
+        void Tell(ushort group, Action<CarValuesManager>? listeners)
+        {
+            if ((flags & group) != 0) listeners?.Invoke(this);
+        }
+    }
+}

@@ -1,0 +1,53 @@
+namespace Kestrava.Game.CarValues;
+
+/// <summary>The car's own gear ratios, and the peaks of its engine.</summary>
+public sealed partial class CarValuesManager
+{
+    public const int MaxCustomGearRatios = 10;
+
+    /// <summary>First gear first, all above 0; none for an electric car.</summary>
+    public float[]? CustomGearRatios { get; private set; }
+
+    /// <summary>Known on a peer even before its first news of the gearbox.</summary>
+    public float LeadingDriveGear => CustomGearRatios is { } ratios ? ratios[0] : IsNetworkedMode ? NetworkedCustomGearRatios[0] : 0;
+
+    /// <summary>Ratios without a usable first gear are ignored.</summary>
+    public void ApplyCustomGearRatios(float[]? ratios)
+    {
+        if (!CarDriveReady.HasLeadingDriveGears(ratios)) return;
+        CacheCustomGearRatios(ratios);
+        if (!IsNetworkedMode || !HasNetworkStateAuthority) return;
+        bool differs = false;
+        for (int i = 0; i < MaxCustomGearRatios; i++)
+        {
+            float wanted = i < ratios.Length ? ratios[i] : 0;
+            differs |= NetworkedCustomGearRatios[i] != wanted;
+            NetworkedCustomGearRatios[i] = wanted;
+        }
+        if (differs) pendingNetworkChangeFlags |= TRANSMISSION_FLAG;
+    }
+
+    void PullCustomGearRatiosFromNetwork()
+    {
+        Span<float> ratios = stackalloc float[MaxCustomGearRatios];
+        for (int i = 0; i < MaxCustomGearRatios; i++) ratios[i] = NetworkedCustomGearRatios[i];
+        CacheCustomGearRatios(ratios);
+    }
+
+    /// <summary>Keeps the ratios before the first that is no gear. The array stays the same while the number of gears does.</summary>
+    void CacheCustomGearRatios(ReadOnlySpan<float> ratios)
+    {
+        int count = 0;
+        while (count < Math.Min(ratios.Length, MaxCustomGearRatios) && ratios[count] > 0) count++;
+        if (count == 0) CustomGearRatios = null;
+        else if (CustomGearRatios?.Length != count) CustomGearRatios = ratios[..count].ToArray();
+        else ratios[..count].CopyTo(CustomGearRatios);
+    }
+
+    // ---- the model's peaks; every peer reads them from the catalogue
+
+    public float PeakTorqueNm { get; private set; }
+    public float PeakTorqueRpm { get; private set; }
+    public float PeakPowerHp { get; private set; }
+    public float PeakPowerRpm { get; private set; }
+}

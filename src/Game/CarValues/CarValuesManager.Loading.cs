@@ -1,0 +1,6 @@
+namespace Kestrava.Game.CarValues;
+
+public sealed partial class CarValuesManager
+{
+    PaintDataJson?[] StockPaints() => [];
+}

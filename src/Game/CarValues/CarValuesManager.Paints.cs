@@ -1,0 +1,135 @@
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Liveries;
+
+namespace Kestrava.Game.CarValues;
+
+/// <summary>Sixteen paint slots, one for each group of the car's surfaces, and the design of its licence plate.</summary>
+public sealed partial class CarValuesManager
+{
+    public const int MaxPaintSlotCount = 16;
+    const int MaxPaintSlots = MaxPaintSlotCount;
+
+    static readonly PaintData whitePaint = new(NetworkColor.White, MaterialType.Gloss, BaseMaterialType.BodyPaint);
+
+    readonly PaintData[] localPaints = new PaintData[MaxPaintSlots];
+    byte localPaintCount;
+
+    public byte PaintCount
+    {
+        get => IsNetworkedMode ? NetworkedPaintCount : localPaintCount;
+        set
+        {
+            if (IsNetworkedMode) NetworkedPaintCount = value;
+            else localPaintCount = value;
+        }
+    }
+
+    public PaintData GetPaint(int index)
+    {
+        if (!IsSlot(index)) return default;
+        return IsNetworkedMode ? NetworkedPaints[index] : localPaints[index];
+    }
+
+    /// <summary>Raises no event here; other peers hear with the next tick.</summary>
+    public void SetPaint(int index, PaintData value)
+    {
+        if (!IsSlot(index)) return;
+        if (!IsNetworkedMode) localPaints[index] = value;
+        else
+        {
+            NetworkedPaints[index] = value;
+            if (HasNetworkStateAuthority) pendingNetworkChangeFlags |= PAINT_FLAG;
+        }
+    }
+
+    static bool IsSlot(int index) => (uint)index < MaxPaintSlots;
+
+    public RendererGroup[] GetPaintRendererGroups()
+    {
+        var hub = Hub;
+        return hub != null && hub.carPaintManager != null ? hub.carPaintManager.rendererGroups : [];
+    }
+
+    /// <summary>
+    /// Spreads saved paints over the slots: by the names of their groups where they have any, else in order. What is left takes the body's colour,
+    /// the model's own paint or white.
+    /// </summary>
+    public void ApplyPaints(PaintDataJson?[]? saved)
+    {
+        saved ??= [];
+        var groups = GetPaintRendererGroups();
+        int count = Math.Min(MaxPaintSlots, Math.Max(groups.Length, saved.Length));
+        PaintCount = (byte)count;
+        bool byName = groups.Length > 0 && SavedPaintsHaveNames(saved);
+        int body = FindBodyGroupIndex(groups, count);
+        PaintDataJson?[]? stock = null;
+        for (int i = 0; i < count; i++)
+        {
+            var group = i < groups.Length ? groups[i] : null;
+            var paint = byName && group is { GroupName.Length: > 0 } ? FindPaintByName(saved, group.GroupName) : saved.ElementAtOrDefault(i);
+            if (paint is not null) SetPaint(i, paint.ToPaintData());
+            else if (group is { category: PaintCategory.Custom } && body >= 0 && body < i) SetPaint(i, GetPaint(body));
+            else
+            {
+                stock ??= StockPaints();
+                SetPaint(i, stock.ElementAtOrDefault(i)?.ToPaintData() ?? whitePaint);
+            }
+        }
+    }
+
+    static bool SavedPaintsHaveNames(PaintDataJson?[] saved) => saved.Any(static paint => !string.IsNullOrEmpty(paint?.groupName));
+    static PaintDataJson? FindPaintByName(PaintDataJson?[] saved, string name) => Array.Find(saved, paint => paint?.groupName == name);
+
+    static int FindBodyGroupIndex(RendererGroup[] groups, int count)
+    {
+        var seen = groups.AsSpan(0, Math.Min(count, groups.Length));
+        for (int i = 0; i < seen.Length; i++)
+            if (seen[i].groupType == RendererGroupType.Paint) return i;
+        for (int i = 0; i < seen.Length; i++)
+            if (CarPaintManager.GetGroupCategory(seen[i]) == PaintCategory.Body) return i;
+        return -1;
+    }
+
+    // ---- decals and plate; every peer loads them itself, only the baked pictures travel
+
+    VinylDecalData?[] localVinyls = [], localLicensePlateVinyls = [], localWindowVinyls = [];
+
+    [System.Diagnostics.CodeAnalysis.AllowNull]
+    public VinylDecalData?[] Vinyls { get => localVinyls; set => localVinyls = value ?? []; }
+
+    [System.Diagnostics.CodeAnalysis.AllowNull]
+    public VinylDecalData?[] LicensePlateVinyls { get => localLicensePlateVinyls; set => localLicensePlateVinyls = value ?? []; }
+
+    [System.Diagnostics.CodeAnalysis.AllowNull]
+    public VinylDecalData?[] WindowVinyls { get => localWindowVinyls; set => localWindowVinyls = value ?? []; }
+
+    /// <summary>0 is the default design.</summary>
+    public int LicensePlateTemplateId { get; private set; }
+
+    public void SetLicensePlateTemplate(int templateId)
+    {
+        int known = NormalizeLicensePlateTemplateId(templateId);
+        if (known == LicensePlateTemplateId) return;
+        LicensePlateTemplateId = known;
+        OnLicensePlateChanged?.Invoke(this);
+    }
+
+    /// <summary>0 for a design that doesn't exist.</summary>
+    public static int NormalizeLicensePlateTemplateId(int id)
+    {
+        if (id < 1) return 0;
+        return TryGetPlateTemplateDatabase() is { } designs && designs.GetTemplateByNetId(id) is null ? 0 : id;
+    }
+
+    public static PlateTemplateDatabase? TryGetPlateTemplateDatabase() => VinylSceneController.PlateTemplates;
+
+    /// <summary>The plainest design of a country: one without a variant, marked by "-", where there is any.</summary>
+    public static int ResolveBestDefaultPlateTemplateId(string? iso2)
+    {
+        if (string.IsNullOrWhiteSpace(iso2) || TryGetPlateTemplateDatabase() is not { } designs) return 0;
+        return designs.templates
+            .Where(design => design.netId > 0 && PlateTemplateDatabase.IsTemplateMatchForIso2(design, iso2))
+            .OrderBy(static design => design.templateSprite.Contains('-')).ThenBy(static design => design.netId)
+            .FirstOrDefault()?.netId ?? 0;
+    }
+}

@@ -1,0 +1,113 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Liveries;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.CarValues;
+
+/// <summary>
+/// The one document that says everything about a car. Simulation, sounds, looks and workshop read their values here and listen to its events.
+/// In a room the values are replicated; in menus the same members read and write copies of their own, and neither sees what was written to the other.
+/// </summary>
+public sealed partial class CarValuesManager : NetworkedComponent
+{
+    public string carId = ""; // the model
+    public string carName = "DefaultCar";
+    public string ownedCarKey = ""; // names the save file; empty for a car that is none of the local player's
+    public VehicleManager? vehicleManager;
+
+    // ---- where the document stands
+
+    public bool IsNetworkedMode => HasSpawned && !GameState.IsInMenu;
+    public bool HasNetworkStateAuthority => HasStateAuthority;
+    public bool IsOwner => vehicleManager != null && vehicleManager.IsOwnedByLocalPlayer;
+    public bool CanEdit => !IsNetworkedMode || IsOwner;
+
+    /// <summary>Only who owns the car and writes its state may load values into it.</summary>
+    public bool CanPublishToWire => !IsNetworkedMode || IsOwner && HasNetworkStateAuthority;
+
+    byte localIsInitialized;
+
+    /// <summary>Stays false for a car that could not be driven.</summary>
+    public bool IsInitialized
+    {
+        get => (IsNetworkedMode ? NetworkedIsInitialized : localIsInitialized) == 1;
+        set
+        {
+            if (value && !IsLiveDriveReady) return;
+            byte flag = value ? (byte)1 : (byte)0;
+            if (IsNetworkedMode) NetworkedIsInitialized = flag;
+            else localIsInitialized = flag;
+        }
+    }
+
+    public bool IsLiveDriveReady => EvaluateLiveDriveReady() == CarDriveReadyFail.None;
+
+    /// <summary>The gate before every use of the values.</summary>
+    public bool IsReadyForConsumers => IsInitialized && IsLiveDriveReady;
+
+    public CarDriveReadyFail EvaluateLiveDriveReady() => CarDriveReady.EvaluateLive(
+        VehicleType, LeadingDriveGear, EvDriveRatio, FrontWheel, RearWheel, Weight, WheelRadius, SuspensionSettings);
+
+    // ---- neighbours
+
+    CarManager? Hub => vehicleManager != null ? vehicleManager.carManager : null;
+
+    /// <summary>The car's telemetry, once it is in the room.</summary>
+    public bool TryGetInternalState([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out CarInternalState? telemetry)
+    {
+        var hub = Hub;
+        telemetry = hub != null ? hub.carInternalState : null;
+        return telemetry != null && telemetry.HasSpawned;
+    }
+
+    public void TryGetVisualManagers(out CarVinylManager? vinylManager, out CarLicensePlateManager? licensePlateManager)
+    {
+        var hub = Hub;
+        vinylManager = hub != null ? hub.carVinylManager : null;
+        licensePlateManager = hub != null ? hub.carLicensePlateManager : null;
+    }
+
+    // ---- log
+
+    public bool logging = true, verboseLogging;
+    public bool changeFlagsLogging; // who queues, publishes and hears which changes
+
+    public static bool LogsEnabled => BuildLoggingRuntime.LogsEnabled;
+
+    void Log(string message)
+    {
+        if (LogsEnabled && logging) Engine.Log.Info($"[CarValuesManager] {message}");
+    }
+
+    void LogVerbose(string message)
+    {
+        if (LogsEnabled && verboseLogging) Engine.Log.Info($"[CarValuesManager] {message}");
+    }
+
+    void LogWarning(string message)
+    {
+        if (LogsEnabled) Engine.Log.Warn($"[CarValuesManager] {message}");
+    }
+
+    void LogError(string message)
+    {
+        if (LogsEnabled) Engine.Log.Error($"[CarValuesManager] {message}");
+    }
+
+    /// <summary>The text is made only when somebody wants to read it: changes happen while driving.</summary>
+    void LogChangeFlags(string what, ushort flags)
+    {
+        if (LogsEnabled && changeFlagsLogging)
+            Engine.Log.Info($"[CarValuesManager] ChangeFlags {string.Format(null, what, GetChangeFlagsContext(), flags, NetworkedChangeSerial)}");
+    }
+
+    string GetChangeFlagsContext()
+    {
+        string key = ownedCarKey.Length > 0 ? ownedCarKey : "-", netId = NetworkedObject != null ? NetworkedObject.NetworkId.ToString() : "n/a";
+        return $"carId={carId} ownedCarKey={key} go='{Name}' netId={netId} stateAuth={HasNetworkStateAuthority} isOwner={IsOwner}";
+    }
+}

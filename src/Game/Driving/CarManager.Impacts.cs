@@ -1,0 +1,47 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Rooms;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>What hits the car, and the sounds that every peer hears of it.</summary>
+public sealed partial class CarManager
+{
+    public readonly record struct CarPropImpactEvent(Vector3 point, Vector3 normal, Vector3 relativeVelocity, float impactSpeed); // m/s
+
+    public event Action<CarPropImpactEvent>? OnPropImpact;
+    public event Action<byte, bool>? OnImpactSound; // how loud, and whether from the side
+    public event Action? OnExhaustPop;
+
+    /// <summary>The car ran into something that gives way.</summary>
+    public void ReportPropImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity)
+    {
+        if (OnPropImpact is null) return;
+        var direction = normal.LengthSquared() > 0.0001f ? Maths.SafeNormalize(normal) : Vector3.Zero;
+        float speed = direction == Vector3.Zero ? relativeVelocity.Length() : MathF.Abs(Vector3.Dot(relativeVelocity, direction));
+        OnPropImpact.Invoke(new(point, direction, relativeVelocity, speed));
+    }
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All)]
+    void PlayImpact(byte level, bool isSide) => OnImpactSound?.Invoke(level, isSide);
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All)]
+    void PlayExhaustPop() => OnExhaustPop?.Invoke();
+
+    /// <summary>On this peer alone, for the car in the menu.</summary>
+    public void PlayExhaustPopLocal() => OnExhaustPop?.Invoke();
+
+    // ---- levels of the lasting sounds
+
+    public void SetAudioState(byte skidAmount, byte scrapeAmount)
+    {
+        if (HasRuntimeStateAuthority) (SkidAmount, ScrapeAmount) = (skidAmount, scrapeAmount);
+    }
+
+    public bool TryGetAudioState(out float skidRatio, out float scrapeRatio)
+    {
+        (skidRatio, scrapeRatio) = HasNetworkState ? (SkidAmount / 255f, ScrapeAmount / 255f) : (0, 0);
+        return HasNetworkState;
+    }
+}

@@ -1,0 +1,114 @@
+namespace Kestrava.Game.Driving;
+
+/// <summary>Ignition and lights. Every switch answers with the state that holds afterwards; without ignition there is no light.</summary>
+public sealed partial class CarManager
+{
+    bool headlightBeforeOff;
+
+    public event Action<bool>? OnIgnitionStateChanged;
+
+    public bool ToggleIgnitionState()
+    {
+        if (!HasNetworkState) return false;
+        SetIgnitionState(!IgnitionOn);
+        return IsIgnitionOn;
+    }
+
+    /// <summary>Off darkens the whole car; on brings back the headlights alone.</summary>
+    public void SetIgnitionState(bool state)
+    {
+        if (!HasRuntimeStateAuthority) return;
+        bool changes = IgnitionOn != state;
+        IgnitionOn = state;
+        if (changes) OnIgnitionStateChanged?.Invoke(state);
+        if (state) Headlight = headlightBeforeOff;
+        else
+        {
+            headlightBeforeOff = Headlight;
+            Headlight = LeftSignal = RightSignal = HazardLight = BrakeLight = false;
+            ShowBrakeLight();
+        }
+        ShowHeadlight();
+        ShowSignals();
+    }
+
+    public bool ChangeLeftSignalState()
+    {
+        if (!HasRuntimeStateAuthority) return HasNetworkState && LeftSignal;
+        if (!IgnitionOn) return false;
+        LeftSignal = !LeftSignal;
+        if (LeftSignal) RightSignal = false;
+        return LeftSignal;
+    }
+
+    public bool ChangeRightSignalState()
+    {
+        if (!HasRuntimeStateAuthority) return HasNetworkState && RightSignal;
+        if (!IgnitionOn) return false;
+        RightSignal = !RightSignal;
+        if (RightSignal) LeftSignal = false;
+        return RightSignal;
+    }
+
+    public bool ChangeHazardLightState()
+    {
+        if (!HasRuntimeStateAuthority || !IgnitionOn) return HasNetworkState && HazardLight;
+        HazardLight = !HazardLight;
+        LeftSignal = RightSignal = false;
+        return HazardLight;
+    }
+
+    public bool ChangeHeadlightState()
+    {
+        if (HasRuntimeStateAuthority) Headlight = IgnitionOn && !Headlight;
+        return HasNetworkState && Headlight;
+    }
+
+    public bool ChangeBrakeLightState(bool state)
+    {
+        if (HasRuntimeStateAuthority) BrakeLight = IgnitionOn && state;
+        return HasNetworkState && BrakeLight;
+    }
+
+    public bool SetRearLightState(bool state)
+    {
+        if (HasRuntimeStateAuthority) RearLight = IgnitionOn && state;
+        return HasNetworkState && RearLight;
+    }
+
+    /// <summary>False, with everything dark, before the car is in a room.</summary>
+    public bool TryGetLightState(out bool left, out bool right, out bool hazard, out bool brake, out bool head, out bool rear, out bool ignition)
+    {
+        left = right = hazard = brake = head = rear = ignition = false;
+        if (HasNetworkState) (left, right, hazard, brake, head, rear, ignition) = (LeftSignal, RightSignal, HazardLight, BrakeLight, Headlight, RearLight, IgnitionOn);
+        return HasNetworkState;
+    }
+
+    // ---- what every peer shows when it sees a change
+
+    void ShowSignals()
+    {
+        if (carLightManager == null) return;
+        (carLightManager.leftSignalOn, carLightManager.rightSignalOn, carLightManager.hazardLightOn) = (LeftSignal, RightSignal, HazardLight);
+        carLightManager.UpdateBlinkState();
+    }
+
+    void ShowBrakeLight()
+    {
+        if (carLightManager == null) return;
+        carLightManager.brakeLightOn = BrakeLight;
+        carLightManager.RefreshStopLights();
+    }
+
+    void ShowHeadlight()
+    {
+        if (carLightManager != null) carLightManager.SetHeadlightState(Headlight);
+    }
+
+    void ShowRearLight()
+    {
+        if (carLightManager != null) carLightManager.SetRearLightState(RearLight);
+    }
+
+    void TellIgnition() => OnIgnitionStateChanged?.Invoke(IsIgnitionOn);
+}

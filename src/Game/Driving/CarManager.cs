@@ -1,0 +1,139 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Liveries;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>
+/// The hub of one car: its parts find each other here, and what every peer must see at once, lights, ignition, steering, gear and throttle, is
+/// replicated here. Only the peer that simulates the car writes; everybody else reads.
+/// </summary>
+public sealed partial class CarManager : NetworkedComponent
+{
+    // ---- Car-Specific Network Properties
+
+    [Replicated(OnChanged = nameof(ShowSignals))] public partial bool LeftSignal { get; private set; }
+    [Replicated(OnChanged = nameof(ShowSignals))] public partial bool RightSignal { get; private set; }
+    [Replicated(OnChanged = nameof(ShowSignals))] public partial bool HazardLight { get; private set; }
+    [Replicated(OnChanged = nameof(ShowBrakeLight))] public partial bool BrakeLight { get; private set; }
+    [Replicated(OnChanged = nameof(ShowHeadlight))] public partial bool Headlight { get; private set; }
+    [Replicated(OnChanged = nameof(ShowRearLight))] public partial bool RearLight { get; private set; }
+    [Replicated(OnChanged = nameof(TellIgnition))] public partial bool IgnitionOn { get; private set; }
+    [Replicated] public partial float NetworkedSteerAngle { get; private set; } // degrees, before it is split between the wheels
+    [Replicated] public partial int NetworkedGear { get; private set; } // −1 reverse, 0 neutral
+    [Replicated] public partial float NetworkedGasInput { get; private set; } // 0 to 1
+    [Replicated] public partial byte SkidAmount { get; private set; }
+    [Replicated] public partial byte ScrapeAmount { get; private set; }
+
+    // ---- Car Components
+
+    public List<Axle> axles = []; // front first
+    public VehicleManager? vehicleManager;
+    public CarValuesManager? carValuesManager;
+    public CarInternalState? carInternalState;
+    public CarLightManager? carLightManager;
+    public CarPaintManager? carPaintManager;
+    public CarVinylManager? carVinylManager;
+    public CarRimManager? carRimManager;
+    public CarLicensePlateManager? carLicensePlateManager;
+    public CarDrag? carDrag;
+    public NitroSystem? nitroSystem;
+    public GrimeAccumulation? grimeAccumulation;
+    public Rigidbody? carRigidbody;
+
+    // ---- shared by the parts of the car, on this peer alone
+
+    public bool wheelsGrounded; // at least one driven wheel
+    public bool isLaunchCoupling; // a launch is held, or its clutch still closes
+
+    // ---- guards
+
+    public bool HasNetworkState => HasSpawned;
+    public bool HasRuntimeStateAuthority => HasStateAuthority;
+    public bool IsIgnitionOn => HasNetworkState && IgnitionOn;
+
+    public float steerAngle
+    {
+        get => HasNetworkState ? NetworkedSteerAngle : 0;
+        set { if (HasRuntimeStateAuthority) NetworkedSteerAngle = value; }
+    }
+
+    public int gear
+    {
+        get => HasNetworkState ? NetworkedGear : 0;
+        set { if (HasRuntimeStateAuthority) NetworkedGear = value; }
+    }
+
+    public float gasInput
+    {
+        get => HasNetworkState ? NetworkedGasInput : 0;
+        set { if (HasRuntimeStateAuthority) NetworkedGasInput = value; }
+    }
+
+    // ---- life
+
+    protected override void Created()
+    {
+        if (vehicleManager != null) carRigidbody = vehicleManager.vehicleRigidbody;
+    }
+
+    protected override void Spawned()
+    {
+        gear = 1;
+        gasInput = 0;
+    }
+
+    protected override void Started()
+    {
+        if (carValuesManager == null) return;
+        carValuesManager.OnPowertrainChanged += PowerAxles;
+        if (carValuesManager.IsReadyForConsumers) PowerAxles(carValuesManager);
+    }
+
+    protected override void Destroyed()
+    {
+        if (carValuesManager != null) carValuesManager.OnPowertrainChanged -= PowerAxles;
+    }
+
+    void PowerAxles(CarValuesManager values)
+    {
+        if (axles.Count < 2) return;
+        axles[0].isPowered = values.DriveTrain is 0 or 2;
+        axles[1].isPowered = values.DriveTrain is 1 or 2;
+    }
+
+    // ---- what weakens the engine: each cause has a name, and they multiply
+
+    readonly Dictionary<string, float> performanceModifiers = [];
+
+    public float performanceScale { get; private set; } = 1;
+
+    public void SetPerformanceModifier(string? key, float value)
+    {
+        if (string.IsNullOrEmpty(key)) return;
+        performanceModifiers[key] = Maths.Clamp01(value);
+        CombinePerformanceModifiers();
+    }
+
+    public void RemovePerformanceModifier(string? key)
+    {
+        if (!string.IsNullOrEmpty(key) && performanceModifiers.Remove(key)) CombinePerformanceModifiers();
+    }
+
+    public void ClearPerformanceModifiers()
+    {
+        performanceModifiers.Clear();
+        CombinePerformanceModifiers();
+    }
+
+    void CombinePerformanceModifiers()
+    {
+        performanceScale = 1;
+        foreach (float modifier in performanceModifiers.Values) performanceScale *= modifier;
+    }
+}

@@ -1,0 +1,10 @@
+namespace Kestrava.Game.Foundation;
+
+/// <summary>Whether the player is in the main menu or in the world.</summary>
+public static class GameState
+{
+    public static bool IsInMenu { get; set; }
+
+    public static void SetMenuState(bool state) => IsInMenu = state;
+    public static bool GetMenuState() => IsInMenu;
+}

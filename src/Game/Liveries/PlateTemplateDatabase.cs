@@ -1,0 +1,32 @@
+namespace Kestrava.Game.Liveries;
+
+/// <summary>One design of licence plates. The name of its picture tells the country: "LicensePlate_EU", "LicensePlate_US-2".</summary>
+public sealed record PlateTemplateInfo(int netId, string name, string templateSprite);
+
+/// <summary>The designs of licence plates that players choose from.</summary>
+public sealed class PlateTemplateDatabase
+{
+    const string SpritePrefix = "LicensePlate_";
+
+    static readonly HashSet<string> europeanUnion =
+    [
+        "AT", "BE", "BG", "CY", "CZ", "DE", "DK", "EE", "ES", "FI", "FR", "GR", "HR", "HU",
+        "IE", "IT", "LT", "LU", "LV", "MT", "NL", "PL", "PT", "RO", "SE", "SI", "SK",
+    ];
+
+    public List<PlateTemplateInfo> templates = [];
+
+    public PlateTemplateInfo? GetTemplateByNetId(int netId) => templates.Find(template => template.netId == netId);
+
+    /// <summary>Whether a plate belongs to a country, given as two letters.</summary>
+    public static bool IsTemplateMatchForIso2(PlateTemplateInfo? template, string? iso2)
+    {
+        string country = iso2?.Trim().ToUpperInvariant() ?? "";
+        if (template is null || template.templateSprite.Length == 0 || country.Length != 2 || !country.All(char.IsAsciiLetterUpper)) return false;
+        bool isInUnion = europeanUnion.Contains(country);
+        if (isInUnion && !template.name.Equals("Europe", StringComparison.OrdinalIgnoreCase)) return false;
+        string sprite = SpritePrefix + (isInUnion ? "EU" : country);
+        return template.templateSprite.Equals(sprite, StringComparison.OrdinalIgnoreCase)
+            || template.templateSprite.StartsWith(sprite + "-", StringComparison.OrdinalIgnoreCase);
+    }
+}
