@@ -26,8 +26,10 @@ public abstract class NetworkedComponent : Component
 {
     internal ComponentState? State;
     internal int TickSlot = -1;
+    object? networkedObject; // kept beyond its destruction
 
-    public NetworkedObject NetworkedObject { get; internal set; } = null!;
+    /// <summary>The nearest one on this object or above. A spawned object always has one.</summary>
+    public NetworkedObject NetworkedObject => (NetworkedObject)(networkedObject ??= Object.FindInParents<NetworkedObject>()!);
 
     /// <summary>
     /// True from just before <see cref="Spawned"/> until after <see cref="Despawned"/>. Outside, replicated properties must not be touched.

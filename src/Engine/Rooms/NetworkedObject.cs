@@ -71,10 +71,7 @@ public sealed class NetworkedObject : Component
         Replica = replica;
         Components = components;
         for (int i = 0; i < components.Length; i++)
-        {
-            components[i].NetworkedObject = this;
             components[i].State = new(peer, replica, i, NetworkedKind.Of(components[i].GetType()));
-        }
     }
 
     internal void TakeStateAsSeen()

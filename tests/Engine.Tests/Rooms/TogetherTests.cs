@@ -127,4 +127,25 @@ public sealed class TogetherTests : IDisposable
         bob.Do(static () => RoomRunner.Despawn(DrivenBox.Only.NetworkedObject));
         Assert.False(bob.Ask(HasBox));
     }
+
+    [Fact]
+    public void EverybodyKnowsWhoIsWho()
+    {
+        var (ann, bob) = (Enter("ann"), Enter("bob"));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.HasSpawned)));
+        bob.Do(static () => SceneLoader.FindFirst<SceneClock>()!.NetworkedObject.RequestAuthority()); // it gives way
+        bob.Do(static () => RoomRunner.SetPlayerObject(RoomRunner.Spawn("box", inputAuthority: RoomRunner.LocalPlayer)));
+        bob.Do(static () => Shout.Rpc_SendGlobal("hello"));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Shout.Heard.Count == 1)));
+        town.Run(1);
+
+        Assert.Equal("player 2: hello", ann.Ask(static () => Shout.Heard[0]));
+        Assert.True(ann.Ask(static () => RoomRunner.GetPlayerObject(new(2)) == DrivenBox.Only.NetworkedObject));
+        Assert.Equal("player 2", ann.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.NetworkedObject.StateAuthority.ToString()));
+
+        ann.Do(static () => RoomRunner.PlayerLeft += static player => Shout.Heard.Add($"{RoomRunner.UserIdOf(player)} left"));
+        town.Vanish(bob);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Shout.Heard[^1] == "bob left")));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.HasStateAuthority)));
+    }
 }
