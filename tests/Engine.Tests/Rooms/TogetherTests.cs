@@ -93,7 +93,11 @@ public sealed class TogetherTests : IDisposable
         }
 
         var carl = Enter("carl");
-        Assert.True(town.RunUntil(() => carl.Ask(HasBox)));
+        carl.Do(static () => RoomRunner.IsHeld = true); // his scenes are still loading
+        town.Run(1);
+        Assert.Equal((3, false), carl.Ask(static () => (RoomRunner.Players.Count, HasBox())));
+        carl.Do(static () => RoomRunner.IsHeld = false);
+        Assert.True(town.RunUntil(() => carl.Ask(HasBox), mostSeconds: 0.1));
         town.Run(1);
         var places = new[] { ann, bob, carl }.Select(world => world.Ask(static () => DrivenBox.Only.Place)).ToArray();
         Assert.InRange(places[0] - places.Min(), 1, 30); // half a second behind at most
