@@ -14,6 +14,13 @@ public sealed class Mesh
     public SubMesh[] SubMeshes = [];  // none: the whole mesh is one
     public Vector3 BoundsMin, BoundsMax;
 
+    /// <summary>Its vertices change nearly every frame.</summary>
+    public bool IsRewritten;
+
+    /// <summary>What the renderer draws of it at present; the first entry for a part and its material serves all copies.</summary>
+    internal readonly List<Batch> Batches = [];
+    internal Gpu.GpuMesh? OnCard;
+
     /// <summary>Grows with every change of the vertices, so that the renderer knows when its copy is old.</summary>
     public int Version { get; private set; }
 
@@ -21,6 +28,16 @@ public sealed class Mesh
 
     /// <summary>Call after writing into <see cref="Vertices"/> or <see cref="Indices"/>.</summary>
     public void Touch() => Version++;
+
+    /// <summary>The box around the vertices, measured when nobody did it before.</summary>
+    public Box Bounds
+    {
+        get
+        {
+            if (BoundsMin == BoundsMax && Vertices.Length > 0) MeasureBounds();
+            return new(BoundsMin, BoundsMax);
+        }
+    }
 
     public void MeasureBounds()
     {

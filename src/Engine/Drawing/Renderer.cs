@@ -11,6 +11,14 @@ public static class Renderer
     /// <summary>From here on meshes, textures and materials are uploaded and drawn; without a window they stay data.</summary>
     public static void Open(GameWindow target) => window = target;
 
+    /// <summary>Size of the window's picture in pixels; without a window that of a common screen.</summary>
+    public static int Width => window?.Width ?? 1280;
+    public static int Height => window?.Height ?? 720;
+
+    internal static void DrawInto(Camera camera) { }
+    internal static void RefreshReflections() { }
+    internal static void Forget(Texture texture) { }
+
     internal static void Draw()
     {
         if (window is null) return;
@@ -36,5 +44,16 @@ public static class Renderer
         picture.Encode(file, SkiaSharp.SKEncodedImageFormat.Png, 100);
     }
 
-    internal static void Reset() { }
+    internal static void Reset()
+    {
+        Drawable.Reset();
+        Camera.All.Clear();
+        Lamp.Shining.Clear();
+        LevelsOfDetail.All.Clear();
+        Sky.Reset();
+        ReflectionProbe.Reset();
+        DrawingSettings.Reset();
+        PictureEffects.Reset();
+        Shader.ResetKeywords();
+    }
 }

@@ -11,4 +11,11 @@ public struct Vertex
     public Vector2 Uv;
     public uint Tint;      // rgba8: colour multiplier, alpha = baked ambient occlusion
     public float Surface;  // number of a Surface: the shader looks its constants up
+
+    /// <summary>A colour of 0 to 1 as it is kept in <see cref="Tint"/>.</summary>
+    public static uint Pack(Vector4 color)
+    {
+        color = Vector4.Clamp(color, Vector4.Zero, Vector4.One) * 255 + new Vector4(0.5f);
+        return (uint)color.X | (uint)color.Y << 8 | (uint)color.Z << 16 | (uint)color.W << 24;
+    }
 }

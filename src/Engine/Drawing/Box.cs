@@ -1,0 +1,25 @@
+using System.Numerics;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>A box along the axes of the world.</summary>
+public readonly record struct Box(Vector3 Min, Vector3 Max)
+{
+    public Vector3 Center => (Min + Max) / 2;
+    public Vector3 Size => Max - Min;
+    public float Radius => (Max - Min).Length() / 2;
+
+    /// <summary>The box around this one after it was moved and turned.</summary>
+    public Box Transform(in Matrix4x4 place)
+    {
+        var center = Vector3.Transform(Center, place);
+        var half = Size / 2;
+        var reach = new Vector3(
+            MathF.Abs(place.M11) * half.X + MathF.Abs(place.M21) * half.Y + MathF.Abs(place.M31) * half.Z,
+            MathF.Abs(place.M12) * half.X + MathF.Abs(place.M22) * half.Y + MathF.Abs(place.M32) * half.Z,
+            MathF.Abs(place.M13) * half.X + MathF.Abs(place.M23) * half.Y + MathF.Abs(place.M33) * half.Z);
+        return new(center - reach, center + reach);
+    }
+
+    public Box Around(Box other) => new(Vector3.Min(Min, other.Min), Vector3.Max(Max, other.Max));
+}

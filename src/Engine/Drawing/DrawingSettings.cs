@@ -1,0 +1,51 @@
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>What the player's quality settings drive. All take effect with the next frame.</summary>
+public static class DrawingSettings
+{
+    /// <summary>Pixels drawn for each pixel of the window's side; below 1 the picture is enlarged.</summary>
+    public static float RenderScale;
+
+    /// <summary>Frames a second at most; 0 for no limit.</summary>
+    public static int FrameCap;
+
+    /// <summary>Multiplies the distances at which things lose detail and vanish.</summary>
+    public static float DrawDistance;
+
+    public static bool Shadows;
+    public static float ShadowDistance; // metres
+    public static int ShadowCascades;   // 1 to 4
+    public static int ShadowMapSize;    // pixels
+    public static int ShadowSamples;    // for one soft edge: 1, 4 or 9
+
+    /// <summary>Samples a pixel on every edge: 1, 2, 4 or 8. Costly without a graphics card.</summary>
+    public static int Multisampling;
+
+    /// <summary>Smooths edges in the finished picture; cheap.</summary>
+    public static bool EdgeSmoothing;
+
+    public static bool AmbientOcclusion;
+
+    /// <summary>Wet roads and water mirror what the picture shows.</summary>
+    public static bool ScreenReflections;
+    public static int ReflectionSteps;
+
+    static DrawingSettings() => Reset();
+
+    internal static void Reset()
+    {
+        RenderScale = 1;
+        FrameCap = 0;
+        DrawDistance = 1;
+        Shadows = true;
+        ShadowDistance = 190;
+        ShadowCascades = 3;
+        ShadowMapSize = 2048;
+        ShadowSamples = 9;
+        Multisampling = 1;
+        EdgeSmoothing = true;
+        AmbientOcclusion = true;
+        ScreenReflections = true;
+        ReflectionSteps = 16;
+    }
+}

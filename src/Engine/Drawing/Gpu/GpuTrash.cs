@@ -1,0 +1,31 @@
+using System.Collections.Concurrent;
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Gpu;
+
+/// <summary>What the collector found unused on its own thread; the graphics context deletes it at the next frame.</summary>
+static class GpuTrash
+{
+    public enum Kind { VertexArray, Buffer, Texture, Framebuffer }
+
+    static readonly ConcurrentQueue<(Kind Kind, uint Id)> waiting = [];
+
+    public static void Add(Kind kind, uint id)
+    {
+        if (id != 0) waiting.Enqueue((kind, id));
+    }
+
+    public static void Empty(GL gl)
+    {
+        while (waiting.TryDequeue(out var old))
+            switch (old.Kind)
+            {
+                case Kind.VertexArray: gl.DeleteVertexArray(old.Id); break;
+                case Kind.Buffer: gl.DeleteBuffer(old.Id); break;
+                case Kind.Texture: gl.DeleteTexture(old.Id); break;
+                case Kind.Framebuffer: gl.DeleteFramebuffer(old.Id); break;
+            }
+    }
+
+    public static void Forget() => waiting.Clear();
+}

@@ -1,0 +1,68 @@
+using System.Text;
+using System.Text.RegularExpressions;
+
+namespace Kestrava.Engine.Drawing.Gpu;
+
+/// <summary>
+/// Shader texts are files inside the assembly. A line <c>#include "name"</c> takes in another one; the compiler's complaints are led back
+/// to the file and line that caused them.
+/// </summary>
+static partial class ShaderText
+{
+    static readonly Dictionary<string, string> files = [];
+
+    /// <summary>The whole text for the compiler, and the names of the files that it consists of.</summary>
+    public static string Assemble(string name, IEnumerable<string> defines, List<string> names)
+    {
+        var text = new StringBuilder("#version 410 core\n");
+        foreach (string define in defines) text.Append("#define ").Append(define).Append('\n');
+        Append(name, text, names);
+        return text.ToString();
+    }
+
+    static void Append(string name, StringBuilder text, List<string> names)
+    {
+        int number = names.Count, line = 0;
+        names.Add(name);
+        text.Append($"#line 1 {number}\n");
+        foreach (string row in Read(name).AsSpan().EnumerateLines().ToStrings())
+        {
+            line++;
+            if (Include().Match(row) is { Success: true } include)
+            {
+                string wanted = include.Groups[1].Value;
+                if (!names.Contains(wanted)) Append(wanted, text, names);
+                text.Append($"#line {line + 1} {number}\n");
+            }
+            else text.Append(row).Append('\n');
+        }
+    }
+
+    static string Read(string name)
+    {
+        if (files.TryGetValue(name, out string? known)) return known;
+        using var stream = typeof(ShaderText).Assembly.GetManifestResourceStream($"Shaders/{name}")
+            ?? throw new FileNotFoundException($"There is no shader text \"{name}\"");
+        return files[name] = new StreamReader(stream).ReadToEnd();
+    }
+
+    /// <summary>Turns "0:12(3): error" or "0(12) : error" into "scene.fragment.glsl, line 12: error".</summary>
+    public static string Explain(string complaints, List<string> names) => Place().Replace(complaints, match =>
+    {
+        int file = int.Parse(match.Groups[1].Value);
+        return file < names.Count ? $"{names[file]}, line {match.Groups[2].Value}:" : match.Value;
+    });
+
+    static List<string> ToStrings(this SpanLineEnumerator lines)
+    {
+        var list = new List<string>();
+        foreach (var line in lines) list.Add(line.ToString());
+        return list;
+    }
+
+    [GeneratedRegex("""^\s*#include\s+"([^"]+)"\s*$""")]
+    private static partial Regex Include();
+
+    [GeneratedRegex(@"(?<=^|ERROR: |\n)(\d+)[:(](\d+)(?:\(\d+\)|\))?\s*:")]
+    private static partial Regex Place();
+}

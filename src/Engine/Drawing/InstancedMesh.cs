@@ -1,0 +1,106 @@
+using System.Numerics;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>
+/// Many copies of one thing: the trees of a chunk, its lamps, its benches. They stand relative to this object. Copies that show the same mesh
+/// with the same material are drawn together, also those of other chunks.
+/// </summary>
+public sealed class InstancedMesh : Drawable
+{
+    /// <summary>A copy's place relative to the object, and its colour.</summary>
+    public record struct Copy(Matrix4x4 Place, Vector4 Tint);
+
+    readonly List<Copy> copies = [];
+    Matrix4x4[] places = []; // in the world
+    Vector3[] centers = [];
+    Box bounds;
+    float radius;
+    bool isOld = true;
+    int placeVersion = -1;
+
+    /// <summary>From near to far; usually one array that all chunks share.</summary>
+    public MeshLevel[] Levels = [];
+
+    public IReadOnlyList<Copy> Copies => copies;
+
+    public void Add(Copy copy)
+    {
+        copies.Add(copy);
+        isOld = true;
+    }
+
+    public void Add(ReadOnlySpan<Copy> more)
+    {
+        copies.AddRange(more);
+        isOld = true;
+    }
+
+    public void Replace(int index, Copy copy)
+    {
+        copies[index] = copy;
+        isOld = true;
+    }
+
+    public void RemoveAt(int index)
+    {
+        copies.RemoveAt(index);
+        isOld = true;
+    }
+
+    public void Clear()
+    {
+        copies.Clear();
+        isOld = true;
+    }
+
+    public override Box Bounds
+    {
+        get
+        {
+            Refresh();
+            return bounds;
+        }
+    }
+
+    void Refresh()
+    {
+        int version = Transform.Version;
+        if (!isOld && version == placeVersion) return;
+        (isOld, placeVersion) = (false, version);
+        if (places.Length < copies.Count) (places, centers) = (new Matrix4x4[copies.Count], new Vector3[copies.Count]);
+
+        var toWorld = Transform.LocalToWorld;
+        var mesh = Levels.Length > 0 ? Levels[0].Mesh.Bounds : default;
+        radius = 0;
+        bounds = new(Transform.Position, Transform.Position);
+        for (int i = 0; i < copies.Count; i++)
+        {
+            places[i] = copies[i].Place * toWorld;
+            var own = mesh.Transform(places[i]);
+            centers[i] = own.Center;
+            radius = MathF.Max(radius, own.Radius);
+            bounds = i == 0 ? own : bounds.Around(own);
+        }
+    }
+
+    internal override void Collect(View view)
+    {
+        if (Levels.Length == 0 || copies.Count == 0) return;
+        Refresh();
+        float reach = Levels[^1].Reach * view.ReachFactor;
+        if (!view.Sees(bounds) || view.DistanceTo(bounds) > reach) return;
+        for (int i = 0; i < copies.Count; i++)
+        {
+            if (!view.Sees(centers[i], radius)) continue;
+            float distance = Vector3.Distance(centers[i], view.DetailEye) / view.ReachFactor, from = 0;
+            foreach (ref readonly var level in Levels.AsSpan())
+            {
+                if (distance < from * (1 - LevelsOfDetail.Soft)) break;
+                float share = LevelsOfDetail.ShareAt(distance, from, level.Reach);
+                if (share != 0) view.Add(level.Mesh, level.Materials, new(places[i], copies[i].Tint, share), centers[i], CastsShadows);
+                from = level.Reach;
+            }
+        }
+    }
+}

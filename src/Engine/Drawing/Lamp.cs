@@ -1,0 +1,26 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>A light in the world: all round, or a beam along its object's forward axis.</summary>
+public sealed class Lamp : Component
+{
+    internal static readonly List<Lamp> Shining = [];
+
+    public Vector3 Color = new(1, 0.66f, 0.34f); // linear
+    public float Strength = 6.5f;
+    public float Range = 19; // metres
+
+    /// <summary>Degrees from one edge of the beam to the other; 360 shines all round.</summary>
+    public float Angle = 360;
+
+    /// <summary>How fast the light fades on its way: small for headlights, about 1 for a lantern.</summary>
+    public float Falloff = 0.05f;
+
+    /// <summary>Street lamps go on at dusk by themselves.</summary>
+    public bool OnlyAtNight;
+
+    protected internal override void Enabled() => Shining.Add(this);
+    protected internal override void Disabled() => Shining.Remove(this);
+}

@@ -1,0 +1,56 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>One mesh for each distance, with its materials. Beyond the last reach nothing is drawn.</summary>
+public readonly record struct MeshLevel(Mesh Mesh, Material?[] Materials, float Reach);
+
+/// <summary>Shows the drawables of one level, by the distance to the camera, and lets each level dissolve into the next.</summary>
+public sealed class LevelsOfDetail : Component
+{
+    public readonly record struct Level(float Reach, params Drawable[] Drawables);
+
+    internal static readonly List<LevelsOfDetail> All = [];
+
+    /// <summary>From near to far. A drawable may belong to several levels.</summary>
+    public Level[] Levels = [];
+
+    /// <summary>Share of a level's reach in which it dissolves.</summary>
+    internal const float Soft = 0.08f;
+
+    protected internal override void Enabled() => All.Add(this);
+
+    protected internal override void Disabled()
+    {
+        All.Remove(this);
+        foreach (var level in Levels)
+            foreach (var drawable in level.Drawables) drawable.Share = 1;
+    }
+
+    internal void Choose(Vector3 eye, float reachFactor)
+    {
+        float distance = Vector3.Distance(eye, Transform.Position) / reachFactor, from = 0;
+        foreach (var level in Levels)
+            foreach (var drawable in level.Drawables) drawable.Share = 0;
+        foreach (var level in Levels)
+        {
+            float share = ShareAt(distance, from, level.Reach);
+            foreach (var drawable in level.Drawables)
+                if (share != 0) drawable.Share = drawable.Share == 0 ? share : 1;
+            from = level.Reach;
+        }
+    }
+
+    /// <summary>
+    /// 1 between two distances and 0 outside them. Near the far end it falls to 0 while the next level, as a negative number, grows in:
+    /// the signs tell which half of the pixels each of them takes.
+    /// </summary>
+    internal static float ShareAt(float distance, float from, float to)
+    {
+        if (distance >= to || distance < from * (1 - Soft)) return 0;
+        if (distance < from) return -(distance - from * (1 - Soft)) / (from * Soft);
+        float left = (to - distance) / (to * Soft);
+        return left >= 1 ? 1 : left;
+    }
+}

@@ -1,0 +1,52 @@
+using System.Numerics;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>Shows a mesh where its object stands.</summary>
+public sealed class MeshRenderer : Drawable
+{
+    Mesh? mesh;
+    Box bounds;
+    Matrix4x4 place;
+    int placeVersion = -1, boundsVersion;
+
+    public Mesh? Mesh
+    {
+        get => mesh;
+        set
+        {
+            mesh = value;
+            placeVersion = -1;
+        }
+    }
+
+    public override Box Bounds
+    {
+        get
+        {
+            Refresh();
+            return bounds;
+        }
+    }
+
+    void Refresh()
+    {
+        int version = Transform.Version;
+        if (version == placeVersion && (mesh is null || mesh.Version == boundsVersion)) return;
+        placeVersion = version;
+        place = Transform.LocalToWorld;
+        if (mesh is null) bounds = new(place.Translation, place.Translation);
+        else
+        {
+            boundsVersion = mesh.Version;
+            bounds = mesh.Bounds.Transform(place);
+        }
+    }
+
+    internal override void Collect(View view)
+    {
+        if (mesh is null) return;
+        Refresh();
+        if (view.Sees(bounds)) view.Add(mesh, Materials, new(place, Tint, Share), bounds.Center, CastsShadows);
+    }
+}

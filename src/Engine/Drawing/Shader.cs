@@ -1,0 +1,84 @@
+using System.Numerics;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>Names a material's property. It comes from its name; keep it in a static field where it is used often.</summary>
+public readonly record struct PropertyId(int Number)
+{
+    static readonly Dictionary<string, int> numbers = [];
+
+    public static implicit operator PropertyId(string name)
+    {
+        lock (numbers)
+        {
+            if (!numbers.TryGetValue(name, out int number)) numbers[name] = number = numbers.Count + 1;
+            return new(number);
+        }
+    }
+
+    public static implicit operator PropertyId(int number) => new(number);
+    public static implicit operator int(PropertyId id) => id.Number;
+}
+
+public enum PropertyKind { Float, Vector, Color, Texture }
+
+public sealed record ShaderProperty(string Name, PropertyKind Kind, Vector4 Default = default)
+{
+    public PropertyId Id { get; } = Name;
+}
+
+/// <summary>How a material turns into pixels: the name of its program, the properties that materials can set, and the keywords that change it.</summary>
+public sealed partial class Shader
+{
+    static readonly Dictionary<string, Shader> all = [];
+    static readonly HashSet<string> globalKeywords = [];
+
+    readonly Dictionary<int, int> slots = [];
+
+    public string Name { get; }
+    public IReadOnlyList<ShaderProperty> Properties { get; }
+    public IReadOnlyList<string> Keywords { get; }
+
+    /// <summary>The queue of materials that choose none: opaque things at 2000, see-through ones from 2500, drawn back to front.</summary>
+    public int RenderQueue { get; }
+
+    /// <summary>The text that is compiled, and what is defined for it.</summary>
+    internal string Source { get; }
+    internal string[] Defines { get; }
+    internal int Number { get; }
+
+    /// <summary>Its texture has holes, so shadows need it too.</summary>
+    internal bool HasHoles { get; }
+
+    internal const int FirstClearQueue = 2500;
+
+    Shader(string name, string source, string[] defines, int renderQueue, string[] keywords, params ShaderProperty[] properties)
+    {
+        (Name, Source, Defines, RenderQueue, Keywords, Properties) = (name, source, defines, renderQueue, keywords, properties);
+        HasHoles = defines.Contains("LEAVES");
+        Number = all.Count;
+        for (int i = 0; i < properties.Length; i++) slots[properties[i].Id] = i;
+        all[name] = this;
+    }
+
+    /// <summary>None when there is no such shader.</summary>
+    public static Shader? Find(string name) => all.GetValueOrDefault(name);
+
+    internal int SlotOf(PropertyId id) => slots.TryGetValue(id, out int slot) ? slot : -1;
+
+    /// <summary>Holds for every material whose shader knows the keyword.</summary>
+    public static void SetGlobalKeyword(string keyword, bool enabled)
+    {
+        if (enabled ? globalKeywords.Add(keyword) : globalKeywords.Remove(keyword)) GlobalVersion++;
+    }
+
+    public static bool IsGlobalKeywordEnabled(string keyword) => globalKeywords.Contains(keyword);
+
+    internal static int GlobalVersion { get; private set; }
+
+    internal static void ResetKeywords()
+    {
+        globalKeywords.Clear();
+        GlobalVersion++;
+    }
+}

@@ -1,0 +1,217 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Engine.Drawing;
+
+enum ViewKind { Picture, Shadow, Reflection }
+
+/// <summary>
+/// What one camera, one shadow cascade or one side of the reflections sees: its bounds, and the draws that were collected for it.
+/// Views are collected and drawn one after the other.
+/// </summary>
+sealed class View
+{
+    [InlineArray(6)]
+    struct Planes { Vector4 first; }
+
+    /// <summary>A see-through thing, which has to wait for its turn from far to near.</summary>
+    internal struct ClearItem
+    {
+        public Mesh Mesh;
+        public Material Material;
+        public int Part;
+        public Instance Instance;
+    }
+
+    const float SmallestPixels = 0.6f; // radius on the screen below which nothing is drawn
+
+    Planes planes;
+    float smallestShare; // radius divided by distance
+    ulong[] order = [];
+    Batch[] sorted = [];
+    ulong[] clearOrder = [];
+    int[] clearNumbers = [];
+
+    public ViewKind Kind;
+    public Matrix4x4 ViewProjection; // depth from 1 near to 0 far
+    public Vector3 Eye, Right, Up, Forward;
+
+    /// <summary>From here distances for levels of detail are measured, so that shadows match what casts them.</summary>
+    public Vector3 DetailEye;
+    public float ReachFactor = 1;
+    public uint SeesLayers = uint.MaxValue;
+
+    /// <summary>Smaller things cast no shadow that one could see.</summary>
+    public float SmallestCaster;
+
+    public readonly List<Batch> Solid = [];
+    public ClearItem[] Clear = new ClearItem[64];
+    public int ClearCount;
+
+    public bool IsShadow => Kind == ViewKind.Shadow;
+
+    public void Place(Vector3 eye, Vector3 right, Vector3 up, Vector3 forward)
+    {
+        (Eye, Right, Up, Forward, DetailEye) = (eye, right, up, forward, eye);
+    }
+
+    /// <summary>With perspective. The tangents are those of half the opening angles.</summary>
+    public void Open(float tangentX, float tangentY, float near, float far, int pixelsHigh)
+    {
+        // depth is near / distance: floating point then spends its precision evenly, and a road 5 km away does not flicker
+        ViewProjection = WorldToView() * new Matrix4x4(1 / tangentX, 0, 0, 0, 0, 1 / tangentY, 0, 0, 0, 0, 0, 1, 0, 0, near, 0);
+        FindPlanes();
+        planes[5] = new(-Forward, Vector3.Dot(Forward, Eye) + far);
+        smallestShare = SmallestPixels * 2 * tangentY / pixelsHigh;
+    }
+
+    /// <summary>Without perspective: half the width and height, and how far it reaches to both sides of the eye along the view.</summary>
+    public void OpenFlat(float halfWidth, float halfHeight, float near, float far)
+    {
+        float depth = far - near;
+        ViewProjection = WorldToView() * new Matrix4x4(1 / halfWidth, 0, 0, 0, 0, 1 / halfHeight, 0, 0, 0, 0, -1 / depth, 0, 0, 0, far / depth, 1);
+        FindPlanes();
+        planes[5] = new(-Forward, Vector3.Dot(Forward, Eye) + far);
+        smallestShare = 0;
+    }
+
+    Matrix4x4 WorldToView() => new(
+        Right.X, Up.X, Forward.X, 0, Right.Y, Up.Y, Forward.Y, 0, Right.Z, Up.Z, Forward.Z, 0,
+        -Vector3.Dot(Right, Eye), -Vector3.Dot(Up, Eye), -Vector3.Dot(Forward, Eye), 1);
+
+    void FindPlanes()
+    {
+        var m = ViewProjection;
+        Vector4 x = new(m.M11, m.M21, m.M31, m.M41), y = new(m.M12, m.M22, m.M32, m.M42), z = new(m.M13, m.M23, m.M33, m.M43), w = new(m.M14, m.M24, m.M34, m.M44);
+        planes[0] = Scaled(w + x);
+        planes[1] = Scaled(w - x);
+        planes[2] = Scaled(w + y);
+        planes[3] = Scaled(w - y);
+        planes[4] = Scaled(w - z);
+
+        static Vector4 Scaled(Vector4 plane) => plane / MathF.Max(plane.AsVector3().Length(), 1e-12f);
+    }
+
+    public bool Sees(in Box box)
+    {
+        Vector3 center = box.Center, half = box.Size / 2;
+        for (int i = 0; i < 6; i++)
+        {
+            var plane = planes[i];
+            if (Vector3.Dot(plane.AsVector3(), center) + Vector3.Dot(Vector3.Abs(plane.AsVector3()), half) + plane.W < 0) return false;
+        }
+        return IsLargeEnough(center, half.Length());
+    }
+
+    public bool Sees(Vector3 center, float radius)
+    {
+        for (int i = 0; i < 6; i++)
+        {
+            var plane = planes[i];
+            if (Vector3.Dot(plane.AsVector3(), center) + plane.W < -radius) return false;
+        }
+        return IsLargeEnough(center, radius);
+    }
+
+    bool IsLargeEnough(Vector3 center, float radius) => IsShadow
+        ? radius >= SmallestCaster
+        : radius * radius >= smallestShare * smallestShare * Vector3.DistanceSquared(center, Eye);
+
+    /// <summary>From the camera to the nearest point of a box.</summary>
+    public float DistanceTo(in Box box) => Vector3.Distance(DetailEye, Vector3.Clamp(DetailEye, box.Min, box.Max));
+
+    /// <summary>Adds a copy of a mesh, with one material for each of its parts.</summary>
+    public void Add(Mesh mesh, Material?[] materials, in Instance instance, Vector3 center, bool castsShadows)
+    {
+        if (IsShadow)
+        {
+            if (castsShadows) AddCaster(mesh, materials, instance);
+            return;
+        }
+        float distance = Vector3.Distance(center, Eye);
+        int parts = Math.Max(1, mesh.SubMeshes.Length);
+        for (int part = 0; part < parts && part < materials.Length; part++)
+        {
+            var material = materials[part];
+            if (material == null || material.Shader is null) continue;
+            if (material.RenderQueue < Shader.FirstClearQueue) Find(mesh, part, material).Add(instance, distance);
+            else AddClear(mesh, part, material, instance, distance);
+        }
+    }
+
+    /// <summary>Solid parts cast their shadow together; those with holes need their texture, and clear ones cast none.</summary>
+    void AddCaster(Mesh mesh, Material?[] materials, in Instance instance)
+    {
+        int parts = Math.Max(1, mesh.SubMeshes.Length), solid = 0;
+        for (int part = 0; part < parts && part < materials.Length; part++)
+            if (Casts(materials[part]) && !materials[part]!.Shader!.HasHoles) solid++;
+        if (solid == parts)
+        {
+            Find(mesh, Batch.Whole, null).Add(instance, 0);
+            return;
+        }
+        for (int part = 0; part < parts && part < materials.Length; part++)
+            if (Casts(materials[part])) Find(mesh, part, materials[part]!.Shader!.HasHoles ? materials[part] : null).Add(instance, 0);
+    }
+
+    static bool Casts(Material? material) => material != null && material.Shader is not null && material.RenderQueue < Shader.FirstClearQueue;
+
+    Batch Find(Mesh mesh, int part, Material? material)
+    {
+        foreach (var known in mesh.Batches)
+        {
+            if (known.Part != part || !ReferenceEquals(known.Material, material)) continue;
+            if (known.Count == 0) Solid.Add(known);
+            return known;
+        }
+        if (mesh.Batches.Count >= 32) mesh.Batches.RemoveAll(static old => old.Count == 0); // materials come and go
+        var batch = new Batch(mesh, part, material);
+        mesh.Batches.Add(batch);
+        Solid.Add(batch);
+        return batch;
+    }
+
+    void AddClear(Mesh mesh, int part, Material material, in Instance instance, float distance)
+    {
+        if (ClearCount == Clear.Length) Array.Resize(ref Clear, ClearCount * 2);
+        if (clearOrder.Length < Clear.Length) Array.Resize(ref clearOrder, Clear.Length);
+        clearOrder[ClearCount] = (ulong)material.RenderQueue << 32 | uint.MaxValue - BitConverter.SingleToUInt32Bits(distance);
+        Clear[ClearCount++] = new() { Mesh = mesh, Part = part, Material = material, Instance = instance };
+    }
+
+    /// <summary>Solid batches by program, then from near to far, so that what is hidden costs little.</summary>
+    public ReadOnlySpan<Batch> SortedSolid()
+    {
+        int count = Solid.Count;
+        if (order.Length < count) (order, sorted) = (new ulong[count * 2], new Batch[count * 2]);
+        for (int i = 0; i < count; i++)
+        {
+            var batch = Solid[i];
+            sorted[i] = batch;
+            order[i] = batch.Material is { } material
+                ? (ulong)material.RenderQueue << 48 | (ulong)material.Shader!.Number << 40 | (ulong)Maths.RoundToInt(MathF.Min(batch.Nearest, 60000) * 16) << 20
+                : 0;
+        }
+        order.AsSpan(0, count).Sort(sorted.AsSpan(0, count));
+        return sorted.AsSpan(0, count);
+    }
+
+    /// <summary>Numbers of the see-through things, from the farthest to the nearest; their queue goes first.</summary>
+    public ReadOnlySpan<int> SortedClear()
+    {
+        if (clearNumbers.Length < ClearCount) clearNumbers = new int[Clear.Length];
+        for (int i = 0; i < ClearCount; i++) clearNumbers[i] = i;
+        clearOrder.AsSpan(0, ClearCount).Sort(clearNumbers.AsSpan(0, ClearCount));
+        return clearNumbers.AsSpan(0, ClearCount);
+    }
+
+    /// <summary>Forgets what was collected.</summary>
+    public void Empty()
+    {
+        foreach (var batch in Solid) batch.Count = 0;
+        Solid.Clear();
+        Array.Clear(Clear, 0, ClearCount);
+        ClearCount = 0;
+    }
+}
