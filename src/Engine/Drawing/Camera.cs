@@ -37,7 +37,7 @@ public sealed class Camera : Component
         {
             Camera? best = null;
             foreach (var camera in All)
-                if (camera.Target == null && (best is null || camera.Order >= best.Order)) best = camera;
+                if (camera.Target == null && (best == null || camera.Order >= best.Order)) best = camera;
             return best;
         }
     }

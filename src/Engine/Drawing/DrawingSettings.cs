@@ -4,31 +4,31 @@ namespace Kestrava.Engine.Drawing;
 public static class DrawingSettings
 {
     /// <summary>Pixels drawn for each pixel of the window's side; below 1 the picture is enlarged.</summary>
-    public static float RenderScale;
+    public static float RenderScale { get; set; }
 
     /// <summary>Frames a second at most; 0 for no limit.</summary>
-    public static int FrameCap;
+    public static int FrameCap { get; set; }
 
     /// <summary>Multiplies the distances at which things lose detail and vanish.</summary>
-    public static float DrawDistance;
+    public static float DrawDistance { get; set; }
 
-    public static bool Shadows;
-    public static float ShadowDistance; // metres
-    public static int ShadowCascades;   // 1 to 4
-    public static int ShadowMapSize;    // pixels
-    public static int ShadowSamples;    // for one soft edge: 1, 4 or 9
+    public static bool Shadows { get; set; }
+    public static float ShadowDistance { get; set; } // metres
+    public static int ShadowCascades { get; set; }   // 1 to 4
+    public static int ShadowMapSize { get; set; }    // pixels
+    public static int ShadowSamples { get; set; }    // for one soft edge: 1, 4 or 9
 
     /// <summary>Samples a pixel on every edge: 1, 2, 4 or 8. Costly without a graphics card.</summary>
-    public static int Multisampling;
+    public static int Multisampling { get; set; }
 
     /// <summary>Smooths edges in the finished picture; cheap.</summary>
-    public static bool EdgeSmoothing;
+    public static bool EdgeSmoothing { get; set; }
 
-    public static bool AmbientOcclusion;
+    public static bool AmbientOcclusion { get; set; }
 
     /// <summary>Wet roads and water mirror what the picture shows.</summary>
-    public static bool ScreenReflections;
-    public static int ReflectionSteps;
+    public static bool ScreenReflections { get; set; }
+    public static int ReflectionSteps { get; set; }
 
     static DrawingSettings() => Reset();
 

@@ -9,13 +9,8 @@ namespace Kestrava.Engine.Drawing;
 /// </summary>
 public sealed class Material : EngineObject
 {
-    /// <summary>A texture with the size of its repeat and where it begins.</summary>
-    record struct Map(Texture? Texture, Vector4 ScaleOffset);
-
-    static readonly Vector4 wholeTexture = new(1, 1, 0, 0);
-
     readonly Dictionary<int, Vector4> numbers = [];
-    readonly Dictionary<int, Map> maps = [];
+    readonly Dictionary<int, Texture?> textures = [];
     readonly HashSet<string> keywords = [];
     Shader? shader;
     int? renderQueue;
@@ -47,6 +42,8 @@ public sealed class Material : EngineObject
     public bool DoubleSidedGlobalIllumination;
     public int GlobalIlluminationFlags;
 
+    internal Gpu.GpuMaterial? OnCard;
+
     /// <summary>Grows with every change that the renderer must send to the graphics card.</summary>
     internal int Version { get; private set; } = 1;
 
@@ -74,22 +71,18 @@ public sealed class Material : EngineObject
         Version++;
     }
 
-    public Texture? GetTexture(PropertyId id) => maps.TryGetValue(id, out var map) && map.Texture != null ? map.Texture : null;
+    public Texture? GetTexture(PropertyId id) => textures.TryGetValue(id, out var texture) && texture != null ? texture : null;
 
     public void SetTexture(PropertyId id, Texture? texture)
     {
-        maps[id] = maps.TryGetValue(id, out var map) ? map with { Texture = texture } : new(texture, wholeTexture);
+        if (textures.TryGetValue(id, out var old) && ReferenceEquals(old, texture)) return;
+        textures[id] = texture;
         Version++;
     }
 
-    /// <summary>How often the texture repeats (x, y), and where it begins (z, w).</summary>
-    public Vector4 GetScaleOffset(PropertyId id) => maps.TryGetValue(id, out var map) ? map.ScaleOffset : wholeTexture;
-
-    public void SetScaleOffset(PropertyId id, Vector4 scaleOffset)
-    {
-        maps[id] = new(GetTexture(id), scaleOffset);
-        Version++;
-    }
+    /// <summary>How often the texture repeats (x, y), and where it begins (z, w). It is the property "_BaseMap_ST" for "_BaseMap".</summary>
+    public Vector4 GetScaleOffset(PropertyId texture) => GetVector(texture.Name + PropertyId.ScaleOffset);
+    public void SetScaleOffset(PropertyId texture, Vector4 scaleOffset) => SetVector(texture.Name + PropertyId.ScaleOffset, scaleOffset);
 
     public bool IsKeywordEnabled(string keyword) => keywords.Contains(keyword);
 
@@ -105,7 +98,7 @@ public sealed class Material : EngineObject
             renderQueue = renderQueue, DoubleSidedGlobalIllumination = DoubleSidedGlobalIllumination, GlobalIlluminationFlags = GlobalIlluminationFlags,
         };
         foreach (var (id, value) in numbers) copy.numbers[id] = value;
-        foreach (var (id, map) in maps) copy.maps[id] = map;
+        foreach (var (id, texture) in textures) copy.textures[id] = texture;
         copy.keywords.UnionWith(keywords);
         return copy;
     }

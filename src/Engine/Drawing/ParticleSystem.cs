@@ -32,7 +32,7 @@ public sealed class ParticleSystem : Drawable
 
     public float Rate = 10;       // particles a second
     public int Burst;             // particles at once when it begins to play
-    public Range Lifetime = 1;    // seconds
+    public Range ParticleLifetime = 1;    // seconds
     public Range Speed = 1;       // metres a second
     public Range Size = 0.5f;     // metres
     public Range Spin = 0;        // degrees a second
@@ -124,7 +124,7 @@ public sealed class ParticleSystem : Drawable
         {
             Position = InLocalSpace ? position : Transform.TransformPoint(position),
             Velocity = InLocalSpace ? velocity : Transform.TransformDirection(velocity),
-            Lifetime = Lifetime.Pick(), Size = Size.Pick(), Turn = angle, Spin = Spin.Pick() * Maths.Radians,
+            Lifetime = ParticleLifetime.Pick(), Size = Size.Pick(), Turn = angle, Spin = Spin.Pick() * Maths.Radians,
         };
     }
 

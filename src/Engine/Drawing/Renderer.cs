@@ -1,47 +1,79 @@
+using Kestrava.Engine.Drawing.Gpu;
 using Kestrava.Engine.Window;
 using Silk.NET.OpenGL;
+using SkiaSharp;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Draws what the cameras see.</summary>
+/// <summary>Draws what the cameras see. Without a window everything stays data, and nothing is drawn.</summary>
 public static class Renderer
 {
     static GameWindow? window;
+    static Painter? painter;
 
-    /// <summary>From here on meshes, textures and materials are uploaded and drawn; without a window they stay data.</summary>
-    public static void Open(GameWindow target) => window = target;
+    /// <summary>From here on meshes, textures and materials are uploaded and drawn.</summary>
+    public static void Open(GameWindow target)
+    {
+        window = target;
+        painter = new(target.Gl);
+    }
 
     /// <summary>Size of the window's picture in pixels; without a window that of a common screen.</summary>
     public static int Width => window?.Width ?? 1280;
     public static int Height => window?.Height ?? 720;
 
-    internal static void DrawInto(Camera camera) { }
-    internal static void RefreshReflections() { }
-    internal static void Forget(Texture texture) { }
+    /// <summary>Of the last frame.</summary>
+    public static int DrawCalls => painter?.DrawCalls ?? 0;
+    public static long Triangles => painter?.Triangles ?? 0;
 
     internal static void Draw()
     {
-        if (window is null) return;
-        var gl = window.Gl;
-        gl.Viewport(0, 0, (uint)window.Width, (uint)window.Height);
-        gl.ClearColor(0.03f, 0.04f, 0.09f, 1);
-        gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
+        if (window is null || painter is null) return;
+        painter.BeginFrame();
+        foreach (var camera in Camera.All)
+            if (camera.Target != null) painter.DrawInto(camera, camera.Target);
+        if (Camera.Main is var main && main != null) painter.DrawWindow(main, window.Width, window.Height);
+        else
+        {
+            window.Gl.BindFramebuffer(FramebufferTarget.Framebuffer, 0);
+            window.Gl.ClearColor(0.03f, 0.04f, 0.09f, 1);
+            window.Gl.Clear(ClearBufferMask.ColorBufferBit);
+        }
+        painter.EndFrame();
     }
 
+    internal static void DrawInto(Camera camera)
+    {
+        if (painter is null || camera.Target == null) return;
+        painter.BeginFrame();
+        painter.DrawInto(camera, camera.Target);
+        painter.EndFrame();
+    }
+
+    internal static void RefreshReflections() => painter?.RefreshSurroundings();
+
     /// <summary>Writes the last frame as PNG. Call it before the window shows the frame.</summary>
-    public static unsafe void SavePicture(string path)
+    public static void SavePicture(string path)
     {
         if (window is null) throw new InvalidOperationException("There is no window to take a picture of");
-        using var picture = new SkiaSharp.SKBitmap(window.Width, window.Height, SkiaSharp.SKColorType.Rgba8888, SkiaSharp.SKAlphaType.Opaque);
-        byte[] row = new byte[window.Width * 4];
-        for (int y = 0; y < window.Height; y++)
-        {
-            fixed (byte* pixels = row)
-                window.Gl.ReadPixels(0, window.Height - 1 - y, (uint)window.Width, 1, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
-            row.CopyTo(picture.GetPixelSpan()[(y * picture.RowBytes)..]);
-        }
+        using var picture = Read(window.Gl, 0, window.Width, window.Height, SKAlphaType.Opaque);
         using var file = File.Create(path);
-        picture.Encode(file, SkiaSharp.SKEncodedImageFormat.Png, 100);
+        picture.Encode(file, SKEncodedImageFormat.Png, 100);
+    }
+
+    /// <summary>What a camera has drawn into its texture, as a picture that can be saved. None without a screen.</summary>
+    public static SKBitmap? Read(Texture target) => window is null ? null
+        : Read(window.Gl, GpuTexture.FramebufferOf(window.Gl, target), target.Width, target.Height, SKAlphaType.Premul);
+
+    static unsafe SKBitmap Read(GL gl, uint framebuffer, int width, int height, SKAlphaType alpha)
+    {
+        var picture = new SKBitmap(width, height, SKColorType.Rgba8888, alpha);
+        byte[] pixels = new byte[width * height * 4];
+        gl.BindFramebuffer(FramebufferTarget.ReadFramebuffer, framebuffer);
+        fixed (byte* first = pixels) gl.ReadPixels(0, 0, (uint)width, (uint)height, PixelFormat.Rgba, PixelType.UnsignedByte, first);
+        for (int y = 0; y < height; y++) // the card counts its rows from below
+            pixels.AsSpan((height - 1 - y) * width * 4, width * 4).CopyTo(picture.GetPixelSpan()[(y * picture.RowBytes)..]);
+        return picture;
     }
 
     internal static void Reset()
@@ -49,6 +81,7 @@ public static class Renderer
         Drawable.Reset();
         Camera.All.Clear();
         Lamp.Shining.Clear();
+        ContactShadow.All.Clear();
         LevelsOfDetail.All.Clear();
         Sky.Reset();
         ReflectionProbe.Reset();

@@ -5,14 +5,21 @@ namespace Kestrava.Engine.Drawing;
 /// <summary>Names a material's property. It comes from its name; keep it in a static field where it is used often.</summary>
 public readonly record struct PropertyId(int Number)
 {
+    /// <summary>Behind the name of a texture: how often it repeats (x, y), and where it begins (z, w).</summary>
+    public const string ScaleOffset = "_ST";
+
     static readonly Dictionary<string, int> numbers = [];
+    static readonly List<string> names = [""];
+
+    public string Name { get { lock (numbers) return names[Number]; } }
 
     public static implicit operator PropertyId(string name)
     {
         lock (numbers)
         {
-            if (!numbers.TryGetValue(name, out int number)) numbers[name] = number = numbers.Count + 1;
-            return new(number);
+            if (numbers.TryGetValue(name, out int number)) return new(number);
+            names.Add(name);
+            return new(numbers[name] = names.Count - 1);
         }
     }
 
@@ -31,6 +38,7 @@ public sealed record ShaderProperty(string Name, PropertyKind Kind, Vector4 Defa
 public sealed partial class Shader
 {
     static readonly Dictionary<string, Shader> all = [];
+    static readonly List<Shader> order = [];
     static readonly HashSet<string> globalKeywords = [];
 
     readonly Dictionary<int, int> slots = [];
@@ -45,7 +53,7 @@ public sealed partial class Shader
     /// <summary>The text that is compiled, and what is defined for it.</summary>
     internal string Source { get; }
     internal string[] Defines { get; }
-    internal int Number { get; }
+    internal int Index { get; }
 
     /// <summary>Its texture has holes, so shadows need it too.</summary>
     internal bool HasHoles { get; }
@@ -54,12 +62,18 @@ public sealed partial class Shader
 
     Shader(string name, string source, string[] defines, int renderQueue, string[] keywords, params ShaderProperty[] properties)
     {
-        (Name, Source, Defines, RenderQueue, Keywords, Properties) = (name, source, defines, renderQueue, keywords, properties);
+        (Name, Source, Defines, RenderQueue, Keywords) = (name, source, defines, renderQueue, keywords);
+        // each texture brings the size of its repeat and where it begins
+        Properties = [.. properties, .. properties.Where(property => property.Kind == PropertyKind.Texture)
+            .Select(map => new ShaderProperty(map.Name + PropertyId.ScaleOffset, PropertyKind.Vector, new(1, 1, 0, 0)))];
         HasHoles = defines.Contains("LEAVES");
-        Number = all.Count;
-        for (int i = 0; i < properties.Length; i++) slots[properties[i].Id] = i;
+        Index = order.Count;
+        for (int i = 0; i < Properties.Count; i++) slots[Properties[i].Id] = i;
         all[name] = this;
+        order.Add(this);
     }
+
+    internal static Shader At(int index) => order[index];
 
     /// <summary>None when there is no such shader.</summary>
     public static Shader? Find(string name) => all.GetValueOrDefault(name);

@@ -23,13 +23,16 @@ public sealed partial class Shader
     /// <summary>The same without reflections, for slow machines.</summary>
     public static readonly Shader SimpleLit = new("Simple Lit", "scene", ["THINGS", "SIMPLE"], Opaque, litKeywords, litProperties);
 
+    /// <summary>Houses: plaster, windows with their lights, shops.</summary>
+    public static readonly Shader Walls = new("Walls", "scene", ["WALLS"], Opaque, qualityKeywords);
+
     public static readonly Shader Road = new("Road", "scene", ["ROAD"], Opaque, qualityKeywords);
     public static readonly Shader Leaves = new("Leaves", "scene", ["LEAVES"], 2450, qualityKeywords);
     public static readonly Shader Land = new("Land", "scene", ["LAND"], Opaque, qualityKeywords);
     public static readonly Shader Water = new("Water", "scene", ["WATER"], Opaque, qualityKeywords);
 
     /// <summary>Panes, covers of lamps: drawn last, over what lies behind.</summary>
-    public static readonly Shader Glass = new("Glass", "scene", ["THINGS", "GLASS"], Transparent, qualityKeywords, Color("_BaseColor"));
+    public static readonly Shader Glass = new("Glass", "scene", ["THINGS", "GLASS", "CLEAR"], Transparent, qualityKeywords, Color("_BaseColor"));
 
     static readonly ShaderProperty[] paintProperties =
     [
@@ -43,7 +46,7 @@ public sealed partial class Shader
     public static readonly Shader CarPaint = new("Car Paint", "scene", ["PAINT"], Opaque, qualityKeywords, paintProperties);
 
     /// <summary>The windows of a car: tinted, frosted or mirrors, with stickers.</summary>
-    public static readonly Shader CarGlass = new("Car Glass", "scene", ["PAINT", "GLASS"], Transparent, qualityKeywords, paintProperties);
+    public static readonly Shader CarGlass = new("Car Glass", "scene", ["PAINT", "GLASS", "CLEAR"], Transparent, qualityKeywords, paintProperties);
 
     /// <summary>A car's seats and panels, which take the colours of two groups.</summary>
     public static readonly Shader CarInterior = new("Car Interior", "scene", ["THINGS", "INTERIOR"], Opaque, qualityKeywords,

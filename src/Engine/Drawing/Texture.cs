@@ -3,7 +3,10 @@ using SkiaSharp;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>A picture as data: four bytes a pixel, the lowest row first. The renderer uploads it when there is a screen, and again after <see cref="Touch"/>.</summary>
+/// <summary>
+/// A picture as data: four bytes a pixel, the lowest row first, colours already multiplied by alpha. The renderer uploads it when there is a screen,
+/// and again after <see cref="Touch"/>.
+/// </summary>
 public sealed class Texture : EngineObject
 {
     public int Width { get; private set; }
@@ -20,9 +23,7 @@ public sealed class Texture : EngineObject
 
     internal int Version { get; private set; } = 1;
 
-    /// <summary>What the graphics card knows it by; 0 until it was uploaded.</summary>
-    internal uint Handle;
-    internal int UploadedVersion;
+    internal Gpu.GpuTexture? OnCard;
 
     public Texture(int width, int height, byte[]? pixels = null, string name = "")
     {
@@ -39,7 +40,7 @@ public sealed class Texture : EngineObject
     /// <summary>Reads PNG, JPEG or WebP.</summary>
     public static Texture FromFile(Stream file, string name = "")
     {
-        using var picture = SKBitmap.Decode(file, new SKImageInfo()) ?? throw new InvalidDataException($"\"{name}\" is no picture");
+        using var picture = SKBitmap.Decode(file) ?? throw new InvalidDataException($"\"{name}\" is no picture");
         return FromBitmap(picture, name);
     }
 
@@ -57,9 +58,9 @@ public sealed class Texture : EngineObject
         int row = picture.Width * 4;
         if (Pixels.Length != row * picture.Height) Pixels = new byte[row * picture.Height];
         (Width, Height) = (picture.Width, picture.Height);
-        using var straight = new SKBitmap(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
-        using (var pixels = picture.PeekPixels()) pixels.ReadPixels(straight.Info, straight.GetPixels(), straight.RowBytes);
-        var source = straight.GetPixelSpan();
+        using var plain = new SKBitmap(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using (var pixels = picture.PeekPixels()) pixels.ReadPixels(plain.Info, plain.GetPixels(), plain.RowBytes);
+        var source = plain.GetPixelSpan();
         for (int y = 0; y < Height; y++) source.Slice((Height - 1 - y) * row, row).CopyTo(Pixels.AsSpan(y * row));
         Touch();
     }
@@ -69,6 +70,6 @@ public sealed class Texture : EngineObject
         if (IsGone) return;
         IsGone = true;
         Pixels = [];
-        Renderer.Forget(this);
+        OnCard = null;
     }
 }

@@ -13,7 +13,7 @@ public sealed class TrailRenderer : Drawable
     readonly List<Point> points = []; // the oldest first
 
     public bool IsEmitting = true;
-    public float Lifetime = 1;    // seconds that a point stays
+    public float FadeTime = 1;    // seconds that a point stays
     public float Spacing = 0.2f;  // metres between two points
     public float StartWidth = 0.2f, EndWidth;
     public Vector4 StartColor = Vector4.One, EndColor = new(1, 1, 1, 0);
@@ -41,7 +41,7 @@ public sealed class TrailRenderer : Drawable
     protected internal override void LateFrame()
     {
         int old = 0;
-        while (old < points.Count && Clock.Time - points[old].Time > Lifetime) old++;
+        while (old < points.Count && Clock.Time - points[old].Time > FadeTime) old++;
         if (old > 0) points.RemoveRange(0, old);
         var here = Transform.Position;
         if (IsEmitting && (points.Count == 0 || Vector3.DistanceSquared(points[^1].Position, here) >= Spacing * Spacing))
@@ -70,7 +70,7 @@ public sealed class TrailRenderer : Drawable
         {
             var point = At(i);
             if (i > 0) length += Vector3.Distance(At(i - 1), point);
-            float age = i < points.Count ? Maths.Clamp01((float)(Clock.Time - points[i].Time) / Lifetime) : 0;
+            float age = i < points.Count ? Maths.Clamp01((float)(Clock.Time - points[i].Time) / FadeTime) : 0;
             ribbon.Add(point, At(Math.Min(i + 1, count - 1)) - At(Math.Max(i - 1, 0)), Maths.SafeNormalize(view.Eye - point, Vector3.UnitY),
                 float.Lerp(StartWidth, EndWidth, age), Vector4.Lerp(StartColor, EndColor, age), length);
         }

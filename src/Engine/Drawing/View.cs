@@ -36,11 +36,18 @@ sealed class View
     public ViewKind Kind;
     public Matrix4x4 ViewProjection; // depth from 1 near to 0 far
     public Vector3 Eye, Right, Up, Forward;
+    public bool IsFlat;  // without perspective
+    public Vector2 Zoom; // one over the tangents of half the opening angles, or over half the size
 
     /// <summary>From here distances for levels of detail are measured, so that shadows match what casts them.</summary>
     public Vector3 DetailEye;
     public float ReachFactor = 1;
     public uint SeesLayers = uint.MaxValue;
+
+    /// <summary>Small things nearer than this are left out.</summary>
+    public float ClearRadius;
+
+    public float Near;
 
     /// <summary>Smaller things cast no shadow that one could see.</summary>
     public float SmallestCaster;
@@ -59,6 +66,7 @@ sealed class View
     /// <summary>With perspective. The tangents are those of half the opening angles.</summary>
     public void Open(float tangentX, float tangentY, float near, float far, int pixelsHigh)
     {
+        (IsFlat, Near, Zoom) = (false, near, new(1 / tangentX, 1 / tangentY));
         // depth is near / distance: floating point then spends its precision evenly, and a road 5 km away does not flicker
         ViewProjection = WorldToView() * new Matrix4x4(1 / tangentX, 0, 0, 0, 0, 1 / tangentY, 0, 0, 0, 0, 0, 1, 0, 0, near, 0);
         FindPlanes();
@@ -69,6 +77,7 @@ sealed class View
     /// <summary>Without perspective: half the width and height, and how far it reaches to both sides of the eye along the view.</summary>
     public void OpenFlat(float halfWidth, float halfHeight, float near, float far)
     {
+        (IsFlat, Near, Zoom) = (true, near, new(1 / halfWidth, 1 / halfHeight));
         float depth = far - near;
         ViewProjection = WorldToView() * new Matrix4x4(1 / halfWidth, 0, 0, 0, 0, 1 / halfHeight, 0, 0, 0, 0, -1 / depth, 0, 0, 0, far / depth, 1);
         FindPlanes();
@@ -101,7 +110,7 @@ sealed class View
             var plane = planes[i];
             if (Vector3.Dot(plane.AsVector3(), center) + Vector3.Dot(Vector3.Abs(plane.AsVector3()), half) + plane.W < 0) return false;
         }
-        return IsLargeEnough(center, half.Length());
+        return IsLargeEnough(center, half.Length()) && !IsCleared(center, half.Length());
     }
 
     public bool Sees(Vector3 center, float radius)
@@ -111,8 +120,11 @@ sealed class View
             var plane = planes[i];
             if (Vector3.Dot(plane.AsVector3(), center) + plane.W < -radius) return false;
         }
-        return IsLargeEnough(center, radius);
+        return IsLargeEnough(center, radius) && !IsCleared(center, radius);
     }
+
+    bool IsCleared(Vector3 center, float radius) =>
+        ClearRadius > 0 && radius < ClearRadius && Vector3.DistanceSquared(center, Eye) < ClearRadius * ClearRadius;
 
     bool IsLargeEnough(Vector3 center, float radius) => IsShadow
         ? radius >= SmallestCaster
@@ -135,7 +147,7 @@ sealed class View
         {
             var material = materials[part];
             if (material == null || material.Shader is null) continue;
-            if (material.RenderQueue < Shader.FirstClearQueue) Find(mesh, part, material).Add(instance, distance);
+            if (material.RenderQueue < Shader.FirstClearQueue) Find(mesh, part, material, instance.Dissolves).Add(instance, distance);
             else AddClear(mesh, part, material, instance, distance);
         }
     }
@@ -148,25 +160,25 @@ sealed class View
             if (Casts(materials[part]) && !materials[part]!.Shader!.HasHoles) solid++;
         if (solid == parts)
         {
-            Find(mesh, Batch.Whole, null).Add(instance, 0);
+            Find(mesh, Batch.Whole, null, false).Add(instance, 0);
             return;
         }
         for (int part = 0; part < parts && part < materials.Length; part++)
-            if (Casts(materials[part])) Find(mesh, part, materials[part]!.Shader!.HasHoles ? materials[part] : null).Add(instance, 0);
+            if (Casts(materials[part])) Find(mesh, part, materials[part]!.Shader!.HasHoles ? materials[part] : null, false).Add(instance, 0);
     }
 
     static bool Casts(Material? material) => material != null && material.Shader is not null && material.RenderQueue < Shader.FirstClearQueue;
 
-    Batch Find(Mesh mesh, int part, Material? material)
+    Batch Find(Mesh mesh, int part, Material? material, bool dissolves)
     {
         foreach (var known in mesh.Batches)
         {
-            if (known.Part != part || !ReferenceEquals(known.Material, material)) continue;
+            if (known.Part != part || known.Dissolves != dissolves || !ReferenceEquals(known.Material, material)) continue;
             if (known.Count == 0) Solid.Add(known);
             return known;
         }
         if (mesh.Batches.Count >= 32) mesh.Batches.RemoveAll(static old => old.Count == 0); // materials come and go
-        var batch = new Batch(mesh, part, material);
+        var batch = new Batch(mesh, part, material, dissolves);
         mesh.Batches.Add(batch);
         Solid.Add(batch);
         return batch;
@@ -189,8 +201,8 @@ sealed class View
         {
             var batch = Solid[i];
             sorted[i] = batch;
-            order[i] = batch.Material is { } material
-                ? (ulong)material.RenderQueue << 48 | (ulong)material.Shader!.Number << 40 | (ulong)Maths.RoundToInt(MathF.Min(batch.Nearest, 60000) * 16) << 20
+            order[i] = batch.Material is var material && material != null
+                ? (ulong)material.RenderQueue << 48 | (ulong)material.Shader!.Index << 40 | (ulong)Maths.RoundToInt(MathF.Min(batch.Nearest, 60000) * 16) << 20
                 : 0;
         }
         order.AsSpan(0, count).Sort(sorted.AsSpan(0, count));

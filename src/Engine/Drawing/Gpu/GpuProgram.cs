@@ -11,12 +11,12 @@ sealed unsafe class GpuProgram
     readonly Dictionary<string, int> places = [];
 
     /// <summary>Compiles "name.vertex.glsl" and "name.fragment.glsl". A complaint names file and line.</summary>
-    public GpuProgram(GL gl, string vertex, string fragment, params IEnumerable<string> defines)
+    public GpuProgram(GL gl, string vertex, string fragment, string head = "")
     {
         this.gl = gl;
         id = gl.CreateProgram();
-        uint first = Compile(ShaderType.VertexShader, vertex + ".vertex.glsl", defines);
-        uint second = Compile(ShaderType.FragmentShader, fragment + ".fragment.glsl", defines);
+        uint first = Compile(ShaderType.VertexShader, vertex + ".vertex.glsl", head);
+        uint second = Compile(ShaderType.FragmentShader, fragment + ".fragment.glsl", head);
         gl.LinkProgram(id);
         if (gl.GetProgram(id, ProgramPropertyARB.LinkStatus) == 0)
             throw new ShaderException($"{vertex} and {fragment} do not fit together: {gl.GetProgramInfoLog(id)}");
@@ -27,11 +27,11 @@ sealed unsafe class GpuProgram
         ConnectBlock("Surfaces", 1);
     }
 
-    uint Compile(ShaderType type, string file, IEnumerable<string> defines)
+    uint Compile(ShaderType type, string file, string head)
     {
         var names = new List<string>();
         uint shader = gl.CreateShader(type);
-        gl.ShaderSource(shader, ShaderText.Assemble(file, defines, names));
+        gl.ShaderSource(shader, ShaderText.Assemble(file, head, names));
         gl.CompileShader(shader);
         if (gl.GetShader(shader, ShaderParameterName.CompileStatus) == 0)
             throw new ShaderException($"A shader has a fault. {ShaderText.Explain(gl.GetShaderInfoLog(shader), names)}");

@@ -12,10 +12,10 @@ static partial class ShaderText
     static readonly Dictionary<string, string> files = [];
 
     /// <summary>The whole text for the compiler, and the names of the files that it consists of.</summary>
-    public static string Assemble(string name, IEnumerable<string> defines, List<string> names)
+    public static string Assemble(string name, string head, List<string> names)
     {
         var text = new StringBuilder("#version 410 core\n");
-        foreach (string define in defines) text.Append("#define ").Append(define).Append('\n');
+        text.Append(head);
         Append(name, text, names);
         return text.ToString();
     }

@@ -12,13 +12,16 @@ sealed unsafe class TexelBuffer(GL gl, SizedInternalFormat format, int texelSize
 
     public void BeginFrame() => used = sent = 0;
 
+    /// <summary>Number of the texel that is written next.</summary>
+    public int Next => used / texelSize;
+
     /// <summary>Keeps the values and returns the number of their first texel.</summary>
     public int Write<T>(ReadOnlySpan<T> values) where T : unmanaged
     {
         var bytes = MemoryMarshal.AsBytes(values);
         if (used + bytes.Length > data.Length) Array.Resize(ref data, Math.Max(data.Length * 2, used + bytes.Length));
         bytes.CopyTo(data.AsSpan(used));
-        int first = used / texelSize;
+        int first = Next;
         used += bytes.Length;
         return first;
     }

@@ -1,0 +1,64 @@
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Gpu;
+
+/// <summary>A texture's copy on the graphics card, and for the picture of a camera also what it draws into.</summary>
+sealed unsafe class GpuTexture(GL gl)
+{
+    public const TextureParameterName Anisotropy = (TextureParameterName)0x84FE;
+
+    public readonly uint Id = gl.GenTexture();
+    uint framebuffer;
+    int version;
+
+    /// <summary>Binds it to a unit, sent anew when it has changed.</summary>
+    public static void Bind(GL gl, int unit, Texture texture)
+    {
+        var copy = texture.OnCard ??= new(gl);
+        gl.ActiveTexture(TextureUnit.Texture0 + unit);
+        gl.BindTexture(TextureTarget.Texture2D, copy.Id);
+        if (copy.version != texture.Version) copy.Send(gl, texture);
+    }
+
+    void Send(GL gl, Texture texture)
+    {
+        version = texture.Version;
+        fixed (byte* pixels = texture.Pixels)
+            gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba8, (uint)texture.Width, (uint)texture.Height, 0,
+                PixelFormat.Rgba, PixelType.UnsignedByte, texture.IsTarget ? null : pixels);
+        Filter(gl, TextureTarget.Texture2D, texture.HasSmallerCopies, texture.Repeats);
+        if (!texture.HasSmallerCopies) return;
+        gl.GenerateMipmap(TextureTarget.Texture2D);
+        if (Hardware.FiltersAtAngles) gl.TexParameter(TextureTarget.Texture2D, Anisotropy, 8f);
+    }
+
+    public static void Filter(GL gl, TextureTarget target, bool hasSmallerCopies, bool repeats)
+    {
+        int wrap = (int)(repeats ? GLEnum.Repeat : GLEnum.ClampToEdge);
+        gl.TexParameter(target, TextureParameterName.TextureMinFilter, (int)(hasSmallerCopies ? GLEnum.LinearMipmapLinear : GLEnum.Linear));
+        gl.TexParameter(target, TextureParameterName.TextureMagFilter, (int)GLEnum.Linear);
+        gl.TexParameter(target, TextureParameterName.TextureWrapS, wrap);
+        gl.TexParameter(target, TextureParameterName.TextureWrapT, wrap);
+        gl.TexParameter(target, TextureParameterName.TextureWrapR, wrap);
+    }
+
+    /// <summary>What a camera draws into to fill the texture.</summary>
+    public static uint FramebufferOf(GL gl, Texture texture)
+    {
+        Bind(gl, 0, texture);
+        var copy = texture.OnCard!;
+        if (copy.framebuffer == 0)
+        {
+            copy.framebuffer = gl.GenFramebuffer();
+            gl.BindFramebuffer(FramebufferTarget.Framebuffer, copy.framebuffer);
+            gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.Texture2D, copy.Id, 0);
+        }
+        return copy.framebuffer;
+    }
+
+    ~GpuTexture()
+    {
+        GpuTrash.Add(GpuTrash.Kind.Framebuffer, framebuffer);
+        GpuTrash.Add(GpuTrash.Kind.Texture, Id);
+    }
+}

@@ -1,0 +1,33 @@
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Gpu;
+
+/// <summary>What the graphics driver can do.</summary>
+static class Hardware
+{
+    /// <summary>The processor draws, for want of a graphics card: what is free elsewhere costs here.</summary>
+    public static bool IsSoftware { get; private set; }
+
+    /// <summary>Depth can run from 1 to 0. Without it the picture is the same, but distant surfaces must lie further apart.</summary>
+    public static bool HasPlainDepth { get; private set; }
+
+    /// <summary>Roads stay sharp at grazing angles. In software, one such triangle could take seconds.</summary>
+    public static bool FiltersAtAngles { get; private set; }
+
+    public static void Ask(GL gl)
+    {
+        string name = gl.GetStringS(StringName.Renderer) ?? "";
+        IsSoftware = name.Contains("llvmpipe") || name.Contains("softpipe") || name.Contains("SwiftShader") || name.Contains("Software");
+        int version = gl.GetInteger(GetPName.MajorVersion) * 10 + gl.GetInteger(GetPName.MinorVersion);
+        HasPlainDepth = version >= 45 || Has(gl, "GL_ARB_clip_control");
+        FiltersAtAngles = !IsSoftware && (version >= 46 || Has(gl, "GL_EXT_texture_filter_anisotropic") || Has(gl, "GL_ARB_texture_filter_anisotropic"));
+    }
+
+    static bool Has(GL gl, string extension)
+    {
+        int count = gl.GetInteger(GetPName.NumExtensions);
+        for (uint i = 0; i < count; i++)
+            if (gl.GetStringS(StringName.Extensions, i) == extension) return true;
+        return false;
+    }
+}

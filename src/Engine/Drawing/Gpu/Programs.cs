@@ -1,0 +1,93 @@
+using System.Globalization;
+using System.Text;
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Gpu;
+
+/// <summary>What a picture needs beyond the material. Each program is compiled without whatever it does not need.</summary>
+[Flags]
+enum Needs { None = 0, Lamps = 1, Cars = 2, Wet = 4, Dissolves = 8, Probe = 16 }
+
+/// <summary>Compiled programs by shader, keywords, textures and needs.</summary>
+sealed class Programs(GL gl)
+{
+    record struct Key(int Shader, int Keywords, int Textures, Needs Needs);
+
+    readonly Dictionary<Key, GpuProgram> known = [];
+    string quality = "";
+
+    /// <summary>Settings that are written into the texts; a change compiles them anew.</summary>
+    public void Update()
+    {
+        string wanted = string.Create(CultureInfo.InvariantCulture, $"{Math.Clamp(DrawingSettings.ShadowSamples, 1, 9)} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
+        if (wanted == quality) return;
+        quality = wanted;
+        known.Clear();
+        Version++;
+    }
+
+    public int Version { get; private set; }
+
+    public GpuProgram Find(Shader shader, int keywords, int textures, Needs needs)
+    {
+        var key = new Key(shader.Index, keywords, textures, needs);
+        if (!known.TryGetValue(key, out var program)) known[key] = program = Compile(shader, keywords, textures, needs);
+        return program;
+    }
+
+    GpuProgram Compile(Shader shader, int keywords, int textures, Needs needs)
+    {
+        var head = new StringBuilder();
+        foreach (string define in shader.Defines) Define(define);
+        for (int i = 0; i < shader.Keywords.Count; i++)
+            if ((keywords & 1 << i) != 0) Define(shader.Keywords[i]);
+        foreach (var need in Enum.GetValues<Needs>())
+            if (need != 0 && needs.HasFlag(need)) Define(need.ToString().ToUpperInvariant());
+        if (DrawingSettings.ScreenReflections && !needs.HasFlag(Needs.Probe)) Define("SCREEN_REFLECTIONS");
+        Define($"SHADOW_SAMPLES {(DrawingSettings.ShadowSamples < 4 ? 1 : DrawingSettings.ShadowSamples < 9 ? 4 : 9)}");
+        Define($"REFLECTION_STEPS {Math.Clamp(DrawingSettings.ReflectionSteps, 4, 64)}");
+        Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // without that filter a smaller mip has to do
+        foreach (var surface in Enum.GetValues<Surface>()) Define($"Surface{surface} {(int)surface}");
+        foreach (var grain in Enum.GetValues<Grain>()) Define($"Texture{grain} {(int)grain}.");
+
+        int value = 0, texture = 0;
+        foreach (var property in shader.Properties)
+        {
+            if (property.Kind != PropertyKind.Texture) Define($"{property.Name} material[{value++}]");
+            else if ((textures & 1 << texture++) != 0)
+            {
+                Define($"USES{property.Name}");
+                head.Append("uniform sampler2D ").Append(property.Name).Append(";\n");
+            }
+        }
+        if (value > 0) head.Append("uniform vec4 material[").Append(value).Append("];\n");
+
+        var program = new GpuProgram(gl, shader.Source, shader.Source, head.ToString());
+        Units.Connect(program);
+        int unit = Units.FirstOfMaterial;
+        foreach (var property in shader.Properties)
+            if (property.Kind == PropertyKind.Texture) program.Set(property.Name, unit++);
+        return program;
+
+        void Define(string text) => head.Append("#define ").Append(text).Append('\n');
+    }
+}
+
+/// <summary>Where the textures that every program shares are bound.</summary>
+static class Units
+{
+    public const int Numbers = 0, Tiles = 1, Detail = 2, Shadows = 3, Around = 4, Clouds = 5, OldClouds = 6, OldPicture = 7, OldDepth = 8, FirstOfMaterial = 9;
+
+    public static void Connect(GpuProgram program)
+    {
+        program.Set("numbers", Numbers);
+        program.Set("tiles", Tiles);
+        program.Set("detail", Detail);
+        program.Set("shadowMap", Shadows);
+        program.Set("around", Around);
+        program.Set("clouds", Clouds);
+        program.Set("oldClouds", OldClouds);
+        program.Set("oldPicture", OldPicture);
+        program.Set("oldDepth", OldDepth);
+    }
+}

@@ -1,0 +1,50 @@
+using System.Runtime.InteropServices;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>Sorts a mesh by the shaders that its surfaces need, so that whoever builds a tree or a street need not think of them.</summary>
+public static class MeshParts
+{
+    static readonly Dictionary<string, Material> shared = [];
+
+    /// <summary>
+    /// Turns the mesh into parts named after their shaders ("Lit", "Road", "Leaves" ...). Draw it with <see cref="MaterialsFor"/>,
+    /// or with own materials in the same order.
+    /// </summary>
+    public static Mesh SplitBySurface(this Mesh mesh)
+    {
+        var parts = new SortedDictionary<int, List<uint>>();
+        for (int i = 0; i < mesh.Indices.Length; i += 3)
+        {
+            int shader = SurfaceLooks.ShaderOf((Surface)(int)mesh.Vertices[mesh.Indices[i]].Surface).Index;
+            if (!parts.TryGetValue(shader, out var indices)) parts[shader] = indices = [];
+            indices.AddRange(mesh.Indices.AsSpan(i, 3));
+        }
+        int first = 0;
+        var subMeshes = new List<SubMesh>();
+        foreach (var (shader, indices) in parts)
+        {
+            CollectionsMarshal.AsSpan(indices).CopyTo(mesh.Indices.AsSpan(first));
+            subMeshes.Add(new(Shader.At(shader).Name, first, indices.Count));
+            first += indices.Count;
+        }
+        mesh.SubMeshes = [.. subMeshes];
+        mesh.Touch();
+        return mesh;
+    }
+
+    /// <summary>The plain materials for the parts of a mesh, shared by all who ask. Whoever wants to change one takes a copy.</summary>
+    public static Material?[] MaterialsFor(Mesh mesh)
+    {
+        var materials = new Material?[mesh.SubMeshes.Length];
+        for (int i = 0; i < materials.Length; i++) materials[i] = Plain(mesh.SubMeshes[i].Name);
+        return materials;
+    }
+
+    /// <summary>The shared material of a shader, as the shader's own values describe it.</summary>
+    public static Material? Plain(string shader)
+    {
+        if (shared.TryGetValue(shader, out var known) && known != null) return known;
+        return Shader.Find(shader) is { } found ? shared[shader] = new(found) : null;
+    }
+}

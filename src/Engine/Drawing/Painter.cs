@@ -1,0 +1,297 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Drawing.Passes;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Time;
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>
+/// The order in which a picture is made: clouds, shadows, one side of the reflections, solid things, sky, clear things, and the finish.
+/// It owns everything that the passes share on the graphics card.
+/// </summary>
+sealed unsafe class Painter
+{
+    readonly GL gl;
+    readonly Programs programs;
+    readonly TexelBuffer numbers, tiles;
+    readonly ScenePass scene;
+    readonly ShadowPass shadows;
+    readonly CloudPass clouds;
+    readonly SurroundingsPass surroundings;
+    readonly FinishPass finish;
+    readonly LampTiles lamps;
+    readonly GpuProgram sky;
+    readonly uint emptyArray, frameBuffer, detail;
+    readonly View view = new();
+    readonly Dictionary<(int Width, int Height), PictureBuffers> offscreen = [];
+
+    PictureBuffers? window;
+    FrameBlock frame;
+    Daylight? measured;
+    Matrix4x4 oldViewProjection;
+
+    public Painter(GL gl)
+    {
+        this.gl = gl;
+        Hardware.Ask(gl);
+        ResetState();
+        programs = new(gl);
+        numbers = new(gl, SizedInternalFormat.Rgba32f, 16);
+        tiles = new(gl, SizedInternalFormat.R32ui, 4);
+        emptyArray = gl.GenVertexArray();
+        gl.BindVertexArray(emptyArray);
+        frameBuffer = NewBlock<FrameBlock>(0, [default]);
+        NewBlock<Vector4>(1, SurfaceLooks.Pack());
+        detail = GrainTexture.Load(gl);
+        scene = new(gl, programs, numbers);
+        shadows = new(gl, scene);
+        clouds = new(gl);
+        surroundings = new(gl, scene);
+        finish = new(gl);
+        lamps = new(numbers, tiles);
+        sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "#define FARTHEST 0.\n" : "#define FARTHEST -1.\n");
+        Units.Connect(sky);
+    }
+
+    uint NewBlock<T>(uint binding, ReadOnlySpan<T> values) where T : unmanaged
+    {
+        uint buffer = gl.GenBuffer();
+        gl.BindBuffer(BufferTargetARB.UniformBuffer, buffer);
+        gl.BufferData(BufferTargetARB.UniformBuffer, values, BufferUsageARB.DynamicDraw);
+        gl.BindBufferBase(BufferTargetARB.UniformBuffer, binding, buffer);
+        return buffer;
+    }
+
+    public int DrawCalls => scene.Calls;
+    public long Triangles => scene.Triangles;
+
+    /// <summary>The 2D library leaves the context as it likes, so everything that matters is set again.</summary>
+    void ResetState()
+    {
+        gl.Disable(EnableCap.ScissorTest);
+        gl.Disable(EnableCap.StencilTest);
+        gl.Disable(EnableCap.CullFace);
+        gl.Disable(EnableCap.Blend);
+        gl.Disable(EnableCap.PolygonOffsetFill);
+        gl.Disable(EnableCap.FramebufferSrgb);
+        gl.Enable(EnableCap.TextureCubeMapSeamless);
+        gl.Enable(EnableCap.Multisample);
+        gl.ColorMask(true, true, true, true);
+        gl.BlendEquation(BlendEquationModeEXT.FuncAdd);
+        gl.PixelStore(PixelStoreParameter.UnpackAlignment, 4);
+        gl.PixelStore(PixelStoreParameter.UnpackRowLength, 0);
+        gl.PixelStore(PixelStoreParameter.PackAlignment, 4);
+        gl.ClearDepth(0);
+        if (Hardware.HasPlainDepth) gl.ClipControl(ClipControlOrigin.LowerLeft, ClipControlDepth.ZeroToOne);
+        for (uint unit = 0; unit < 16; unit++) gl.BindSampler(unit, 0);
+    }
+
+    /// <summary>Gives the context back as other libraries expect it.</summary>
+    void LeaveState()
+    {
+        if (Hardware.HasPlainDepth) gl.ClipControl(ClipControlOrigin.LowerLeft, ClipControlDepth.NegativeOneToOne);
+        gl.ClearDepth(1);
+        gl.Disable(EnableCap.DepthTest);
+        gl.DepthMask(true);
+        gl.BindVertexArray(0);
+        gl.BindFramebuffer(FramebufferTarget.Framebuffer, 0);
+    }
+
+    public void BeginFrame()
+    {
+        ResetState();
+        GpuTrash.Empty(gl);
+        programs.Update();
+        numbers.BeginFrame();
+        tiles.BeginFrame();
+        scene.BeginFrame();
+    }
+
+    public void EndFrame() => LeaveState();
+
+    public void RefreshSurroundings() => surroundings.Refresh();
+
+    /// <summary>The picture of the player's camera, in the window.</summary>
+    public void DrawWindow(Camera camera, int width, int height)
+    {
+        float scale = Math.Clamp(DrawingSettings.RenderScale, 0.25f, 2);
+        int samples = Math.Clamp(DrawingSettings.Multisampling, 1, 8);
+        int wide = Math.Max(1, (int)(width * scale)), high = Math.Max(1, (int)(height * scale));
+        if (window is null || window.Width != wide || window.Height != high || window.Samples != samples)
+        {
+            window?.Delete();
+            window = new(gl, wide, high, samples);
+        }
+        Aim(camera, high);
+        foreach (var levels in LevelsOfDetail.All) levels.Choose(view.Eye, view.ReachFactor);
+        SetLight();
+        PaintClouds();
+        shadows.Draw(view, Light.Direction, this, ref frame);
+        BindShared(null);
+        surroundings.Draw(view, this, ref frame);
+        frame.OldViewProjection = oldViewProjection;
+        Draw(window, camera, 0, width, height);
+        oldViewProjection = view.ViewProjection;
+        window.HasOldPicture = true;
+    }
+
+    /// <summary>The picture of any other camera, in its own texture.</summary>
+    public void DrawInto(Camera camera, Texture target)
+    {
+        if (!offscreen.TryGetValue((target.Width, target.Height), out var buffers))
+            offscreen[(target.Width, target.Height)] = buffers = new(gl, target.Width, target.Height, 4);
+        Aim(camera, target.Height);
+        SetLight();
+        PaintClouds();
+        shadows.Draw(view, Light.Direction, this, ref frame);
+        Draw(buffers, camera, GpuTexture.FramebufferOf(gl, target), target.Width, target.Height);
+    }
+
+    Sky? Sky => Kestrava.Engine.Drawing.Sky.Active;
+    Daylight Light => Sky is var sky && sky != null ? sky.Light : noon;
+    static readonly Daylight noon = Daylight.At(12f);
+
+    void Aim(Camera camera, int pixelsHigh)
+    {
+        var transform = camera.Transform;
+        view.Place(transform.Position, transform.Right, transform.Up, transform.Forward);
+        view.SeesLayers = camera.SeesLayers;
+        view.ReachFactor = Math.Clamp(DrawingSettings.DrawDistance, 0.1f, 4);
+        float aspect = camera.Aspect;
+        if (camera.OrthographicSize > 0) view.OpenFlat(camera.OrthographicSize * aspect, camera.OrthographicSize, camera.Near, camera.Far);
+        else
+        {
+            float tangent = MathF.Tan(camera.FieldOfView * Maths.Radians / 2);
+            view.Open(tangent * aspect, tangent, camera.Near, camera.Far, pixelsHigh);
+        }
+    }
+
+    void SetLight()
+    {
+        var light = Light;
+        float rain = Sky is var own && own != null ? own.Rain : 0;
+        frame.SunAndRain = new(light.Direction, rain);
+        frame.SunColorAndFog = new(light.Sun, light.Fog);
+        frame.ZenithAndSea = new(light.Zenith, own != null ? own.SeaLevel : 0);
+        frame.HorizonAndWarmth = new(light.Horizon, Math.Clamp(1 - light.Direction.Y * 3, 0, 1));
+        frame.GlowAndClouds = new(light.Glow, own != null && own.Clouds >= 0 ? own.Clouds : light.Clouds);
+        frame.GroundAndRoad = new(light.Ground, surroundings.RoadLevel);
+        frame.Picture.W = ReflectionProbe.Active is var probe && probe != null ? probe.Intensity : 1;
+        if (ReferenceEquals(measured, light)) return;
+        measured = light;
+        Span<Vector3> sides = stackalloc Vector3[6];
+        Skylight.Measure(light, sides);
+        for (int i = 0; i < 6; i++) frame.Skylight[i] = new(sides[i], 0);
+    }
+
+    void PaintClouds()
+    {
+        gl.Disable(EnableCap.DepthTest);
+        gl.DepthMask(false);
+        SendFrame(view, ref frame);
+        gl.BindVertexArray(emptyArray);
+        clouds.Draw(Light with { Clouds = frame.GlowAndClouds.W });
+        frame.Tiling.Z = clouds.Blend;
+        gl.Enable(EnableCap.DepthTest);
+        gl.DepthMask(true);
+        gl.DepthFunc(DepthFunction.Greater);
+    }
+
+    void Draw(PictureBuffers buffers, Camera camera, uint target, int width, int height)
+    {
+        Collect(view);
+        scene.Prepare(view);
+        var needs = Sort(view, buffers.Width, buffers.Height, ref frame);
+        frame.Picture.X = buffers.Width;
+        frame.Picture.Y = buffers.Height;
+        Send(view, ref frame);
+        BindShared(buffers);
+
+        gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.SceneBuffer);
+        gl.Viewport(0, 0, (uint)buffers.Width, (uint)buffers.Height);
+        var background = camera.Background ?? default;
+        gl.ClearColor(background.X, background.Y, background.Z, 0);
+        gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
+        scene.DrawSolid(view, needs);
+        if (camera.Background is null) DrawSky(view, disc: true);
+
+        gl.DepthMask(false);
+        gl.Enable(EnableCap.Blend);
+        gl.BlendFuncSeparate(BlendingFactor.One, BlendingFactor.OneMinusSrcAlpha, BlendingFactor.Zero, BlendingFactor.OneMinusSrcAlpha);
+        scene.DrawClear(view, needs);
+        gl.Disable(EnableCap.Blend);
+        gl.DepthMask(true);
+        view.Empty();
+
+        buffers.Resolve();
+        gl.BindVertexArray(emptyArray);
+        finish.Draw(buffers, view, Light, frame.SunAndRain.W, camera.Background is not null, target, width, height);
+        gl.Enable(EnableCap.DepthTest);
+    }
+
+    // ---- what the passes use
+
+    public void Collect(View into)
+    {
+        foreach (var drawable in Drawable.Shown)
+            if (!drawable.ForceOff && drawable.Share != 0 && (into.SeesLayers & 1u << drawable.Object.Layer) != 0) drawable.Collect(into);
+    }
+
+    /// <summary>Sorts lamps and cars for a view, and tells which of them it has.</summary>
+    public Needs Sort(View into, int width, int height, ref FrameBlock block)
+    {
+        lamps.Sort(into, width, height, Light.Night, ref block);
+        return (lamps.LampCount > 0 ? Needs.Lamps : 0) | (lamps.CarCount > 0 ? Needs.Cars : 0) | (block.SunAndRain.W > 0 ? Needs.Wet : 0);
+    }
+
+    /// <summary>Sends everything that was written for a view.</summary>
+    public void Send(View from, ref FrameBlock block)
+    {
+        numbers.Send();
+        tiles.Send();
+        SendFrame(from, ref block);
+        numbers.Bind(Units.Numbers);
+        tiles.Bind(Units.Tiles);
+    }
+
+    void SendFrame(View from, ref FrameBlock block)
+    {
+        block.ViewProjection = Hardware.HasPlainDepth ? from.ViewProjection : from.ViewProjection * new Matrix4x4(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, -1, 1);
+        block.EyeAndTime = new(from.Eye, (float)(Clock.Time % 3600));
+        block.ForwardAndNight = new(from.Forward, Light.Night);
+        gl.BindBuffer(BufferTargetARB.UniformBuffer, frameBuffer);
+        gl.BufferData(BufferTargetARB.UniformBuffer, new ReadOnlySpan<FrameBlock>(ref block), BufferUsageARB.StreamDraw);
+    }
+
+    void BindShared(PictureBuffers? buffers)
+    {
+        shadows.Bind();
+        clouds.Bind();
+        surroundings.Bind();
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.Detail);
+        gl.BindTexture(TextureTarget.Texture2DArray, detail);
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.OldPicture);
+        gl.BindTexture(TextureTarget.Texture2D, buffers?.Haze ?? 0);
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.OldDepth);
+        gl.BindTexture(TextureTarget.Texture2D, buffers?.Open ?? 0);
+    }
+
+    /// <summary>Behind everything that was drawn.</summary>
+    public void DrawSky(View from, bool disc)
+    {
+        sky.Use();
+        Vector3 right = from.Right / from.Zoom.X, up = from.Up / from.Zoom.Y, forward = from.Forward;
+        sky.Set("viewToWorld", new Matrix4x4(right.X, right.Y, right.Z, 0, up.X, up.Y, up.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
+        sky.Set("disc", disc ? 1f : 0f);
+        gl.BindVertexArray(emptyArray);
+        gl.DepthFunc(DepthFunction.Gequal);
+        gl.DepthMask(false);
+        gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
+        gl.DepthMask(true);
+        gl.DepthFunc(DepthFunction.Greater);
+    }
+}

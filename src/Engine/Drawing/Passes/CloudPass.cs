@@ -1,0 +1,108 @@
+using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Time;
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Passes;
+
+/// <summary>
+/// Clouds are painted into a round picture of the whole sky, a strip a frame. When it is full it takes over softly from the one before,
+/// so the sky costs two reads and still moves.
+/// </summary>
+sealed unsafe class CloudPass
+{
+    const int Strips = 64;
+    const float DriftPerSecond = 0.0035f; // kilometres, roughly
+
+    readonly GL gl;
+    readonly GpuProgram program;
+    readonly uint[] pictures = new uint[3], framebuffers = new uint[3]; // shown before, shown now, in work
+    readonly int size;
+    int strip;
+    double began;
+    Daylight? painted;
+
+    public CloudPass(GL gl)
+    {
+        this.gl = gl;
+        size = Hardware.IsSoftware ? 768 : 1536;
+        program = new(gl, "full", "clouds", "#define FARTHEST 0.\n");
+        for (int i = 0; i < 3; i++)
+        {
+            pictures[i] = gl.GenTexture();
+            gl.BindTexture(TextureTarget.Texture2D, pictures[i]);
+            gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba16f, (uint)size, (uint)size, 0, PixelFormat.Rgba, PixelType.Float, null);
+            GpuTexture.Filter(gl, TextureTarget.Texture2D, hasSmallerCopies: false, repeats: false);
+            framebuffers[i] = gl.GenFramebuffer();
+            gl.BindFramebuffer(FramebufferTarget.Framebuffer, framebuffers[i]);
+            gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.Texture2D, pictures[i], 0);
+        }
+    }
+
+    /// <summary>How far the newer picture has taken over.</summary>
+    public float Blend => strip / (float)Strips;
+
+    /// <summary>Paints the next strip; all of them when the light has jumped. The frame block must hold the light of the sky.</summary>
+    public void Draw(Daylight light)
+    {
+        bool isNew = painted is null || Differs(painted, light);
+        if (light.Clouds <= 0 && isNew) // nothing to paint
+        {
+            painted = light;
+            foreach (uint framebuffer in framebuffers)
+            {
+                gl.BindFramebuffer(FramebufferTarget.Framebuffer, framebuffer);
+                gl.ClearColor(0, 0, 0, 0);
+                gl.Clear(ClearBufferMask.ColorBufferBit);
+            }
+            return;
+        }
+        if (light.Clouds <= 0) return;
+        gl.Viewport(0, 0, (uint)size, (uint)size);
+        program.Use();
+        program.Set("drift", (float)(Clock.Time * DriftPerSecond));
+        if (isNew)
+        {
+            Paint();
+            Turn();
+            Paint();
+            Turn();
+            strip = 0;
+            painted = light;
+        }
+        gl.Enable(EnableCap.ScissorTest);
+        if (strip == 0) began = Clock.Time;
+        program.Set("drift", (float)(began * DriftPerSecond));
+        int height = size / Strips;
+        gl.Scissor(0, strip * height, (uint)size, (uint)height);
+        Paint();
+        gl.Disable(EnableCap.ScissorTest);
+        if (++strip < Strips) return;
+        strip = 0;
+        Turn();
+        painted = light;
+    }
+
+    void Paint()
+    {
+        gl.BindFramebuffer(FramebufferTarget.Framebuffer, framebuffers[2]);
+        gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
+    }
+
+    void Turn()
+    {
+        (pictures[0], pictures[1], pictures[2]) = (pictures[1], pictures[2], pictures[0]);
+        (framebuffers[0], framebuffers[1], framebuffers[2]) = (framebuffers[1], framebuffers[2], framebuffers[0]);
+    }
+
+    /// <summary>A scene was loaded or the clock was set: a slow blend would look wrong.</summary>
+    static bool Differs(Daylight a, Daylight b) =>
+        !ReferenceEquals(a, b) && ((a.Direction - b.Direction).Length() > 0.08f || (a.Sun - b.Sun).Length() > 0.4f || Math.Abs(a.Clouds - b.Clouds) > 0.1f);
+
+    public void Bind()
+    {
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.OldClouds);
+        gl.BindTexture(TextureTarget.Texture2D, pictures[0]);
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.Clouds);
+        gl.BindTexture(TextureTarget.Texture2D, pictures[1]);
+    }
+}

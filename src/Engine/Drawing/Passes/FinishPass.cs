@@ -1,0 +1,115 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Time;
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Passes;
+
+/// <summary>From the light of a scene to the colours of a picture: dark corners, haze round lamps, rain, film, smooth edges.</summary>
+sealed class FinishPass(GL gl)
+{
+    const float Spread = 0.62f; // how much of the next smaller copy each blurred copy takes
+
+    readonly GpuProgram distances = new(gl, "full", "occlusion", "#define FARTHEST 0.\n"), corners = new(gl, "full", "occlusion", "#define FARTHEST 0.\n#define OCCLUSION\n");
+    readonly GpuProgram shrink = new(gl, "full", "shrink", "#define FARTHEST 0.\n"), grow = new(gl, "full", "grow", "#define FARTHEST 0.\n");
+    readonly GpuProgram plain = new(gl, "full", "smooth", "#define FARTHEST 0.\n"), smooth = new(gl, "full", "smooth", "#define FARTHEST 0.\n#define SMOOTH\n");
+    readonly Dictionary<(bool Rain, bool Fringes), GpuProgram> finishes = [];
+
+    /// <summary>Draws the finished picture into a framebuffer of any size.</summary>
+    public void Draw(PictureBuffers buffers, View view, Daylight light, float rain, bool keepsAlpha, uint target, int width, int height)
+    {
+        gl.Disable(EnableCap.DepthTest);
+        gl.Disable(EnableCap.Blend);
+        FindCorners(buffers, view);
+        Blur(buffers);
+        Finish(buffers, light, rain, keepsAlpha);
+
+        var last = DrawingSettings.EdgeSmoothing ? smooth : plain;
+        Begin(last, target, width, height);
+        Read(last, "source", 0, buffers.Finished);
+        Fill();
+    }
+
+    void FindCorners(PictureBuffers buffers, View view)
+    {
+        var program = DrawingSettings.AmbientOcclusion ? corners : distances;
+        Begin(program, buffers.OpenBuffer, buffers.HalfWidth, buffers.HalfHeight);
+        Read(program, "depth", 0, buffers.Depth);
+        program.Set("lens", new Vector4(view.Near, 0, 1 / view.Zoom.X, 1 / view.Zoom.Y));
+        program.Set("isFlat", view.IsFlat ? 1f : 0f);
+        Fill();
+    }
+
+    /// <summary>Halves the picture again and again, then blends the small copies back into the larger ones.</summary>
+    void Blur(PictureBuffers buffers)
+    {
+        for (int level = 0; level < PictureBuffers.HazeLevels; level++)
+        {
+            Begin(shrink, buffers.HazeBuffers[level], PictureBuffers.Size(buffers.HalfWidth, level), PictureBuffers.Size(buffers.HalfHeight, level));
+            Read(shrink, "source", 0, level == 0 ? buffers.Light : buffers.Haze);
+            if (level > 0) ReadOnly(level - 1);
+            shrink.Set("tame", level == 0 ? 0.12f : 0);
+            Fill();
+        }
+        gl.Enable(EnableCap.Blend);
+        gl.BlendFunc(BlendingFactor.SrcAlpha, BlendingFactor.OneMinusSrcAlpha);
+        for (int level = PictureBuffers.HazeLevels - 2; level >= 0; level--)
+        {
+            Begin(grow, buffers.HazeBuffers[level], PictureBuffers.Size(buffers.HalfWidth, level), PictureBuffers.Size(buffers.HalfHeight, level));
+            Read(grow, "source", 0, buffers.Haze);
+            ReadOnly(level + 1);
+            grow.Set("share", Spread);
+            Fill();
+        }
+        gl.Disable(EnableCap.Blend);
+        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureBaseLevel, 0);
+        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMaxLevel, PictureBuffers.HazeLevels - 1);
+    }
+
+    /// <summary>One level is read while another is written.</summary>
+    void ReadOnly(int level)
+    {
+        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureBaseLevel, level);
+        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMaxLevel, level);
+    }
+
+    void Finish(PictureBuffers buffers, Daylight light, float rain, bool keepsAlpha)
+    {
+        var key = (rain > 0, PictureEffects.ColorFringes > 0);
+        if (!finishes.TryGetValue(key, out var program))
+            finishes[key] = program = new(gl, "full", "finish", $"#define FARTHEST 0.\n{(key.Item1 ? "#define RAIN\n" : "")}{(key.Item2 ? "#define FRINGES\n" : "")}");
+        Begin(program, buffers.FinishedBuffer, buffers.Width, buffers.Height);
+        Read(program, "scene", 0, buffers.Light);
+        Read(program, "haze", 1, buffers.Haze);
+        Read(program, "open", 2, buffers.Open);
+        Read(program, "depth", 3, buffers.Depth);
+        program.Set("exposure", light.Exposure * MathF.Pow(2, PictureEffects.Exposure));
+        program.Set("contrast", PictureEffects.Contrast / 100);
+        program.Set("saturation", 1 + PictureEffects.Saturation / 100);
+        program.Set("bloom", Math.Clamp(light.Bloom * PictureEffects.Bloom, 0, 1));
+        program.Set("vignette", PictureEffects.Vignette);
+        program.Set("fringes", PictureEffects.ColorFringes);
+        program.Set("rain", rain);
+        program.Set("time", (float)(Clock.Time % 1000));
+        program.Set("aspect", buffers.Width / (float)buffers.Height);
+        program.Set("keepsAlpha", keepsAlpha ? 1f : 0f);
+        program.Set("veil", PictureEffects.Veil);
+        Fill();
+    }
+
+    void Begin(GpuProgram program, uint buffer, int width, int height)
+    {
+        gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffer);
+        gl.Viewport(0, 0, (uint)width, (uint)height);
+        program.Use();
+    }
+
+    void Read(GpuProgram program, string name, int unit, uint texture)
+    {
+        gl.ActiveTexture(TextureUnit.Texture0 + unit);
+        gl.BindTexture(TextureTarget.Texture2D, texture);
+        program.Set(name, unit);
+    }
+
+    void Fill() => gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
+}

@@ -1,0 +1,113 @@
+using Kestrava.Engine.Drawing.Gpu;
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Passes;
+
+/// <summary>Draws what a view has collected, with as few changes of program, material and mesh as possible.</summary>
+sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
+{
+    readonly GpuProgram solidShadow = Shadow(gl, ""), cutShadow = Shadow(gl, "#define LEAVES\n");
+    int[] clearFirst = [];
+    GpuProgram? program;
+    Material? material;
+    Mesh? mesh;
+    int firstCopy;
+
+    public int Calls { get; private set; }
+    public long Triangles { get; private set; }
+
+    static GpuProgram Shadow(GL gl, string head)
+    {
+        var program = new GpuProgram(gl, "shadow", "shadow", head);
+        Units.Connect(program);
+        return program;
+    }
+
+    public void BeginFrame()
+    {
+        Calls = 0;
+        Triangles = 0;
+    }
+
+    /// <summary>Writes down where every copy stands. Nothing is drawn before all numbers of the view are sent.</summary>
+    public void Prepare(View view)
+    {
+        foreach (var batch in view.Solid) batch.First = numbers.Write<Instance>(batch.Instances.AsSpan(0, batch.Count));
+        if (view.ClearCount == 0) return;
+        if (clearFirst.Length < view.ClearCount) clearFirst = new int[view.Clear.Length];
+        var order = view.SortedClear();
+        for (int i = 0; i < order.Length; i++) clearFirst[i] = numbers.Write<Instance>(new(ref view.Clear[order[i]].Instance));
+    }
+
+    public void DrawSolid(View view, Needs needs)
+    {
+        Begin();
+        foreach (var batch in view.SortedSolid())
+        {
+            Use(batch.Material!, batch.Dissolves ? needs | Needs.Dissolves : needs);
+            Draw(batch.Mesh, batch.Part, batch.First, batch.Count);
+        }
+    }
+
+    /// <summary>From far to near; neighbours that are alike go together.</summary>
+    public void DrawClear(View view, Needs needs)
+    {
+        Begin();
+        var order = view.SortedClear();
+        for (int i = 0; i < order.Length;)
+        {
+            ref readonly var item = ref view.Clear[order[i]];
+            int end = i + 1;
+            while (end < order.Length && IsAlike(item, view.Clear[order[end]])) end++;
+            Use(item.Material, item.Instance.Dissolves ? needs | Needs.Dissolves : needs);
+            Draw(item.Mesh, item.Part, clearFirst[i], end - i);
+            i = end;
+        }
+
+        static bool IsAlike(in View.ClearItem a, in View.ClearItem b) =>
+            ReferenceEquals(a.Mesh, b.Mesh) && ReferenceEquals(a.Material, b.Material) && a.Part == b.Part && a.Instance.Dissolves == b.Instance.Dissolves;
+    }
+
+    public void DrawShadows(View view)
+    {
+        Begin();
+        foreach (bool cut in (ReadOnlySpan<bool>)[false, true])
+        {
+            Use(cut ? cutShadow : solidShadow);
+            foreach (var batch in view.Solid)
+                if ((batch.Material != null) == cut) Draw(batch.Mesh, batch.Part, batch.First, batch.Count);
+        }
+    }
+
+    void Begin() => (program, material, mesh) = (null, null, null);
+
+    void Use(GpuProgram wanted)
+    {
+        if (program == wanted) return;
+        program = wanted;
+        program.Use();
+        firstCopy = program.Find("firstCopy");
+    }
+
+    void Use(Material wanted, Needs needs)
+    {
+        var copy = GpuMaterial.Of(wanted, programs);
+        var before = program;
+        Use(copy.ProgramFor(needs, programs));
+        if (ReferenceEquals(material, wanted) && before == program) return;
+        material = wanted;
+        copy.Send(gl, program!);
+    }
+
+    void Draw(Mesh wanted, int part, int first, int copies)
+    {
+        if (!ReferenceEquals(mesh, wanted)) GpuMesh.Bind(gl, mesh = wanted);
+        int begin = 0, count = wanted.Indices.Length;
+        if (part >= 0 && part < wanted.SubMeshes.Length) (begin, count) = (wanted.SubMeshes[part].FirstIndex, wanted.SubMeshes[part].IndexCount);
+        if (count == 0) return;
+        gl.Uniform1(firstCopy, first);
+        gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(begin * sizeof(uint)), (uint)copies);
+        Calls++;
+        Triangles += count / 3 * (long)copies;
+    }
+}

@@ -1,0 +1,45 @@
+// The last steps to a picture: corners, haze round lights, rain, film, the edge of the lens.
+#include "film.glsl"
+in vec2 uv;
+uniform sampler2D scene, haze, open, depth;
+uniform float bloom, rain, time, vignette, fringes, aspect, keepsAlpha;
+uniform vec4 veil;
+out vec4 color;
+
+float openAt(vec2 p) {
+    // four reads, each in the middle of four texels, cover the whole pattern of sixteen turns
+    vec2 o = 1. / vec2(textureSize(open, 0));
+    return .25 * (texture(open, p + o * vec2(-1, -1)).r + texture(open, p + o * vec2(1, -1)).r + texture(open, p + o * vec2(-1, 1)).r + texture(open, p + o).r);
+}
+
+// falling drops: three sheets of short streaks, each further away, finer and fainter
+float drops(vec2 p) {
+    float sum = 0.;
+    for (float k = 0.; k < 3.; k++) {
+        vec2 q = (p + vec2(p.y * (.06 - .02 * k), time * (2.6 - .4 * k))) * vec2(95. + 70. * k, 5. + 4. * k);
+        q.y += fract(sin(floor(q.x) * 127.1 + k) * 43758.5) * 9.;
+        vec2 f = fract(q) - .5;
+        float drop = step(.70, fract(sin(dot(floor(q), vec2(127.1, 311.7))) * 43758.5));
+        sum += drop * smoothstep(.16, .0, abs(f.x)) * smoothstep(.5, .0, abs(f.y)) * (1. - .28 * k);
+    }
+    return sum;
+}
+
+void main() {
+    vec4 s = texture(scene, uv);
+    vec2 q = uv - .5;
+#ifdef FRINGES
+    vec2 shift = q * dot(q, q) * fringes * .04;
+    s.r = texture(scene, uv + shift).r;
+    s.b = texture(scene, uv - shift).b;
+#endif
+    vec3 c = s.rgb * (1. - s.a * (1. - openAt(uv)) * .8), light = texture(haze, uv).rgb;
+    c = mix(c, light, bloom);
+#ifdef RAIN
+    c += (light * .12 + .030) * drops(uv * vec2(aspect, 1)) * rain; // drops catch the light around them
+#endif
+    c = mix(c, veil.rgb, veil.a);
+    c = film(c * (1. - dot(q, q) * vignette));
+    c += (fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584)))) - .5) / 255.;
+    color = vec4(c, keepsAlpha > 0. ? step(1e-7, texture(depth, uv).r) : 1.);
+}

@@ -1,0 +1,58 @@
+// What every program knows: the camera, the light of the hour, and where to find things. Filled once for each view.
+layout(std140) uniform Frame {
+    mat4 viewProjection;
+    mat4 oldViewProjection;     // of the last picture, whose pixels wet roads and water mirror
+    vec4 eyeAndTime;
+    vec4 forwardAndNight;
+    vec4 sunAndRain;            // direction to the sun; 0 dry to 1 wet
+    vec4 sunColorAndFog;        // share of light that a metre of air takes
+    vec4 zenithAndSea;          // height of the sea
+    vec4 horizonAndWarmth;      // 1: the sun is low
+    vec4 glowAndClouds;
+    vec4 groundAndRoad;         // height of the road where reflections were taken
+    vec4 skylight[6];           // what a white surface gets from right, left, up, down, ahead, behind
+    mat4 cascades[4];           // from the world to the shadow map
+    vec4 cascadeEnds;           // metres ahead
+    vec4 cascadeTexels;         // metres
+    vec4 tiling;                // pixels of a tile, tiles in a row, blend of the two cloud pictures, share of old pixels
+    vec4 picture;               // width and height in pixels; first lamp among the numbers; strength of reflections
+    vec4 carAt[32], carSize[32];// place and heading; half width, half length
+};
+
+#define eye eyeAndTime.xyz
+#define time eyeAndTime.w
+#define night forwardAndNight.w
+#define sunDirection sunAndRain.xyz
+#define rain sunAndRain.w
+#define sunColor sunColorAndFog.rgb
+#define zenith zenithAndSea.rgb
+#define seaLevel zenithAndSea.w
+#define horizon horizonAndWarmth.rgb
+#define warmth horizonAndWarmth.w
+#define glowOfSun glowAndClouds.rgb
+#define cloudiness glowAndClouds.w
+#define ground groundAndRoad.rgb
+#define roadLevel groundAndRoad.w
+
+uniform samplerBuffer numbers;          // copies of meshes, lamps
+uniform usamplerBuffer tiles;           // which lamps and cars touch each tile of the picture
+uniform sampler2DArray detail;          // grain of all surfaces
+uniform sampler2DArrayShadow shadowMap;
+uniform samplerCube around;             // the surroundings, for paint and chrome
+uniform sampler2D clouds, oldClouds;
+uniform sampler2D oldPicture, oldDepth;
+
+float luminance(vec3 c) { return dot(c, vec3(.25, .6, .15)); }
+
+// cheap chance: the same for the same place
+float chance(vec2 p) {
+    vec3 q = fract(vec3(p.xyx) * .1031);
+    q += dot(q, q.yzx + 33.33);
+    return fract((q.x + q.y) * q.z);
+}
+
+float chance(vec3 p) {
+    p = fract(p * .1031);
+    p += dot(p, p.zyx + 31.32);
+    return fract((p.x + p.y) * p.z);
+}

@@ -1,0 +1,7 @@
+// One triangle over the whole picture, as far away as possible.
+out vec2 uv;
+
+void main() {
+    uv = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.;
+    gl_Position = vec4(uv * 2. - 1., FARTHEST, 1);
+}

@@ -1,0 +1,20 @@
+// Plants are cards with holes: a sharp outline close by; from afar the mean of leaves and gaps is how much they cover.
+
+Matter leaves(vec3 v, vec3 n, out float covers) {
+    vec4 a = surfaces[surface * 3], c = surfaces[surface * 3 + 2];
+    Matter m = Matter(a.rgb * tint.rgb, a.w, 0., 0., .1, n, tint.a, vec3(0));
+    covers = 1.;
+    vec4 t = texture(detail, vec3(uv, max(c.x, 0.)), -.1);
+    if (c.w < 0.) {
+        float size = max(length(dFdx(uv)), length(dFdy(uv))) * 512.; // texels in a pixel
+        float sharp = clamp((t.a - .45) / max(fwidth(t.a), .08) + .5, 0., 1.), mean = clamp(t.a * 1.45 - .1, 0., 1.);
+        covers = mix(sharp, mean, smoothstep(1.4, 8., size));
+        m.color *= t.rgb * 2.;
+    }
+    if (is(SurfaceBlade)) {
+        // grass takes the colour of the ground it stands on
+        float low = 1. - max(dot(n, v), 0.);
+        m.color = tint.rgb * copyTint.rgb * (.88 + .32 * low * low * low);
+    }
+    return m;
+}

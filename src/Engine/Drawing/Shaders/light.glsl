@@ -1,0 +1,92 @@
+// How light falls on a place: sun through shadows, sky, lamps, and the soft dark under cars.
+
+// what the sky gives to a surface that faces n
+vec3 skyOn(vec3 n) {
+    vec3 square = n * n;
+    return square.x * skylight[n.x < 0. ? 1 : 0].rgb + square.y * skylight[n.y < 0. ? 3 : 2].rgb + square.z * skylight[n.z < 0. ? 5 : 4].rgb;
+}
+
+// Share of the sun that arrives. Slack moves the question off the surface, so that coarse facets do not shade their neighbours.
+float sunOn(vec3 at, vec3 n, float slack) {
+    float ahead = dot(at - eye, forwardAndNight.xyz);
+    int c = int(ahead > cascadeEnds.x) + int(ahead > cascadeEnds.y) + int(ahead > cascadeEnds.z);
+    float graze = 1. - max(dot(n, sunDirection), 0.);
+    vec4 s = cascades[c] * vec4(at + n * (cascadeTexels[c] * 2. + slack * graze * graze), 1);
+    vec2 texel = vec2(1. / float(textureSize(shadowMap, 0).x));
+    vec4 q = vec4(s.xy, float(c), s.z);
+#if defined(LEAVES) || defined(_SHADER_QUALITY_LOW) || SHADOW_SAMPLES == 1
+    float sum = texture(shadowMap, q);
+#elif SHADOW_SAMPLES == 4
+    // four reads that each blend four texels: a soft edge three texels wide
+    float sum = .25 * (texture(shadowMap, q + vec4(texel * vec2(-.5, -.5), 0, 0)) + texture(shadowMap, q + vec4(texel * vec2(.5, -.5), 0, 0))
+        + texture(shadowMap, q + vec4(texel * vec2(-.5, .5), 0, 0)) + texture(shadowMap, q + vec4(texel * vec2(.5, .5), 0, 0)));
+#else
+    float sum = 0.;
+    for (int x = -1; x <= 1; x++)
+        for (int y = -1; y <= 1; y++) sum += texture(shadowMap, q + vec4(texel * vec2(x, y) * 1.1, 0, 0)) / 9.;
+#endif
+    float beyond = max(step(.499, max(abs(s.x - .5), abs(s.y - .5))), smoothstep(cascadeEnds.w * .8, cascadeEnds.w, ahead));
+    return mix(sum, 1., beyond);
+}
+
+// one light's highlight: GGX with a cheap term for what hides itself
+float highlight(vec3 n, vec3 v, vec3 l, float rough) {
+    vec3 h = normalize(v + l);
+    float a = rough * rough, a2 = a * a, nh = max(dot(n, h), 0.), lh = max(dot(l, h), .05), d = nh * nh * (a2 - 1.) + 1.;
+    return a2 / (d * d * (lh * lh * (rough + .5) * 4.));
+}
+
+// how much of its surroundings a surface throws back
+vec3 mirrored(vec3 f0, float rough, float nv) {
+    vec4 r = rough * vec4(-1, -.0275, -.572, .022) + vec4(1, .0425, 1.04, -.04);
+    float a = min(r.x * r.x, exp2(-9.28 * nv)) * r.x + r.y;
+    vec2 ab = vec2(-1.04, 1.04) * a + r.zw;
+    return f0 * ab.x + ab.y;
+}
+
+int tileHere() {
+    ivec2 at = ivec2(gl_FragCoord.xy / tiling.x);
+    return (at.y * int(tiling.y) + at.x) * 3;
+}
+
+// the sky that a car takes from the ground beneath it: a rounded box that fades over 35 cm of height
+float underCars(vec3 at) {
+    float open = 1.;
+#ifdef CARS
+    for (uint left = texelFetch(tiles, tileHere() + 2).r; left != 0u; left &= left - 1u) {
+        int i = findLSB(left);
+        vec3 d = at - carAt[i].xyz;
+        float s = sin(carAt[i].w), c = cos(carAt[i].w);
+        vec2 q = abs(vec2(d.x * c - d.z * s, d.x * s + d.z * c)) - carSize[i].xy + .22;
+        float away = length(max(q, 0.)) + min(max(q.x, q.y), 0.) - .12;
+        open *= 1. - .90 * smoothstep(.42, -.30, away) * (1. - clamp(d.y / .35, 0., 1.));
+    }
+#endif
+    return open;
+}
+
+// Lamps and headlights that touch this tile. Wrap lets light pass through leaves.
+void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffuse, inout vec3 shine) {
+#ifdef LAMPS
+    int tile = tileHere(), first = int(texelFetch(tiles, tile).r), count = int(texelFetch(tiles, tile + 1).r);
+    for (int k = 0; k < count; k++) {
+        int i = int(picture.z) + int(texelFetch(tiles, first + k).r) * 3;
+        vec4 place = texelFetch(numbers, i), beam = texelFetch(numbers, i + 1), light = texelFetch(numbers, i + 2);
+        vec3 l = place.xyz - at;
+        float d2 = dot(l, l), range2 = place.w * place.w;
+        l *= inversesqrt(d2);
+        // the narrower a beam, the softer its edge: headlights leave no disc on the road
+        float edge = max(1. - d2 / range2, 0.), inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), dot(-l, beam.xyz));
+        vec3 e = light.rgb * (inBeam * edge * edge / (1. + d2 * light.w) * max((dot(n, l) + wrap) / (1. + wrap), 0.));
+        diffuse += e;
+        shine += e * highlight(n, v, l, max(rough, .16));
+    }
+#endif
+}
+
+// Fog takes its colour from the sky behind it, so that hills melt into the right part of the horizon.
+vec3 throughAir(vec3 c, vec3 at, vec3 v) {
+    float far = length(at - eye) * sunColorAndFog.w;
+    float fog = 1. - exp(-far * exp(-max(at.y - seaLevel, 0.) * .006) - far * far * .3025);
+    return mix(c, air(normalize(vec3(-v.x, max(-v.y, .02) * .5 + .03, -v.z))), fog);
+}

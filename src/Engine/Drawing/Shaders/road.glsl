@@ -1,0 +1,84 @@
+// Roads. uv is metres from the middle and metres along; the tint holds masks, not a colour: skid marks, dust, age.
+// Every thin line fades before it is narrower than a pixel.
+
+float stripe(float away, float halfWidth, float pixel) { return clamp((halfWidth - abs(away)) / pixel + .5, 0., 1.) * min(1., halfWidth * 2. / pixel); }
+
+// tyres run 74 cm to both sides of the middle of their lane
+float tracks(float lane, float width) { float d = (abs(lane) - .74) / width; return exp(-d * d); }
+
+Matter road(vec3 v, vec3 n, out float film) {
+    Matter m = Matter(vec3(0), .84, 0., 0., .1, n, 1., vec3(0));
+    vec2 pixel = fwidth(uv) + .003;
+    float side = uv.x < 0. ? -1. : 1., along = uv.y, lane = abs(uv.x) - 1.95, age = tint.b;
+    float fine = clamp(1.3 - pixel.y * 14., 0., 1.);
+
+    // each lane was laid for itself, some sixty metres at a time; a tarred joint lies between two beds
+    float beds = along / 61. + side * .31, tone = chance(vec3(floor(beds), side, 1.)), joint = (.5 - abs(fract(beds) - .5)) * 61.;
+    vec4 grain = texture(detail, vec3(uv * (is(SurfaceGravel) ? .31 : .83), TextureAsphalt), SHARP * .7);
+    vec4 wear = texture(detail, vec3(uv * vec2(.071, .037) + vec2(tone * 7., tone * 3.), TextureWear), SHARP);
+    float coarse = texture(detail, vec3(uv * .137 + .3, TextureAsphalt), -1.).r;
+    film = wear.g;
+    m.normal = normalize(n + vec3(grain.g - .5, 0, grain.b - .5) * (.42 * fine * (1. - .8 * rain)));
+    float stones = mix(1., .36 + 1.32 * grain.r, .4 + .6 * fine) * (.78 + .46 * coarse), stain = .74 + .52 * wear.g;
+
+    if (is(SurfaceGravel)) {
+        float rut = tracks(lane + .35, .30);
+        m.color = mix(vec3(.30, .245, .175), vec3(.215, .180, .135), rut) * stones * stain;
+        m.rough = .95;
+        return m;
+    }
+    if (is(SurfaceConcrete)) {
+        float gap = max(stripe(mod(along, 5.) - 2.5, .012, pixel.y), stripe(mod(uv.x + 2., 4.) - 2., .012, pixel.x));
+        float slab = chance(vec3(floor(along / 5. + .5), floor(uv.x / 4.), 5.)), oil = smoothstep(.48, .80, wear.a);
+        m.color = vec3(.245, .24, .225) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .6 * gap) * (1. - .34 * oil);
+        m.rough = .82;
+        return m;
+    }
+
+    vec3 fresh = vec3(.050, .051, .054), grey = vec3(.128, .128, .127);
+    m.color = mix(fresh, grey, clamp(age * (.52 + .48 * tone), 0., 1.)) * stones * stain;
+    // tyres polish two tracks into the lane, and what drips from engines falls between them
+    float track = tracks(lane, .25), drip = exp(-lane * lane * 14.) * wear.a;
+    m.color *= 1. - .20 * track - .26 * drip;
+    m.rough -= .20 * track;
+
+    // repairs: a darker rectangle with a tarred edge
+    vec2 cell = vec2(floor(uv.x / 2.05), floor(along / 13.));
+    vec3 h = vec3(chance(vec3(cell, 7.)), chance(vec3(cell, 8.)), chance(vec3(cell, 9.)));
+    vec2 to = abs(uv - (cell + .5 + (h.yz - .5) * .2) * vec2(2.05, 13.)) - vec2(.50 + .38 * h.y, 1. + 4. * h.z);
+    float edge = max(to.x, to.y), soft = to.x > to.y ? pixel.x : pixel.y, isRepaired = step(h.x, .17 * age);
+    float repair = isRepaired * clamp(.5 - edge / soft, 0., 1.);
+    m.color = mix(m.color, fresh * (1.05 + .5 * h.z) * stones, repair * .85);
+
+    // cracks, sealed with tar where the road is old
+    float crack = (1. - wear.r) * .5, sick = age * smoothstep(.46, .58, wear.b) * (1. - repair);
+    float tar = max(stripe(crack, .019 + .012 * tone, pixel.x) * sick, max(stripe(joint, .028, pixel.y), stripe(edge, .022, soft) * isRepaired));
+    tar = max(tar, stripe(uv.x - .10 - .02 * sin(along * .8), .013, pixel.x) * .8 * age);
+    m.color = mix(m.color, vec3(.016), tar * .82);
+    m.rough = mix(m.rough, .42, tar);
+
+    // black marks where people brake
+    float runs = along / 23. + side * .4, f = fract(runs), k = chance(vec3(floor(runs), side, 4.)), drift = (k - .5) * 1.1 + (f - .5) * (k - .4) * .8;
+    float d1 = (abs(lane + drift) - .74) / .105, d2 = (abs(lane - drift * .6) - .74) / .095;
+    float skid = tint.r * (smoothstep(0., .12, f) * smoothstep(1., .55, f) * exp(-d1 * d1 * d1 * d1)
+        + .6 * smoothstep(.2, .4, f) * smoothstep(1., .8, f) * exp(-d2 * d2 * d2 * d2));
+    skid = min(skid, 1.);
+    m.color *= 1. - skid * (.42 + .30 * grain.r);
+    m.rough -= .08 * skid;
+
+    float dust = tint.g * smoothstep(.25, .75, wear.g * .6 + grain.r * .5);
+    m.color = mix(m.color, vec3(.25, .215, .165), dust * .62);
+
+    if (is(SurfaceLine) || is(SurfaceRaceKerb)) {
+        // paint goes first where wheels run, and from the tops of the stones
+        float left = clamp(1.75 - age * (.75 * wear.a + .55 * track + .6 * (1. - grain.r)), 0., 1.);
+        vec3 paint = vec3(.66, .655, .62);
+        if (is(SurfaceRaceKerb)) {
+            paint = mix(vec3(.50, .035, .025), paint, clamp((abs(mod(along, 3.) - 1.5) - .75) / pixel.y + .5, 0., 1.));
+            left = max(left, .55);
+        }
+        m.color = mix(m.color, paint * (.82 + .22 * wear.g) * (1. - .30 * skid), left * (1. - .5 * tar));
+        m.rough = mix(m.rough, .60, left);
+    }
+    return m;
+}

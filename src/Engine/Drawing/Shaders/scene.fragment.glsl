@@ -1,0 +1,131 @@
+#include "frame.glsl"
+#include "sky.glsl"
+#include "light.glsl"
+#include "matter.glsl"
+#include "reflections.glsl"
+#if defined(THINGS) || defined(WALLS)
+#include "things.glsl"
+#elif defined(ROAD)
+#include "road.glsl"
+#elif defined(LAND)
+#include "land.glsl"
+#elif defined(LEAVES)
+#include "leaves.glsl"
+#elif defined(WATER)
+#include "water.glsl"
+#elif defined(PAINT)
+#include "paint.glsl"
+#endif
+
+// Solid things: the colour, and how much of it came from the sky, which corners will take away again.
+// Clear things: the colour multiplied by how much it covers, and that cover.
+out vec4 color;
+
+// One level of detail gives its pixels to the next, by a pattern that both know.
+void dissolve() {
+#ifdef DISSOLVES
+    ivec2 g = ivec2(gl_FragCoord.xy);
+    int e = g.x ^ g.y;
+    float order = (float((e & 1) * 8 + (g.y & 1) * 4 + (e & 2) + (g.y >> 1 & 1)) + .5) / 16., share = copyNumbers.w;
+    if (share > 0. ? order > share : order < 1. + share) discard;
+#endif
+}
+
+// Rain: a dark, smooth film on whatever lies flat, with puddles where a slow noise is low.
+void wet(inout Matter m, vec3 n, float flatness) {
+#ifdef WET
+    float low = texture(detail, vec3(world.xz * .03125, TexturePlaster)).r * 2. + texture(detail, vec3(world.zx * .08203125, TexturePlaster)).r;
+    float film = rain * flatness * smoothstep(.6, .8, n.y), puddle = film * smoothstep(1.56, 1.41, low);
+    m.color *= mix(1., .55, film);
+    m.normal = normalize(mix(m.normal, vec3(0, 1, 0), puddle));
+    m.rough = mix(m.rough, mix(.34, .07, puddle), film);
+    m.coat = max(m.coat, film * mix(.35, 1., puddle));
+    m.coatRough = mix(.42, .16, puddle);
+#endif
+}
+
+#if !defined(PAINT) && !defined(WATER)
+vec4 lit(Matter m, vec3 v, float wrap) {
+    float nv = max(dot(m.normal, v), .001), shade = underCars(world);
+    float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.);
+    float reaches = nl > 0. ? sunOn(world, m.normal, .012) : 0.;
+    vec3 sun = sunColor * (nl * reaches), sky = skyOn(m.normal) * (m.open * shade * (1. + .3 * wrap)), f0 = mix(vec3(.04), m.color, m.metal);
+    vec3 diffuse = m.color * (1. - m.metal), lamps = vec3(0), shine = vec3(0);
+    addLamps(world, m.normal, v, m.rough, wrap, lamps, shine);
+    vec3 ambient = diffuse * sky, c = diffuse * (sun + lamps * mix(1., shade, .5)) + ambient;
+#ifdef LEAVES
+    // leaves glow against the sun; they lie in many layers, so each must be cheap
+    float against = max(dot(-v, sunDirection), 0.);
+    c += m.color * vec3(1.2, 1.1, .5) * sunColor * (reaches * .55 * against * against * m.open);
+    c += sky * (.02 + .10 * (1. - nv) * (1. - nv));
+#elif defined(LAND)
+    c += sun * highlight(m.normal, v, sunDirection, m.rough) * f0 + sky * mirrored(f0, m.rough, nv);
+#else
+    vec3 r = reflect(-v, m.normal), mirror = surroundings(world, r, m.coat > 0. ? .5 + 6.9 * m.coatRough : .8 + 6.7 * m.rough) * mix(.3, 1., shade) * m.open;
+#if defined(WET) && defined(SCREEN_REFLECTIONS)
+    if (m.coat > 0.) {
+        vec4 seen = seenBefore(world, r, m.coatRough * 9.);
+        mirror = mix(mirror, seen.rgb, seen.a);
+    }
+#endif
+    c += (sun * highlight(m.normal, v, sunDirection, max(m.rough, .09)) + shine * .7) * f0;
+    vec3 blurred = m.coat > 0. ? sky : mirror;
+    c += blurred * mirrored(f0, m.rough, nv);
+    // a clear layer takes from below what it mirrors
+    float lean = 1. - nv, lean2 = lean * lean, coat = (.06 + .94 * lean2 * lean2 * sqrt(lean)) * m.coat;
+    c = c * (1. - coat) + mirror * coat + sun * highlight(m.normal, v, sunDirection, .075) * (.05 * m.coat);
+    ambient *= 1. - coat;
+#endif
+    c += m.glow;
+    return vec4(c, luminance(ambient) / max(luminance(c), 1e-4));
+}
+#endif
+
+void main() {
+    dissolve();
+    vec3 v = normalize(eye - world), n = normalize(normal);
+    bool isBack = dot(n, v) < -.15; // thin things show their back; the margin keeps silhouettes clean
+#if defined(LEAVES)
+    float covers;
+    Matter m = leaves(v, n, covers);
+    if (covers < COVER_LIMIT) discard;
+    color = lit(m, v, 1.);
+#elif defined(PAINT)
+    if (isBack) n = -n;
+#ifdef GLASS
+    color = window(v, n, isBack);
+#else
+    color = painted(v, n, isBack);
+#endif
+#elif defined(WATER)
+    color = vec4(water(v, sunOn(world, n, 0.)), 0);
+#elif defined(GLASS)
+    if (isBack) n = -n;
+    float nv = max(dot(n, v), .001), lean = 1. - nv, lean2 = lean * lean, coat = .05 + .95 * lean2 * lean2 * lean, opacity = surfaces[surface * 3 + 2].w;
+    float covers = isBack ? .12 : mix(opacity, 1., coat);
+    if (isBack) coat *= .15;
+    vec3 sun = sunColor * max(dot(n, sunDirection), 0.) * sunOn(world, n, .012);
+    vec3 c = surfaces[surface * 3].rgb * _BaseColor.rgb * skyOn(n) * .4 + surroundings(world, reflect(-v, n), 1.1) * coat * 1.1;
+    color = vec4(c + sun * highlight(n, v, sunDirection, .06) * .05, covers);
+#else
+    if (isBack) n = -n;
+#if defined(ROAD)
+    float film;
+    Matter m = road(v, n, film);
+    wet(m, n, 1.);
+#elif defined(LAND)
+    Matter m = land(v, n);
+#else
+    Matter m = things(v, n);
+    wet(m, n, is(SurfacePavement) || is(SurfaceKerb) ? 1. : .0);
+#endif
+    color = lit(m, v, 0.);
+#endif
+
+#ifdef CLEAR
+    color.rgb = mix(vec3(0), throughAir(color.rgb / max(color.a, .01), world, v), 1.) * color.a;
+#else
+    vec3 far = throughAir(color.rgb, world, v);
+    color = vec4(min(far, vec3(60)), color.a * min(luminance(color.rgb) / max(luminance(far), 1e-4), 1.));
+#endif
+}

@@ -1,0 +1,37 @@
+#include "frame.glsl"
+layout(location = 0) in vec3 inPosition;
+layout(location = 1) in vec3 inNormal;
+layout(location = 2) in vec2 inUv;
+layout(location = 3) in vec4 inTint;
+layout(location = 4) in float inSurface;
+uniform int firstCopy;
+
+out vec3 world, normal;
+out vec2 uv;
+out vec4 tint;
+flat out vec4 copyTint, copyNumbers;
+flat out int surface;
+#if defined(PAINT) || defined(WALLS)
+out vec3 object, objectNormal;
+#endif
+
+void main() {
+    int at = firstCopy + gl_InstanceID * 5;
+    vec4 x = texelFetch(numbers, at), y = texelFetch(numbers, at + 1), z = texelFetch(numbers, at + 2), p = vec4(inPosition, 1);
+    world = vec3(dot(x, p), dot(y, p), dot(z, p));
+    normal = vec3(dot(x.xyz, inNormal), dot(y.xyz, inNormal), dot(z.xyz, inNormal));
+    copyTint = texelFetch(numbers, at + 3);
+    copyNumbers = texelFetch(numbers, at + 4);
+    uv = inUv;
+    tint = inTint;
+    surface = int(inSurface + .5);
+#if defined(PAINT) || defined(WALLS)
+    object = inPosition;
+    objectNormal = inNormal;
+#endif
+#ifdef LEAVES
+    // a light breeze
+    world.xz += sin(time * vec2(1.7, 1.3) + world.zx * .35) * .11 * max(inPosition.y, 0.) / (1. + inPosition.y * .9);
+#endif
+    gl_Position = viewProjection * vec4(world, 1);
+}

@@ -1,0 +1,27 @@
+// The air in a direction, without clouds: the background of everything far away.
+vec3 air(vec3 d) {
+    float up = max(d.y, 0.), toSun = max(dot(d, sunDirection), 0.);
+    float near = .5 + .5 * dot(normalize(d.xz + 1e-4), normalize(sunDirection.xz));
+    // at a low sun the horizon is warm only near it, and violet on the other side
+    vec3 rim = mix(mix(horizon, zenith * 2.1 + vec3(.05, .03, .05) * (1. - night), .62 * warmth), horizon, near * near);
+    float toSun2 = toSun * toSun, toSun6 = toSun2 * toSun2 * toSun2;
+    return mix(rim, zenith, 1. - exp(-up * 4.2)) + glowOfSun * toSun6 * .32 * exp(-up * 2.2);
+}
+
+vec3 sky(vec3 d, float disc) {
+    vec3 c = air(d);
+    float toSun = max(dot(d, sunDirection), 0.);
+    c += glowOfSun * (pow(toSun, 48.) * .55 + pow(toSun, 600.) * 1.5);
+    if (d.y > 0.) {
+        // seen from below, the clouds are a round picture with the horizon as its rim
+        vec2 at = d.xz / (1. + d.y) * .4985 + .5;
+        vec4 cloud = mix(textureLod(oldClouds, at, 0.), textureLod(clouds, at, 0.), tiling.z);
+        float clear = smoothstep(.0, .20, d.y);
+        c = c * (1. - cloud.a * clear) + mix(c * cloud.a, cloud.rgb, .25 + .75 * clear) * clear;
+        vec3 cell = floor(d * 190.);
+        float star = chance(cell.xy + cell.z * 7.1);
+        c += night * (1. - cloud.a) * step(.9975, star) * fract(star * 7919.) * vec3(.10, .12, .16) * smoothstep(.02, .3, d.y);
+    }
+    c += disc * sunColor * 14. * smoothstep(.99988, .99994, dot(d, sunDirection)) * (1. - night);
+    return mix(c, ground, smoothstep(0., -.10, d.y));
+}

@@ -1,0 +1,69 @@
+// Everything that was built and is not a road: parts of cars, lamps, benches, rails; walls have a block of their own.
+
+Matter things(vec3 v, vec3 n) {
+    vec4 a = surfaces[surface * 3], b = surfaces[surface * 3 + 1], c = surfaces[surface * 3 + 2];
+    Matter m = Matter(a.rgb * tint.rgb, a.w, b.x, b.y, .1, n, tint.a, vec3(0));
+    float lit = step(.3, night);
+    vec2 at = uv * c.y;
+#ifdef WALLS
+    if (is(SurfacePlaster)) at = vec2(object.x + object.z, object.y) * c.y; // one coat over the whole house
+#endif
+    vec4 t = texture(detail, vec3(at, max(c.x, 0.)), is(SurfacePlate) || is(SurfaceSign) || is(SurfaceBoard) || is(SurfaceName) ? -1.2 : -.4);
+    if (c.x < 0.) t = vec4(.5, .5, .5, .5);
+    if (c.x == TextureRock) t = vec4(t.rrr * .9 + .06, .5); // a relief: only its red is a colour
+    bool isPicture = surface >= SurfaceSign && surface <= SurfacePoster;
+    m.color *= mix(vec3(1), isPicture ? t.rgb * t.rgb : t.rgb * 2., c.z);
+    m.rough = clamp(m.rough * mix(1., t.a * 2., c.z * .6), .04, 1.);
+    if (is(SurfacePainted) || is(SurfaceSheet)) m.color *= copyTint.rgb;
+
+    // lamps of cars shine a little by day, street lamps and signs only at night, screens and tunnels always
+    float shines = is(SurfacePlate) || is(SurfaceScreen) || is(SurfaceTunnelGlow) ? 1. : mix(is(SurfaceHeadGlow) || is(SurfaceTailGlow) ? .35 : 0., 1., lit);
+    m.glow = a.rgb * tint.rgb * (is(SurfaceScreen) || is(SurfacePlate) ? t.rgb * 2. : vec3(1)) * b.w * shines;
+    if (isPicture) m.glow = t.rgb * t.rgb * b.w * lit;
+
+#ifdef WALLS
+    if (is(SurfacePlaster)) {
+        // rain runs down and leaves streaks, and it has darkened the foot of the wall
+        float streaks = texture(detail, vec3(vec2(object.x + object.z, object.y * .13) * .31, TextureWear), -.4).g;
+        m.color *= copyTint.rgb * mix(.70, 1., smoothstep(0., .9, object.y + t.r)) * (.74 + .42 * streaks);
+    }
+    if (is(SurfaceWindow)) {
+        // some are lit at night; their pairs of panes differ
+        float on = step(.62, tint.a) * lit, room = fract(sin(dot(floor(uv * vec2(1.7, 2.6)), vec2(12.9, 78.2))) * 4375.5);
+        m.glow = a.rgb * b.w * on * (.42 + .58 * smoothstep(.2, 2.3, uv.y)) * (.62 + .38 * room);
+        m.open = 1.;
+    }
+    if (is(SurfaceShop)) {
+        // goods stand behind the pane: their picture lies nearly a metre deeper, so it slides as one drives past
+        vec3 right = normalize(cross(n, vec3(0, 1, 0))), in_ = -v / max(dot(n, v), .22) * .9;
+        vec2 pane = floor(uv), spot = uv - pane + vec2(dot(in_, right) / 3.6, -in_.y / 2.6), inside = clamp(spot, .01, .99);
+        vec4 goods = texture(detail, vec3((pane + inside) * .5, TextureShop), -.8);
+        float wall = 1. - .75 * smoothstep(0., .5, abs(spot.x - inside.x) * 3. + abs(spot.y - inside.y) * 3.);
+        m.color = goods.rgb * goods.rgb * wall;
+        m.glow = m.color * b.w * lit;
+        m.open = .55;
+    }
+#endif
+#ifdef INTERIOR
+    if (is(SurfaceDash)) m.color *= _InteriorColor.rgb * 12.;
+    if (is(SurfaceSeat)) m.color *= _LeatherColor.rgb * 5.;
+#endif
+#if defined(THINGS) && !defined(GLASS)
+    m.color *= _BaseColor.rgb;
+#ifdef USES_BaseMap
+    vec4 map = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
+    m.color *= map.rgb * map.rgb;
+#ifdef _ALPHATEST_ON
+    if (map.a < _Cutoff.x) discard;
+#endif
+#endif
+#ifdef _EMISSION
+    vec3 emission = _EmissionColor.rgb;
+#ifdef USES_EmissionMap
+    emission *= texture(_EmissionMap, uv * _EmissionMap_ST.xy + _EmissionMap_ST.zw).rgb;
+#endif
+    m.glow += emission;
+#endif
+#endif
+    return m;
+}

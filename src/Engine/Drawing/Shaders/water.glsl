@@ -1,0 +1,30 @@
+// The sea. The tint's red is its depth, 1 for 25 m. Waves are slopes from one texture, read at two sizes.
+
+vec3 water(vec3 v, float sun) {
+    float away = length(world - eye), depth = tint.r * 25.;
+    vec4 a = texture(detail, vec3(world.xz * .061 + time * vec2(.018, .011), TextureWaves));
+    vec4 b = texture(detail, vec3(world.zx * .0137 - time * vec2(.004, .006), TextureWaves));
+    float calm = mix(1., .35, smoothstep(40., 900., away)), shallow = smoothstep(0., 3., depth);
+    vec2 slope = (a.gb - .5) * .55 + (b.gb - .5) * .75;
+    vec3 n = normalize(vec3(slope.x * (.6 + .4 * shallow), 1. / calm, slope.y * (.6 + .4 * shallow)));
+    float lean = 1. - max(dot(n, v), .02), lean2 = lean * lean;
+    float mirror = (.02 + .98 * lean2 * lean2 * lean) * mix(1., .72, smoothstep(60., 900., away));
+
+    // light that comes back out of the water: sand, then turquoise, then deep blue
+    vec3 clear = exp(-depth * vec3(.62, .17, .13)), bed = vec3(.40, .335, .235) * (.8 + .4 * a.r);
+    vec3 day = sunColor * (.35 + .65 * sun) * max(sunDirection.y, .05) + skylight[2].rgb * .92;
+    vec3 body = day * (bed * clear + (vec3(.004, .034, .050) + vec3(.0, .028, .026) * smoothstep(.45, .8, b.r)) * (1. - clear));
+    vec3 r = reflect(-v, n);
+    r = normalize(vec3(r.x, abs(r.y) + .03, r.z));
+    vec3 above = air(r);
+    vec4 cloud = textureLod(clouds, r.xz / (1. + r.y) * .4985 + .5, 2.);
+    above = mix(above, cloud.rgb / max(cloud.a, .01), cloud.a * smoothstep(0., .2, r.y));
+    vec3 c = mix(body, above, mirror);
+    c += sunColor * sun * highlight(n, v, sunDirection, mix(.10, .30, smoothstep(10., 700., away))) * .035 * (1. + 2. * mirror);
+
+    // foam: lines that run up the beach, and a few crests further out, both torn by the small waves
+    float torn = smoothstep(.35, .65, texture(detail, vec3(world.xz * .37 + a.gb * .1, TextureWaves)).r), swell = sin(depth * 7. - time * .9 + b.r * 9.);
+    float line = smoothstep(.35, .95, swell) * smoothstep(1.5, .3, depth) * .9 + smoothstep(.16, .02, depth);
+    float crest = smoothstep(.66, .80, a.r * .45 + b.r * .62) * .75 * calm * shallow;
+    return mix(c, day * .60, clamp((line + crest) * (.25 + torn), 0., 1.) * .9);
+}
