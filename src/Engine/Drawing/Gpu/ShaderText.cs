@@ -34,7 +34,11 @@ static partial class ShaderText
                 if (!names.Contains(wanted)) Append(wanted, text, names);
                 text.Append($"#line {line + 1} {number}\n");
             }
-            else text.Append(row).Append('\n');
+            else
+            {
+                text.Append(row).Append('\n');
+                if (Branch().IsMatch(row)) text.Append($"#line {line + 1} {number}\n"); // what was skipped may have included files
+            }
         }
     }
 
@@ -62,6 +66,9 @@ static partial class ShaderText
 
     [GeneratedRegex("""^\s*#include\s+"([^"]+)"\s*$""")]
     private static partial Regex Include();
+
+    [GeneratedRegex(@"^\s*#(else|elif|endif)\b")]
+    private static partial Regex Branch();
 
     [GeneratedRegex(@"(?<=^|ERROR: |\n)(\d+)[:(](\d+)(?:\(\d+\)|\))?\s*:")]
     private static partial Regex Place();

@@ -21,13 +21,18 @@
 // Clear things: the colour multiplied by how much it covers, and that cover.
 out vec4 color;
 
-// One level of detail gives its pixels to the next, by a pattern that both know.
-void dissolve() {
-#ifdef DISSOLVES
+// 0 to 1, another value for each of 4 by 4 pixels
+float pattern() {
     ivec2 g = ivec2(gl_FragCoord.xy);
     int e = g.x ^ g.y;
-    float order = (float((e & 1) * 8 + (g.y & 1) * 4 + (e & 2) + (g.y >> 1 & 1)) + .5) / 16., share = copyNumbers.w;
-    if (share > 0. ? order > share : order < 1. + share) discard;
+    return (float((e & 1) * 8 + (g.y & 1) * 4 + (e & 2) + (g.y >> 1 & 1)) + .5) / 16.;
+}
+
+// One level of detail gives its pixels to the next.
+void dissolve() {
+#ifdef DISSOLVES
+    float share = copyNumbers.w;
+    if (share > 0. ? pattern() > share : pattern() < 1. + share) discard;
 #endif
 }
 
@@ -88,7 +93,7 @@ void main() {
 #if defined(LEAVES)
     float covers;
     Matter m = leaves(v, n, covers);
-    if (covers < COVER_LIMIT) discard;
+    if (covers < mix(.3, .7, pattern())) discard;
     color = lit(m, v, 1.);
 #elif defined(PAINT)
     if (isBack) n = -n;
