@@ -1,1 +1,7 @@
-return 0;
+using Kestrava.Baker;
+
+// Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes that
+// lies under one of its inputs. A step may read what another one made: it then waits for it.
+return Bake.Run(args,
+[
+]);
