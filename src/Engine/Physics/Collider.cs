@@ -44,6 +44,9 @@ public abstract class Collider : Component
     internal bool IsMover => Body != null || Object.Get<CharacterBody>() != null;
     internal virtual bool IsGround => false;
 
+    /// <summary>Width, height and length along the object's own axes, unscaled.</summary>
+    public abstract Vector3 LocalSize { get; }
+
     /// <summary>World box round the shape; both corners are equal while it is inactive.</summary>
     public (Vector3 Min, Vector3 Max) Bounds
     {

@@ -11,12 +11,19 @@ public sealed class CollisionMesh
 
     /// <summary>What each triangle is made of, by the numbers of whoever reads it.</summary>
     public readonly byte[] Surfaces;
+    public readonly Vector3 Size;
 
     /// <summary>Fronts are clockwise seen from outside; only they are solid. Triangles without area are left out.</summary>
     public CollisionMesh(ReadOnlySpan<Vector3> vertices, ReadOnlySpan<int> indices, ReadOnlySpan<byte> surfaces = default)
     {
         var places = new JVector[vertices.Length];
-        for (int i = 0; i < places.Length; i++) places[i] = vertices[i].ToJitter();
+        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        for (int i = 0; i < places.Length; i++)
+        {
+            places[i] = vertices[i].ToJitter();
+            (low, high) = (Vector3.Min(low, vertices[i]), Vector3.Max(high, vertices[i]));
+        }
+        Size = places.Length == 0 ? Vector3.Zero : high - low;
         var solid = new List<int>(indices.Length);
         var kinds = new List<byte>(surfaces.Length);
         for (int i = 0; i + 2 < indices.Length; i += 3)
@@ -35,6 +42,7 @@ public sealed class CollisionMesh
 public sealed class MeshCollider : Collider
 {
     public CollisionMesh? Mesh;
+    public override Vector3 LocalSize => Mesh?.Size ?? Vector3.Zero;
 
     internal override bool IsGround => true;
 

@@ -6,6 +6,7 @@ namespace Kestrava.Engine.Physics;
 public sealed class BoxCollider : Collider
 {
     public Vector3 Size = Vector3.One;
+    public override Vector3 LocalSize => Size;
 
     protected override void Build(List<RigidBodyShape> into, Vector3 scale) =>
         into.Add(new BoxShape(Vector3.Max(Size * scale, new Vector3(0.001f)).ToJitter()));
@@ -14,6 +15,7 @@ public sealed class BoxCollider : Collider
 public sealed class SphereCollider : Collider
 {
     public float Radius = 0.5f;
+    public override Vector3 LocalSize => new(2 * Radius);
 
     protected override void Build(List<RigidBodyShape> into, Vector3 scale) =>
         into.Add(new SphereShape(Radius * Math.Max(scale.X, Math.Max(scale.Y, scale.Z))));
@@ -25,6 +27,7 @@ public sealed class CapsuleCollider : Collider
     public float Radius = 0.5f;
     /// <summary>From end to end, caps included.</summary>
     public float Height = 2;
+    public override Vector3 LocalSize => new(2 * Radius, Height, 2 * Radius);
 
     protected override void Build(List<RigidBodyShape> into, Vector3 scale)
     {
@@ -37,6 +40,7 @@ public sealed class CapsuleCollider : Collider
 public sealed class ConvexCollider : Collider
 {
     public Vector3[] Points = [];
+    public override Vector3 LocalSize => Points.Length == 0 ? Vector3.Zero : Points.Aggregate(Vector3.Max) - Points.Aggregate(Vector3.Min);
 
     protected override void Build(List<RigidBodyShape> into, Vector3 scale)
     {

@@ -1,0 +1,143 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Cameras;
+
+/// <summary>
+/// Chooses what is seen in the world. A car has numbered views: −1 follows it from behind, the others are the places on it from which one can look.
+/// </summary>
+public sealed class CameraManager : Component
+{
+    const int FollowView = -1;
+    const float InstantTransitionTime = 0, SmoothTransitionTime = 0.3f; // s
+
+    [Needed] public UnifiedCameraSystem unifiedCameraSystem = null!;
+    [Needed] public VehicleCameraMode vehicleCameraMode = null!;
+    [Needed] public StaticCameraMode staticCameraMode = null!;
+
+    VehicleManager? currentVehicle;
+    Transform? currentVehicleTransform;
+    bool isDriver;
+    float nextFollowOrbitYaw; // degrees, for the next time the car is followed
+
+    public static CameraManager? Instance { get; private set; }
+    public UnifiedCameraSystem UnifiedCameraSystem => unifiedCameraSystem;
+    public VehicleCameraHolder? CurrentVehicleHolder { get; private set; }
+    public int CurrentCameraIndex { get; private set; } = FollowView;
+
+    protected override void Created() => Instance = this;
+
+    public int GetVehicleCameraCount() => CurrentVehicleHolder != null ? CurrentVehicleHolder.GetCameraCount() : 0;
+
+    /// <summary>180 shows the car from the front when it is next followed.</summary>
+    public void SetNextFollowOrbitYaw(float yaw) => nextFollowOrbitYaw = yaw;
+    public void ClearNextFollowOrbitYaw() => nextFollowOrbitYaw = 0;
+
+    // ---- getting in and out
+
+    /// <summary>The player sits in this car now. The chosen view may go along into it.</summary>
+    public void SetCurrentVehicle(VehicleManager vehicle, bool isDriver, bool preserveCameraIndex = false)
+    {
+        currentVehicle = vehicle;
+        this.isDriver = isDriver;
+        CurrentVehicleHolder = vehicle.Object.FindInChildren<VehicleCameraHolder>();
+        bool isKept = preserveCameraIndex && CurrentCameraIndex >= 0 && CurrentCameraIndex < GetVehicleCameraCount();
+        if (!isKept) CurrentCameraIndex = FollowView;
+        if (TryActivate(CurrentCameraIndex, instant: true) || CurrentCameraIndex == FollowView) return;
+        CurrentCameraIndex = FollowView;
+        TryActivate(FollowView, instant: true);
+    }
+
+    public void ExitVehicle()
+    {
+        currentVehicle = null;
+        currentVehicleTransform = null;
+        CurrentVehicleHolder = null;
+        CurrentCameraIndex = FollowView;
+    }
+
+    /// <summary>A car that is followed is found again at its new place; other views go with it by themselves.</summary>
+    public void NotifyVehicleTeleported(VehicleManager vehicle)
+    {
+        if (currentVehicle != null && vehicle == currentVehicle && CurrentCameraIndex == FollowView) TryActivate(FollowView, instant: true);
+    }
+
+    // ---- choosing
+
+    public void CycleCamera()
+    {
+        int count = GetVehicleCameraCount();
+        if (count == 0) return;
+        for (int attempt = 0; attempt <= count; attempt++)
+        {
+            int previous = CurrentCameraIndex;
+            CurrentCameraIndex = previous + 1 > count - 1 ? FollowView : previous + 1;
+            if (TryActivate(CurrentCameraIndex, IsInstant(previous, CurrentCameraIndex))) return;
+        }
+    }
+
+    public void SwitchToCamera(int index)
+    {
+        if (GetVehicleCameraCount() == 0 || index < FollowView || index >= GetVehicleCameraCount()) return;
+        int previous = CurrentCameraIndex;
+        CurrentCameraIndex = index;
+        TryActivate(index, IsInstant(previous, index));
+    }
+
+    /// <summary>A view from somebody's head is entered and left at once: a flight through the seat would be seen.</summary>
+    bool IsInstant(int from, int to) => IsAtCharacter(from) || IsAtCharacter(to);
+
+    bool IsAtCharacter(int index)
+    {
+        var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(index);
+        return anchor != null && anchor.useLocalCharacterAnchor;
+    }
+
+    bool TryActivate(int index, bool instant) => index == FollowView ? TryFollow(instant) : TryLookFrom(index, instant);
+
+    bool TryFollow(bool instant)
+    {
+        currentVehicleTransform = currentVehicle == null ? null
+            : currentVehicle.vehicleRigidbody != null ? currentVehicle.vehicleRigidbody.Transform : currentVehicle.Transform;
+        if (currentVehicleTransform is null) return false;
+        float yaw = nextFollowOrbitYaw;
+        nextFollowOrbitYaw = 0;
+        vehicleCameraMode.SetVehicleTransform(currentVehicleTransform, isDriver, unifiedCameraSystem, currentVehicle!.carManager, yaw);
+        Show(vehicleCameraMode, instant);
+        return true;
+    }
+
+    bool TryLookFrom(int index, bool instant)
+    {
+        var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(index);
+        if (anchor == null) return false;
+        if (TryLookAsDriver(anchor, instant)) return true;
+        Look(anchor, anchor.Transform, anchor.Transform, Vector3.Zero, Quaternion.Identity, anchor.fieldOfView, instant);
+        return true;
+    }
+
+    bool TryLookAsDriver(CameraReference anchor, bool instant)
+    {
+        if (!isDriver || anchor.driverCameraViewCalculator == null) return false;
+        if (!anchor.driverCameraViewCalculator.TryGetView(out var place, out var frame, out var position, out var rotation, out float fov)) return false;
+        Look(anchor, place!, frame!, position, rotation, fov, instant);
+        return true;
+    }
+
+    void Look(CameraReference anchor, Transform place, Transform frame, Vector3 position, Quaternion rotation, float fov, bool instant)
+    {
+        staticCameraMode.SetupCustomView(place, frame, unifiedCameraSystem.Transform, position, rotation, fov,
+            anchor.minFOV, anchor.maxFOV, anchor.horizontalLookLimits, anchor.verticalLookLimits);
+        Show(staticCameraMode, instant);
+    }
+
+    void Show(ICameraMode mode, bool instant) => unifiedCameraSystem.SetMode(mode, instant ? InstantTransitionTime : SmoothTransitionTime);
+
+    /// <summary>Shows a driver's view again that was worked out anew, if it is the one on screen.</summary>
+    public bool TryRefreshActiveDriverCameraView(DriverCameraViewCalculator calculator)
+    {
+        var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex);
+        return anchor != null && calculator == anchor.driverCameraViewCalculator && TryLookAsDriver(anchor, instant: true);
+    }
+}

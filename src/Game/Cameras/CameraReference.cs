@@ -1,0 +1,30 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Cameras;
+
+/// <summary>A place on a car from which one can look.</summary>
+public sealed class CameraReference : Component
+{
+    public string cameraName = "Default Camera";
+    public Vector3 positionOffset, rotationOffset;
+    public float fieldOfView = 60, minFOV = 30, maxFOV = 90;
+    public Vector2 horizontalLookLimits = new(-80, 80), verticalLookLimits = new(-30, 30);
+
+    /// <summary>Inside the car: the car shows its interior.</summary>
+    public bool isInterior;
+    /// <summary>At the head of the person who sits in it, not at this object.</summary>
+    public bool useLocalCharacterAnchor;
+    /// <summary>The driver sees this computed view instead.</summary>
+    public DriverCameraViewCalculator? driverCameraViewCalculator;
+}
+
+/// <summary>The places on one car from which one can look.</summary>
+public sealed class VehicleCameraHolder : Component
+{
+    public List<CameraReference> cameraReferences = [];
+
+    public List<CameraReference> GetCameraReferences() => cameraReferences;
+    public int GetCameraCount() => cameraReferences.Count;
+    public CameraReference? GetCameraReference(int index) => (uint)index < cameraReferences.Count ? cameraReferences[index] : null;
+}

@@ -1,0 +1,55 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Cameras;
+
+/// <summary>Colours part at the edge of the picture in a crash and under nitro.</summary>
+public sealed class CameraVolumeEffects : Component
+{
+    public const string ChromaticAberrationEnabledKey = "post_chromatic_aberration_enabled";
+    public const string ChromaticAberrationIntensityKey = "post_chromatic_aberration_intensity";
+
+    public bool enableCrashEffect = true;
+    public float crashEffectDecay = 3;              // a second
+    public float crashChromaticAberrationMax = 0.8f;
+    public bool enableNitroEffect = true;
+    public float nitroRampIn = 4, nitroRampOut = 6; // a second
+    public float nitroChromaticAberrationMax = 0.4f;
+
+    /// <summary>What the player's quality settings allow, and what is there without any effect.</summary>
+    public bool chromaticAberrationAllowed = true;
+    public float chromaticAberrationBaseline;
+
+    float crash, nitro, lastApplied = -1;
+    bool nitroIsActive;
+
+    public void Tick(float deltaTime)
+    {
+        if (deltaTime <= 0) return;
+        if (enableCrashEffect) crash = Maths.MoveTowards(crash, 0, crashEffectDecay * deltaTime);
+        if (enableNitroEffect) nitro = Maths.MoveTowards(nitro, nitroIsActive ? 1 : 0, (nitroIsActive ? nitroRampIn : nitroRampOut) * deltaTime);
+        ApplyChromaticAberration();
+    }
+
+    public void TriggerCrash(float intensity01)
+    {
+        if (enableCrashEffect && intensity01 > 0) crash = Maths.Clamp01(MathF.Max(crash, intensity01));
+    }
+
+    public void SetNitroActive(bool isActive) => nitroIsActive = isActive;
+
+    public void ResetAll()
+    {
+        crash = nitro = 0;
+        ApplyChromaticAberration();
+    }
+
+    public void ApplyChromaticAberration()
+    {
+        if (!chromaticAberrationAllowed) return;
+        float value = Maths.Clamp01(chromaticAberrationBaseline + crash * crashChromaticAberrationMax + nitro * nitroChromaticAberrationMax);
+        if (value == lastApplied) return;
+        PictureEffects.ColorFringes = lastApplied = value;
+    }
+}

@@ -1,0 +1,64 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Cameras;
+
+/// <summary>Finds the driver's view of a car from its steering wheel: the wheel lands at the same place of the screen, equally large, in every car.</summary>
+public sealed class DriverCameraViewCalculator : Component
+{
+    const float MinScreenFraction = 0.01f;
+    const float MinFieldOfView = 1;
+
+    public float targetViewportX = 0.5f, targetViewportY = 0.1f; // of the wheel's middle, from the left and from below
+    public float targetScreenHeight = 0.6f;                      // that the wheel's rim fills
+    public float targetAspect = 16 / 9f;
+    public float fieldOfView = 60;
+    public float steeringWheelLookAmount = 0.4f;                 // 0 straight ahead, 1 at the wheel
+
+    /// <summary>The frame in which the view is kept; the parent of this object when it is empty.</summary>
+    public SceneObject? viewParent;
+    public Vector3 calculatedLocalPosition, calculatedLocalEulerAngles;
+
+    public bool TryGetView(
+        out Transform? positionParent, out Transform? rotationParent, out Vector3 localPosition, out Quaternion localRotation, out float fov)
+    {
+        positionParent = rotationParent = viewParent != null ? viewParent.Transform : null;
+        (localPosition, localRotation, fov) = (calculatedLocalPosition, Maths.Euler(calculatedLocalEulerAngles), fieldOfView);
+        return IsActiveAndEnabled && viewParent != null;
+    }
+
+    /// <summary>Works the view out anew for a steering wheel and the radius at which hands grip it.</summary>
+    public void RecalculateDriverCameraView(Transform? steeringWheelTarget, float handRadius)
+    {
+        if (steeringWheelTarget is null)
+        {
+            Engine.Log.Warn("[DriverCameraViewCalculator] Missing steering wheel target.");
+            return;
+        }
+        if (viewParent == null) viewParent = Object.Parent;
+        if (viewParent == null)
+        {
+            Engine.Log.Warn("[DriverCameraViewCalculator] Missing view parent.");
+            return;
+        }
+
+        float tangent = MathF.Tan(MathF.Max(fieldOfView, MinFieldOfView) * Maths.Radians / 2);
+        float height = MathF.Max(targetScreenHeight, MinScreenFraction), aspect = MathF.Max(targetAspect, MinScreenFraction);
+        float distance = MathF.Max(2 * handRadius, MinScreenFraction) / (2 * height * tangent);
+        var offset = new Vector3((2 * targetViewportX - 1) * aspect * tangent * distance, (2 * targetViewportY - 1) * tangent * distance, distance);
+
+        var frame = viewParent.Transform;
+        var place = steeringWheelTarget.Position - Vector3.Transform(offset, frame.Rotation);
+        var toWheel = steeringWheelTarget.Position - place;
+        var turn = Quaternion.Identity;
+        if (steeringWheelLookAmount > 0 && toWheel.LengthSquared() > 0.0001f)
+            turn = Maths.Slerp(turn, Quaternion.Conjugate(frame.Rotation) * Maths.LookRotation(toWheel, frame.Up), steeringWheelLookAmount);
+
+        calculatedLocalPosition = frame.InverseTransformPoint(place);
+        calculatedLocalEulerAngles = Maths.ToEuler(turn);
+        Object.SetParent(viewParent, keepWorldPose: false);
+        Transform.SetLocalPose(calculatedLocalPosition, turn);
+        if (CameraManager.Instance != null) CameraManager.Instance.TryRefreshActiveDriverCameraView(this);
+    }
+}

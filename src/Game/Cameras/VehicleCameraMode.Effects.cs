@@ -1,0 +1,92 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Driving;
+
+namespace Kestrava.Game.Cameras;
+
+// Crashes, bumps and nitro of the car, as the camera feels them.
+public sealed partial class VehicleCameraMode
+{
+    const float IMPACT_SHAKE_COOLDOWN = 0.12f; // s
+
+    public bool triggerImpactShake = true;
+    public float impactShakeMinSpeed = 2, impactShakeMaxSpeed = 25; // m/s
+    public float propImpactShakeScale = 0.3f;
+    public int propShakeLayers = 1 << Layers.Prop;
+    public bool triggerBumpShake = true, bumpShakeLogs;
+    public bool triggerNitroEffects = true;
+    public float nitroFovBoost = 8, nitroFovSmoothIn = 0.2f, nitroFovSmoothOut = 0.4f; // degrees, s
+
+    double lastImpactShakeTime = -999;
+    bool nitroIsActive;
+    float currentNitroFovBoost, nitroFovVel;
+
+    /// <summary>Hears another car from now on, or none.</summary>
+    public void BindCarManager(CarManager? newCarManager)
+    {
+        if (ReferenceEquals(newCarManager, carManager)) return;
+        if (carManager is CarManager old)
+        {
+            old.OnPropImpact -= OnPropImpact;
+            if (old.nitroSystem is NitroSystem oldNitro) oldNitro.OnNitroActiveChanged -= OnNitroChanged;
+        }
+        carManager = newCarManager;
+        if (carManager == null) return;
+        carManager.OnPropImpact += OnPropImpact;
+        if (carManager.nitroSystem != null) carManager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
+    }
+
+    void ClearEffects()
+    {
+        lastImpactShakeTime = -999;
+        nitroIsActive = false;
+        currentNitroFovBoost = nitroFovVel = currentLeanRoll = leanRollVel = 0;
+    }
+
+    public void OnCarCollision(in Contact contact)
+    {
+        if (!triggerImpactShake || host == null || contact.Points.Length == 0) return;
+        float speed = MathF.Abs(Vector3.Dot(contact.Points[0].Normal, contact.RelativeVelocity));
+        bool isProp = (propShakeLayers >> contact.Other.Object.Layer & 1) != 0;
+        AddImpactShake(speed, isProp ? propImpactShakeScale : 1);
+    }
+
+    void OnPropImpact(CarManager.CarPropImpactEvent impact)
+    {
+        if (triggerImpactShake && host != null) AddImpactShake(impact.impactSpeed, propImpactShakeScale);
+    }
+
+    void AddImpactShake(float speed, float scale)
+    {
+        if (scale <= 0 || speed <= impactShakeMinSpeed || Clock.Time - lastImpactShakeTime < IMPACT_SHAKE_COOLDOWN) return;
+        float range = MathF.Max(impactShakeMaxSpeed, impactShakeMinSpeed + 0.01f) - impactShakeMinSpeed;
+        float strength = Maths.Clamp01((speed - impactShakeMinSpeed) / range) * scale;
+        if (strength <= 0) return;
+        host!.AddCrashShake(strength);
+        host.AddCrashVolumeEffect(strength);
+        lastImpactShakeTime = Clock.Time;
+    }
+
+    public void OnWheelBump(float intensity)
+    {
+        if (bumpShakeLogs) Engine.Log.Info($"[BumpShake] OnWheelBump intensity={intensity:F2} triggerBump={triggerBumpShake} unifiedCam={host != null}");
+        if (triggerBumpShake && host != null) host.AddBumpShake(intensity);
+    }
+
+    void OnNitroChanged(bool isActive)
+    {
+        if (!triggerNitroEffects) return;
+        nitroIsActive = isActive;
+        if (host != null) host.SetNitroEffect(isActive);
+    }
+
+    void UpdateNitroFovBoost(float deltaTime)
+    {
+        if (!triggerNitroEffects) return;
+        float target = nitroIsActive ? nitroFovBoost : 0;
+        currentNitroFovBoost = deltaTime <= 0 ? target
+            : Damp(currentNitroFovBoost, target, ref nitroFovVel, nitroIsActive ? nitroFovSmoothIn : nitroFovSmoothOut, deltaTime);
+    }
+}

@@ -1,0 +1,55 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.Cameras;
+
+/// <summary>What the camera modes share about fingers and the mouse: double taps, pinches, and pixels that mean the same on every screen.</summary>
+struct ViewGesture()
+{
+    const float TouchReferenceScreenSize = 1080;
+    const float CustomDoubleTapTime = 0.3f; // s, unscaled
+    const float CustomDoubleTapMaxDistance = 50; // reference pixels
+    const float MouseAxisPerPixel = 0.05f;
+
+    double lastTapTime = -999;
+    Vector2 lastTapPosition;
+    long pinchFingerId0 = -1, pinchFingerId1 = -1;
+    float lastPinchDistance;
+
+    /// <summary>Reference pixels in a real one.</summary>
+    public static float PixelScale => TouchReferenceScreenSize / MathF.Max(MathF.Min(Renderer.Width, Renderer.Height), 1);
+
+    /// <summary>The mouse's movement in this frame, in the units that sensitivities are made for; up is positive.</summary>
+    public static Vector2 MouseAxes => new Vector2(Devices.MouseMove.X, -Devices.MouseMove.Y) * MouseAxisPerPixel;
+
+    public readonly bool IsPinching => pinchFingerId0 >= 0;
+
+    /// <summary>True when this press follows the last one closely enough, in time and place.</summary>
+    public bool IsDoubleTap(Vector2 position)
+    {
+        bool isDouble = Clock.UnscaledTime - lastTapTime <= CustomDoubleTapTime
+            && Vector2.Distance(position, lastTapPosition) <= CustomDoubleTapMaxDistance / PixelScale;
+        (lastTapTime, lastTapPosition) = (Clock.UnscaledTime, position);
+        return isDouble;
+    }
+
+    /// <summary>By how many pixels two fingers parted since the last step; 0 when the pinch only begins.</summary>
+    public float Pinch(in Touch a, in Touch b)
+    {
+        float distance = Vector2.Distance(a.Position, b.Position);
+        bool isSame = IsPinching && a.Phase != TouchPhase.Began && b.Phase != TouchPhase.Began
+            && (a.Finger == pinchFingerId0 && b.Finger == pinchFingerId1 || a.Finger == pinchFingerId1 && b.Finger == pinchFingerId0);
+        float change = isSame ? distance - lastPinchDistance : 0;
+        (pinchFingerId0, pinchFingerId1, lastPinchDistance) = (a.Finger, b.Finger, distance);
+        return change;
+    }
+
+    public void EndPinch() => (pinchFingerId0, pinchFingerId1, lastPinchDistance) = (-1, -1, 0);
+
+    public static bool IsOver(in Touch touch) => touch.Phase is TouchPhase.Ended or TouchPhase.Cancelled;
+    public static float Clamp(float value, Vector2 limits) => Math.Clamp(value, limits.X, limits.Y);
+    public static float Follow(float value, float target, float rate, float seconds) => float.Lerp(value, target, Maths.Clamp01(rate * seconds));
+}

@@ -1,0 +1,154 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Tests.Cameras;
+
+public class CameraTests
+{
+    sealed class FixedMode(CameraUpdatePhase phase) : ICameraMode
+    {
+        public CameraState State = new(Vector3.Zero, Quaternion.Identity, 60);
+        public int Steps;
+        public CameraUpdatePhase UpdatePhase { get; set; } = phase;
+        public void OnEnter() { }
+        public void OnExit() { }
+
+        public CameraState GetDesiredState(float deltaTime)
+        {
+            if (deltaTime > 0) Steps++;
+            return State;
+        }
+    }
+
+    readonly UnifiedCameraSystem host;
+    readonly CameraManager manager;
+    readonly VehicleCameraMode chase;
+
+    public CameraTests()
+    {
+        GameLoop.Begin();
+        var camera = Templates.Build(() =>
+        {
+            var made = new SceneObject("camera");
+            var system = made.Add<UnifiedCameraSystem>();
+            system.cam = made.Add<Camera>();
+            var switcher = made.Add<CameraManager>();
+            switcher.unifiedCameraSystem = system;
+            switcher.vehicleCameraMode = made.Add<VehicleCameraMode>();
+            switcher.staticCameraMode = made.Add<StaticCameraMode>();
+            return made;
+        });
+        host = camera.Get<UnifiedCameraSystem>()!;
+        manager = camera.Get<CameraManager>()!;
+        chase = camera.Get<VehicleCameraMode>()!;
+    }
+
+    static void Run(float seconds)
+    {
+        for (int i = 0; i < MathF.Round(seconds * 60); i++) GameLoop.Step(1f / 60);
+    }
+
+    [Fact]
+    public void A_mode_is_stepped_in_its_own_phase_and_only_there()
+    {
+        var mode = new FixedMode(CameraUpdatePhase.FixedUpdate);
+        host.SetMode(mode, 0);
+        GameLoop.Step(3f / 60);
+        Assert.Equal(3, mode.Steps);
+        mode.UpdatePhase = CameraUpdatePhase.LateUpdate;
+        GameLoop.Step(3f / 60);
+        Assert.Equal(4, mode.Steps);
+        host.useManualUpdate = true;
+        GameLoop.Step(3f / 60);
+        host.ManualUpdate(0.1f);
+        Assert.Equal(5, mode.Steps);
+    }
+
+    [Fact]
+    public void A_change_of_mode_blends_and_a_moving_origin_does_not_disturb_it()
+    {
+        host.SetMode(new FixedMode(CameraUpdatePhase.LateUpdate), 0);
+        var target = new FixedMode(CameraUpdatePhase.LateUpdate) { State = new(new(10, 0, 0), Quaternion.Identity, 40) };
+        host.SetMode(target, 0.4f);
+        Run(0.2f);
+        Assert.Equal(5, host.Transform.Position.X, 1e-2f);
+        Assert.Equal(50, host.cam.FieldOfView, 0.1f);
+        target.State.position -= new Vector3(1000, 0, 0);
+        host.OnWorldShifted(new(1000, 0, 0));
+        Assert.Equal(-995, host.Transform.Position.X, 1e-2f);
+        Run(0.2f);
+        Assert.Equal(-990, host.Transform.Position.X, 1e-2f);
+        Assert.False(host.IsTransitioning);
+    }
+
+    [Fact]
+    public void Shakes_keep_the_strongest_request_and_die_out()
+    {
+        var mode = new FixedMode(CameraUpdatePhase.LateUpdate);
+        host.SetMode(mode, 0);
+        host.AddCrashShake(0.7f);
+        host.AddCrashShake(0.4f);
+        Assert.Equal(0.7f, host.crashShake.Intensity);
+        Run(0.1f);
+        Assert.NotEqual(Vector3.Zero, host.Transform.Position);
+        Run(0.4f);
+        Assert.Equal((0f, Vector3.Zero), (host.crashShake.Intensity, host.Transform.Position));
+    }
+
+    static VehicleManager Car(int views)
+    {
+        var car = Templates.Build(() =>
+        {
+            var made = new SceneObject("car");
+            var body = made.Add<Rigidbody>();
+            body.UsesGravity = false;
+            made.Add<BoxCollider>().Size = new(1.8f, 1.4f, 4.5f);
+            made.Add<VehicleManager>().vehicleRigidbody = body;
+            var holder = made.Add<VehicleCameraHolder>();
+            for (int i = 0; i < views; i++) holder.cameraReferences.Add(new SceneObject($"view {i}", made).Add<CameraReference>());
+            return made;
+        });
+        return car.Get<VehicleManager>()!;
+    }
+
+    [Fact]
+    public void Views_cycle_through_the_car_and_a_new_car_keeps_one_that_it_has()
+    {
+        manager.SetCurrentVehicle(Car(3), isDriver: true);
+        var seen = new List<int>();
+        for (int i = 0; i < 4; i++)
+        {
+            manager.CycleCamera();
+            seen.Add(manager.CurrentCameraIndex);
+        }
+        Assert.Equal([0, 1, 2, -1], seen);
+        manager.SwitchToCamera(3);
+        Assert.Equal(-1, manager.CurrentCameraIndex);
+        manager.SwitchToCamera(2);
+        manager.SetCurrentVehicle(Car(3), isDriver: true, preserveCameraIndex: true);
+        Assert.Equal(2, manager.CurrentCameraIndex);
+        manager.SetCurrentVehicle(Car(2), isDriver: true, preserveCameraIndex: true);
+        Assert.Equal(-1, manager.CurrentCameraIndex);
+        Assert.Same(chase, host.activeMode);
+    }
+
+    [Fact]
+    public void The_chase_view_frames_the_car_widens_with_speed_and_stays_behind_it()
+    {
+        var car = Car(0);
+        manager.SetCurrentVehicle(car, isDriver: true);
+        Assert.Equal(7.0f, chase.distance, 0.02f); // a car of 1.4 by 4.5 metres
+        Assert.Equal(2.67f, chase.height, 0.02f);
+        Assert.Equal(55, host.cam.FieldOfView);
+
+        car.vehicleRigidbody!.Velocity = new(0, 0, 45);
+        Run(3);
+        Assert.Equal(75, host.cam.FieldOfView, 0.1f);
+        var offset = host.Transform.Position - car.Transform.Position;
+        Assert.InRange(offset.Z, -8.5f, -4);
+        Assert.Equal(0, offset.X, 0.05f);
+        Assert.True(Vector3.Dot(host.Transform.Forward, Vector3.UnitZ) > 0.9f);
+    }
+}
