@@ -5,6 +5,8 @@ namespace Kestrava.Engine.Rooms;
 /// <summary>A text in words: its length, then one character in each.</summary>
 public static class ReplicatedText
 {
+    static readonly string?[] recent = new string?[256]; // the same few ids are read again and again, so each is made once
+
     public static void Write(Span<uint> words, string? text)
     {
         words.Clear();
@@ -26,6 +28,14 @@ public static class ReplicatedText
     }
 
     public static string Read(ReadOnlySpan<uint> words)
+    {
+        uint hash = 0;
+        foreach (uint letter in Letters(words)) hash = hash * 31 + letter;
+        ref string? text = ref recent[hash % recent.Length];
+        return text is not null && IsSame(words, text) ? text : text = Make(words);
+    }
+
+    static string Make(ReadOnlySpan<uint> words)
     {
         var text = new StringBuilder();
         foreach (uint letter in Letters(words)) text.Append(ToRune(letter));

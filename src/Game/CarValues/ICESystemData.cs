@@ -25,4 +25,7 @@ public sealed class ICESystemData
 
     public float fuelTankCapacity = 60; // litres
     public float fuelConsumptionFactor = 10;
+
+    /// <summary>The gear ratios are shared: nobody changes them in place.</summary>
+    public ICESystemData Clone() => (ICESystemData)MemberwiseClone();
 }

@@ -107,6 +107,17 @@ public sealed partial class CarManager : NetworkedComponent
         axles[1].isPowered = values.DriveTrain is 1 or 2;
     }
 
+    /// <summary>A car that another peer simulates has no wheels of its own, and its body only follows.</summary>
+    public void SetLocalPhysicsState(bool state)
+    {
+        foreach (var axle in axles)
+        {
+            if (axle.leftWheel != null) axle.leftWheel.IsEnabled = state;
+            if (axle.rightWheel != null) axle.rightWheel.IsEnabled = state;
+        }
+        if (carRigidbody != null) carRigidbody.IsKinematic = !state;
+    }
+
     // ---- what weakens the engine: each cause has a name, and they multiply
 
     readonly Dictionary<string, float> performanceModifiers = [];

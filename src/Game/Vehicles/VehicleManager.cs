@@ -1,7 +1,7 @@
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -28,12 +28,45 @@ public sealed partial class VehicleManager : NetworkedComponent
 
     public bool HasRuntimeStateAuthority => HasStateAuthority;
 
-    public bool IsOwnedByLocalPlayer => HasSpawned && !GameState.IsInMenu
+    public bool IsOwnedByLocalPlayer => HasSpawned
         && RoomRunner.UserIdOf(RoomRunner.LocalPlayer) is { Length: > 0 } localUser && OwnerUserId == localUser;
 
     protected override void Spawned() => KeepTelemetry();
-    protected override void AuthorityChanged() => KeepTelemetry();
-    protected override void Despawned() => IsKilling = true;
+
+    protected override void AuthorityChanged()
+    {
+        KeepTelemetry();
+        InitializeOwnedCar();
+    }
+
+    protected override void Despawned()
+    {
+        IsKilling = true;
+        var values = Values;
+        if (values != null) values.SaveFuelGrimeAndOilState();
+    }
+
+    // ---- the car's values
+
+    CarValuesManager? Values => carManager != null ? carManager.carValuesManager : null;
+
+    /// <summary>An owner who could not load the car before does so with the authority.</summary>
+    void InitializeOwnedCar()
+    {
+        var values = Values;
+        if (values == null || values.ownedCarKey.Length == 0 || !IsOwnedByLocalPlayer) return;
+        values.TryFlushPendingVisualRevert();
+        if (!values.IsReadyForConsumers) values.InitializeCar();
+    }
+
+    /// <summary>Whoever simulates the car switches its body on once the values are good, everybody else switches it off.</summary>
+    public void SyncDrivingPhysics()
+    {
+        var values = Values;
+        if (values == null) return;
+        if (HasRuntimeStateAuthority) values.ReapplyModelSpecAnchors();
+        carManager!.SetLocalPhysicsState(HasRuntimeStateAuthority && values.IsReadyForConsumers);
+    }
 
     // ---- the telemetry has a holder of its own, who must be the car's
 

@@ -1,0 +1,188 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Foundation;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.CarValues;
+
+/// <summary>
+/// Fuel, dirt and oil survive in the owner's save file. They change all the time, so they are saved in steps. Whoever simulates somebody else's car
+/// asks its owner to save.
+/// </summary>
+public sealed partial class CarValuesManager
+{
+    const float SaveThresholdFraction = 0.05f; // of the tank
+
+    public byte grimeSaveThresholdSteps = 26, oilSaveThresholdSteps = 26; // of 255
+
+    // as they were when this peer last wrote the file or asked its owner to
+    float lastSavedFuelLiters;
+    byte lastSavedGrimeAmount, lastSavedOilCondition;
+
+    void TakeAsSaved(CarValuesData document)
+    {
+        float capacity = document.iceSystem?.fuelTankCapacity ?? FuelTankCapacity;
+        lastSavedFuelLiters = Math.Clamp(document.currentFuelLiters, 0, MathF.Max(capacity, 0));
+        lastSavedGrimeAmount = document.grimeAmount;
+        lastSavedOilCondition = OilConditionByte = document.oilCondition;
+    }
+
+    // ---- when to save
+
+    public void MaybeAutoSaveFuel()
+    {
+        float capacity = FuelTankCapacity, liters = FuelLitersForSave;
+        if (capacity <= 0) return;
+        bool movedFar = MathF.Abs(liters - lastSavedFuelLiters) >= capacity * SaveThresholdFraction;
+        bool reachedAnEnd = (liters <= 0 || liters >= capacity) && !Maths.Approximately(lastSavedFuelLiters, liters);
+        if (movedFar || reachedAnEnd) SaveFuelStateOnly();
+    }
+
+    public void MaybeAutoSaveGrime()
+    {
+        if (IsDue(GrimeAmountByte, lastSavedGrimeAmount, grimeSaveThresholdSteps)) SaveGrimeStateOnly();
+    }
+
+    public void MaybeAutoSaveOil()
+    {
+        if (IsDue(OilConditionByte, lastSavedOilCondition, oilSaveThresholdSteps)) SaveOilStateOnly();
+    }
+
+    static bool IsDue(byte amount, byte last, byte steps) => Math.Abs(amount - last) >= steps || amount is 0 or 255 && amount != last;
+
+    // ---- saving; true when the file was written here
+
+    bool MustAskOwner => !CanEdit && HasNetworkStateAuthority;
+
+    public bool SaveFuelStateOnly()
+    {
+        var type = CurrentFuelType;
+        float liters = FuelLitersForSave;
+        if (MustAskOwner) RPC_RequestOwnerSaveFuelState((byte)type, liters);
+        else if (!CanEdit || !WriteFuel(type, liters)) return false;
+        lastSavedFuelLiters = liters;
+        return CanEdit;
+    }
+
+    public bool SaveGrimeStateOnly()
+    {
+        FlushRuntimeGrimeBeforeSave();
+        byte grime = GetGrimeAmountForSave();
+        if (MustAskOwner) RPC_RequestOwnerSaveGrimeState(grime);
+        else if (!CanEdit || !WriteGrime(grime)) return false;
+        lastSavedGrimeAmount = grime;
+        return CanEdit;
+    }
+
+    public bool SaveOilStateOnly()
+    {
+        if (MustAskOwner) RPC_RequestOwnerSaveOilState(OilConditionByte);
+        else if (!CanEdit || !WriteOil(OilConditionByte)) return false;
+        lastSavedOilCondition = OilConditionByte;
+        return CanEdit;
+    }
+
+    /// <summary>Everything at once, when the car leaves the world.</summary>
+    public void SaveFuelGrimeAndOilState()
+    {
+        FlushRuntimeGrimeBeforeSave();
+        var type = CurrentFuelType;
+        float liters = CurrentFuelLiters;
+        byte grime = GetGrimeAmountForSave();
+        if (MustAskOwner) RPC_RequestOwnerSaveFuelGrimeAndOilState((byte)type, liters, grime, OilConditionByte);
+        else if (!CanEdit) return;
+        else if (!WriteAll(type, liters, grime, OilConditionByte))
+        {
+            LogWarning($"SaveFuelGrimeAndOilState write failed for '{ownedCarKey}'");
+            return;
+        }
+        (lastSavedFuelLiters, lastSavedGrimeAmount, lastSavedOilCondition) = (liters, grime, OilConditionByte);
+    }
+
+    float FuelLitersForSave => fuelInitialized ? CachedFuelLiters : CurrentFuelLiters;
+
+    void FlushRuntimeGrimeBeforeSave()
+    {
+        var hub = Hub;
+        if (hub != null && hub.grimeAccumulation != null) hub.grimeAccumulation.FlushRuntimeGrimeToValues();
+    }
+
+    byte GetGrimeAmountForSave()
+    {
+        var hub = Hub;
+        return hub != null && hub.grimeAccumulation != null ? hub.grimeAccumulation.GetCurrentGrimeAmountForSave() : GrimeAmountByte;
+    }
+
+    // ---- the owner is asked; the room lets only the car's state authority ask, and everybody else ignores it
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 2156298491)]
+    void RequestOwnerSaveFuelState(byte fuelType, float fuelLiters)
+    {
+        if (IsOwner && float.IsFinite(fuelLiters)) WriteFuel((FuelType)fuelType, fuelLiters, " (RPC)");
+    }
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 1164445952)]
+    void RequestOwnerSaveGrimeState(byte grimeAmount)
+    {
+        if (IsOwner) WriteGrime(grimeAmount, " (RPC)");
+    }
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 3129167918)]
+    void RequestOwnerSaveOilState(byte oilCondition)
+    {
+        if (!IsOwner) return;
+        OilConditionByte = oilCondition;
+        WriteOil(oilCondition, " (RPC)");
+    }
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 3421301524)]
+    void RequestOwnerSaveFuelGrimeAndOilState(byte fuelType, float fuelLiters, byte grimeAmount, byte oilCondition)
+    {
+        if (!IsOwner || !float.IsFinite(fuelLiters)) return;
+        OilConditionByte = oilCondition;
+        WriteAll((FuelType)fuelType, fuelLiters, grimeAmount, oilCondition, " (RPC)");
+    }
+
+    // ---- the file
+
+    bool WriteFuel(FuelType type, float liters, string via = "") => Write("fuel", via, values => PutFuel(values, type, liters)) && KeepFuel(liters);
+    bool WriteGrime(byte grime, string via = "") => Write("grime", via, values => values.grimeAmount = grime);
+    bool WriteOil(byte oil, string via = "") => Write("oil", via, values => values.oilCondition = oil);
+
+    bool WriteAll(FuelType type, float liters, byte grime, byte oil, string via = "") => Write("fuel/grime/oil", via, values =>
+    {
+        PutFuel(values, type, liters);
+        values.grimeAmount = grime;
+        values.oilCondition = oil;
+    }) && KeepFuel(liters);
+
+    void PutFuel(CarValuesData values, FuelType type, float liters)
+    {
+        values.fuelType = FuelCatalog.Sanitize(type);
+        values.currentFuelLiters = ClampToTank(liters);
+    }
+
+    bool KeepFuel(float liters)
+    {
+        SetCachedFuelLitersFromRuntime(liters);
+        return true;
+    }
+
+    bool Write(string what, string via, Action<CarValuesData> change)
+    {
+        if (ownedCarKey.Length == 0)
+        {
+            LogError($"Cannot save {what} state{via}: ownedCarKey is empty.");
+            return false;
+        }
+        try
+        {
+            return Patch(file => change(file.carValues));
+        }
+        catch (Exception fault)
+        {
+            LogError($"Failed to save {what} state{via}: {fault.Message}");
+            return false;
+        }
+    }
+}

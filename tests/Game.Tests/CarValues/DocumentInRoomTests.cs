@@ -1,0 +1,118 @@
+using Kestrava.Game.CarValues;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.CarValues;
+
+/// <summary>Ann owns a car; others in the room see it, and sometimes drive it.</summary>
+public sealed class DocumentInRoomTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly PeerWorld ann, bob;
+
+    public DocumentInRoomTests()
+    {
+        (ann, bob) = (Enter("ann"), Enter("bob"));
+        town.Run(1);
+        ann.Do(static () => CarParts.SpawnOwned("ann"));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => CarParts.Values != null && CarParts.Values.IsReadyForConsumers)));
+        town.Run(0.5);
+    }
+
+    public void Dispose()
+    {
+        town.Dispose();
+        Directory.Delete(folder, recursive: true);
+    }
+
+    PeerWorld Enter(string name)
+    {
+        var world = town.Enter(name);
+        world.Do(CarParts.Prepare, Path.Combine(folder, name));
+        return world;
+    }
+
+    static string WhatWasHeard(PeerWorld world) => world.Ask(CarParts.WhatWasHeard);
+
+    [Fact]
+    public void AChangeIsHeardOnceOnEachSide()
+    {
+        Assert.Equal(CarParts.Everything, WhatWasHeard(ann));
+        Assert.StartsWith(CarParts.Everything, WhatWasHeard(bob));
+
+        ann.Do(static () =>
+        {
+            CarParts.Values.SpoilerId = 3;
+            CarParts.Values.MaxRPM = 8000;
+            CarParts.Values.MaxRPM = 8000;
+            CarParts.Values.Clutch = 5;
+        });
+        town.Run(0.5);
+        Assert.Equal("Values Spoiler Values Engine Drivetrain Values Powertrain Drivetrain", WhatWasHeard(ann));
+        Assert.Equal("Values Engine Powertrain Drivetrain Spoiler", WhatWasHeard(bob));
+        Assert.Equal((3, 8000, 5), bob.Ask(static () => (CarParts.Values.SpoilerId, CarParts.Values.MaxRPM, CarParts.Values.Clutch)));
+
+        ann.Do(static () => CarParts.Values.SetPaint(0, new(new(1, 2, 3, 4), MaterialType.Chrome, BaseMaterialType.BodyPaint, "flake")));
+        ann.Do(static () => CarParts.Values.GrimeAmountByte = 9);
+        town.Run(0.5);
+        Assert.Equal("Maintenance", WhatWasHeard(ann));
+        Assert.Equal("Maintenance Paint Values", string.Join(' ', WhatWasHeard(bob).Split(' ').Order()));
+        Assert.Equal("flake", bob.Ask(static () => CarParts.Values.GetPaint(0).customMaterialId));
+
+        bob.Do(static () => CarParts.Values.Weight = 500); // not his car
+        town.Run(0.5);
+        Assert.Equal(("", ""), (WhatWasHeard(ann), WhatWasHeard(bob)));
+        Assert.Equal(1300, ann.Ask(static () => CarParts.Values.Weight));
+    }
+
+    [Fact]
+    public void ALateJoinerSeesTheFinishedCar()
+    {
+        var carl = Enter("carl");
+        Assert.True(town.RunUntil(() => carl.Ask(static () => CarParts.Values != null)));
+        town.Run(0.5);
+        Assert.Equal(CarParts.Everything, WhatWasHeard(carl));
+        Assert.Equal((1300, 4, 100, false), carl.Ask(static () =>
+            (CarParts.Values.Weight, CarParts.Values.CustomGearRatios!.Length, CarParts.Values.NitroCurrent, CarParts.Values.CanEdit)));
+    }
+
+    [Fact]
+    public void WhoeverDrivesOnlyTheOwnerSaves()
+    {
+        HandOver(ann, bob);
+        bob.Do(static () =>
+        {
+            var values = CarParts.Values;
+            values.CurrentFuelLiters = 58;
+            values.MarkFuelInitialized();
+            values.MaybeAutoSaveFuel(); // the first words to the owner
+            values.CurrentFuelLiters = 55.5f;
+            values.MaybeAutoSaveFuel(); // too little to tell
+            values.OilConditionByte = 200;
+            values.MaybeAutoSaveOil();
+        });
+        town.Run(0.5);
+        Assert.Equal((58f, (byte)200, (byte)200), ann.Ask(static () => (CarParts.Saved!.currentFuelLiters, CarParts.Saved!.oilCondition, CarParts.Values.OilConditionByte)));
+        Assert.True(bob.Ask(static () => CarParts.Saved is null));
+
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, float.NaN));
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, 1e9f));
+        town.Run(0.5);
+        Assert.Equal(((byte)FuelType.Octane95, 60f), ann.Ask(static () => ((byte)CarParts.Saved!.fuelType, CarParts.Saved!.currentFuelLiters)));
+
+        HandOver(bob, ann);
+        Assert.Equal((true, true), ann.Ask(static () => (CarParts.Values.CanPublishToWire, CarParts.Values.IsReadyForConsumers)));
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveGrimeState(255)); // he no longer may
+        town.Run(0.5);
+        Assert.Equal(0, ann.Ask(static () => CarParts.Saved!.grimeAmount));
+    }
+
+    void HandOver(PeerWorld from, PeerWorld to)
+    {
+        from.Do(static () => CarParts.Values.NetworkedObject.ReleaseAuthority());
+        town.Run(0.3);
+        to.Do(static () => CarParts.Values.NetworkedObject.RequestAuthority());
+        Assert.True(town.RunUntil(() => to.Ask(static () => CarParts.Values.TryGetInternalState(out var telemetry) && telemetry.CanWriteState)));
+    }
+}

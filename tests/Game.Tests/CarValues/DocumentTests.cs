@@ -1,0 +1,209 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Liveries;
+
+namespace Kestrava.Game.Tests.CarValues;
+
+/// <summary>What a player alone finds in the document, in the menu and in his own room.</summary>
+public sealed class DocumentTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
+
+    public DocumentTests() => Restart();
+    public void Dispose() => Directory.Delete(folder, recursive: true);
+
+    void Restart()
+    {
+        GameLoop.Begin();
+        CarParts.Prepare(folder);
+    }
+
+    static CarValuesManager CarInMenu()
+    {
+        GameState.IsInMenu = true;
+        Templates.Build(CarParts.Build);
+        CarParts.Values.ownedCarKey = CarParts.Key;
+        CarParts.Values.InitializeCar();
+        return CarParts.Values;
+    }
+
+    static CarValuesManager CarInWorld()
+    {
+        GameState.IsInMenu = false;
+        RoomRunner.StartAlone("ann");
+        CarParts.SpawnOwned("ann");
+        return CarParts.Values;
+    }
+
+    [Fact]
+    public void MenuAndRoomKeepApart()
+    {
+        var car = CarInWorld();
+        car.Weight = 1200;
+        GameState.IsInMenu = true;
+        Assert.Equal((0f, false, (ushort)0), (car.Weight, car.IsInitialized, car.ChangeFlags));
+        car.Weight = 900;
+        car.SetPaint(3, new(new(9, 9, 9, 9), default, default));
+        car.CurrentFuelType = (FuelType)7;
+        GameState.IsInMenu = false;
+        Assert.Equal((1200, true), (car.Weight, car.IsInitialized));
+        Assert.NotEqual(9, car.GetPaint(3).color.r);
+        Assert.Equal((default, default), (car.GetPaint(16), car.GetPaint(-1)));
+    }
+
+    [Fact]
+    public void WhatCannotBeDrivenIsRefused()
+    {
+        var car = CarInMenu();
+        car.Weight = 0;
+        Assert.Equal((CarDriveReadyFail.Weight, true, false), (car.EvaluateLiveDriveReady(), car.IsInitialized, car.IsReadyForConsumers));
+        car.IsInitialized = false;
+        car.IsInitialized = true;
+        Assert.False(car.IsInitialized);
+        car.InitializeCar(); // the file is still good
+        Assert.True(car.IsReadyForConsumers);
+
+        car.FrontWheel = car.FrontWheel with { tireWidth = 0 };
+        Assert.False(car.CommitAppearanceFromLive());
+        Assert.Equal(235, CarParts.Saved!.visual!.frontWheel.tireWidth);
+    }
+
+    [Fact]
+    public void ABrokenFileIsRepairedFromTheModel()
+    {
+        CarInMenu();
+        string path = CarJsonHandler.GetFilePath(CarParts.Key);
+        CarJsonHandler.TryPatchDocument(CarParts.Key, file =>
+        {
+            file.carValues.visual!.spoilerId = 5;
+            file.carValues.visual.rearWheel = new(2, 305, 30, 20);
+            file.carValues.currentFuelLiters = 17;
+            file.carValues.weight = 555;
+        }, createIfMissing: false);
+        BreakSuspension(path);
+
+        Restart();
+        var car = CarInMenu();
+        Assert.Equal((1300, 5, 17, 0.35f), (car.Weight, car.SpoilerId, car.CurrentFuelLiters, car.SuspensionSettings.front.damping.rideHeight));
+        Assert.Equal(0.3f * 0.305f + 10 * 0.0254f, car.WheelRadius, 1e-5f);
+        Assert.True(CarParts.Saved!.IsDriveReady());
+    }
+
+    [Fact]
+    public void FuelDirtAndOilSurviveARestart()
+    {
+        var car = CarInWorld();
+        car.MarkFuelInitialized();
+        for (float liters = 60; liters >= 50; liters -= 0.25f) // 5 % of the tank are 3 litres
+        {
+            car.CurrentFuelLiters = liters;
+            car.MaybeAutoSaveFuel();
+        }
+        for (int grime = 0; grime <= 60; grime++)
+        {
+            car.GrimeAmountByte = (byte)grime;
+            car.MaybeAutoSaveGrime();
+        }
+        car.OilConditionByte = 230; // 25 steps: not yet worth a save
+        car.MaybeAutoSaveOil();
+
+        Restart();
+        var again = CarInWorld();
+        Assert.Equal((51f, (byte)52, (byte)255), (again.CurrentFuelLiters, again.GrimeAmountByte, again.OilConditionByte));
+
+        again.MarkFuelInitialized();
+        again.CurrentFuelLiters = 50;
+        again.OilConditionByte = 230;
+        RoomRunner.Leave(); // saves all of it
+        Assert.Equal((50f, (byte)230), (CarParts.Saved!.currentFuelLiters, CarParts.Saved.oilCondition));
+    }
+
+    [Fact]
+    public void OnlyConfirmedChangesAreSaved()
+    {
+        var car = CarInMenu();
+        var before = car.CopyLiveVisual();
+        car.SpoilerId = 4;
+        car.RearWheel = new(1, 255, 35, 18);
+        car.Vinyls = [new() { netId = 7 }];
+        Assert.Equal(-1, CarParts.Saved!.visual!.spoilerId);
+
+        Assert.True(car.CommitAppearanceFromLive());
+        Assert.Equal((4, 0, car.WheelRadius), (CarParts.Saved.visual!.spoilerId, CarParts.Saved.visual.vinyls!.Length, CarParts.Saved.wheelRadius));
+        Assert.Equal(0.35f * 0.255f + 9 * 0.0254f, car.WheelRadius, 1e-5f);
+
+        Assert.True(car.CommitVinylAppearanceFromLive(VinylTarget.CarBody, "cafe"));
+        var file = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
+        Assert.Equal(("Paint", "cafe", 7), (file.vinylHashes[0].vinylType, file.vinylHashes[0].hash, file.carValues.visual!.vinyls![0]!.netId));
+
+        CarParts.WhatWasHeard();
+        car.RequestPendingVisualRevert(before);
+        car.TryFlushPendingVisualRevert();
+        Assert.Equal((-1, false), (car.SpoilerId, car.HasPendingVisualRevert));
+        Assert.Equal("Values Rim Tire Paint BodyKit Brake Spoiler LicensePlate Parts Lights", CarParts.WhatWasHeard());
+
+        car.ownedCarKey = "";
+        Assert.False(car.CommitSuspensionFromLive());
+    }
+
+    [Fact]
+    public void GearsEndAtTheFirstThatIsNone()
+    {
+        var car = CarInWorld();
+        car.ApplyCustomGearRatios([3.2f, 2.1f, 0, 1]);
+        Assert.Equal([3.2f, 2.1f], car.CustomGearRatios!);
+        car.ApplyCustomGearRatios([0, 5]);
+        Assert.Equal((3.2f, 2), (car.LeadingDriveGear, car.CustomGearRatios!.Length));
+        car.ApplyCustomGearRatios([.. Enumerable.Range(1, 12).Select(static gear => 5f / gear)]);
+        Assert.Equal(CarValuesManager.MaxCustomGearRatios, car.CustomGearRatios!.Length);
+    }
+
+    [Fact]
+    public void NitroIsToldInSteps()
+    {
+        var car = CarInWorld();
+        Assert.True(car.TryGetInternalState(out var telemetry));
+        Assert.Equal((100f, (byte)255), (car.NitroCurrent, telemetry.NitroAmount));
+        (float Level, byte Told)[] moves = [(50, 128), (49.2f, 128), (48.4f, 123), (0.9f, 2), (0, 0), (200, 255)];
+        foreach (var (level, told) in moves)
+        {
+            car.NitroCurrent = level;
+            Assert.Equal(told, telemetry.NitroAmount);
+        }
+    }
+
+    [Fact]
+    public void ValuesCostNoGarbage()
+    {
+        var car = CarInWorld();
+        GameLoop.Step(1 / 60f);
+        int heard = 0;
+        var listening = RoomRunner.Spawn("car").Get<CarValuesManager>()!;
+        listening.OnEngineChanged += _ => heard++;
+        listening.SetPaint(2, new(NetworkColor.White, MaterialType.Pearl, BaseMaterialType.BodyPaint, "flake"));
+        float sum = Use(listening, 100);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        sum += Use(listening, 1000);
+        long garbage = GC.GetAllocatedBytesForCurrentThread() - before;
+        Assert.Equal((0, 1100), (garbage, heard));
+        Assert.NotEqual(0, sum);
+
+        static float Use(CarValuesManager car, int times)
+        {
+            float sum = 0;
+            for (int i = 1; i <= times; i++)
+            {
+                car.MaxRPM = car.MaxRPM == 7500 ? 7000 : 7500;
+                sum += car.MaxRPM + car.SuspensionSettings.front.damping.rideHeight + car.RearWheel.tireWidth + car.LeadingDriveGear + car.GetPaint(2).customMaterialId!.Length;
+                CarParts.Heard.Clear();
+            }
+            return sum;
+        }
+    }
+
+    static void BreakSuspension(string path) =>
+        File.WriteAllText(path, File.ReadAllText(path).Replace("\"rideHeight\":0.35", "\"rideHeight\":0"));
+}

@@ -1,0 +1,29 @@
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Tests.CarValues;
+
+public class GarageTests
+{
+    public static TheoryData<int, CarValuesData> Cars => new()
+    {
+        { 0, null! },
+        { 49, new() { driveTrain = 0, differential = 0 } },
+        { 117, new() { driveTrain = 0, differential = 0, weight = 700 } },
+        { 467, new() { driveTrain = 0, differential = 0, weight = 800, iceSystem = new() { intake = 5, turbo = 9, ecu = 5, fuelSystem = 5, exhaust = 5, coolingSystem = 5 } } },
+        { 349, new() { vehicleType = VehicleType.EV, driveTrain = 0, differential = 0, evSystem = new() { motorPower = 0, motorTorque = 0, motorEfficiency = 0, batteryCapacity = 0, regenBrakingStrength = 3 } } },
+    };
+
+    [Theory]
+    [MemberData(nameof(Cars), DisableDiscoveryEnumeration = true)]
+    public void ScoreOfACar(int score, CarValuesData car) => Assert.Equal(score, GarageCarDataUtility.CalculateScore(car));
+
+    [Theory]
+    [InlineData(2, 500, 549, 2)]
+    [InlineData(2, 500, 550, 3)]
+    [InlineData(2, 500, 600, 4)]
+    [InlineData(5, 100, 130, 6)]
+    [InlineData(5, 0, 900, 5)]
+    [InlineData(3, 500, 400, 3)]
+    public void TheTierRisesWithTheScore(int tier, int stock, int score, int expected) =>
+        Assert.Equal(expected, GarageCarDataUtility.CalculateUpgradedTier(tier, stock, score));
+}
