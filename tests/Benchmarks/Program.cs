@@ -1,3 +1,4 @@
+using Kestrava.Benchmarks.CarValues;
 using Kestrava.Benchmarks.Engine;
 using Kestrava.Benchmarks.Rooms;
 
@@ -9,6 +10,7 @@ var all = new Dictionary<string, Action>
     ["hooks"] = HookBenchmark.Run,
     ["shift"] = ShiftBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
+    ["values"] = DocumentBenchmark.Run,
 };
 
 foreach (string name in args.Length > 0 ? args : [.. all.Keys])

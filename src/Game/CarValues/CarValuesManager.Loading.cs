@@ -338,4 +338,19 @@ public sealed partial class CarValuesManager
             };
         return live;
     }
+
+    /// <summary>For developers: the state of the document and how many listen to it.</summary>
+    public void DebugCarValues()
+    {
+        if (!LogsEnabled || !logging) return;
+        Action<CarValuesManager>?[] events =
+        [
+            OnValuesChanged, OnAerodynamicsChanged, OnTransmissionChanged, OnEngineChanged, OnRimChanged,
+            OnTireChanged, OnPaintChanged, OnChassisChanged, OnPowertrainChanged,
+        ];
+        Log($"=== Car Values Debug [{(IsNetworkedMode ? "GAME" : "MENU")}/{(IsNetworkedMode ? "NETWORKED" : "NON-NETWORKED")}] ===\n"
+            + $"Car: {carName} | CanEdit: {CanEdit} | Init: {IsInitialized} | Flags: {ChangeFlags}\n"
+            + $"Drag: {DragCoefficient} | FrontalArea: {FrontalArea} | Downforce: {DownforceFactor} | IdleRPM: {IdleRPM} | Paints ({PaintCount})\n"
+            + $"Events: {string.Join('/', events.Select(static one => one?.GetInvocationList().Length ?? 0))}");
+    }
 }

@@ -101,11 +101,16 @@ public sealed class DocumentInRoomTests : IDisposable
         town.Run(0.5);
         Assert.Equal(((byte)FuelType.Octane95, 60f), ann.Ask(static () => ((byte)CarParts.Saved!.fuelType, CarParts.Saved!.currentFuelLiters)));
 
+        bob.Do(static () => CarParts.Values.GrimeAmountByte = 20);
+        bob.Do(static () => CarParts.Values.MaybeAutoSaveGrime()); // too little dirt to tell, so it waits for the next driver
         HandOver(bob, ann);
         Assert.Equal((true, true), ann.Ask(static () => (CarParts.Values.CanPublishToWire, CarParts.Values.IsReadyForConsumers)));
         bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveGrimeState(255)); // he no longer may
         town.Run(0.5);
-        Assert.Equal(0, ann.Ask(static () => CarParts.Saved!.grimeAmount));
+        Assert.Equal((0, 20), ann.Ask(static () => ((int)CarParts.Saved!.grimeAmount, (int)CarParts.Values.GrimeAmountByte)));
+        ann.Do(static () => CarParts.Values.GrimeAmountByte = 26);
+        ann.Do(static () => CarParts.Values.MaybeAutoSaveGrime());
+        Assert.Equal(26, ann.Ask(static () => CarParts.Saved!.grimeAmount));
     }
 
     void HandOver(PeerWorld from, PeerWorld to)

@@ -1,0 +1,44 @@
+using System.Diagnostics;
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Benchmarks.CarValues;
+
+/// <summary>Reading, writing and hearing of a car's values while it is driven.</summary>
+static class DocumentBenchmark
+{
+    const int Times = 1000;
+
+    public static void Run()
+    {
+        GameLoop.Begin();
+        RoomRunner.AddTemplate("car", () =>
+        {
+            var car = new SceneObject("car");
+            car.Add<CarValuesManager>();
+            return car;
+        });
+        RoomRunner.StartAlone("ann");
+        var values = RoomRunner.Spawn("car").Get<CarValuesManager>()!;
+        int heard = 0;
+        values.OnEngineChanged += _ => heard++;
+        float sum = 0;
+
+        Tell("read a number", 10, () => sum += values.MaxRPM);
+        Tell("read the suspension", 60, () => sum += values.SuspensionSettings.rear.damping.stiffness);
+        Tell("write a number and tell a listener", 100, () => values.MaxRPM = heard);
+    }
+
+    static void Tell(string what, double limit, Action once)
+    {
+        void Often()
+        {
+            for (int i = 0; i < Times; i++) once();
+        }
+        for (long start = Stopwatch.GetTimestamp(); Stopwatch.GetElapsedTime(start).TotalSeconds < 0.5;) Often(); // until it is compiled for speed
+        Measure.Tell(what, Measure.Median(Often) * 1000 / Times, "ns", limit);
+        Measure.Tell($"garbage of: {what}", Measure.Garbage(Often), "bytes", 0);
+    }
+}
