@@ -1,4 +1,5 @@
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Scenes;
 
 namespace Kestrava.Game;
 
@@ -17,5 +18,6 @@ public static class GameStart
     public static void RegisterScenes()
     {
         SceneLoader.Register(FirstScene, () => { });
+        SceneLoader.Register(YardScene.Name, YardScene.Build);
     }
 }

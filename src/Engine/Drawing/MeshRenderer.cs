@@ -10,12 +10,14 @@ public sealed class MeshRenderer : Drawable
     Matrix4x4 place;
     int placeVersion = -1, boundsVersion;
 
+    /// <summary>Until materials are chosen, each part of a mesh wears the plain one of its name.</summary>
     public Mesh? Mesh
     {
         get => mesh;
         set
         {
             mesh = value;
+            if (Materials.Length == 0 && mesh is not null) Materials = MeshParts.MaterialsFor(mesh);
             placeVersion = -1;
         }
     }
