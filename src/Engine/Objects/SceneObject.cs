@@ -188,6 +188,14 @@ public sealed class SceneObject : EngineObject
         MarkGone();
     }
 
+    /// <summary>Without hooks: the whole game that it belonged to is over.</summary>
+    internal void Vanish()
+    {
+        IsGone = true;
+        foreach (var component in Components) component.IsGone = true;
+        foreach (var child in ChildList) child.Vanish();
+    }
+
     void MarkDying()
     {
         isDying = true;

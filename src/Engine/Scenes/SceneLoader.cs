@@ -167,6 +167,8 @@ public static class SceneLoader
 
     internal static void Reset()
     {
+        foreach (var scene in AllScenes())
+            foreach (var root in scene.RootList) root.Vanish();
         loaded.Clear();
         loads.Clear();
         survivors = new("Survivors");

@@ -6,6 +6,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Vehicles;
 
@@ -23,11 +24,13 @@ static class CarParts
     {
         Storage.DataFolder = dataFolder;
         GameState.IsInMenu = false;
-        CarRegistryHolder.SetCars([new()
+        var models = new CarRegistry();
+        models.cars.Add(new()
         {
             carId = "testcar", carName = "Test Car", weight = 1300, driveTrain = 2, clutch = 3,
             iceSystem = new() { gearRatios = [3.2f, 2.1f, 1.4f, 1], peakTorqueNm = 350, peakTorqueRpm = 4000, peakPowerHp = 300, peakPowerRpm = 6500 },
-        }]);
+        });
+        new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         RoomRunner.AddTemplate("car", Build);
         Heard.Clear();
     }
