@@ -1,8 +1,121 @@
+using System.Numerics;
+using Kestrava.Engine.Sound.Signals;
+using Kestrava.Engine.Time;
+
 namespace Kestrava.Engine.Sound;
 
-/// <summary>Everything that is heard.</summary>
+/// <summary>
+/// Everything that is heard. Without <see cref="OpenDevice"/> sounds merely take their time; a recording hears them all the same.
+/// </summary>
 public static class Audio
 {
-    internal static void Update() { }
-    internal static void Reset() { }
+    const float FastestThing = 170; // m/s, towards each other; whatever moves further in a frame has been put somewhere else
+    const float AlwaysAllowed = 1.5f; // metres
+
+    static readonly Stack<PlayingSound> spare = [];
+    static MixingDesk desk = new();
+    static Speaker? speaker;
+    static double samplesDue;
+
+    /// <summary>The groups and volumes that all sounds pass.</summary>
+    public static Mixer Mixer { get; set; } = new("Plain");
+
+    /// <summary>Hears all that is mixed from now on.</summary>
+    public static Recording? Recording { get; set; }
+
+    /// <summary>From now on the speakers play. Without a sound card everything runs just the same, into nothing.</summary>
+    public static void OpenDevice()
+    {
+        speaker ??= new(static block =>
+        {
+            desk.Render(block);
+            Recording?.Add(block);
+        });
+    }
+
+    internal static PlayingSound Start(AudioSource source, Clip? clip, Voice? voice, bool loops, float volume, float pitch)
+    {
+        if (!spare.TryPop(out var sound)) sound = new();
+        sound.Begin(clip, voice, loops);
+        (sound.Source, sound.OwnVolume, sound.OwnPitch) = (source, volume, pitch);
+        GiveOrders(sound, source, isNew: true);
+        lock (desk.Gate) desk.Sounds.Add(sound);
+        return sound;
+    }
+
+    /// <summary>Fades within a hundredth of a second.</summary>
+    internal static void Stop(PlayingSound sound)
+    {
+        lock (desk.Gate) sound.Wanted.IsStopping = true;
+        sound.Source = null;
+    }
+
+    internal static void StopAll(AudioSource source)
+    {
+        foreach (var sound in desk.Sounds)
+            if (sound.Source == source) Stop(sound);
+    }
+
+    /// <summary>Once a frame: tells the mix what has changed, and the sources what has ended.</summary>
+    internal static void Update()
+    {
+        lock (desk.Gate)
+        {
+            for (int i = desk.Sounds.Count - 1; i >= 0; i--)
+            {
+                var sound = desk.Sounds[i];
+                if (sound.IsOver) End(i);
+                else if (sound.Source != null) GiveOrders(sound, sound.Source, isNew: false);
+            }
+        }
+        if (speaker is null) PlayIntoNothing();
+    }
+
+    static void End(int index)
+    {
+        var sound = desk.Sounds[index];
+        desk.Sounds.RemoveAt(index);
+        if (sound.Source != null) sound.Source.Ended(sound);
+        sound.Source = null;
+        spare.Push(sound);
+    }
+
+    static void GiveOrders(PlayingSound sound, AudioSource source, bool isNew)
+    {
+        ref var orders = ref sound.Wanted;
+        orders.Volume = Math.Max(source.Volume * sound.OwnVolume, 0);
+        orders.Pitch = Math.Clamp(source.Pitch * sound.OwnPitch, 0.01f, 8);
+        orders.Output = source.Output ?? Mixer.Master;
+        orders.SpatialBlend = Math.Clamp(source.SpatialBlend, 0, 1);
+        if (orders.SpatialBlend == 0) return;
+
+        sound.Air ??= new();
+        (orders.FullWithin, orders.SilentBeyond) = (source.FullWithin, source.SilentBeyond);
+        var from = AudioListener.Locate(source.Transform.Position);
+        float moved = Vector3.Distance(from, orders.From);
+        orders.HasJumped |= !isNew && moved > AlwaysAllowed + FastestThing * Clock.UnscaledFrameTime;
+        orders.From = from;
+    }
+
+    /// <summary>Nobody else asks for samples: as many as the frame was long.</summary>
+    static void PlayIntoNothing()
+    {
+        samplesDue += Clock.UnscaledFrameTime * (double)Rate.Hertz;
+        int due = (int)samplesDue;
+        samplesDue -= due;
+        if (Recording is { } recording) desk.Render(recording.Grow(due));
+        else desk.Skip(due);
+    }
+
+    internal static void Reset()
+    {
+        speaker?.Dispose();
+        speaker = null;
+        desk = new();
+        samplesDue = 0;
+        Mixer = new("Plain");
+        Recording = null;
+        AudioListener.Reset();
+        Clip.Reset();
+    }
 }

@@ -1,0 +1,66 @@
+using Kestrava.Engine.Sound.Signals;
+
+namespace Kestrava.Engine.Sound;
+
+/// <summary>
+/// The way of a sound from its place to the ears. It takes its time, and that alone bends the pitch of whoever passes by.
+/// </summary>
+sealed class Air
+{
+    const float SpeedOfSound = 343; // m/s
+    const float Farthest = 343; // metres; nothing is heard from beyond
+    const float FollowSeconds = 0.04f; // the game says sixty times a second where things are; in between they glide
+    const float ClearHertz = 18_000; // what distance leaves of the treble
+
+    readonly Delay path = new(Farthest / SpeedOfSound);
+    OnePole hazeLeft = new(ClearHertz), hazeRight = new(ClearHertz);
+    double following, delay; // samples; the first runs after the place, the second after the first
+    float gainLeft, gainRight;
+
+    /// <summary>How long the sound is on its way.</summary>
+    public double Samples => delay;
+
+    public void Clear(in Orders place)
+    {
+        path.Clear();
+        following = delay = DelayOf(place);
+        (gainLeft, gainRight) = GainsOf(place);
+    }
+
+    /// <summary>Takes one channel from the left and leaves what each ear hears.</summary>
+    public void Carry(Span<float> left, Span<float> right, in Orders place)
+    {
+        int length = left.Length;
+        double from = delay, wanted = DelayOf(place);
+        double follow = 1 - Math.Exp(-length * Rate.Seconds / FollowSeconds);
+        if (place.HasJumped) following = delay = wanted;
+        else delay += ((following += (wanted - following) * follow) - delay) * follow;
+
+        var (endLeft, endRight) = GainsOf(place);
+        float leftStep = (endLeft - gainLeft) / length, rightStep = (endRight - gainRight) / length;
+        float clear = ClearHertz / (1 + place.From.Length() / 45) * (place.From.Z < 0 ? 0.7f : 1); // ears point forwards
+        hazeLeft.Tune(clear);
+        hazeRight.Tune(clear);
+        for (int i = 0; i < length; i++)
+        {
+            path.Push(left[i]);
+            float part = (i + 1f) / length;
+            float heard = place.HasJumped
+                ? float.Lerp(path.Read(from), path.Read(delay), part) // both places for a moment, rather than a shriek from one to the other
+                : path.Read(from + (delay - from) * part);
+            left[i] = (gainLeft += leftStep) * hazeLeft.Low(heard);
+            right[i] = (gainRight += rightStep) * hazeRight.Low(heard);
+        }
+    }
+
+    static double DelayOf(in Orders place) => Math.Min(place.From.Length(), Farthest) * place.SpatialBlend / SpeedOfSound * Rate.Hertz;
+
+    static (float Left, float Right) GainsOf(in Orders place)
+    {
+        float metres = place.From.Length();
+        float fading = Math.Clamp(4 * (1 - metres / place.SilentBeyond), 0, 1); // over the last quarter of the way
+        float level = float.Lerp(1, fading * place.FullWithin / Math.Max(metres, place.FullWithin), place.SpatialBlend);
+        float side = 0.84f * place.SpatialBlend * place.From.X / Math.Max(metres, 1);
+        return (level * MathF.Sqrt(1 - side), level * MathF.Sqrt(1 + side));
+    }
+}

@@ -1,0 +1,85 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Sound;
+
+/// <summary>
+/// Plays a clip or a live voice where its object stands, and short sounds over it. All sounds stop when the source is switched off.
+/// </summary>
+public sealed class AudioSource : Component
+{
+    Clip? clip;
+    Voice? voice;
+    PlayingSound? playing;
+
+    public Clip? Clip
+    {
+        get => clip;
+        set
+        {
+            if (clip == value) return;
+            Stop();
+            clip = value;
+        }
+    }
+
+    /// <summary>Plays in place of the clip, and never ends by itself.</summary>
+    public Voice? Voice
+    {
+        get => voice;
+        set
+        {
+            if (voice == value) return;
+            Stop();
+            voice = value;
+        }
+    }
+
+    public bool Loops;
+    public bool PlaysWhenEnabled;
+    public float Volume = 1;
+    public float Pitch = 1; // speed of clips; voices know their own pitch
+
+    /// <summary>0 is heard the same everywhere, as music is; 1 comes from where the object stands.</summary>
+    public float SpatialBlend;
+    public float FullWithin = 4, SilentBeyond = 250; // metres
+
+    /// <summary>The mixer's master when there is none.</summary>
+    public MixerGroup? Output;
+
+    public bool IsPlaying => playing is not null;
+
+    /// <summary>Starts from the beginning.</summary>
+    public void Play()
+    {
+        Stop();
+        if (IsActiveAndEnabled && (voice is not null || clip is not null)) playing = Audio.Start(this, clip, voice, Loops, 1, 1);
+    }
+
+    public void Stop()
+    {
+        if (playing is not null) Audio.Stop(playing);
+        playing = null;
+    }
+
+    /// <summary>Plays a sound once, over whatever plays already.</summary>
+    public void PlayOneShot(Clip? clip, float volume = 1, float pitch = 1)
+    {
+        if (clip is not null && IsActiveAndEnabled) Audio.Start(this, clip, null, false, volume, pitch);
+    }
+
+    protected internal override void Enabled()
+    {
+        if (PlaysWhenEnabled) Play();
+    }
+
+    protected internal override void Disabled()
+    {
+        playing = null;
+        Audio.StopAll(this);
+    }
+
+    internal void Ended(PlayingSound sound)
+    {
+        if (playing == sound) playing = null;
+    }
+}

@@ -1,0 +1,56 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Sound.Signals;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Engine.Sound;
+
+/// <summary>A recorded sound: 16 bits, 48 kHz, one channel or two.</summary>
+public sealed class Clip
+{
+    static readonly Dictionary<string, Clip> baked = [];
+
+    volatile short[]? samples; // of two channels in turns
+
+    public string Name { get; }
+    public int Channels { get; private set; }
+
+    /// <summary>Done when the samples are there. Nobody has to wait for it: a clip that is played too early begins when it can.</summary>
+    public Task Loading { get; private set; } = Task.CompletedTask;
+    public bool IsLoaded => samples is not null;
+    public int Length => samples is { } all ? all.Length / Channels : 0;
+    public float Seconds => Length * Rate.Seconds;
+
+    internal short[] Samples => samples!;
+
+    Clip(string name) => (Name, Channels) = (name, 1);
+
+    public Clip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
+
+    /// <summary>One of the game's own sounds, "car/horn" for example. A file that is missing or broken gives silence and one line in the log.</summary>
+    public static Clip Baked(string name)
+    {
+        if (baked.TryGetValue(name, out var known)) return known;
+        var clip = baked[name] = new(name);
+        string path = PathOf(name);
+        clip.Loading = Task.Run(() => clip.Read(path));
+        return clip;
+    }
+
+    public static string PathOf(string name) => Path.Combine(Storage.BakedFolder, "sounds", name + ClipFile.Extension);
+
+    void Read(string path)
+    {
+        try
+        {
+            (short[] read, Channels) = ClipFile.Unpack(File.ReadAllBytes(path));
+            samples = read;
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
+        {
+            MainThread.Run(() => Log.Error($"The sound \"{Name}\" cannot be played: {fault.Message}"));
+            samples = [];
+        }
+    }
+
+    internal static void Reset() => baked.Clear();
+}

@@ -1,0 +1,75 @@
+using Kestrava.Engine.Sound.Signals;
+
+namespace Kestrava.Engine.Sound;
+
+/// <summary>Sounds that share a volume and a way to the ear. Sources name the one they go to.</summary>
+public sealed class MixerGroup
+{
+    const float ThroughWalls = 0.8f;
+
+    readonly float[] left = new float[Mixer.Block], right = new float[Mixer.Block];
+    readonly MixerParameter? volume;
+    readonly bool isMuffled;
+    OnePole wallLeft, wallRight;
+    float direct = 1, echo; // gains at the end of the last block
+    (float Direct, float Echo) from = (0, Decibels.Silence), to = (0, Decibels.Silence); // decibels
+
+    public string Name { get; }
+
+    internal MixerGroup(string name, MixerParameter? volume, float muffledAbove)
+    {
+        (Name, this.volume, isMuffled) = (name, volume, muffledAbove > 0);
+        (wallLeft, wallRight) = (new(muffledAbove), new(muffledAbove));
+    }
+
+    /// <summary>Adds a sound whose loudness goes from one value to another, so that nothing jumps.</summary>
+    internal void Add(ReadOnlySpan<float> fromLeft, ReadOnlySpan<float> fromRight, float start, float end)
+    {
+        float step = (end - start) / fromLeft.Length;
+        for (int i = 0; i < fromLeft.Length; i++)
+        {
+            start += step;
+            left[i] += start * fromLeft[i];
+            right[i] += start * fromRight[i];
+        }
+    }
+
+    internal void BlendTo(Snapshot snapshot, float blended)
+    {
+        from = At(blended);
+        to = snapshot.LevelsOf(this);
+    }
+
+    /// <summary>Hands on what was collected: one part straight to the ear, one by way of the surroundings.</summary>
+    internal void Empty(Sum sum, int length, float blended)
+    {
+        var level = At(blended);
+        float loudness = volume is null ? 1 : Decibels.ToGain(volume.Decibels);
+        float directEnd = loudness * Decibels.ToGain(level.Direct), echoEnd = loudness * Decibels.ToGain(level.Echo);
+        float directStep = (directEnd - direct) / length, echoStep = (echoEnd - echo) / length;
+        if (isMuffled) Muffle(length);
+        for (int i = 0; i < length; i++)
+        {
+            direct += directStep;
+            echo += echoStep;
+            sum.Left[i] += direct * left[i];
+            sum.Right[i] += direct * right[i];
+            sum.EchoLeft[i] += echo * left[i];
+            sum.EchoRight[i] += echo * right[i];
+        }
+        (direct, echo) = (directEnd, echoEnd);
+        Array.Clear(left);
+        Array.Clear(right);
+    }
+
+    void Muffle(int length)
+    {
+        for (int i = 0; i < length; i++)
+        {
+            left[i] = ThroughWalls * wallLeft.Low(left[i]);
+            right[i] = ThroughWalls * wallRight.Low(right[i]);
+        }
+    }
+
+    (float Direct, float Echo) At(float blended) => (float.Lerp(from.Direct, to.Direct, blended), float.Lerp(from.Echo, to.Echo, blended));
+}

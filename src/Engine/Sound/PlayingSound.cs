@@ -1,0 +1,154 @@
+using System.Numerics;
+using Kestrava.Engine.Sound.Signals;
+
+namespace Kestrava.Engine.Sound;
+
+/// <summary>What the game wants of a sound; written once a frame, read at the head of a block.</summary>
+struct Orders
+{
+    public float Volume, Pitch;
+    public bool IsStopping;
+    public MixerGroup Output;
+    public float SpatialBlend, FullWithin, SilentBeyond;
+    public Vector3 From; // as the listener sees it
+    public bool HasJumped; // further than anything drives
+}
+
+/// <summary>One sound that is being heard: where it has got to, and its way from the source into a group.</summary>
+sealed class PlayingSound
+{
+    // ---- the game's side
+    public AudioSource? Source;
+    public float OwnVolume, OwnPitch;
+    public Orders Wanted;
+    public Air? Air; // for sounds that come from somewhere
+
+    // ---- the mix's side; IsOver tells the game
+    public volatile bool IsOver;
+    Orders now;
+    Clip? clip;
+    Voice? voice;
+    bool loops, hasBegun;
+    double at; // in the clip
+    int sinceEnd; // samples; what was sent is still in the air
+    float volume;
+    MixerGroup? output;
+
+    bool IsWaiting => voice is null && !clip!.IsLoaded;
+    bool IsAtEnd => voice is null && clip!.IsLoaded && at >= clip.Length;
+
+    public void Begin(Clip? newClip, Voice? newVoice, bool isLoop)
+    {
+        (clip, voice, loops) = (newClip, newVoice, isLoop);
+        (at, sinceEnd, output, hasBegun, IsOver) = (0, 0, null, false, false);
+        (Wanted, now) = (default, default);
+    }
+
+    public void TakeOrders()
+    {
+        now = Wanted;
+        Wanted.HasJumped = false;
+    }
+
+    /// <summary>Time passes, but nobody listens.</summary>
+    public void Skip(int length)
+    {
+        if (!IsWaiting) MoveOn(length);
+        IsOver = now.IsStopping || IsAtEnd;
+    }
+
+    public void AddTo(Span<float> left, Span<float> right)
+    {
+        if (IsWaiting)
+        {
+            IsOver = now.IsStopping;
+            return;
+        }
+        float wanted = now.IsStopping ? 0 : now.Volume;
+        bool isSpatial = now.SpatialBlend > 0 && Air is not null;
+        if (!hasBegun)
+        {
+            volume = voice is null ? wanted : 0; // a clip has its own beginning, a voice comes in the middle
+            Air?.Clear(now);
+            hasBegun = true;
+        }
+        if (IsAtEnd) sinceEnd += left.Length;
+        Read(left, right, isSpatial);
+        if (isSpatial) Air!.Carry(left, right, now);
+
+        if (!float.IsFinite(left[^1] + right[^1])) // it would stay in every echo and silence the game for good
+        {
+            IsOver = true;
+            return;
+        }
+        output ??= now.Output;
+        if (output == now.Output) output.Add(left, right, volume, wanted);
+        else
+        {
+            output.Add(left, right, volume, 0);
+            now.Output.Add(left, right, 0, wanted);
+            output = now.Output;
+        }
+        volume = wanted;
+        IsOver = now.IsStopping || IsAtEnd && (!isSpatial || sinceEnd > Air!.Samples);
+    }
+
+    /// <summary>The next samples of the voice or clip, in both channels or, when the sound comes from one place, in the left alone.</summary>
+    void Read(Span<float> left, Span<float> right, bool asOne)
+    {
+        if (voice is not null) voice.Render(left);
+        else
+        {
+            ReadClip(left, 0);
+            if (clip!.Channels == 2) ReadClip(right, 1);
+            MoveOn(left.Length);
+        }
+        bool isMono = voice is not null || clip!.Channels == 1;
+        if (isMono && !asOne) left.CopyTo(right);
+        if (!isMono && asOne) for (int i = 0; i < left.Length; i++) left[i] = 0.5f * (left[i] + right[i]);
+    }
+
+    void ReadClip(Span<float> into, int channel)
+    {
+        const float scale = 1 / 32768f;
+        short[] samples = clip!.Samples;
+        int channels = clip.Channels, length = clip.Length;
+        double place = at;
+        for (int i = 0; i < into.Length; i++, place += now.Pitch)
+        {
+            if (place >= length)
+            {
+                if (!loops || length == 0)
+                {
+                    into[i..].Clear();
+                    return;
+                }
+                place %= length;
+            }
+            int whole = (int)place;
+            float part = (float)(place - whole), here = samples[whole * channels + channel];
+            if (part > 0)
+            {
+                // a curve through the two neighbours that arrives and leaves in the direction of the outer ones
+                float before = Sample(whole - 1), next = Sample(whole + 1), after = Sample(whole + 2);
+                float slope = 0.5f * (next - before), bend = before - 2.5f * here + 2 * next - 0.5f * after;
+                float twist = 0.5f * (after - before) + 1.5f * (here - next);
+                here += ((twist * part + bend) * part + slope) * part;
+            }
+            into[i] = scale * here;
+        }
+
+        float Sample(int index)
+        {
+            if ((uint)index < (uint)length) return samples[index * channels + channel];
+            return loops ? samples[(index + length) % length * channels + channel] : 0;
+        }
+    }
+
+    void MoveOn(int length)
+    {
+        if (voice is not null || IsAtEnd) return;
+        at += length * (double)now.Pitch;
+        if (loops) at %= clip!.Length;
+    }
+}

@@ -1,0 +1,26 @@
+namespace Kestrava.Engine.Sound.Signals;
+
+/// <summary>A memory of the last moments that can be read anywhere, between samples too.</summary>
+public sealed class Delay(double seconds)
+{
+    readonly float[] samples = new float[Rate.Samples(seconds) + 4];
+    int now;
+
+    public void Push(float input)
+    {
+        if (++now == samples.Length) now = 0;
+        samples[now] = input;
+    }
+
+    public float Read(double samplesAgo)
+    {
+        int whole = (int)samplesAgo;
+        float part = (float)(samplesAgo - whole);
+        int at = now - whole;
+        if (at < 0) at += samples.Length;
+        int before = at == 0 ? samples.Length - 1 : at - 1;
+        return samples[at] + part * (samples[before] - samples[at]);
+    }
+
+    public void Clear() => Array.Clear(samples);
+}

@@ -1,0 +1,50 @@
+namespace Kestrava.Engine.Sound.Signals;
+
+/// <summary>
+/// A room: eight delays that feed each other through a matrix which loses nothing, so that only the walls decide the decay.
+/// </summary>
+public sealed class Reverb
+{
+    static readonly float[] Metres = [9.7f, 11.3f, 13.1f, 14.9f, 17.3f, 19.1f, 21.7f, 24.1f]; // unrelated, or the room rings
+
+    readonly Delay[] paths = new Delay[8];
+    readonly float[] lengths = new float[8], kept = new float[8], echoes = new float[8];
+    readonly OnePole[] walls = new OnePole[8];
+    readonly Delay before = new(0.12);
+    readonly float wait;
+    OnePole floor = new(140), floorRight = new(140);
+
+    /// <param name="size">1 is a hall of 20 m; a tunnel 1.6, a room 0.4</param>
+    /// <param name="seconds">until the sound has fallen by 60 dB</param>
+    public Reverb(float size, float seconds, float brightHertz, float waitSeconds = 0.012f)
+    {
+        wait = waitSeconds * Rate.Hertz;
+        for (int i = 0; i < 8; i++)
+        {
+            lengths[i] = MathF.Round(Metres[i] * size / 343 * Rate.Hertz);
+            paths[i] = new(lengths[i] * Rate.Seconds + 0.001);
+            walls[i] = new(brightHertz);
+        }
+        Decay(seconds);
+    }
+
+    public void Decay(float seconds)
+    {
+        for (int i = 0; i < 8; i++) kept[i] = MathF.Pow(0.001f, lengths[i] * Rate.Seconds / seconds);
+    }
+
+    /// <summary>The room's answer alone, without the sound itself.</summary>
+    public (float Left, float Right) Next(float left, float right)
+    {
+        before.Push(left + right);
+        float late = 0.55f * (before.Read(wait) - before.Read(wait + 337) + before.Read(wait + 613) + before.Read(wait + 1031)); // four walls near by
+        float side = 0.5f * (left - right);
+        float sum = 0;
+        for (int i = 0; i < 8; i++) sum += echoes[i] = kept[i] * walls[i].Low(paths[i].Read(lengths[i]));
+        sum *= 0.25f; // a mirror in eight dimensions: every path meets every other
+        for (int i = 0; i < 8; i++) paths[i].Push(echoes[i] - sum + 0.35f * (late + (i % 2 == 0 ? side : -side)));
+        float l = echoes[0] + echoes[2] - echoes[4] - echoes[6];
+        float r = echoes[1] + echoes[3] - echoes[5] - echoes[7];
+        return (floor.High(l), floorRight.High(r));
+    }
+}

@@ -1,0 +1,53 @@
+using Kestrava.Engine.Sound.Signals;
+using SDL;
+using static SDL.SDL3;
+
+namespace Kestrava.Engine.Sound;
+
+/// <summary>The sound device, fed by a thread of its own so that a slow frame is not heard. It follows the player from one headset to the next.</summary>
+sealed unsafe class Speaker : IDisposable
+{
+    const int BlockBytes = 2 * Mixer.Block * sizeof(float);
+    const int BlocksAhead = 4; // 40 ms: a shorter wait for the garbage collector goes unnoticed
+
+    readonly Action<float[]> mix;
+    readonly float[] block = new float[2 * Mixer.Block];
+    readonly SDL_AudioStream* stream; // null when there is no sound card
+    readonly Thread thread;
+    volatile bool isClosing;
+
+    /// <param name="mix">fills a block, left and right in turns</param>
+    public Speaker(Action<float[]> mix)
+    {
+        this.mix = mix;
+        var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = Rate.Hertz };
+        if (SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO)) stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
+        if (stream == null) Log.Warn($"No sound device was found, the game stays silent: {SDL_GetError()}");
+        else SDL_ResumeAudioStreamDevice(stream);
+        thread = new(Feed) { Name = "Sound", IsBackground = true, Priority = ThreadPriority.AboveNormal };
+        thread.Start();
+    }
+
+    void Feed()
+    {
+        while (!isClosing)
+        {
+            if (stream == null) Thread.Sleep(1000 * Mixer.Block / Rate.Hertz);
+            else if (SDL_GetAudioStreamQueued(stream) >= BlocksAhead * BlockBytes)
+            {
+                Thread.Sleep(3);
+                continue;
+            }
+            mix(block);
+            if (stream != null) fixed (float* samples = block) SDL_PutAudioStreamData(stream, (nint)samples, BlockBytes);
+        }
+    }
+
+    public void Dispose()
+    {
+        isClosing = true;
+        thread.Join();
+        if (stream != null) SDL_DestroyAudioStream(stream);
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
+    }
+}

@@ -1,0 +1,274 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Sound.Signals;
+
+namespace Kestrava.Engine.Tests.Sound;
+
+public class SoundTests
+{
+    const float FrameTime = 1f / 60;
+
+    readonly AudioSource source;
+    readonly Recording tape;
+
+    public SoundTests()
+    {
+        GameLoop.Begin();
+        source = new SceneObject("horn").Add<AudioSource>();
+        Audio.Recording = tape = new();
+    }
+
+    sealed class Tone(float hertz, float gain = 0.25f) : Voice
+    {
+        float phase;
+
+        public override void Render(Span<float> output)
+        {
+            for (int i = 0; i < output.Length; i++)
+            {
+                output[i] = gain * MathF.Sin(MathF.Tau * phase);
+                Wave.Turn(ref phase, hertz * Rate.Seconds);
+            }
+        }
+    }
+
+    static Clip MakeClip(float seconds, float hertz = 440, float gain = 0.25f)
+    {
+        float[] samples = new float[Rate.Samples(seconds)];
+        new Tone(hertz, gain).Render(samples);
+        return new("test", [.. samples.Select(sample => (short)(sample * short.MaxValue))]);
+    }
+
+    static void Run(float seconds, Action? eachFrame = null)
+    {
+        for (int i = 0; i < seconds / FrameTime; i++)
+        {
+            eachFrame?.Invoke();
+            GameLoop.Step(FrameTime);
+        }
+    }
+
+    static float Loudest(ReadOnlySpan<float> samples)
+    {
+        float loudest = 0;
+        foreach (float sample in samples) loudest = MathF.Max(loudest, MathF.Abs(sample));
+        return loudest < 1e-9f ? 0 : loudest; // far below what a sound card can tell
+    }
+
+    static float Pitch(ReadOnlySpan<float> samples)
+    {
+        int crossings = 0, first = 0, last = 0;
+        for (int i = 1; i < samples.Length; i++)
+        {
+            if (samples[i - 1] >= 0 || samples[i] < 0) continue;
+            if (crossings++ == 0) first = i;
+            last = i;
+        }
+        return (crossings - 1f) * Rate.Hertz / (last - first);
+    }
+
+    [Theory]
+    [InlineData(false, 1, 0.5f)]
+    [InlineData(false, 2, 0.25f)]
+    [InlineData(true, 1, 2)]
+    public void A_clip_ends_after_its_length_unless_it_loops(bool loops, float pitch, float seconds)
+    {
+        (source.Clip, source.Loops, source.Pitch) = (MakeClip(0.5f), loops, pitch);
+        source.Play();
+        Run(seconds - 0.05f);
+        Assert.True(source.IsPlaying);
+        Run(0.1f);
+        Assert.Equal(loops, source.IsPlaying);
+        Assert.Equal(440 * pitch, Pitch(tape.Left.AsSpan(4800, 4800)), 3f);
+    }
+
+    [Fact]
+    public void Time_passes_for_sounds_that_nobody_hears()
+    {
+        Audio.Recording = null;
+        source.PlayOneShot(MakeClip(5));
+        source.Clip = MakeClip(0.3f);
+        source.Play();
+        Run(0.2f);
+        Assert.True(source.IsPlaying);
+        Run(0.2f);
+        Assert.False(source.IsPlaying);
+    }
+
+    [Fact]
+    public void Volumes_are_decibels_by_name_and_an_unknown_name_is_refused()
+    {
+        var mixer = Audio.Mixer = new("test");
+        source.Output = mixer.AddGroup("Horns", "HornsDb");
+        Assert.False(mixer.SetParameter("TrumpetsDb", 0));
+        Assert.True(mixer.SetParameter("HornsDb", -20));
+        source.Voice = new Tone(300);
+        source.Play();
+        Run(0.2f);
+        Assert.Equal(0.025f, Loudest(tape.Left.AsSpan(^4800..)), 0.001f);
+        mixer.SetParameter("HornsDb", -80);
+        Run(0.2f);
+        Assert.Equal(0, Loudest(tape.Left.AsSpan(^4800..)));
+    }
+
+    /// <summary>A click is a corner in the wave; a low sine has none of its own.</summary>
+    [Fact]
+    public void Nothing_clicks_when_everything_jumps()
+    {
+        var mixer = Audio.Mixer = new("test");
+        MixerGroup[] groups = [mixer.AddGroup("A", "ADb"), mixer.AddGroup("B")];
+        source.Voice = new Tone(100);
+        int frame = 0;
+        Run(2, () =>
+        {
+            frame++;
+            source.Volume = frame / 7 % 2;
+            source.Output = groups[frame / 5 % 2];
+            mixer.SetParameter("ADb", frame / 3 % 2 * -80);
+            AudioListener.Volume = frame / 11 % 2 == 0 ? 1 : 0.2f;
+            if (frame % 13 == 0) source.Play();
+            if (frame % 13 == 9) source.Stop();
+            source.SpatialBlend = 1;
+            source.Transform.Position = new(frame / 17 % 2 * 40 - 20, 0, 3); // put elsewhere, not driven there
+        });
+        float[] heard = tape.Left;
+        float sharpest = 0;
+        for (int i = 2; i < heard.Length; i++) sharpest = MathF.Max(sharpest, MathF.Abs(heard[i] - 2 * heard[i - 1] + heard[i - 2]));
+        Assert.True(Loudest(heard) > 0.1f);
+        Assert.InRange(sharpest, 0, 0.003f);
+    }
+
+    [Fact]
+    public void Passing_by_bends_the_pitch_and_moves_from_ear_to_ear()
+    {
+        new SceneObject("ears").Add<AudioListener>();
+        (source.SpatialBlend, source.Voice) = (1, new Tone(500));
+        float x = -80;
+        source.Play();
+        Run(4, () => source.Transform.Position = new(x += 40 * FrameTime, 0, 5));
+        float[] left = tape.Left, right = tape.Right;
+        Assert.Equal(500 * (1 + 40 / 343f), Pitch(left.AsSpan(24_000, 24_000)), 2f);
+        Assert.Equal(500 * (1 - 40 / 343f), Pitch(right.AsSpan(^24_000..)), 2f);
+        Assert.True(Loudest(left.AsSpan(0, 48_000)) > 2 * Loudest(right.AsSpan(0, 48_000)));
+        Assert.True(Loudest(right.AsSpan(^48_000..)) > 2 * Loudest(left.AsSpan(^48_000..)));
+        Assert.True(Loudest(left.AsSpan(86_400, 19_200)) > 4 * Loudest(left.AsSpan(24_000, 9600)));
+    }
+
+    [Fact]
+    public void A_snapshot_changes_the_whole_mix()
+    {
+        var mixer = Audio.Mixer = new("test");
+        var cars = source.Output = mixer.AddGroup("Cars");
+        mixer.BlendTo(new("Tunnel", 2.6f, new GroupLevel(cars, -6, 0)), 0.1f);
+        source.Voice = new Tone(400);
+        source.Play();
+        Run(0.5f);
+        source.Stop();
+        Run(1);
+        Assert.True(Loudest(tape.Left.AsSpan(^24_000..)) > 0.01f); // it still rings
+        mixer.BlendTo(new("Outside", 0.3f), 0.1f);
+        Run(1);
+        Assert.InRange(Loudest(tape.Left.AsSpan(^4800..)), 0, 1e-4f);
+    }
+
+    [Fact]
+    public void However_much_sounds_at_once_nothing_is_cut_off()
+    {
+        for (int i = 0; i < 12; i++) source.PlayOneShot(MakeClip(0.5f, 200 + 40 * i, 0.9f));
+        Run(0.4f);
+        Assert.InRange(Loudest(tape.Interleaved), 0.8f, 0.951f);
+    }
+
+    sealed class Broken : Voice
+    {
+        public override void Render(Span<float> output) => output.Fill(float.NaN);
+    }
+
+    [Fact]
+    public void A_voice_that_breaks_silences_only_itself()
+    {
+        source.Voice = new Broken();
+        source.Play();
+        source.PlayOneShot(MakeClip(1));
+        Run(0.5f);
+        Assert.False(source.IsPlaying);
+        Assert.Equal(0.25f, Loudest(tape.Left.AsSpan(^4800..)), 0.01f);
+    }
+
+    [Fact]
+    public void Switching_the_source_off_ends_its_sounds()
+    {
+        source.PlayOneShot(MakeClip(2));
+        (source.Clip, source.PlaysWhenEnabled) = (MakeClip(2), true);
+        source.Play();
+        Run(0.1f);
+        source.Object.SetActive(false);
+        source.Play();
+        Run(0.2f);
+        Assert.False(source.IsPlaying);
+        Assert.Equal(0, Loudest(tape.Left.AsSpan(^4800..)));
+        source.Object.SetActive(true);
+        Assert.True(source.IsPlaying);
+    }
+
+    [Fact]
+    public void Mixing_makes_no_garbage()
+    {
+        source.Voice = new Tone(300);
+        source.SpatialBlend = 1;
+        source.Play();
+        var clip = MakeClip(0.05f);
+        for (int i = 0; i < 20; i++) Shoot();
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 20; i++) Shoot();
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+
+        void Shoot()
+        {
+            source.PlayOneShot(clip);
+            GameLoop.Step(FrameTime);
+        }
+    }
+
+    [Theory]
+    [InlineData(null)] // there is no file
+    [InlineData(new byte[0])]
+    [InlineData(new byte[] { 1, 75, 83, 80, 255, 255, 255, 127, 2, 0, 0, 0, 9 })] // promises more than it has
+    [InlineData(new byte[] { 1, 75, 83, 80, 60, 0, 0, 0, 1, 0, 0, 0, 9, 9, 9, 9, 9, 9, 9, 9 })] // ends too early
+    public void A_bad_file_is_silent_and_says_so_once(byte[]? content)
+    {
+        Storage.BakedFolder = Directory.CreateTempSubdirectory("kestrava-sound").FullName;
+        if (content is not null)
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(Clip.PathOf("car/horn"))!);
+            File.WriteAllBytes(Clip.PathOf("car/horn"), content);
+        }
+        int lines = 0;
+        void Listen(LogLevel level, string line) => lines += line.Contains("car/horn") ? 1 : 0;
+        Log.Written += Listen;
+        while (!Clip.Baked("car/horn").IsLoaded) GameLoop.Step(0);
+        (source.Clip, source.Loops) = (Clip.Baked("car/horn"), true);
+        source.Play();
+        source.PlayOneShot(Clip.Baked("car/horn"));
+        Run(0.1f);
+        Log.Written -= Listen;
+        Directory.Delete(Storage.BakedFolder, recursive: true);
+        Assert.False(source.IsPlaying);
+        Assert.Equal((1, 0), (lines, Loudest(tape.Interleaved)));
+    }
+
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    public void Packing_loses_nothing_and_saves_room(int channels)
+    {
+        var noise = new Noise(5);
+        short[] samples = new short[channels * 20_000];
+        for (int i = 0; i < samples.Length; i++) samples[i] = (short)(9000 * MathF.Sin(i / channels * 0.02f) + 300 * noise.Next());
+        samples.AsSpan(3000, 40).Fill(short.MinValue); // and leaps from one end to the other
+        samples.AsSpan(3040, 40).Fill(short.MaxValue);
+        byte[] packed = ClipFile.Pack(samples, channels);
+        Assert.Equal(samples, ClipFile.Unpack(packed).Samples);
+        Assert.InRange(packed.Length, 0, 1.5f * samples.Length);
+    }
+}
