@@ -3,7 +3,7 @@ using System.Text.Json.Nodes;
 using System.Text.Json.Serialization;
 using Kestrava.Engine.Content;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Catalogues;
 
 namespace Kestrava.Game.Tests.CarValues;
 
