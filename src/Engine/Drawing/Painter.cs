@@ -3,6 +3,7 @@ using System.Runtime.InteropServices;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing.Gpu;
 using Kestrava.Engine.Drawing.Passes;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Silk.NET.OpenGL;
@@ -23,6 +24,7 @@ sealed unsafe class Painter
     readonly CloudPass clouds;
     readonly SurroundingsPass surroundings;
     readonly FinishPass finish;
+    readonly FrostPass frost;
     readonly LampTiles lamps;
     readonly GpuProgram sky;
     readonly uint emptyArray, frameBuffer, detail;
@@ -52,6 +54,7 @@ sealed unsafe class Painter
         clouds = new(gl);
         surroundings = new(gl, scene);
         finish = new(gl);
+        frost = new(gl);
         lamps = new(numbers, tiles);
         sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "#define FARTHEST 0.\n" : "#define FARTHEST -1.\n");
         Units.Connect(sky);
@@ -65,6 +68,9 @@ sealed unsafe class Painter
         gl.BindBufferBase(BufferTargetARB.UniformBuffer, binding, buffer);
         return buffer;
     }
+
+    /// <summary>The window's last picture for the interface; none before the first.</summary>
+    public BlurredPicture? Blurred { get; private set; }
 
     public int DrawCalls => scene.Calls;
     public long Triangles => scene.Triangles;
@@ -135,6 +141,7 @@ sealed unsafe class Painter
         surroundings.Draw(view, this, ref frame);
         frame.OldViewProjection = oldViewProjection;
         Draw(window, camera, 0, width, height);
+        Blurred = frost.Draw(window, Light);
         oldViewProjection = view.ViewProjection;
         window.HasOldPicture = true;
     }

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Window;
 using Silk.NET.OpenGL;
 using SkiaSharp;
@@ -10,12 +11,14 @@ public static class Renderer
 {
     static GameWindow? window;
     static Painter? painter;
+    static ScreenSurface? screen;
 
     /// <summary>From here on meshes, textures and materials are uploaded and drawn.</summary>
     public static void Open(GameWindow target)
     {
         window = target;
         painter = new(target.Gl);
+        Clipboard.Connect(() => target.Clipboard, text => target.Clipboard = text);
     }
 
     /// <summary>Size of the window's picture in pixels; without a window that of a common screen.</summary>
@@ -40,6 +43,8 @@ public static class Renderer
             window.Gl.Clear(ClearBufferMask.ColorBufferBit);
         }
         painter.EndFrame();
+        screen ??= new();
+        screen.Draw(window.Width, window.Height, Camera.Main == null ? null : painter.Blurred);
     }
 
     internal static void DrawInto(Camera camera)

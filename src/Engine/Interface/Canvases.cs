@@ -1,12 +1,92 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using SkiaSharp;
+
 namespace Kestrava.Engine.Interface;
 
-/// <summary>All interface trees.</summary>
+/// <summary>All interface trees: their layout, their drawing, and what the player does to them.</summary>
 public static class Canvases
 {
-    /// <summary>Whether a place on the screen, in pixels, belongs to a button, a panel or anything else that catches the pointer.</summary>
-    public static bool IsOver(System.Numerics.Vector2 position) => false;
+    static readonly List<Canvas> all = [];
 
-    internal static void RaisePointerEvents() { }
-    internal static void Layout() { }
-    internal static void Reset() { }
+    /// <summary>In drawing order.</summary>
+    internal static IReadOnlyList<Canvas> All => all;
+
+    /// <summary>Grows with every layout, so that a size is measured once in each.</summary>
+    internal static long LayoutPass { get; private set; }
+
+    internal static void Add(Canvas canvas)
+    {
+        int at = all.FindIndex(other => other.Order > canvas.Order);
+        all.Insert(at < 0 ? all.Count : at, canvas);
+    }
+
+    internal static void Remove(Canvas canvas) => all.Remove(canvas);
+
+    /// <summary>Whether a place on the screen, in pixels, belongs to a button, a panel or anything else that catches the pointer.</summary>
+    public static bool IsOver(Vector2 position) => Pointers.Find(position) != null;
+
+    internal static void RaisePointerEvents()
+    {
+        Pointers.Update();
+        Focus.Update();
+    }
+
+    /// <summary>Brings every position and size up to date. It runs before each drawing; who needs the result earlier asks for it.</summary>
+    public static void Layout()
+    {
+        LayoutPass++;
+        foreach (var canvas in all) canvas.Layout();
+    }
+
+    /// <summary>Draws everything, as last laid out. Without a screen this paints a picture.</summary>
+    public static void Draw(SKCanvas target, Backdrop? backdrop = null)
+    {
+        var pen = new Pen(target, Display.Scale, backdrop);
+        var screen = new SKRect(0, 0, Display.Size.X, Display.Size.Y);
+        foreach (var canvas in all) Draw(canvas.Area, pen, screen, 1);
+        target.ResetMatrix();
+    }
+
+    static void Draw(Area area, Pen pen, SKRect visible, float opacity)
+    {
+        Clip? clip = null;
+        Group? group = null;
+        var components = area.Object.Components;
+        foreach (var component in components)
+        {
+            if (!component.IsEnabled) continue;
+            if (component is Group foundGroup) group = foundGroup;
+            else if (component is Clip foundClip) clip = foundClip;
+        }
+        if (group != null) opacity = group.IgnoresGroupsAbove ? group.Alpha : opacity * group.Alpha;
+        if (opacity <= 0.002f) return;
+
+        pen.MoveTo(area, opacity);
+        if (clip != null)
+        {
+            visible = SKRect.Intersect(visible, pen.BoundsOnScreen);
+            if (visible.IsEmpty) return;
+            pen.BeginClip(clip.Radius);
+        }
+        if (pen.BoundsOnScreen.IntersectsWith(visible))
+            for (int i = 0; i < components.Count; i++)
+                if (components[i] is Graphic { IsEnabled: true } graphic) graphic.DrawSafely(pen);
+
+        foreach (var element in area.Object.ChildList)
+            if (element.IsActiveSelf && element.Get<Area>() is Area child) Draw(child, pen, visible, opacity);
+        if (clip != null) pen.EndClip();
+    }
+
+    internal static void Reset()
+    {
+        all.Clear();
+        LayoutPass = 0;
+        Display.Reset();
+        Pointers.Reset();
+        Focus.Reset();
+    }
 }
+
+/// <summary>The world behind the interface, blurred, for glass to show. It covers the whole screen.</summary>
+public sealed record Backdrop(SKImage Soft, SKImage Softer);

@@ -83,9 +83,7 @@ sealed class FinishPass(GL gl)
         Read(program, "haze", 1, buffers.Haze);
         Read(program, "open", 2, buffers.Open);
         Read(program, "depth", 3, buffers.Depth);
-        program.Set("exposure", light.Exposure * MathF.Pow(2, PictureEffects.Exposure));
-        program.Set("contrast", PictureEffects.Contrast / 100);
-        program.Set("saturation", 1 + PictureEffects.Saturation / 100);
+        SetFilm(program, light);
         program.Set("bloom", Math.Clamp(light.Bloom * PictureEffects.Bloom, 0, 1));
         program.Set("vignette", PictureEffects.Vignette);
         program.Set("fringes", PictureEffects.ColorFringes);
@@ -95,6 +93,14 @@ sealed class FinishPass(GL gl)
         program.Set("keepsAlpha", keepsAlpha ? 1f : 0f);
         program.Set("veil", PictureEffects.Veil);
         Fill();
+    }
+
+    /// <summary>How light becomes colour, for every shader that includes "film.glsl".</summary>
+    public static void SetFilm(GpuProgram program, Daylight light)
+    {
+        program.Set("exposure", light.Exposure * MathF.Pow(2, PictureEffects.Exposure));
+        program.Set("contrast", PictureEffects.Contrast / 100);
+        program.Set("saturation", 1 + PictureEffects.Saturation / 100);
     }
 
     void Begin(GpuProgram program, uint buffer, int width, int height)

@@ -1,0 +1,23 @@
+namespace Kestrava.Engine.Interface;
+
+/// <summary>Does something when it is clicked.</summary>
+public sealed class Button : Control, IPointerClick
+{
+    public event Action? Clicked;
+
+    public void PointerClicked(PointerEvent e)
+    {
+        if (!e.IsDragging) Act();
+    }
+
+    protected internal override void Act()
+    {
+        if (IsUsable) Clicked?.Invoke();
+    }
+
+    /// <summary>The same as a click, for keys that stand for this button.</summary>
+    public void Press() => Act();
+
+    /// <summary>Forgets everybody who listened.</summary>
+    public void RemoveListeners() => Clicked = null;
+}

@@ -1,0 +1,57 @@
+namespace Kestrava.Engine.Interface;
+
+/// <summary>One of a few: segments, tabs, a drop-down. Looks and lists stand on top of it.</summary>
+public sealed class Choice : Control, IPointerClick
+{
+    int chosen;
+
+    public IReadOnlyList<string> Options { get; private set; } = [];
+
+    /// <summary>The options lie side by side on the element, so a click picks the one below it. Otherwise a click raises <see cref="Opened"/>.</summary>
+    public bool LiesOpen = true;
+
+    public event Action<int>? Changed;
+    public event Action? Opened;
+
+    public int Chosen
+    {
+        get => chosen;
+        set
+        {
+            int old = chosen;
+            SetWithoutNotifying(value);
+            if (chosen != old) Changed?.Invoke(chosen);
+        }
+    }
+
+    public string ChosenOption => chosen < Options.Count ? Options[chosen] : "";
+
+    public void SetOptions(IReadOnlyList<string> options, int wanted = 0)
+    {
+        Options = options;
+        SetWithoutNotifying(wanted);
+    }
+
+    public void SetWithoutNotifying(int wanted) => chosen = Math.Clamp(wanted, 0, Math.Max(0, Options.Count - 1));
+    public void RemoveListeners() => Changed = null;
+
+    public void PointerClicked(PointerEvent e)
+    {
+        if (!IsUsable || e.IsDragging) return;
+        if (LiesOpen) Chosen = (int)(Area.PartAt(e.Position).X * Options.Count);
+        else Opened?.Invoke();
+    }
+
+    protected internal override void Act()
+    {
+        if (!IsUsable) return;
+        if (LiesOpen) Chosen = Options.Count == 0 ? 0 : (chosen + 1) % Options.Count;
+        else Opened?.Invoke();
+    }
+
+    protected internal override bool Change(int direction)
+    {
+        if (IsUsable) Chosen += direction;
+        return true;
+    }
+}

@@ -1,0 +1,229 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>One line of text that the player writes, with caret, selection and clipboard. While it has the focus, the driving keys are dead.</summary>
+public sealed class InputField : Control, IPointerDrag, IPointerClick
+{
+    static readonly char[] wordEnds = [' ', '-', '.', ',', '/', '_'];
+
+    string text = "";
+    int caret, anchor;
+    double blinkStart;
+    bool isWriting;
+
+    /// <summary>Where the text begins and ends inside the element.</summary>
+    public Padding Padding = new(12, 0);
+    public TextStyle Style = new(15);
+    public string Placeholder = "";
+
+    /// <summary>0: any length.</summary>
+    public int LongestText;
+
+    /// <summary>Says which characters may be written. None: all but control characters.</summary>
+    public Func<char, bool>? Allows;
+
+    /// <summary>Shows dots.</summary>
+    public bool IsSecret;
+
+    public event Action<string>? Changed;
+
+    /// <summary>Enter was pressed.</summary>
+    public event Action<string>? Submitted;
+
+    /// <summary>The player has left the field, by whatever way.</summary>
+    public event Action<string>? Ended;
+
+    public string Text
+    {
+        get => text;
+        set
+        {
+            if (!SetWithoutNotifying(value)) return;
+            Changed?.Invoke(text);
+        }
+    }
+
+    public bool SetWithoutNotifying(string? value)
+    {
+        value = Clean(value ?? "");
+        if (LongestText > 0 && value.Length > LongestText) value = value[..LongestText];
+        if (value == text) return false;
+        text = value;
+        caret = anchor = Math.Clamp(caret, 0, text.Length);
+        return true;
+    }
+
+    public bool IsWriting => isWriting;
+
+    /// <summary>The number of characters before the caret.</summary>
+    public int Caret
+    {
+        get => caret;
+        set => PutCaret(value, keepsAnchor: false);
+    }
+
+    public (int Start, int End) Selection => (Math.Min(caret, anchor), Math.Max(caret, anchor));
+    public bool ShowsCaret => isWriting && (Clock.UnscaledTime - blinkStart) % 1 < 0.5;
+    internal string Shown => IsSecret ? new('•', text.Length) : text;
+
+    public void Select(int start, int end)
+    {
+        anchor = Math.Clamp(start, 0, text.Length);
+        PutCaret(end, keepsAnchor: true);
+    }
+
+    public void RemoveListeners()
+    {
+        Changed = null;
+        Submitted = null;
+        Ended = null;
+    }
+
+    // ---- focus
+
+    protected internal override void Act() => BeginWriting();
+
+    protected internal override void FocusLost() => EndWriting();
+
+    protected internal override void Disabled()
+    {
+        EndWriting();
+        base.Disabled();
+    }
+
+    public void BeginWriting()
+    {
+        if (isWriting || !IsUsable) return;
+        Focus.Set(this);
+        isWriting = Devices.IsTyping = true;
+        Select(0, text.Length);
+    }
+
+    public void EndWriting()
+    {
+        if (!isWriting) return;
+        isWriting = Devices.IsTyping = false;
+        anchor = caret;
+        Ended?.Invoke(text);
+    }
+
+    // ---- pointer
+
+    public override void PointerDown(PointerEvent e)
+    {
+        base.PointerDown(e);
+        bool wasWriting = isWriting;
+        BeginWriting();
+        if (wasWriting) PutCaret(CharacterAt(e), Devices.IsModifierHeld(Key.LeftShift));
+    }
+
+    public void PointerClicked(PointerEvent e) { }
+    public void DragBegan(PointerEvent e) => PutCaret(TextBlock.Of(Shown, Style).CharacterAt(Area.PartAt(e.PressedAt).X * Area.Width - Padding.Left + scroll), keepsAnchor: false);
+    public void Dragged(PointerEvent e) => PutCaret(CharacterAt(e), keepsAnchor: true);
+    public void DragEnded(PointerEvent e) { }
+
+    int CharacterAt(PointerEvent e) => TextBlock.Of(Shown, Style).CharacterAt(Area.PartAt(e.Position).X * Area.Width - Padding.Left + scroll);
+
+    // ---- keys
+
+    protected internal override void Frame()
+    {
+        if (!isWriting) return;
+        bool command = Devices.IsModifierHeld(Key.LeftCtrl) || Devices.IsModifierHeld(Key.RightCtrl);
+        bool selects = Devices.IsModifierHeld(Key.LeftShift) || Devices.IsModifierHeld(Key.RightShift);
+        if (command) ObeyCommand();
+        else if (Devices.Typed.Length > 0) Write(Devices.Typed);
+
+        if (Devices.WasTyped(Key.Left)) PutCaret(selects || caret == anchor ? Beside(-1, command) : Selection.Start, selects);
+        if (Devices.WasTyped(Key.Right)) PutCaret(selects || caret == anchor ? Beside(1, command) : Selection.End, selects);
+        if (Devices.WasTyped(Key.Home)) PutCaret(0, selects);
+        if (Devices.WasTyped(Key.End)) PutCaret(text.Length, selects);
+        if (Devices.WasTyped(Key.Backspace)) Erase(Beside(-1, command));
+        if (Devices.WasTyped(Key.Delete)) Erase(Beside(1, command));
+        if (Devices.WasTyped(Key.Enter))
+        {
+            Submitted?.Invoke(text);
+            EndWriting();
+        }
+        else if (Devices.WasTyped(Key.Escape)) EndWriting();
+    }
+
+    void ObeyCommand()
+    {
+        var (start, end) = Selection;
+        if (Devices.WasTyped(Key.A)) Select(0, text.Length);
+        if ((Devices.WasTyped(Key.C) || Devices.WasTyped(Key.X)) && end > start && !IsSecret) Clipboard.Text = text[start..end];
+        if (Devices.WasTyped(Key.X) && end > start && !IsSecret) Write("");
+        if (Devices.WasTyped(Key.V)) Write(Clipboard.Text);
+    }
+
+    /// <summary>Puts text in place of the selection.</summary>
+    public void Write(string added)
+    {
+        var (start, end) = Selection;
+        added = Clean(added);
+        if (LongestText > 0) added = added[..Math.Clamp(LongestText - text.Length + end - start, 0, added.Length)];
+        if (added.Length == 0 && start == end) return;
+        text = string.Concat(text.AsSpan(0, start), added, text.AsSpan(end));
+        PutCaret(start + added.Length, keepsAnchor: false);
+        Changed?.Invoke(text);
+    }
+
+    void Erase(int to)
+    {
+        if (caret == anchor) anchor = to;
+        Write("");
+    }
+
+    string Clean(string raw)
+    {
+        foreach (char letter in raw)
+            if (!IsAllowed(letter)) return string.Concat(raw.Where(IsAllowed));
+        return raw;
+    }
+
+    bool IsAllowed(char letter) => !char.IsControl(letter) && (Allows is null || Allows(letter));
+
+    int Beside(int direction, bool byWord)
+    {
+        int at = Math.Clamp(caret + direction, 0, text.Length);
+        if (at > 0 && at < text.Length && char.IsLowSurrogate(text[at])) at += direction;
+        while (byWord && at > 0 && at < text.Length && !wordEnds.Contains(text[direction < 0 ? at - 1 : at])) at += direction;
+        return at;
+    }
+
+    void PutCaret(int at, bool keepsAnchor)
+    {
+        caret = Math.Clamp(at, 0, text.Length);
+        if (!keepsAnchor) anchor = caret;
+        blinkStart = Clock.UnscaledTime;
+    }
+
+    // ---- for its looks
+
+    float scroll;
+
+    /// <summary>Draws text, selection and caret, moved so that the caret is always seen.</summary>
+    public void DrawText(Pen pen, SkiaSharp.SKColor letters, SkiaSharp.SKColor faint, SkiaSharp.SKColor selected)
+    {
+        var block = TextBlock.Of(Shown, Style);
+        float room = pen.Width - Padding.Across, middle = pen.Height / 2, half = Style.Size * 0.72f, at = block.EdgeBefore(caret);
+        scroll = Math.Clamp(scroll, at - room, at);
+        scroll = Math.Clamp(scroll, 0, MathF.Max(0, block.Width - room));
+
+        pen.Canvas.Save();
+        pen.Canvas.ClipRect(new(Padding.Left - 1, 0, pen.Width - Padding.Right + 2, pen.Height));
+        float left = Padding.Left - scroll;
+        if (isWriting && caret != anchor)
+        {
+            float from = block.EdgeBefore(anchor);
+            pen.Box(new(left + MathF.Min(from, at), middle - half, left + MathF.Max(from, at), middle + half), selected, 2);
+        }
+        if (text.Length == 0 && !isWriting) pen.Text(Placeholder, Padding.Left, middle, Style, faint);
+        else pen.Text(Shown, left, middle, Style, letters);
+        if (ShowsCaret) pen.Box(SkiaSharp.SKRect.Create(left + at - 0.75f, middle - half, 1.5f, half * 2), letters);
+        pen.Canvas.Restore();
+    }
+}

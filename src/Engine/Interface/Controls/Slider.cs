@@ -1,0 +1,83 @@
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>A value on a line, from left to right.</summary>
+public sealed class Slider : Control, IPointerDrag
+{
+    float value;
+
+    public float Minimum, Maximum = 1;
+
+    /// <summary>Only these steps from the minimum; 0: any value.</summary>
+    public float Step;
+
+    /// <summary>The line ends this many units inside the element, so that a knob stays on it.</summary>
+    public float Inset;
+
+    public event Action<float>? Changed;
+
+    /// <summary>The player has let go.</summary>
+    public event Action<float>? Settled;
+
+    public float Value
+    {
+        get => value;
+        set
+        {
+            float old = this.value;
+            SetWithoutNotifying(value);
+            if (this.value != old) Changed?.Invoke(this.value);
+        }
+    }
+
+    /// <summary>Where the value lies between minimum and maximum, 0 to 1.</summary>
+    public float Part => Maximum > Minimum ? (value - Minimum) / (Maximum - Minimum) : 0;
+
+    public void SetRange(float minimum, float maximum)
+    {
+        (Minimum, Maximum) = (minimum, maximum);
+        SetWithoutNotifying(value);
+    }
+
+    public void SetWithoutNotifying(float wanted)
+    {
+        if (!float.IsFinite(wanted)) return;
+        if (Step > 0) wanted = Minimum + MathF.Round((wanted - Minimum) / Step) * Step;
+        value = Math.Clamp(wanted, Minimum, MathF.Max(Minimum, Maximum));
+    }
+
+    public void RemoveListeners() => Changed = Settled = null;
+
+    public override void PointerDown(PointerEvent e)
+    {
+        base.PointerDown(e);
+        Follow(e);
+    }
+
+    public override void PointerUp(PointerEvent e)
+    {
+        base.PointerUp(e);
+        if (IsUsable) Settled?.Invoke(value);
+    }
+
+    public void DragBegan(PointerEvent e) { }
+    public void Dragged(PointerEvent e) => Follow(e);
+    public void DragEnded(PointerEvent e) { }
+
+    void Follow(PointerEvent e)
+    {
+        float line = Area.Width - 2 * Inset;
+        if (!IsUsable || line <= 0) return;
+        float part = (Area.PartAt(e.Position).X * Area.Width - Inset) / line;
+        Value = Maths.Lerp(Minimum, Maximum, part);
+    }
+
+    protected internal override bool Change(int direction)
+    {
+        if (!IsUsable) return true;
+        Value += direction * (Step > 0 ? Step : (Maximum - Minimum) / 20);
+        Settled?.Invoke(value);
+        return true;
+    }
+}

@@ -1,0 +1,153 @@
+using System.Numerics;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>
+/// Where keys and pad act. Only inside a <see cref="FocusPanel"/> do arrows move it, so they stay free for driving. Moving the mouse hides the focus;
+/// an arrow or a stick brings it back where it was.
+/// </summary>
+public static class Focus
+{
+    const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
+
+    static readonly List<FocusPanel> panels = [];
+    static readonly List<Control> candidates = [];
+    static Control? current;
+    static Vector2 direction;
+    static double repeatsAt;
+
+    public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
+    public static bool IsShown { get; private set; }
+
+    public static void Set(Control? control)
+    {
+        if (current == control) return;
+        var old = Current;
+        current = control;
+        if (old != null) old.FocusLost();
+        if (control != null) control.FocusGained();
+    }
+
+    internal static FocusPanel? Panel => panels.Count > 0 ? panels[^1] : null;
+
+    internal static void Open(FocusPanel panel)
+    {
+        panel.Returns = Current;
+        panels.Add(panel);
+        Set(FindFirst(panel));
+    }
+
+    internal static void Close(FocusPanel panel)
+    {
+        bool wasLast = Panel == panel;
+        panels.Remove(panel);
+        if (wasLast) Set(panel.Returns != null && panel.Returns.IsActiveAndEnabled ? panel.Returns : null);
+    }
+
+    internal static void PointerPressed(SceneObject? over)
+    {
+        IsShown = false;
+        for (var at = over; at != null; at = at.Parent)
+        {
+            if (at.Get<Control>() is not Control control || !control.IsUsable) continue;
+            Set(control);
+            return;
+        }
+        if (Current is InputField) Set(null);
+    }
+
+    internal static void Update()
+    {
+        if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
+        if (Panel is not FocusPanel panel || Devices.IsTyping) return;
+        if (Current == null) Set(FindFirst(panel));
+
+        var wanted = Held();
+        if (wanted != direction) repeatsAt = wanted == Vector2.Zero ? double.MaxValue : 0;
+        bool isNew = wanted != direction;
+        direction = wanted;
+        if (wanted != Vector2.Zero && (isNew || Time.Clock.UnscaledTime >= repeatsAt))
+        {
+            repeatsAt = Time.Clock.UnscaledTime + (isNew ? FirstRepeat : NextRepeats);
+            Move(panel, wanted);
+        }
+        if (Current is not Control control) return;
+        if (Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South))
+        {
+            IsShown = true;
+            control.Act();
+        }
+    }
+
+    static Vector2 Held()
+    {
+        float x = Devices.Axis(PadAxis.LeftX), y = Devices.Axis(PadAxis.LeftY);
+        if (Devices.IsHeld(Key.Left) || Devices.IsHeld(PadButton.Left) || x < -0.6f) return -Vector2.UnitX;
+        if (Devices.IsHeld(Key.Right) || Devices.IsHeld(PadButton.Right) || x > 0.6f) return Vector2.UnitX;
+        if (Devices.IsHeld(Key.Up) || Devices.IsHeld(PadButton.Up) || y > 0.6f) return Vector2.UnitY;
+        if (Devices.IsHeld(Key.Down) || Devices.IsHeld(PadButton.Down) || y < -0.6f) return -Vector2.UnitY;
+        return Vector2.Zero;
+    }
+
+    static void Move(FocusPanel panel, Vector2 towards)
+    {
+        bool wasShown = IsShown;
+        IsShown = true;
+        if (!wasShown || Current is not Control control) return; // the first press only shows where one is
+        if (towards.X != 0 && control.Change((int)towards.X)) return;
+        if (Next(panel, control, towards) is Control next) Set(next);
+    }
+
+    /// <summary>The nearest control in a direction; one that lies aside counts as further away.</summary>
+    static Control? Next(FocusPanel panel, Control from, Vector2 towards)
+    {
+        var start = from.Area.ScreenPoint(At.Middle);
+        Control? best = null;
+        float least = float.MaxValue;
+        foreach (var control in Candidates(panel))
+        {
+            if (control == from) continue;
+            var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
+            float ahead = Vector2.Dot(way, towards), aside = (way - towards * ahead).Length();
+            if (ahead <= 1 || ahead + aside * 3 >= least) continue;
+            least = ahead + aside * 3;
+            best = control;
+        }
+        return best;
+    }
+
+    static Control? FindFirst(FocusPanel panel)
+    {
+        Control? first = null;
+        foreach (var control in Candidates(panel))
+            if (first == null || control.IsFirst && !first.IsFirst) first = control;
+        return first;
+    }
+
+    static List<Control> Candidates(FocusPanel panel)
+    {
+        candidates.Clear();
+        panel.Object.FindInChildren(candidates);
+        candidates.RemoveAll(static control => !control.IsUsable);
+        return candidates;
+    }
+
+    internal static void Reset()
+    {
+        panels.Clear();
+        current = null;
+        IsShown = false;
+        direction = Vector2.Zero;
+    }
+}
+
+/// <summary>A screen or dialog that takes the focus while it is open and gives it back when it closes.</summary>
+public sealed class FocusPanel : Component
+{
+    internal Control? Returns;
+
+    protected internal override void Enabled() => Focus.Open(this);
+    protected internal override void Disabled() => Focus.Close(this);
+}

@@ -1,0 +1,17 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>Fades or locks everything on its object and below.</summary>
+public sealed class Group : Component
+{
+    public float Alpha = 1;
+
+    /// <summary>False: buttons and the like below are off.</summary>
+    public bool IsInteractable = true;
+
+    /// <summary>False: pointers pass through.</summary>
+    public bool CatchesTouches = true;
+
+    public bool IgnoresGroupsAbove;
+}

@@ -1,0 +1,78 @@
+using System.Reflection;
+using System.Text;
+using HarfBuzzSharp;
+using SkiaSharp;
+using SkiaSharp.HarfBuzz;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>The letters of one font file, for drawing and for shaping. The game's own face comes with it; other scripts come from the system.</summary>
+sealed class Typeface
+{
+    static readonly Typeface?[] own = new Typeface?[4];
+    static readonly Dictionary<(int Character, Weight Weight), Typeface> found = [];
+    static readonly Dictionary<string, Typeface> fromSystem = [];
+    static readonly HashSet<Script> missing = [];
+
+    public readonly SKTypeface Face;
+    public readonly HarfBuzzSharp.Font Shaper;
+    public readonly int UnitsPerEm;
+    readonly SKFont asker;
+
+    Typeface(SKTypeface face)
+    {
+        Face = face;
+        asker = new(face);
+        UnitsPerEm = Math.Max(1, face.UnitsPerEm);
+        using var stream = face.OpenStream(out int index);
+        Shaper = new(new Face(stream.ToHarfBuzzBlob(), index));
+        Shaper.SetScale(UnitsPerEm, UnitsPerEm);
+        Shaper.SetFunctionsOpenType();
+    }
+
+    public bool Has(int character) => asker.ContainsGlyph(character);
+
+    public static Typeface Own(Weight weight) => own[(int)weight] ??= new(SKTypeface.FromData(SKData.CreateCopy(ReadFile($"/Assets/Inter-{weight}.ttf"))));
+
+    /// <summary>The game's own face, or the system's best one for a character that it lacks. With neither, its box.</summary>
+    public static Typeface For(int character, Weight weight)
+    {
+        if (found.TryGetValue((character, weight), out var typeface)) return typeface;
+        return found[(character, weight)] = Find(character, weight);
+    }
+
+    static Typeface Find(int character, Weight weight)
+    {
+        var usual = Own(weight);
+        if (usual.Has(character)) return usual;
+        var style = new SKFontStyle((int)(weight == Weight.Bold ? SKFontStyleWeight.Bold : SKFontStyleWeight.Normal), (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
+        if (SKFontManager.Default.MatchCharacter(null, style, null, character) is not { } face)
+        {
+            if (missing.Add(Writing.Of(character))) Log.Warn($"No font has the character U+{character:X4}, and others like it may be missing too");
+            return usual;
+        }
+        string name = $"{face.FamilyName} {face.FontWeight}";
+        if (!fromSystem.TryGetValue(name, out var typeface)) fromSystem[name] = typeface = new(face);
+        return typeface;
+    }
+
+    /// <summary>The font's package, itself inside this assembly, keeps its files in one resource: an index of path, place and length, then the files.</summary>
+    static byte[] ReadFile(string path)
+    {
+        using var package = new MemoryStream();
+        using (var packed = typeof(Typeface).Assembly.GetManifestResourceStream("Typeface")!) packed.CopyTo(package);
+        using var stream = Assembly.Load(package.ToArray()).GetManifestResourceStream("!AvaloniaResources")!;
+        using var reader = new BinaryReader(stream, Encoding.UTF8);
+        int indexLength = reader.ReadInt32();
+        reader.ReadInt32(); // version of the index
+        for (int left = reader.ReadInt32(); left > 0; left--)
+        {
+            string name = reader.ReadString();
+            int place = reader.ReadInt32(), length = reader.ReadInt32();
+            if (name != path) continue;
+            stream.Position = 4 + indexLength + place;
+            return reader.ReadBytes(length);
+        }
+        throw new FileNotFoundException($"The font package has no {path}");
+    }
+}

@@ -1,0 +1,57 @@
+using HarfBuzzSharp;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>In which direction letters run, and where a line may end.</summary>
+static class Writing
+{
+    public static Script Of(int character) => UnicodeFunctions.Default.GetScript(character);
+
+    /// <summary>Punctuation and the like, which go with the letters around them.</summary>
+    public static bool IsShared(Script script) =>
+        script == Script.Common || script == Script.Inherited || script == Script.Unknown;
+
+    public static bool RunsLeft(int character) => character is >= 0x0590 and <= 0x08FF or >= 0xFB1D and <= 0xFDFF or >= 0xFE70 and <= 0xFEFC or >= 0x10800 and <= 0x10FFF;
+
+    const byte Right = 0, Left = 1, Figure = 2, Neutral = 3; // where a character wants to run
+
+    /// <summary>
+    /// The nesting of each character: even ones run to the right, odd ones to the left. Figures keep their order inside a text that runs to the left,
+    /// and punctuation goes with its neighbours when they agree, else with the paragraph.
+    /// </summary>
+    public static void FindLevels(string text, Span<byte> levels)
+    {
+        byte paragraph = Neutral, before = Neutral;
+        for (int i = 0; i < text.Length; i++)
+        {
+            if (IsStrong(text[i])) levels[i] = before = RunsLeft(text[i]) ? Left : Right;
+            else levels[i] = char.IsDigit(text[i]) ? before == Right ? Right : Figure : Neutral;
+            if (paragraph == Neutral) paragraph = before;
+        }
+        if (paragraph == Neutral) paragraph = Right;
+
+        before = paragraph;
+        for (int i = 0; i < text.Length; i++)
+        {
+            if (levels[i] != Neutral)
+            {
+                before = levels[i] == Right ? Right : Left;
+                levels[i] = levels[i] == Right && paragraph == Left ? (byte)2 : levels[i];
+                continue;
+            }
+            int end = i;
+            while (end < text.Length && levels[end] == Neutral) end++;
+            byte after = end == text.Length ? paragraph : levels[end] == Right ? Right : Left;
+            byte direction = before == after ? before : paragraph;
+            levels[i..end].Fill(direction == Right && paragraph == Left ? (byte)2 : direction);
+            i = end - 1;
+        }
+    }
+
+    static bool IsStrong(char letter) => char.IsLetter(letter) || char.IsSurrogate(letter) || RunsLeft(letter);
+
+    /// <summary>Whether a line may end behind this character.</summary>
+    public static bool MayBreakAfter(string text, int at) => text[at] is ' ' or '-' or '\u200B' || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1]));
+
+    static bool IsIdeograph(char letter) => letter is >= '\u3040' and <= '\u9FFF' or >= '\uAC00' and <= '\uD7AF';
+}

@@ -1,0 +1,184 @@
+using System.Numerics;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>Turns mouse and fingers into events of the elements under them. Everything is judged by the layout that the player last saw.</summary>
+public static class Pointers
+{
+    const float DragDistance = 6; // units; below it a press is still a click
+
+    static readonly PointerEvent mouse = new() { Pointer = PointerEvent.Mouse };
+    static readonly List<PointerEvent> fingers = [];
+    static readonly List<SceneObject> hovered = [], nowHovered = [];
+
+    /// <summary>True while the mouse is over the interface, so the world should not take its clicks.</summary>
+    public static bool IsOverInterface => mouse.Over != null;
+
+    internal static void Update()
+    {
+        if (!Devices.IsPointerLocked) UpdateMouse();
+        foreach (var touch in Devices.Touches) UpdateFinger(touch);
+    }
+
+    static void UpdateMouse()
+    {
+        mouse.Move = Devices.MousePosition - mouse.Position;
+        mouse.Position = Devices.MousePosition;
+        mouse.Wheel = Devices.Wheel;
+        mouse.Over = Find(mouse.Position);
+        if (Devices.LastUsed != DeviceKind.Touch) Hover(mouse);
+        if (mouse.Wheel != 0) Tell<IPointerScroll>(mouse.Over, mouse, static (handler, e) => handler.Scrolled(e));
+
+        if (Devices.WasPressed(MouseButton.Left)) Press(mouse);
+        if (mouse.IsDown && mouse.Move != Vector2.Zero) Drag(mouse);
+        if (mouse.IsDown && !Devices.IsHeld(MouseButton.Left)) Release(mouse, isClick: true);
+    }
+
+    static void UpdateFinger(in Touch touch)
+    {
+        PointerEvent? finger = null;
+        foreach (var known in fingers)
+            if (known.Pointer == touch.Finger) finger = known;
+        if (finger is null)
+        {
+            if (touch.Phase != TouchPhase.Began) return;
+            fingers.Add(finger = new() { Pointer = touch.Finger });
+        }
+        finger.Move = touch.Move;
+        finger.Position = touch.Position;
+        finger.Over = Find(touch.Position);
+        if (touch.Phase == TouchPhase.Began) Press(finger);
+        if (finger.IsDown && finger.Move != Vector2.Zero) Drag(finger);
+        if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Cancelled)) return;
+        Release(finger, isClick: touch.Phase == TouchPhase.Ended);
+        fingers.Remove(finger);
+    }
+
+    static void Press(PointerEvent e)
+    {
+        e.IsDown = true;
+        e.IsDragging = false;
+        e.PressedAt = e.Position;
+        Focus.PointerPressed(e.Over);
+        e.Clickable = HandlerAbove<IPointerClick>(e.Over);
+        e.Dragged = HandlerAbove<IPointerDrag>(e.Over);
+        e.Pressed = Tell<IPointerDown>(e.Over, e, static (handler, e) => handler.PointerDown(e));
+        if (e.Pressed == null) e.Pressed = HandlerAbove<IPointerUp>(e.Over);
+    }
+
+    static void Drag(PointerEvent e)
+    {
+        if (!e.IsDragging)
+        {
+            if (Vector2.Distance(e.Position, e.PressedAt) < DragDistance * MathF.Max(1, Display.Scale)) return;
+            e.IsDragging = true;
+            if (e.Dragged != null && e.Dragged != e.Clickable)
+            {
+                // a list is pulled, so the button under the finger is let go without a click
+                LetGo(e);
+                e.Clickable = null;
+            }
+            Tell<IPointerDrag>(e.Dragged, e, static (handler, e) => handler.DragBegan(e));
+        }
+        Tell<IPointerDrag>(e.Dragged, e, static (handler, e) => handler.Dragged(e));
+    }
+
+    static void Release(PointerEvent e, bool isClick)
+    {
+        LetGo(e);
+        if (isClick && e.Clickable != null && HandlerAbove<IPointerClick>(e.Over) == e.Clickable)
+            Tell<IPointerClick>(e.Clickable, e, static (handler, e) => handler.PointerClicked(e));
+        if (e.IsDragging) Tell<IPointerDrag>(e.Dragged, e, static (handler, e) => handler.DragEnded(e));
+        e.IsDown = e.IsDragging = false;
+        e.Clickable = e.Dragged = null;
+    }
+
+    static void LetGo(PointerEvent e)
+    {
+        Tell<IPointerUp>(e.Pressed, e, static (handler, e) => handler.PointerUp(e));
+        e.Pressed = null;
+    }
+
+    static void Hover(PointerEvent e)
+    {
+        nowHovered.Clear();
+        for (var at = e.Over; at != null; at = at.Parent) nowHovered.Add(at);
+        for (int i = 0; i < hovered.Count; i++)
+            if (hovered[i] != null && !nowHovered.Contains(hovered[i])) TellOne<IPointerHover>(hovered[i], e, static (handler, e) => handler.PointerLeft(e));
+        foreach (var element in nowHovered)
+            if (!hovered.Contains(element)) TellOne<IPointerHover>(element, e, static (handler, e) => handler.PointerEntered(e));
+        hovered.Clear();
+        hovered.AddRange(nowHovered);
+    }
+
+    // ---- who hears it
+
+    /// <summary>Tells the first element from here upwards that has a handler, and returns it.</summary>
+    static SceneObject? Tell<T>(SceneObject? from, PointerEvent e, Action<T, PointerEvent> tell) where T : class
+    {
+        var listener = HandlerAbove<T>(from);
+        if (listener != null) TellOne(listener, e, tell);
+        return listener;
+    }
+
+    static SceneObject? HandlerAbove<T>(SceneObject? from) where T : class
+    {
+        for (var at = from; at != null; at = at.Parent)
+            foreach (var component in at.AllComponents)
+                if (component is T && component.IsActiveAndEnabled) return at;
+        return null;
+    }
+
+    static void TellOne<T>(SceneObject element, PointerEvent e, Action<T, PointerEvent> tell) where T : class
+    {
+        var components = element.AllComponents;
+        for (int i = 0; i < components.Count; i++)
+        {
+            if (components[i] is not T handler || !components[i].IsActiveAndEnabled) continue;
+            try
+            {
+                tell(handler, e);
+            }
+            catch (Exception fault)
+            {
+                Log.Fault(components[i], fault);
+            }
+        }
+    }
+
+    // ---- what lies under a pixel
+
+    /// <summary>The topmost element there that catches touches.</summary>
+    public static SceneObject? Find(Vector2 pixels)
+    {
+        for (int i = Canvases.All.Count - 1; i >= 0; i--)
+            if (Find(Canvases.All[i].Area, pixels) is SceneObject found) return found;
+        return null;
+    }
+
+    static SceneObject? Find(Area area, Vector2 pixels)
+    {
+        bool catches = false, isInside = area.Contains(pixels);
+        foreach (var component in area.Object.Components)
+        {
+            if (!component.IsEnabled) continue;
+            if (component is Group { CatchesTouches: false } or Group { Alpha: <= 0 } || component is Clip && !isInside) return null;
+            catches |= component is Graphic { CatchesTouches: true };
+        }
+        var children = area.Object.ChildList;
+        for (int i = children.Count - 1; i >= 0; i--)
+            if (children[i].IsActiveSelf && children[i].Get<Area>() is Area child && Find(child, pixels) is SceneObject found) return found;
+        return catches && isInside ? area.Object : null;
+    }
+
+    internal static void Reset()
+    {
+        fingers.Clear();
+        hovered.Clear();
+        mouse.Over = mouse.Pressed = mouse.Clickable = mouse.Dragged = null;
+        mouse.IsDown = mouse.IsDragging = false;
+        mouse.Position = default;
+    }
+}

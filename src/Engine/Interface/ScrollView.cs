@@ -1,0 +1,148 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>A window on content larger than itself. It is pulled by finger or mouse, runs on, and stops softly; the wheel moves it too.</summary>
+[ExecutionOrder(-10)]
+public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointerScroll
+{
+    const float NotchLength = 64;   // units of one notch of the wheel
+    const float Deceleration = 0.06f; // part of the speed that is left after a second
+    const float Overshoot = 0.35f;  // how far content follows the finger beyond its end
+    const float ReturnTime = 0.1f;  // seconds
+
+    Vector2 lastPosition;
+    Vector2 returning;
+    bool isPulled;
+
+    [Needed] public Area Content = null!;
+
+    /// <summary>None: the element itself.</summary>
+    public Area? Viewport;
+
+    public bool ScrollsAcross, ScrollsDown = true;
+    public bool HasInertia = true;
+
+    /// <summary>Units a second, y up.</summary>
+    public Vector2 Velocity;
+
+    /// <summary>The content has moved.</summary>
+    public event Action? Moved;
+    public event Action? PullBegan;
+    public event Action? PullEnded;
+
+    public Area Window => Viewport != null ? Viewport : Area.Of(this);
+
+    /// <summary>Content that does not fit, in units.</summary>
+    public Vector2 Hidden => Vector2.Max(Content.Size - Window.Size, Vector2.Zero);
+
+    /// <summary>0 is the left and lower end, 1 the right and upper one. Content that fits stands at 0, 1.</summary>
+    public Vector2 NormalizedPosition
+    {
+        get
+        {
+            var (hidden, start) = (Hidden, Start);
+            return new(hidden.X > 0 ? -start.X / hidden.X : 0, hidden.Y > 0 ? 1 - start.Y / hidden.Y : 1);
+        }
+        set
+        {
+            var hidden = Hidden;
+            MoveTo(new(ScrollsAcross ? -Maths.Clamp01(value.X) * hidden.X : Start.X, ScrollsDown ? (1 - Maths.Clamp01(value.Y)) * hidden.Y : Start.Y));
+        }
+    }
+
+    public void Stop() => Velocity = Vector2.Zero;
+
+    /// <summary>How far the content's upper left corner lies from the window's, x to the right, y up.</summary>
+    Vector2 Start => Content.AnchoredPosition + new Vector2(-Content.Size.X * Content.Pivot.X, Content.Size.Y * (1 - Content.Pivot.Y))
+        + Window.Size * (new Vector2(Content.AnchorMin.X, Content.AnchorMin.Y - 1) + (Content.AnchorMax - Content.AnchorMin) * Content.Pivot);
+
+    void MoveTo(Vector2 start)
+    {
+        var change = start - Start;
+        if (change.LengthSquared() < 1e-8f) return;
+        Content.AnchoredPosition += change;
+        Moved?.Invoke();
+    }
+
+    /// <summary>Keeps a place between the ends.</summary>
+    Vector2 Kept(Vector2 start)
+    {
+        var hidden = Hidden;
+        return new(ScrollsAcross ? Math.Clamp(start.X, -hidden.X, 0) : start.X, ScrollsDown ? Math.Clamp(start.Y, 0, hidden.Y) : start.Y);
+    }
+
+    public void PointerDown(PointerEvent e) => Velocity = Vector2.Zero;
+
+    public void DragBegan(PointerEvent e)
+    {
+        isPulled = true;
+        lastPosition = Window.FromScreen(e.Position);
+        PullBegan?.Invoke();
+    }
+
+    public void Dragged(PointerEvent e)
+    {
+        var position = Window.FromScreen(e.Position);
+        var move = (position - lastPosition) * new Vector2(ScrollsAcross ? 1 : 0, ScrollsDown ? 1 : 0);
+        lastPosition = position;
+        var (now, kept) = (Start, Kept(Start));
+        if (now.X != kept.X) move.X *= Overshoot;
+        if (now.Y != kept.Y) move.Y *= Overshoot;
+        MoveTo(now + move);
+        if (Clock.UnscaledFrameTime > 0) Velocity = Vector2.Lerp(Velocity, move / Clock.UnscaledFrameTime, 0.5f);
+    }
+
+    public void DragEnded(PointerEvent e)
+    {
+        isPulled = false;
+        if (!HasInertia) Velocity = Vector2.Zero;
+        PullEnded?.Invoke();
+    }
+
+    public void Scrolled(PointerEvent e)
+    {
+        Velocity = Vector2.Zero;
+        float way = e.Wheel * NotchLength;
+        MoveTo(Kept(Start + (ScrollsDown ? new Vector2(0, -way) : new Vector2(way, 0))));
+    }
+
+    protected internal override void Frame()
+    {
+        if (isPulled || Content.Size == Vector2.Zero) return;
+        float time = Clock.UnscaledFrameTime;
+        var start = Start + Velocity * time;
+        Velocity *= MathF.Pow(Deceleration, time);
+        if (Velocity.LengthSquared() < 16) Velocity = Vector2.Zero;
+
+        var kept = Kept(start);
+        if (kept != start)
+        {
+            Velocity = Vector2.Zero;
+            start = new(Maths.SmoothDamp(start.X, kept.X, ref returning.X, ReturnTime, 1e5f, time), Maths.SmoothDamp(start.Y, kept.Y, ref returning.Y, ReturnTime, 1e5f, time));
+            if (Vector2.Distance(start, kept) < 0.3f) start = kept;
+        }
+        else returning = Vector2.Zero;
+        MoveTo(start);
+    }
+
+    /// <summary>Moves just far enough to show an element whole.</summary>
+    public void Show(Area element)
+    {
+        Vector2 low = Window.FromScreen(element.ScreenPoint(Vector2.Zero)) + Window.Size * Window.Pivot, high = low + element.Size;
+        var move = new Vector2(Gap(low.X, high.X, Window.Width), Gap(low.Y, high.Y, Window.Height));
+        Velocity = Vector2.Zero;
+        MoveTo(Kept(Start + move * new Vector2(ScrollsAcross ? 1 : 0, ScrollsDown ? 1 : 0)));
+
+        static float Gap(float low, float high, float room) => low < 0 ? -low : high > room ? room - high : 0;
+    }
+
+    protected internal override void Disabled()
+    {
+        isPulled = false;
+        Velocity = Vector2.Zero;
+    }
+}

@@ -1,0 +1,70 @@
+namespace Kestrava.Engine.Interface;
+
+/// <summary>A text on an element. It stands in the middle of the height, and its tags are those of <see cref="RichText"/>.</summary>
+public sealed class Text : Graphic, IContent
+{
+    string content = "";
+    TextStyle style = new(15);
+    float align, smallest;
+    bool isLiteral, wraps, cuts;
+    TextBlock? natural, shown;
+    (float Width, float Height) shownFor;
+
+    public string Content { get => content; set => Set(ref content, value ?? ""); }
+    public TextStyle Style { get => style; set => Set(ref style, value); }
+
+    /// <summary>For what players wrote: tags are shown, not obeyed.</summary>
+    public bool IsLiteral { get => isLiteral; set => Set(ref isLiteral, value); }
+
+    /// <summary>0 begins at the left, 0.5 is in the middle, 1 ends at the right.</summary>
+    public float Align { get => align; set => Set(ref align, value); }
+
+    /// <summary>0 stands at the top, 0.5 in the middle, 1 at the bottom.</summary>
+    public float AlignDown { get; set; } = 0.5f;
+
+    /// <summary>Goes on in the next line where the element ends.</summary>
+    public bool Wraps { get => wraps; set => Set(ref wraps, value); }
+
+    /// <summary>Ends in "…" where the element ends.</summary>
+    public bool Cuts { get => cuts; set => Set(ref cuts, value); }
+
+    /// <summary>Shrinks down to this size rather than leaving the element. 0: never.</summary>
+    public float SmallestSize { get => smallest; set => Set(ref smallest, value); }
+
+    /// <summary>For text straight on the world.</summary>
+    public bool HasShadow { get; set; }
+
+    void Set<T>(ref T field, T value)
+    {
+        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        field = value;
+        natural = shown = null;
+    }
+
+    TextBlock Natural => natural ??= new(content, style, isLiteral, align: align);
+
+    public float NaturalWidth => content.Length == 0 ? 0 : MathF.Ceiling(Natural.Width * 4) / 4;
+    public float HeightAt(float width) => content.Length == 0 ? 0 : Fitted(width, float.PositiveInfinity).Height;
+
+    TextBlock Fitted(float width, float height)
+    {
+        if (Natural.Width <= width + 0.01f && Natural.Height <= height + 0.01f || !wraps && !cuts && smallest <= 0) return Natural;
+        if (shown is not null && shownFor == (width, height)) return shown;
+        shownFor = (width, height);
+        float room = wraps || cuts ? width : float.PositiveInfinity;
+        shown = new(content, style, isLiteral, room, align, cuts && !wraps);
+        for (float size = style.Size; smallest > 0 && size > smallest && (shown.Width > width + 0.01f || shown.Height > height + 0.01f);)
+        {
+            size = MathF.Max(smallest, wraps ? size * 0.94f : MathF.Min(size * width / shown.Width, size - 0.25f));
+            shown = new(content, style with { Size = size }, isLiteral, room, align, cuts && !wraps);
+        }
+        return shown;
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        if (content.Length == 0) return;
+        var block = Fitted(pen.Width, smallest > 0 ? pen.Height : float.PositiveInfinity);
+        pen.Text(block, (pen.Width - block.Width) * align, (pen.Height - block.Height) * AlignDown, Color, HasShadow);
+    }
+}
