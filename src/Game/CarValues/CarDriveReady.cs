@@ -57,5 +57,5 @@ public static class CarDriveReady
     public static float GetDriveReadyRadiusOrDefault(WheelConfig wheel, float defaultRadius) =>
         TryGetDriveReadyRadius(wheel, out float radius) ? radius : defaultRadius;
 
-    static bool IsUsable(float value) => value > 0 && float.IsFinite(value);
+    internal static bool IsUsable(float value) => value > 0 && float.IsFinite(value);
 }

@@ -38,7 +38,7 @@ public sealed partial class CarValuesManager
     void CacheCustomGearRatios(ReadOnlySpan<float> ratios)
     {
         int count = 0;
-        while (count < Math.Min(ratios.Length, MaxCustomGearRatios) && ratios[count] > 0) count++;
+        while (count < Math.Min(ratios.Length, MaxCustomGearRatios) && CarDriveReady.IsUsable(ratios[count])) count++;
         if (count == 0) CustomGearRatios = null;
         else if (CustomGearRatios?.Length != count) CustomGearRatios = ratios[..count].ToArray();
         else ratios[..count].CopyTo(CustomGearRatios);

@@ -36,6 +36,16 @@ public static class GarageCarDataUtility
         return Maths.RoundToInt(1000 * (0.35f * engine + 0.35f * chassis + 0.3f * drivetrain));
     }
 
+    // ---- tiers, from 0 (F) to 6 (S)
+
+    public static int GetInitialTier(CarScriptableData? model) => (int)(model?.store?.tier ?? 0);
+
+    public static int CalculateUpgradedTier(CarScriptableData? model, CarValuesData? currentValues) =>
+        currentValues is null ? GetInitialTier(model) : CalculateUpgradedTier(model, CalculateScore(currentValues));
+
+    public static int CalculateUpgradedTier(CarScriptableData? model, int currentScore) =>
+        CalculateUpgradedTier(GetInitialTier(model), GetStockScore(model), currentScore);
+
     /// <summary>One tier up for every tenth that the score has gained over the car as it was sold.</summary>
     public static int CalculateUpgradedTier(int initialTier, int stockScore, int currentScore)
     {
@@ -50,6 +60,11 @@ public static class GarageCarDataUtility
         if (!stockScores.TryGetValue(model, out int score)) stockScores[model] = score = CalculateScore(model.ToCarValuesData());
         return score;
     }
+
+    // ---- lists of cars
+
+    public static List<GarageCarUIData> ConvertToUIData(IEnumerable<CarScriptableData?> models) =>
+        [.. models.OfType<CarScriptableData>().Select(static model => new GarageCarUIData(model.ToCarValuesData(), model.carId, model.carName, ""))];
 
     // ---- shares from 0 to 1
 

@@ -1,5 +1,4 @@
 using System.Text.Json;
-using System.Text.Json.Nodes;
 using System.Text.Json.Serialization;
 using Kestrava.Engine.Content;
 using Kestrava.Game.CarValues;
@@ -15,11 +14,10 @@ public class FleetTests
     [Fact]
     public void EveryTierIsABetterCar()
     {
-        var cars = Directory.GetFiles(Path.Combine(Storage.TablesFolder, "cars")).Select(File.ReadAllText)
-            .Select(text => (Tier: "FEDCBAS".IndexOf((string)JsonNode.Parse(text)!["store"]!["tier"]!), Model: JsonSerializer.Deserialize<CarScriptableData>(text, table)!))
-            .Select(car => (car.Tier, Values: car.Model.ToCarValuesData()))
-            .Select(car => (car.Tier, car.Values, Score: GarageCarDataUtility.CalculateScore(car.Values), Stats: CarCalculationUtility.CalculateAllStats(car.Values, false)))
-            .ToArray();
+        var models = Directory.GetFiles(Path.Combine(Storage.TablesFolder, "cars"))
+            .Select(file => JsonSerializer.Deserialize<CarScriptableData>(File.ReadAllText(file), table)!);
+        var cars = GarageCarDataUtility.ConvertToUIData(models).Zip(models, (shown, model) =>
+            (Tier: model.store!.tier, shown.Score, Values: shown.CarValues, Stats: CarCalculationUtility.CalculateAllStats(shown.CarValues, false))).ToArray();
 
         Assert.Equal(16, cars.Length);
         Assert.All(cars, car => Assert.True(car.Values.IsDriveReady()));
