@@ -1,4 +1,6 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Menus.Style;
 using Kestrava.Game.Scenes;
 
 namespace Kestrava.Game;
@@ -11,6 +13,7 @@ public static class GameStart
     /// <summary>Scenes by name. Another first scene than the usual one helps to look at a place or a screen alone.</summary>
     public static void Begin(string? scene = null)
     {
+        RichText.Icons = Icons.InTexts;
         RegisterScenes();
         SceneLoader.Load(scene ?? FirstScene);
     }
@@ -19,5 +22,6 @@ public static class GameStart
     {
         SceneLoader.Register(FirstScene, () => { });
         SceneLoader.Register(YardScene.Name, YardScene.Build);
+        SceneLoader.Register(GalleryScene.Name, GalleryScene.Build);
     }
 }

@@ -12,6 +12,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     static readonly SKPaint line = new() { IsAntialias = true, Style = SKPaintStyle.Stroke };
     static readonly Dictionary<(uint, uint, SKPoint, SKPoint), SKShader> gradients = [];
     static readonly Dictionary<float, SKMaskFilter> blurs = [];
+    static readonly SKRoundRect round = new();
 
     /// <summary>The 2D library's own canvas, already in the element's units, for whatever is missing here. Colours there do not fade by themselves.</summary>
     public SKCanvas Canvas => canvas;
@@ -41,8 +42,14 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     internal void BeginClip(float radius)
     {
         canvas.Save();
-        if (radius > 0) canvas.ClipRoundRect(new SKRoundRect(Bounds, radius), antialias: true);
-        else canvas.ClipRect(Bounds, antialias: true);
+        Cut(Bounds, radius);
+    }
+
+    /// <summary>Whatever follows stays inside a box, until the canvas is restored.</summary>
+    public void Cut(SKRect box, float radius = 0)
+    {
+        round.SetRect(box, radius, radius);
+        canvas.ClipRoundRect(round, antialias: true);
     }
 
     internal void EndClip() => canvas.Restore();
@@ -147,6 +154,19 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         fill.ColorFilter = null;
     }
 
+    /// <summary>Shows the blurred world through a box. False when there is none to show.</summary>
+    public bool World(SKRect box, float radius, bool softer = false)
+    {
+        if (backdrop is null) return false;
+        round.SetRect(box, radius, radius);
+        canvas.Save();
+        canvas.ClipRoundRect(round, antialias: true);
+        canvas.ResetMatrix();
+        canvas.DrawImage(softer ? backdrop.Softer : backdrop.Soft, new SKRect(0, 0, Display.Size.X, Display.Size.Y), new SKSamplingOptions(SKFilterMode.Linear));
+        canvas.Restore();
+        return true;
+    }
+
     // ---- icons and text, by the middle of their height
 
     /// <summary>Centred on a point.</summary>
@@ -160,6 +180,9 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         }
         icon.Draw(canvas, x, y, size, fill, line, Faded(color));
     }
+
+    /// <summary>How wide a line of text is, in units.</summary>
+    public static float WidthOf(string text, TextStyle style) => text.Length == 0 ? 0 : TextBlock.Of(text, style).Width;
 
     /// <summary>One line; <paramref name="align"/> 0 begins at x, 0.5 is centred on it, 1 ends there. Returns its width.</summary>
     public float Text(string text, float x, float y, TextStyle style, SKColor color, float align = 0, bool shadow = false)

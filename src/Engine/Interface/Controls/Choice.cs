@@ -10,6 +10,9 @@ public sealed class Choice : Control, IPointerClick
     /// <summary>The options lie side by side on the element, so a click picks the one below it. Otherwise a click raises <see cref="Opened"/>.</summary>
     public bool LiesOpen = true;
 
+    /// <summary>Which option lies at a part of the width. None: all are equally wide.</summary>
+    public Func<float, int>? OptionAt;
+
     public event Action<int>? Changed;
     public event Action? Opened;
 
@@ -38,7 +41,8 @@ public sealed class Choice : Control, IPointerClick
     public void PointerClicked(PointerEvent e)
     {
         if (!IsUsable || e.IsDragging) return;
-        if (LiesOpen) Chosen = (int)(Area.PartAt(e.Position).X * Options.Count);
+        float part = Area.PartAt(e.Position).X;
+        if (LiesOpen) Chosen = OptionAt is null ? (int)(part * Options.Count) : OptionAt(part);
         else Opened?.Invoke();
     }
 

@@ -21,14 +21,12 @@ static class Writing
     /// </summary>
     public static void FindLevels(string text, Span<byte> levels)
     {
-        byte paragraph = Neutral, before = Neutral;
+        byte paragraph = DirectionOf(text), before = paragraph;
         for (int i = 0; i < text.Length; i++)
         {
             if (IsStrong(text[i])) levels[i] = before = RunsLeft(text[i]) ? Left : Right;
             else levels[i] = char.IsDigit(text[i]) ? before == Right ? Right : Figure : Neutral;
-            if (paragraph == Neutral) paragraph = before;
         }
-        if (paragraph == Neutral) paragraph = Right;
 
         before = paragraph;
         for (int i = 0; i < text.Length; i++)
@@ -46,6 +44,14 @@ static class Writing
             levels[i..end].Fill(direction == Right && paragraph == Left ? (byte)2 : direction);
             i = end - 1;
         }
+    }
+
+    /// <summary>The first letter decides.</summary>
+    static byte DirectionOf(string text)
+    {
+        foreach (char letter in text)
+            if (IsStrong(letter)) return RunsLeft(letter) ? Left : Right;
+        return Right;
     }
 
     static bool IsStrong(char letter) => char.IsLetter(letter) || char.IsSurrogate(letter) || RunsLeft(letter);

@@ -1,0 +1,80 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Menus.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Menus.Widgets;
+
+public enum Ground
+{
+    /// <summary>Panels over the world.</summary>
+    Glass,
+    /// <summary>Whole screens: settings, lobbies.</summary>
+    FullGlass,
+    /// <summary>Dialogs over other panels.</summary>
+    DialogGlass,
+    /// <summary>The place you are at, toasts.</summary>
+    Paper,
+    /// <summary>Something inside a panel.</summary>
+    Card,
+    /// <summary>A card that is chosen.</summary>
+    ChosenCard,
+    /// <summary>The darkness behind a dialog.</summary>
+    Veil,
+}
+
+/// <summary>The ground of a panel. A pointer does not get through it.</summary>
+public sealed class Surface : Graphic
+{
+    public Ground Ground;
+    public float Radius = Surfaces.Panel;
+
+    public Surface() => CatchesTouches = true;
+
+    protected override void Draw(Pen pen)
+    {
+        var box = pen.Bounds;
+        switch (Ground)
+        {
+            case Ground.Glass:
+                pen.Glass(box, Radius);
+                break;
+            case Ground.FullGlass:
+                pen.Glass(box, Radius, 0.8f, softer: true, edge: Radius > 0);
+                break;
+            case Ground.DialogGlass:
+                pen.FloatingShadow(box, Radius, 60, 24, 0.75f);
+                pen.Glass(box, Radius, 0.82f, softer: true);
+                break;
+            case Ground.Paper:
+                pen.FloatingShadow(box, Radius, 20, 6);
+                pen.Box(box, Ink.Light, Radius);
+                break;
+            case Ground.Card:
+                pen.Box(box, Ink.Light.WithAlpha(24), Radius);
+                break;
+            case Ground.ChosenCard:
+                pen.Box(box, Ink.Steel, Radius);
+                pen.Outline(box, Ink.Light, Radius, 2);
+                break;
+            case Ground.Veil:
+                pen.Box(box, Ink.Night.WithAlpha(150), Radius);
+                break;
+        }
+    }
+}
+
+/// <summary>The world darkens softly towards an edge that carries text.</summary>
+public sealed class Shade : Graphic
+{
+    /// <summary>Where it is darkest, see <see cref="At"/>.</summary>
+    public System.Numerics.Vector2 From = At.Top;
+    public float Strength = 0.48f;
+
+    protected override void Draw(Pen pen)
+    {
+        var end = At.Middle * 2 - From;
+        pen.Box(pen.Bounds, Ink.Night.WithAlpha(Surfaces.Part(Strength)), Ink.Night.WithAlpha(0), Point(From), Point(end));
+
+        SKPoint Point(System.Numerics.Vector2 part) => new(part.X * pen.Width, (1 - part.Y) * pen.Height);
+    }
+}
