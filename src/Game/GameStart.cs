@@ -22,6 +22,6 @@ public static class GameStart
     {
         SceneLoader.Register(FirstScene, () => { });
         SceneLoader.Register(YardScene.Name, YardScene.Build);
-        SceneLoader.Register(GalleryScene.Name, GalleryScene.Build);
+        GalleryScene.Register();
     }
 }

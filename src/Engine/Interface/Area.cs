@@ -114,8 +114,8 @@ public sealed class Area : Component
     /// <summary>A new element on top of the others in this one.</summary>
     public Area Child(string name) => new SceneObject(name, Object).Add<Area>();
 
-    /// <summary>A new element with one component, named like it.</summary>
-    public T Child<T>(string? name = null) where T : Component, new() => Child(name ?? typeof(T).Name).Object.Add<T>();
+    /// <summary>A new element with one component, named like it. <paramref name="prepare"/> runs before the component's hooks.</summary>
+    public T Child<T>(string? name = null, Action<T>? prepare = null) where T : Component, new() => Child(name ?? typeof(T).Name).Object.Add(prepare);
 
     /// <summary>The element that a component stands on; it gets one when it has none.</summary>
     public static Area Of(Component component) => Of(component.Object);

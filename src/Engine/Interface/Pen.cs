@@ -11,6 +11,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     static readonly SKPaint fill = new() { IsAntialias = true };
     static readonly SKPaint line = new() { IsAntialias = true, Style = SKPaintStyle.Stroke };
     static readonly Dictionary<(uint, uint, SKPoint, SKPoint), SKShader> gradients = [];
+    static readonly Dictionary<(uint, float, float), SKShader> spots = [];
     static readonly Dictionary<float, SKMaskFilter> blurs = [];
     static readonly SKRoundRect round = new();
 
@@ -107,12 +108,11 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         canvas.DrawCircle(x, y, radius, fill);
     }
 
-    /// <summary>A spot of light or shade that is gone at its radius.</summary>
+    /// <summary>A spot of light or shade that is gone at its radius, and even as far as its core, a part of that.</summary>
     public void Glow(float x, float y, float radius, SKColor color, float flat = 1, float core = 0)
     {
-        using var shader = SKShader.CreateRadialGradient(default, radius, [color, color, color.WithAlpha(0)], [0, core, 1], SKShaderTileMode.Clamp);
         fill.Color = Faded(SKColors.White);
-        fill.Shader = shader;
+        fill.Shader = Spot(color, radius, core);
         canvas.Save();
         canvas.Translate(x, y);
         canvas.Scale(1, flat);
@@ -223,6 +223,14 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         if (gradients.TryGetValue(key, out var shader)) return shader;
         Trim(gradients);
         return gradients[key] = SKShader.CreateLinearGradient(from, to, [first, second], SKShaderTileMode.Clamp);
+    }
+
+    static SKShader Spot(SKColor color, float radius, float core)
+    {
+        var key = ((uint)color, radius, core);
+        if (spots.TryGetValue(key, out var shader)) return shader;
+        Trim(spots);
+        return spots[key] = SKShader.CreateRadialGradient(default, radius, [color, color, color.WithAlpha(0)], [0, core, 1], SKShaderTileMode.Clamp);
     }
 
     /// <summary>The radius is in units; the library wants it so because the blur follows the canvas's scale.</summary>

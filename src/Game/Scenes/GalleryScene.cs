@@ -2,6 +2,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Menus.Style;
 using Kestrava.Game.Menus.Widgets;
 
@@ -12,10 +13,21 @@ public static class GalleryScene
 {
     public const string Name = "Gallery";
 
-    public static void Build()
+    public static void Register()
+    {
+        SceneLoader.Register(Name, () => Show(AddWidgets));
+        SceneLoader.Register(Name + " settings", () => Show(GalleryPages.AddSettings));
+        SceneLoader.Register(Name + " driving", () => Show(GalleryPages.AddDriving));
+    }
+
+    static void Show(Action<Area> page)
     {
         AddWorld();
-        var page = Canvas.New("Gallery").Area;
+        page(Canvas.New(Name).Area);
+    }
+
+    static void AddWidgets(Area page)
+    {
         page.Object.Add<FocusPanel>();
         var left = page.Column().Hang(At.TopLeft, 388, x: 32, y: 24);
         AddButtons(left.Panel("Buttons"));

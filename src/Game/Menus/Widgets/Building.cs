@@ -57,6 +57,16 @@ public static class Building
         return window.Object.Add<ScrollView>(view => view.Content = content);
     }
 
+    /// <summary>A row with a name on the left; what is added to it stands on the right. It lights up while its control has the focus.</summary>
+    public static Area Setting(this Area parent, string name)
+    {
+        var row = parent.Row(name: name);
+        row.SizeDelta = new(0, 50);
+        row.Object.Add<RowLight>();
+        row.Text(name, color: Ink.Light.WithAlpha(235)).Area.Grow = 1;
+        return row;
+    }
+
     /// <summary>Room in a row or column that takes what the others leave.</summary>
     public static Area Spring(this Area parent)
     {
@@ -149,6 +159,19 @@ public static class Building
         button.Area.SizeDelta = new(size);
         if (size < 48) button.Object.Add<ExpandedTapTarget>(target => (target.extraHorizontal, target.extraVertical) = (0, 0));
         return button;
+    }
+
+    /// <summary>A line of a menu that leads somewhere.</summary>
+    public static PlaceLook Place(this Area parent, string label, Icon icon, Action go, bool isHere = false)
+    {
+        PlaceLook made = null!;
+        var button = Control<Button, PlaceLook>(parent, label, (button, look) =>
+        {
+            (look.Button, look.Label, look.Icon, look.IsHere, button.IsFirst) = (button, label, icon, isHere, isHere);
+            made = look;
+        });
+        button.Clicked += go;
+        return made;
     }
 
     public static Toggle Toggle(this Area parent, bool isOn) =>

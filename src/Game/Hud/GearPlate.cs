@@ -1,0 +1,31 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Menus.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>The gear lever at rest: one plate with its letter, and above it where it could go.</summary>
+public sealed class GearPlate : Graphic
+{
+    public const float Size = 34, WithOthers = 82;
+
+    static readonly string[] places = ["D", "N", "R"];
+
+    /// <summary>D, N or R; M for shifting by hand.</summary>
+    public string Chosen = "D";
+
+    protected override void Draw(Pen pen)
+    {
+        var plate = SKRect.Create((pen.Width - Size) / 2, pen.Height - Size, Size, Size);
+        pen.FloatingShadow(plate, Size * 0.24f, 10, 3);
+        pen.Box(plate, Ink.Light, Size * 0.24f);
+        pen.Text(Chosen, plate.MidX, plate.MidY, Letters.Lead with { Size = Size * 0.56f, Weight = Weight.Bold }, Ink.Dark, 0.5f);
+        float y = plate.Top - 14;
+        foreach (string place in places)
+        {
+            if (place == Chosen) continue;
+            pen.Text(place, plate.MidX, y, Letters.LabelBold, Ink.Light.WithAlpha(y > plate.Top - 20 ? (byte)190 : (byte)120), 0.5f, shadow: true);
+            y -= 20;
+        }
+    }
+}
