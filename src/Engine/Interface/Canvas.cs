@@ -28,7 +28,12 @@ public sealed class Canvas : Component
         return top.Add<Canvas>(canvas => canvas.Order = order);
     }
 
-    protected internal override void Enabled() => Canvases.Add(this);
+    protected internal override void Enabled()
+    {
+        Canvases.Add(this);
+        Layout(); // so that whoever builds on it knows its size
+    }
+
     protected internal override void Disabled() => Canvases.Remove(this);
 
     internal void Layout()

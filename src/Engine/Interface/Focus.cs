@@ -105,14 +105,14 @@ public static class Focus
     {
         var start = from.Area.ScreenPoint(At.Middle);
         Control? best = null;
-        float least = float.MaxValue;
+        float most = 0;
         foreach (var control in Candidates(panel))
         {
             if (control == from) continue;
             var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
-            float ahead = Vector2.Dot(way, towards), aside = (way - towards * ahead).Length();
-            if (ahead <= 1 || ahead + aside * 3 >= least) continue;
-            least = ahead + aside * 3;
+            float nearness = Vector2.Dot(way, towards) / MathF.Max(1, way.LengthSquared());
+            if (nearness <= most) continue;
+            most = nearness;
             best = control;
         }
         return best;

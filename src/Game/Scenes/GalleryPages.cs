@@ -83,7 +83,11 @@ static class GalleryPages
     static void AddCombo(Area screen)
     {
         var combo = screen.Column(6, "Combo").Hang(At.Top, 252, y: 22);
-        combo.Text("4280<size=30>pt", Letters.Hero.Running(), align: 0.5f).HasShadow = true;
+        var points = combo.Row(16, align: 0.5f);
+        points.Text("4280<size=30>pt", Letters.Hero.Running()).HasShadow = true;
+        var times = points.Panel("Times", Ground.Paper, 0);
+        times.SetSize(54, 36);
+        times.Text("3X", Letters.Title.Running(), Ink.Dark, 0.5f);
         var lane = combo.Lane(0.64f, Ink.Ember);
         (lane.Thickness, lane.Dash, lane.Empty) = (5, 18, Ink.Night.WithAlpha(130));
         combo.Text("+ 640 <sprite=0>", Letters.Lead, align: 0.5f).HasShadow = true;

@@ -144,6 +144,17 @@ sealed class TextBlock
             }
             run.GlyphCount = glyphs.Count - run.FirstGlyph;
         }
+        for (int i = 1; i < runs.Count; i++) MakeRoom(runs[i - 1], runs[i], style.Lean);
+    }
+
+    /// <summary>Large leaning letters reach over small ones behind them.</summary>
+    static void MakeRoom(in Run large, in Run small, float lean)
+    {
+        if (lean == 0 || large.GlyphCount == 0 || large.Span.Size <= small.Span.Size || large.Level != small.Level) return;
+        float room = (large.Span.Size - small.Span.Size) * TextStyle.Capitals * lean + small.Span.Size * 0.1f;
+        int last = large.FirstGlyph + large.GlyphCount - 1;
+        glyphs[last] = glyphs[last] with { Advance = glyphs[last].Advance + room };
+        advances[glyphs[last].Character] += room;
     }
 
     // ---- from glyphs to lines

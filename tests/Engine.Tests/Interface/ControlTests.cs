@@ -1,0 +1,126 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+
+namespace Kestrava.Engine.Tests.Interface;
+
+public class ControlTests
+{
+    readonly Area screen;
+
+    public ControlTests()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1280, 720);
+        screen = Canvas.New("screen").Area;
+    }
+
+    T New<T>(Area parent, float x, float y, float width = 200) where T : Control, new()
+    {
+        var control = parent.Child<T>();
+        control.Area.Hang(At.TopLeft, width, 40, x, y);
+        control.Object.Add<Image>().CatchesTouches = true;
+        return control;
+    }
+
+    [Fact]
+    public void Values_set_without_notifying_tell_nobody()
+    {
+        var told = new List<string>();
+        var (slider, toggle, choice) = (New<Slider>(screen, 0, 0), New<Toggle>(screen, 0, 50), New<Choice>(screen, 0, 100));
+        choice.SetOptions(["a", "b", "c", "d"]);
+        slider.SetRange(0, 10);
+        slider.Step = 1;
+        slider.Changed += value => told.Add($"{value}");
+        toggle.Changed += value => told.Add($"{value}");
+        choice.Changed += value => told.Add($"{value}");
+        slider.SetWithoutNotifying(4);
+        toggle.SetWithoutNotifying(true);
+        choice.SetWithoutNotifying(2);
+        slider.SetWithoutNotifying(float.NaN);
+        GameLoop.Step(0.01f);
+        Assert.Empty(told);
+
+        Hand.Click(slider, x: 0.72f);
+        Hand.Click(toggle);
+        Hand.Click(choice, x: 0.9f);
+        Hand.Click(choice, x: 0.9f);
+        Assert.Equal(["7", "False", "3"], told);
+        slider.Value = 99;
+        Assert.Equal(10, slider.Value);
+    }
+
+    [Fact]
+    public void Arrows_move_the_focus_only_inside_an_open_panel_and_it_returns()
+    {
+        var panel = screen.Child("panel").Fill();
+        var (top, low, aside) = (New<Button>(panel, 0, 0), New<Button>(panel, 20, 100), New<Button>(panel, 400, 90));
+        low.IsFirst = true;
+        var pressed = new List<string>();
+        top.Clicked += () => pressed.Add("top");
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Up);
+        Assert.True(Focus.Current == null); // driving
+        panel.Object.Add<FocusPanel>();
+        Assert.True(Focus.Current == low);
+        Hand.Tap(Key.Up); // shows where it is
+        Assert.True(low.ShowsFocus);
+        Hand.Tap(Key.Up);
+        Hand.Tap(Key.Enter);
+        Hand.Tap(Key.Right);
+        Assert.True(Focus.Current == aside);
+        Assert.Equal(["top"], pressed);
+
+        var dialog = screen.Child("dialog").Fill();
+        var yes = New<Button>(dialog, 0, 300);
+        dialog.Object.Add<FocusPanel>();
+        Assert.True(Focus.Current == yes);
+        Hand.Tap(Key.Up);
+        Assert.True(Focus.Current == yes); // what lies below the dialog is out of reach
+        dialog.Object.Destroy();
+        Assert.True(aside.ShowsFocus);
+        Hand.Move(new(900, 700));
+        Assert.False(aside.ShowsFocus);
+    }
+
+    [Fact]
+    public void Writing_selects_copies_and_keeps_the_driving_keys_dead()
+    {
+        var field = New<InputField>(screen, 0, 0, 600);
+        field.LongestText = 12;
+        string? submitted = null;
+        field.Submitted += text => submitted = text;
+        GameLoop.Step(0.01f);
+        Hand.Click(field);
+        Devices.ReportKey(Key.W, true);
+        Hand.Type("drift king");
+        Assert.False(Devices.IsHeld(Key.W));
+        Devices.ReportKey(Key.W, false);
+
+        Hand.Tap(Key.Left, Key.LeftShift, Key.LeftCtrl);
+        Hand.Tap(Key.X, Key.LeftCtrl);
+        Assert.Equal("drift ", field.Text);
+        Hand.Tap(Key.Home);
+        Hand.Tap(Key.V, Key.LeftCtrl);
+        Hand.Tap(Key.Backspace);
+        Assert.Equal(("kindrift ", 3), (field.Text, field.Caret));
+        Hand.Type("\tabcdefgh"); // no control characters, and no more than fit
+        Assert.Equal("kinabcdrift ", field.Text);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((field.Text, false), (submitted, Devices.IsTyping));
+    }
+
+    [Fact]
+    public void A_click_finds_its_letter_also_where_text_runs_to_the_left()
+    {
+        var field = New<InputField>(screen, 0, 0, 600);
+        foreach (var (text, atLeft) in ((string, int)[])[("abc", 0), ("שלום", 4)])
+        {
+            field.SetWithoutNotifying(text);
+            GameLoop.Step(0.01f);
+            Hand.Click(field); // begins to write with everything selected
+            Hand.Click(field, x: 0.01f);
+            Assert.Equal(atLeft, field.Caret);
+            field.EndWriting();
+        }
+    }
+}

@@ -1,0 +1,131 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+
+namespace Kestrava.Engine.Tests.Interface;
+
+public class PointerTests
+{
+    readonly Area screen;
+    readonly List<string> events = [];
+
+    public PointerTests()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1280, 720);
+        screen = Canvas.New("screen").Area;
+    }
+
+    sealed class Ear : Component, IPointerDown, IPointerUp, IPointerClick, IPointerDrag, IPointerHover, IPointerScroll
+    {
+        public List<string> Events = null!;
+
+        public void PointerDown(PointerEvent e) => Events.Add("down");
+        public void PointerUp(PointerEvent e) => Events.Add("up");
+        public void PointerClicked(PointerEvent e) => Events.Add(e.IsDragging ? "click after drag" : "click");
+        public void DragBegan(PointerEvent e) => Events.Add("drag");
+        public void Dragged(PointerEvent e) { }
+        public void DragEnded(PointerEvent e) => Events.Add("drag ended");
+        public void PointerEntered(PointerEvent e) => Events.Add("enter");
+        public void PointerLeft(PointerEvent e) => Events.Add("leave");
+        public void Scrolled(PointerEvent e) => Events.Add($"scroll {e.Wheel}");
+    }
+
+    Area Box(Area parent, string name, float x, float y, float width, float height)
+    {
+        var box = parent.Child(name).Hang(At.TopLeft, width, height, x, y);
+        box.Object.Add<Image>().CatchesTouches = true;
+        return box;
+    }
+
+    [Fact]
+    public void Events_of_a_child_reach_its_parent()
+    {
+        var panel = Box(screen, "panel", 0, 0, 400, 400);
+        panel.Object.Add<Ear>(ear => ear.Events = events);
+        Box(panel, "child", 50, 50, 100, 100);
+        Hand.Click(new Vector2(100, 100));
+        Hand.Move(new(300, 300));
+        Devices.ReportWheel(-2);
+        GameLoop.Step(0.01f);
+        Hand.Drag(new(100, 100), new(150, 100));
+        Hand.Move(new(600, 600));
+        Assert.Equal(["enter", "down", "up", "click", "scroll -2", "down", "drag", "up", "click after drag", "drag ended", "leave"], events);
+        Assert.False(Canvases.IsOver(new(600, 600)));
+        Assert.True(Canvases.IsOver(new(300, 300)));
+    }
+
+    [Fact]
+    public void What_lies_on_top_is_met_unless_it_lets_touches_through()
+    {
+        int clicks = 0;
+        var button = Box(screen, "button", 0, 0, 100, 100).Object.Add<Button>();
+        button.Clicked += () => clicks++;
+        var cover = Box(screen, "cover", 0, 0, 200, 200);
+        Hand.Click(new Vector2(50, 50));
+        Assert.Equal(0, clicks);
+        var group = cover.Object.Add<Group>();
+        group.CatchesTouches = false;
+        Hand.Click(new Vector2(50, 50));
+        Assert.Equal(1, clicks);
+        cover.Object.Destroy();
+        Hand.Press(new(50, 50));
+        Hand.Move(new(300, 50)); // taken away before letting go
+        Hand.Release();
+        Assert.Equal(1, clicks);
+        button.IsInteractable = false;
+        Hand.Click(new Vector2(50, 50));
+        Assert.Equal((1, ControlState.Off), (clicks, button.State));
+    }
+
+    [Fact]
+    public void Pulling_a_list_is_no_click_and_the_list_runs_on_and_comes_back()
+    {
+        int clicks = 0;
+        var window = Box(screen, "window", 0, 0, 200, 200);
+        window.Object.Add<Clip>();
+        var content = window.Child("content").Band(1);
+        content.Object.Add<Column>();
+        var list = window.Object.Add<ScrollView>(view => view.Content = content);
+        for (int i = 0; i < 50; i++)
+        {
+            var row = content.Child<Button>();
+            row.Area.SizeDelta = new(0, 40);
+            row.Object.Add<Image>().CatchesTouches = true;
+            row.Clicked += () => clicks++;
+        }
+        GameLoop.Step(0.01f);
+        Assert.Equal((2000, 1), (content.Height, list.NormalizedPosition.Y));
+
+        Hand.Drag(new(100, 150), new(100, 50));
+        float pulled = content.AnchoredPosition.Y;
+        Assert.InRange(pulled, 90, 130);
+        for (int i = 0; i < 10; i++) GameLoop.Step(1 / 60f);
+        Assert.True(content.AnchoredPosition.Y > pulled + 20);
+        Assert.Equal(0, clicks);
+
+        list.NormalizedPosition = new(0, 0);
+        Hand.Drag(new(100, 150), new(100, 20)); // beyond the end
+        for (int i = 0; i < 90; i++) GameLoop.Step(1 / 60f);
+        Assert.Equal(1800, content.AnchoredPosition.Y, 0.5f);
+        Hand.Click(new Vector2(100, 100));
+        Assert.Equal(1, clicks);
+        Assert.False(Canvases.IsOver(new(100, 300))); // rows outside the window are not there
+    }
+
+    [Fact]
+    public void Each_finger_has_a_button_of_its_own()
+    {
+        var pressed = new List<string>();
+        foreach (float x in (float[])[0, 200])
+            Box(screen, "pedal", x, 0, 100, 100).Object.Add<Button>().Clicked += () => pressed.Add($"{x}");
+        GameLoop.Step(0.01f);
+        Devices.ReportTouch(1, TouchPhase.Began, new(50, 50));
+        Devices.ReportTouch(2, TouchPhase.Began, new(250, 50));
+        GameLoop.Step(0.01f);
+        Devices.ReportTouch(2, TouchPhase.Ended, new(250, 50));
+        GameLoop.Step(0.01f);
+        Devices.ReportTouch(1, TouchPhase.Cancelled, new(50, 50));
+        GameLoop.Step(0.01f);
+        Assert.Equal(["200"], pressed);
+    }
+}

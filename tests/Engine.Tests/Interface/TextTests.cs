@@ -1,0 +1,90 @@
+using Kestrava.Engine.Interface;
+using SkiaSharp;
+
+namespace Kestrava.Engine.Tests.Interface;
+
+public class TextTests
+{
+    readonly List<string> lines = [];
+    readonly Area screen;
+
+    public TextTests()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1280, 720);
+        screen = Canvas.New("screen").Area;
+        RichText.Icons = [new(new Icon("M0 0h24v24H0z", ""), SKColors.Green), null];
+    }
+
+    Text New(string content, bool wraps = false)
+    {
+        var text = screen.Child<Text>();
+        (text.Content, text.Wraps) = (content, wraps);
+        return text;
+    }
+
+    float WidthOf(string content) => New(content).NaturalWidth;
+
+    [Theory]
+    [InlineData("<color=#FF7438>warm", "warm")]
+    [InlineData("<color=white>a</color></size>b", "ab")]
+    [InlineData("<size=100%>same</size>", "same")]
+    [InlineData("a < b > c", "a < b > c")]
+    [InlineData("<sprite=1>nothing there", "nothing there")]
+    public void Tags_take_no_room(string written, string seen) => Assert.Equal(WidthOf(seen), WidthOf(written), 0.3f);
+
+    [Fact]
+    public void Sizes_and_icons_take_theirs()
+    {
+        Assert.Equal(WidthOf("mm") * 2, WidthOf("<size=200%>mm"), 0.6f);
+        Assert.Equal(WidthOf("mm") * 2, WidthOf("<size=30>mm"), 0.6f);
+        Assert.InRange(WidthOf("<sprite=0>"), 15, 25);
+    }
+
+    [Fact]
+    public void Bad_tags_are_shown_with_one_line_in_the_log()
+    {
+        void Listen(LogLevel level, string line) => lines.Add(line);
+        Log.Written += Listen;
+        Assert.True(WidthOf("<blonk=3>x") > WidthOf("x") + 40);
+        Assert.Equal(WidthOf("x"), WidthOf("<sprite=77>x"), 0.3f);
+        WidthOf("<blonk=3>y <sprite=77>");
+        Log.Written -= Listen;
+        Assert.Equal(2, lines.Count);
+    }
+
+    [Fact]
+    public void What_players_write_is_shown_literally()
+    {
+        var text = New("<size=300>BIG");
+        float obeyed = text.HeightAt(1000);
+        text.IsLiteral = true;
+        Assert.True(text.HeightAt(1000) < obeyed / 10);
+    }
+
+    [Fact]
+    public void Long_texts_wrap_at_words_shrink_or_are_cut()
+    {
+        const string sentence = "one two three four five six seven";
+        var text = New(sentence, wraps: true);
+        float line = text.HeightAt(10000);
+        Assert.Equal(line * 3, text.HeightAt(text.NaturalWidth * 0.45f), 0.1f);
+        Assert.Equal(line * 2, New("first\nsecond").HeightAt(1000), 0.1f);
+
+        text.Wraps = false;
+        text.SmallestSize = 5;
+        Assert.Equal(line / 2, text.HeightAt(text.NaturalWidth / 2), 1);
+        Assert.Equal(line, New("שלום עולם 123", wraps: true).HeightAt(1000), 0.1f);
+    }
+
+    [Fact]
+    public void Unknown_characters_and_broken_ones_do_no_harm()
+    {
+        foreach (string odd in (string[])["\uD83D", "a\0b", "\uDBFF\uDFFF", "नमस्ते", "مرحبا 12 abc", "\n\n", "<<<>>>", "<size=>x", "<color=#12>x", "<size=-4>x", "<size=1e9>x"])
+        {
+            var text = New(odd, wraps: true);
+            Assert.True(float.IsFinite(text.NaturalWidth + text.HeightAt(20)));
+        }
+        Pictures.Draw(); // and they can be drawn
+    }
+}
