@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Style;
 using Kestrava.Game.Menus.Widgets;
 
@@ -18,6 +19,7 @@ public static class GalleryScene
         SceneLoader.Register(Name, () => Show(AddWidgets));
         SceneLoader.Register(Name + " settings", () => Show(GalleryPages.AddSettings));
         SceneLoader.Register(Name + " driving", () => Show(GalleryPages.AddDriving));
+        SceneLoader.Register(Name + " loading", () => LoadingScreen.Build().Get<LoadingScreenSingleton>()!.isVisible = true);
     }
 
     static void Show(Action<Area> page)

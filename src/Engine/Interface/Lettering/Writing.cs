@@ -5,7 +5,12 @@ namespace Kestrava.Engine.Interface;
 /// <summary>In which direction letters run, and where a line may end.</summary>
 static class Writing
 {
-    public static Script Of(int character) => UnicodeFunctions.Default.GetScript(character);
+    /// <summary>European letters count as one script, so that they keep their spacing beside each other.</summary>
+    public static Script Of(int character)
+    {
+        var script = UnicodeFunctions.Default.GetScript(character);
+        return script == Script.Greek || script == Script.Cyrillic ? Script.Latin : script;
+    }
 
     /// <summary>Punctuation and the like, which go with the letters around them.</summary>
     public static bool IsShared(Script script) =>

@@ -1,0 +1,59 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Menus.Widgets;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>The template of the loading screen.</summary>
+public static class LoadingScreen
+{
+    const int OverEverything = 1000;
+    const float Sides = 80;
+
+    public static SceneObject Build()
+    {
+        var top = new SceneObject("Loading screen");
+        var canvas = Canvas.New("Canvas", OverEverything, top);
+        var screen = canvas.Area;
+        screen.Object.Add<RaycastReceiver>();
+        var road = screen.Child<EveningRoad>();
+        road.Area.Fill();
+        var shade = screen.Child<Shade>();
+        (shade.From, shade.Strength) = (At.Bottom, 0.9f);
+        shade.Area.Band(0, 260);
+
+        screen.Child<Wordmark>().Area.Hang(At.TopLeft, x: Sides, y: 64);
+        screen.Text("Preparing the world", Letters.Lead).Area.Hang(At.BottomLeft, x: Sides, y: 112);
+        var percent = screen.Text("", Letters.Lead.Running(), align: 1);
+        percent.Area.Hang(At.BottomRight, 80, 24, Sides, 112);
+        var bar = screen.Child<RoadBar>();
+        bar.Area.Band(0, 26, Sides, Sides, 75);
+        screen.Text("Hold a drift: the multiplier never falls while the combo lives.", Letters.Body, Ink.Soft).Area.Hang(At.BottomLeft, x: Sides, y: 38);
+
+        screen.Object.Add<LoadingFigures>(figures => (figures.Bar, figures.Percent, figures.Road) = (bar, percent, road));
+        top.Add<LoadingScreenSingleton>(loading => (loading.canvas, loading.fillImage) = (canvas.Object, bar));
+        return top;
+    }
+
+    /// <summary>Writes the percentage and drives on as the bar fills.</summary>
+    sealed class LoadingFigures : Component
+    {
+        const float DashesPerLoad = 24;
+
+        [Needed] public RoadBar Bar = null!;
+        [Needed] public Text Percent = null!;
+        [Needed] public EveningRoad Road = null!;
+
+        int shown = -1;
+
+        protected override void LateFrame()
+        {
+            Road.Way = Bar.Part * DashesPerLoad;
+            int percent = (int)(Bar.Part * 100);
+            if (percent == shown) return;
+            shown = percent;
+            Percent.Content = $"{percent}%";
+        }
+    }
+}

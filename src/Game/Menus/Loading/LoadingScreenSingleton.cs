@@ -1,0 +1,92 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>
+/// Covers the change from one scene to the next. Its bar creeps forward by itself, never goes back, and slides to its end when the load is complete.
+/// </summary>
+public sealed class LoadingScreenSingleton : Component
+{
+    const float Full = 0.999f;
+
+    public static LoadingScreenSingleton? Instance { get; private set; }
+
+    /// <summary>Shown and hidden as a whole.</summary>
+    [Needed] public SceneObject canvas = null!;
+    public RoadBar? fillImage;
+    public bool isVisible;
+    public bool enableLoadingScreens = true;
+    public float startFill = 0.08f;
+    public float fillSmoothing = 6, completionSmoothing = 24; // a second
+    public float trickleSpeed = 0.12f, trickleCap = 0.9f;
+
+    float _targetFill, _currentFill;
+    bool _completing;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        SceneLoader.KeepAlive(Object);
+        _targetFill = startFill;
+        ShowFill(startFill);
+        canvas.SetActive(isVisible);
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    public void Show()
+    {
+        if (!enableLoadingScreens) return;
+        if (!isVisible)
+        {
+            _completing = false;
+            _targetFill = startFill;
+            ShowFill(startFill);
+        }
+        SetVisible(true);
+    }
+
+    public void SetProgress(float normalized) => _targetFill = MathF.Max(_targetFill, Maths.Clamp01(normalized));
+
+    /// <summary>The screen hides itself once the bar is full.</summary>
+    public void Complete() => (_completing, _targetFill) = (true, 1);
+
+    public void Hide()
+    {
+        _completing = false;
+        SetVisible(false);
+    }
+
+    protected override void Frame()
+    {
+        if (!isVisible || fillImage == null) return;
+        float dt = Clock.UnscaledFrameTime;
+        if (!_completing && _targetFill < trickleCap) _targetFill = MathF.Min(trickleCap, _targetFill + dt * trickleSpeed);
+        float smoothing = _completing ? completionSmoothing : fillSmoothing;
+        ShowFill(_currentFill + (_targetFill - _currentFill) * Maths.Clamp01(1 - MathF.Exp(-smoothing * dt)));
+        if (_completing && _currentFill >= Full) Hide();
+    }
+
+    void ShowFill(float fill)
+    {
+        _currentFill = fill;
+        if (fillImage != null) fillImage.Part = fill;
+    }
+
+    void SetVisible(bool visible)
+    {
+        isVisible = visible;
+        canvas.SetActive(visible);
+    }
+}

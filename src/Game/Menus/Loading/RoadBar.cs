@@ -1,0 +1,24 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Menus.Style;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>Loading is a road: its centre line fills, and you drive at the end of it.</summary>
+public sealed class RoadBar : Graphic
+{
+    const float Arrow = 26;
+
+    /// <summary>0 to 1.</summary>
+    public float Part;
+
+    protected override void Draw(Pen pen)
+    {
+        float middle = pen.Height / 2;
+        pen.Lane(0, middle, pen.Width, Part, Ink.Light, 6, 34, 14, Ink.Light.WithAlpha(52));
+        pen.Canvas.Save();
+        pen.Canvas.Translate(MathF.Min(pen.Width * Part + 14, pen.Width), middle);
+        pen.Canvas.RotateDegrees(90);
+        pen.Icon(Icons.You, 0, 0, Arrow, Ink.Ember);
+        pen.Canvas.Restore();
+    }
+}
