@@ -1,5 +1,6 @@
 using Kestrava.Benchmarks.CarValues;
 using Kestrava.Benchmarks.Engine;
+using Kestrava.Benchmarks.Interface;
 using Kestrava.Benchmarks.Rooms;
 
 // dotnet run -c Release --project tests/Benchmarks            every measurement
@@ -8,6 +9,7 @@ using Kestrava.Benchmarks.Rooms;
 var all = new Dictionary<string, Action>
 {
     ["hooks"] = HookBenchmark.Run,
+    ["interface"] = InterfaceBenchmark.Run,
     ["shift"] = ShiftBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
     ["values"] = DocumentBenchmark.Run,

@@ -1,0 +1,79 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Menus.Widgets;
+using SkiaSharp;
+
+namespace Kestrava.Benchmarks.Interface;
+
+/// <summary>The processor's share of the interface: layout, text and drawing commands. Filling pixels is the graphics card's.</summary>
+static class InterfaceBenchmark
+{
+    public static void Run()
+    {
+        MeasureHud();
+        MeasureList();
+    }
+
+    static void MeasureHud()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1920, 1080);
+        var screen = Canvas.New("HUD").Area;
+        var readout = DrivingReadout.New(screen);
+        var texts = new Text[45];
+        var rows = screen.Column(4).Hang(At.TopLeft, 300, x: 32, y: 32);
+        for (int i = 0; i < texts.Length; i++) texts[i] = rows.Text($"Line {i}");
+        for (int i = 0; i < 10; i++) rows.Lane(i / 10f);
+        int frame = 0;
+
+        void Frame()
+        {
+            frame++;
+            readout.Gauge.Speed = frame % 300;
+            readout.Gauge.Revolutions = frame * 37 % 9000;
+            readout.Nitro.Part = frame % 100 / 100f;
+            for (int i = 0; i < 8; i++) texts[i].Content = numbers[(frame * 13 + i * 101) % numbers.Length];
+            DrawFrame();
+        }
+
+        Measure.Tell("frame of a HUD: 60 elements, 10 of them change", Measure.Median(Frame, 2000), "µs", 1000);
+        Measure.Tell("the same when nothing changes", Measure.Median(DrawFrame, 2000), "µs", 1000);
+        Measure.Tell("garbage when nothing changes", Measure.Garbage(Canvases.Layout), "bytes", 0);
+    }
+
+    static readonly string[] numbers = [.. Enumerable.Range(0, 5000).Select(number => $"{number:N0} m")];
+
+    static void MeasureList()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1920, 1080);
+        var list = Canvas.New("list").Area.List();
+        Area.Of(list).Hang(At.Middle, 600, 600);
+        for (int i = 0; i < 500; i++)
+        {
+            var row = list.Content.Row();
+            row.Avatar($"Driver {i}", size: 32);
+            row.Text($"Driver {i}", Letters.BodyBold).Area.Grow = 1;
+            row.Plate(i, 18);
+            row.Button("Invite");
+        }
+        DrawFrame();
+        float position = 1;
+        Measure.Tell("frame of a list with 500 rows while it scrolls", Measure.Median(() =>
+        {
+            position = position < 0.01f ? 1 : position - 0.003f;
+            list.NormalizedPosition = new(0, position);
+            DrawFrame();
+        }, 1000), "µs", 4000);
+    }
+
+    static void DrawFrame()
+    {
+        Canvases.Layout();
+        using var recorder = new SKPictureRecorder();
+        Canvases.Draw(recorder.BeginRecording(new(0, 0, 1920, 1080)));
+        using var picture = recorder.EndRecording();
+    }
+}
