@@ -37,6 +37,7 @@ public static class Canvases
     {
         LayoutPass++;
         foreach (var canvas in all) canvas.Layout();
+        foreach (var canvas in WorldCanvas.All) canvas.Layout();
     }
 
     /// <summary>Draws everything, as last laid out. Without a screen this paints a picture.</summary>
@@ -47,6 +48,8 @@ public static class Canvases
         foreach (var canvas in all) Draw(canvas.Area, pen, screen, 1);
         target.ResetMatrix();
     }
+
+    internal static void Draw(Area top, SKCanvas target, float scale, SKSize size) => Draw(top, new(target, scale, null), SKRect.Create(size), 1);
 
     static void Draw(Area area, Pen pen, SKRect visible, float opacity)
     {
@@ -81,6 +84,7 @@ public static class Canvases
     internal static void Reset()
     {
         all.Clear();
+        WorldCanvas.All.Clear();
         LayoutPass = 0;
         Display.Reset();
         Pointers.Reset();

@@ -97,7 +97,9 @@ public static class Focus
         IsShown = true;
         if (!wasShown || Current is not Control control) return; // the first press only shows where one is
         if (towards.X != 0 && control.Change((int)towards.X)) return;
-        if (Next(panel, control, towards) is Control next) Set(next);
+        if (Next(panel, control, towards) is not Control next) return;
+        Set(next);
+        if (next.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(next.Area);
     }
 
     /// <summary>The nearest control in a direction; one that lies aside counts as further away.</summary>

@@ -162,7 +162,8 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         canvas.Save();
         canvas.ClipRoundRect(round, antialias: true);
         canvas.ResetMatrix();
-        canvas.DrawImage(softer ? backdrop.Softer : backdrop.Soft, new SKRect(0, 0, Display.Size.X, Display.Size.Y), new SKSamplingOptions(SKFilterMode.Linear));
+        fill.Color = Faded(SKColors.White);
+        canvas.DrawImage(softer ? backdrop.Softer : backdrop.Soft, new SKRect(0, 0, Display.Size.X, Display.Size.Y), new SKSamplingOptions(SKFilterMode.Linear), fill);
         canvas.Restore();
         return true;
     }

@@ -30,6 +30,7 @@ public static class GalleryScene
 
     static void AddWidgets(Area page)
     {
+        ConfettiOverlayController.Build();
         page.Object.Add<FocusPanel>();
         var left = page.Column().Hang(At.TopLeft, 388, x: 32, y: 24);
         AddButtons(left.Panel("Buttons"));
@@ -68,7 +69,12 @@ public static class GalleryScene
 
     static void AddControls(Area panel)
     {
-        panel.Text("Controls", Letters.BodyBold);
+        var head = panel.Row();
+        head.Text("Controls", Letters.BodyBold);
+        head.Spring();
+        var celebrate = head.Button("Celebrate");
+        celebrate.Area.SizeDelta = new(0, 26);
+        celebrate.Clicked += () => ConfettiOverlayController.Instance!.PlayConfetti();
         panel.Segments(1, "Low", "Medium", "High", "Ultra");
         var row = panel.Row();
         row.Tabs(0, "Owned", "New", "For sale");

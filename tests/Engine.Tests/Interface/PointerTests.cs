@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 
@@ -110,6 +111,30 @@ public class PointerTests
         Hand.Click(new Vector2(100, 100));
         Assert.Equal(1, clicks);
         Assert.False(Canvases.IsOver(new(100, 300))); // rows outside the window are not there
+    }
+
+    [Fact]
+    public void A_canvas_in_the_world_is_painted_and_can_be_pressed()
+    {
+        new SceneObject("camera").Add<Camera>();
+        var sign = new SceneObject("sign");
+        sign.Transform.Position = new(1, 0, 5);
+        var canvas = sign.Add<WorldCanvas>(canvas => canvas.Size = new(200, 100));
+        int clicks = 0;
+        var button = Box(canvas.Area, "button", 0, 0, 100, 100).Object.Add<Button>();
+        button.Clicked += () => clicks++;
+        GameLoop.Step(0.01f);
+        Assert.Equal((400, 200, 255, 0), (canvas.Picture!.Width, canvas.Picture.Height, canvas.Picture.Pixels[4 * 100], canvas.Picture.Pixels[4 * 300]));
+
+        // one metre to the right at five metres, with half a height of tan 30° × 5
+        float pixelsPerMetre = 360 / (MathF.Tan(MathF.PI / 6) * 5), middle = 640 + pixelsPerMetre;
+        Hand.Click(new Vector2(middle - pixelsPerMetre * 0.5f, 360));
+        Hand.Click(new Vector2(middle + pixelsPerMetre * 0.5f, 360));
+        Assert.Equal(1, clicks);
+        sign.Transform.Rotation = Numbers.Maths.Euler(0, 180, 0);
+        GameLoop.Step(0.01f);
+        Hand.Click(new Vector2(middle + pixelsPerMetre * 0.5f, 360)); // its back
+        Assert.Equal(1, clicks);
     }
 
     [Fact]

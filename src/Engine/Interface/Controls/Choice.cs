@@ -1,3 +1,5 @@
+using Kestrava.Engine.Input;
+
 namespace Kestrava.Engine.Interface;
 
 /// <summary>One of a few: segments, tabs, a drop-down. Looks and lists stand on top of it.</summary>
@@ -12,6 +14,9 @@ public sealed class Choice : Control, IPointerClick
 
     /// <summary>Which option lies at a part of the width. None: all are equally wide.</summary>
     public Func<float, int>? OptionAt;
+
+    /// <summary>Q and E, and the shoulders of a pad, step through the options while the choice's panel has the focus. For tabs.</summary>
+    public bool FollowsShoulders;
 
     public event Action<int>? Changed;
     public event Action? Opened;
@@ -44,6 +49,13 @@ public sealed class Choice : Control, IPointerClick
         float part = Area.PartAt(e.Position).X;
         if (LiesOpen) Chosen = OptionAt is null ? (int)(part * Options.Count) : OptionAt(part);
         else Opened?.Invoke();
+    }
+
+    protected internal override void Frame()
+    {
+        if (!FollowsShoulders || !IsUsable || Focus.Panel is not FocusPanel panel || Object.FindInParents<FocusPanel>() != panel) return;
+        if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftShoulder)) Chosen--;
+        if (Devices.WasPressed(Key.E) || Devices.WasPressed(PadButton.RightShoulder)) Chosen++;
     }
 
     protected internal override void Act()

@@ -155,6 +155,8 @@ public static class Pointers
     {
         for (int i = Canvases.All.Count - 1; i >= 0; i--)
             if (Find(Canvases.All[i].Area, pixels) is SceneObject found) return found;
+        foreach (var canvas in WorldCanvas.All)
+            if (Find(canvas.Area, pixels) is SceneObject found) return found;
         return null;
     }
 

@@ -15,7 +15,7 @@ public static class Surfaces
     /// <summary>Dark glass: the blurred world, a tint, and an edge that catches light from above.</summary>
     public static void Glass(this Pen pen, SKRect box, float radius = Panel, float tint = ThinGlass, SKColor? color = null, bool softer = false, bool edge = true)
     {
-        bool showsWorld = pen.Opacity >= 0.999f && pen.World(box, radius, softer);
+        bool showsWorld = pen.World(box, radius, softer);
         pen.Box(box, (color ?? Ink.Dark).WithAlpha(Part(showsWorld ? tint : MathF.Max(tint, WithoutBlur))), radius);
         if (edge) pen.Edge(box, radius);
     }

@@ -201,6 +201,7 @@ public static class Building
         Control<Choice, TabsLook>(parent, "Tabs", (choice, look) =>
         {
             choice.SetOptions(options, open);
+            choice.FollowsShoulders = true;
             look.Choice = choice;
         });
 

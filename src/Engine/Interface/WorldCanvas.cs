@@ -1,0 +1,117 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using SkiaSharp;
+
+namespace Kestrava.Engine.Interface;
+
+/// <summary>
+/// An interface tree that stands in the world as a sign does: things in front cover it, and it is seen from the side that its forward axis leads away
+/// from. It is painted into a texture now and then. Pointers reach it while nothing of the screen's interface lies over it.
+/// </summary>
+public sealed class WorldCanvas : Component
+{
+    internal static readonly List<WorldCanvas> All = [];
+
+    readonly Material material = new(Shader.Unlit, "World canvas");
+    SceneObject? panel;
+    Texture? texture;
+    SKBitmap? picture;
+    double paintedAt = double.MinValue;
+
+    /// <summary>In units. Everything below hangs on these edges.</summary>
+    public Vector2 Size = new(256, 128);
+    public float UnitsPerMetre = 100;
+    public float PixelsPerUnit = 2;
+
+    /// <summary>Seconds between two paintings; 0: every frame.</summary>
+    public float PaintsEvery = 0.2f;
+
+    /// <summary>Further away, in metres, it is not painted anew.</summary>
+    public float PaintedWithin = 80;
+
+    public bool FacesCamera;
+
+    public Area Area => Area.Of(this);
+
+    /// <summary>The picture of the canvas, for whoever wants to show it elsewhere.</summary>
+    public Texture? Picture => texture;
+
+    protected internal override void Enabled()
+    {
+        All.Add(this);
+        paintedAt = double.MinValue;
+        if (panel == null)
+        {
+            panel = new SceneObject("Picture", Object);
+            panel.Add<MeshRenderer>(shown => (shown.Mesh, shown.Material, shown.CastsShadows) = (Billboard.Quad, material, false));
+        }
+    }
+
+    protected internal override void Disabled() => All.Remove(this);
+
+    protected internal override void Destroyed()
+    {
+        picture?.Dispose();
+        material.Destroy();
+    }
+
+    internal void Layout()
+    {
+        if (panel == null) return;
+        var camera = Camera.Main;
+        if (FacesCamera && camera != null) Transform.Rotation = camera.Transform.Rotation;
+        panel.Transform.LocalScale = new(Size / UnitsPerMetre, 1);
+        bool isNear = camera == null || Vector3.Distance(camera.Transform.Position, Transform.Position) < PaintedWithin;
+        if (isNear && Clock.UnscaledTime - paintedAt >= PaintsEvery) Paint();
+        Arrange(camera != null ? OnScreen(camera) : default);
+    }
+
+    void Arrange(Matrix3x2 toPixels)
+    {
+        var area = Area;
+        area.Found = Size;
+        area.ToScreen = toPixels;
+        area.Arrange();
+    }
+
+    void Paint()
+    {
+        paintedAt = Clock.UnscaledTime;
+        int width = Math.Clamp(Maths.RoundToInt(Size.X * PixelsPerUnit), 1, 2048), height = Math.Clamp(Maths.RoundToInt(Size.Y * PixelsPerUnit), 1, 2048);
+        if (picture is null || picture.Width != width || picture.Height != height)
+        {
+            picture?.Dispose();
+            picture = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        }
+        var pivot = Area.Pivot;
+        Arrange(new(PixelsPerUnit, 0, 0, -PixelsPerUnit, width * pivot.X, height * (1 - pivot.Y)));
+        using var canvas = new SKCanvas(picture);
+        canvas.Clear();
+        Canvases.Draw(Area, canvas, PixelsPerUnit, new(width, height));
+        if (texture == null)
+        {
+            texture = Texture.FromBitmap(picture, Object.Name);
+            texture.Repeats = false;
+            material.SetTexture("_BaseMap", texture);
+        }
+        else texture.Take(picture);
+    }
+
+    /// <summary>Where the canvas appears, for pointers: exact in three corners. Nothing when it turns its back or lies behind the camera.</summary>
+    Matrix3x2 OnScreen(Camera camera)
+    {
+        if (Vector3.Dot(Transform.Forward, Transform.Position - camera.Transform.Position) <= 0) return default;
+        var half = Size / UnitsPerMetre / 2;
+        Vector3 low = Seen(-half.X, -half.Y), right = Seen(half.X, -half.Y), high = Seen(-half.X, half.Y);
+        if (low.Z <= 0 || right.Z <= 0 || high.Z <= 0) return default;
+        Vector2 corner = Pixel(low), across = (Pixel(right) - corner) / Size.X, up = (Pixel(high) - corner) / Size.Y, pivot = Area.Pivot * Size;
+        var middle = corner + across * pivot.X + up * pivot.Y;
+        return new(across.X, across.Y, up.X, up.Y, middle.X, middle.Y);
+
+        Vector3 Seen(float x, float y) => camera.WorldToViewport(Transform.TransformPoint(new(x, y, 0)));
+        static Vector2 Pixel(Vector3 viewport) => new Vector2(viewport.X, 1 - viewport.Y) * Display.Size;
+    }
+}

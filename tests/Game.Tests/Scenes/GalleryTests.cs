@@ -1,0 +1,75 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Scenes;
+
+namespace Kestrava.Game.Tests.Scenes;
+
+public class GalleryTests
+{
+    public GalleryTests()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1920, 1080);
+        GameStart.RegisterScenes();
+        SceneLoader.Load(GalleryScene.Name);
+        Step(3);
+    }
+
+    static void Step(int frames)
+    {
+        for (int i = 0; i < frames; i++) GameLoop.Step(1 / 60f);
+    }
+
+    static List<T> All<T>() where T : class
+    {
+        var found = new List<T>();
+        SceneLoader.FindAll(found);
+        return found;
+    }
+
+    static void Click(Component control, float x = 0.5f)
+    {
+        Devices.ReportMouse(Area.Of(control).ScreenPoint(new(x, 0.5f)), Vector2.One);
+        Devices.ReportMouse(MouseButton.Left, true);
+        Step(1);
+        Devices.ReportMouse(MouseButton.Left, false);
+        Step(1);
+    }
+
+    [Fact]
+    public void Every_control_does_what_a_player_expects_of_it()
+    {
+        var (segments, tabs, dropDown) = (All<Choice>()[0], All<Choice>()[1], All<Choice>()[2]);
+        Click(segments, x: 0.9f);
+        Assert.Equal("Ultra", segments.ChosenOption);
+        Click(tabs, x: 0.9f);
+        Assert.Equal("For sale", tabs.ChosenOption);
+        Devices.ReportKey(Key.Q, true);
+        Step(1);
+        Assert.Equal("New", tabs.ChosenOption);
+
+        var toggle = All<Toggle>()[1];
+        Click(toggle);
+        Assert.True(toggle.IsOn);
+        Click(All<Slider>()[0], x: 0.02f);
+        Assert.InRange(All<Slider>()[0].Value, 0, 5);
+
+        var field = All<InputField>()[0];
+        Click(field);
+        Devices.ReportText("Mirela");
+        Step(1);
+        Assert.Equal("Mirela", field.Text);
+
+        var list = All<ScrollView>()[0];
+        Click(dropDown);
+        Assert.Equal(ControlState.Rest, All<Button>()[0].State); // the open list covers the page
+        Click(All<Button>().Last(button => button.Object.Name == "Deutsch"));
+        Assert.Equal("Deutsch", dropDown.ChosenOption);
+
+        Devices.ReportMouse(Area.Of(list).ScreenPoint(At.Middle), Vector2.One);
+        Devices.ReportWheel(-3);
+        Step(2);
+        Assert.True(list.NormalizedPosition.Y < 1);
+    }
+}
