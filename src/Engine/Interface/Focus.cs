@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Interface;
 
@@ -17,6 +18,7 @@ public static class Focus
     static Control? current;
     static Vector2 direction;
     static double repeatsAt;
+    static long typingEnded = long.MaxValue; // the frame in which it did
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
     public static bool IsShown { get; private set; }
@@ -58,8 +60,22 @@ public static class Focus
         if (Current is InputField) Set(null);
     }
 
+    /// <summary>The keyboard goes back to the game in the next frame, or the key that ended the typing would also close the screen.</summary>
+    internal static void EndTyping() => typingEnded = Clock.Frame;
+
+    internal static void BeginTyping()
+    {
+        typingEnded = long.MaxValue;
+        Devices.IsTyping = true;
+    }
+
     internal static void Update()
     {
+        if (Clock.Frame > typingEnded)
+        {
+            typingEnded = long.MaxValue;
+            Devices.IsTyping = false;
+        }
         if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
         if (Panel is not FocusPanel panel || Devices.IsTyping) return;
         if (Current == null) Set(FindFirst(panel));
@@ -68,9 +84,9 @@ public static class Focus
         if (wanted != direction) repeatsAt = wanted == Vector2.Zero ? double.MaxValue : 0;
         bool isNew = wanted != direction;
         direction = wanted;
-        if (wanted != Vector2.Zero && (isNew || Time.Clock.UnscaledTime >= repeatsAt))
+        if (wanted != Vector2.Zero && (isNew || Clock.UnscaledTime >= repeatsAt))
         {
-            repeatsAt = Time.Clock.UnscaledTime + (isNew ? FirstRepeat : NextRepeats);
+            repeatsAt = Clock.UnscaledTime + (isNew ? FirstRepeat : NextRepeats);
             Move(panel, wanted);
         }
         if (Current is not Control control) return;
@@ -142,6 +158,7 @@ public static class Focus
         current = null;
         IsShown = false;
         direction = Vector2.Zero;
+        typingEnded = long.MaxValue;
     }
 }
 

@@ -15,7 +15,7 @@ public sealed class Image : Graphic
 
     public SKImage? Picture;
 
-    /// <summary>A picture of the game, a car's photo for instance. It replaces <see cref="Picture"/>.</summary>
+    /// <summary>A picture of the game, a car's photo or what a camera sees. It replaces <see cref="Picture"/>.</summary>
     public Texture? Texture { get => texture; set => texture = value; }
 
     /// <summary>The part of the picture that is shown, 0 to 1 from its upper left corner.</summary>
@@ -55,6 +55,7 @@ public sealed class Image : Graphic
     SKImage? Shown()
     {
         if (texture == null) return Picture;
+        if (texture.IsTarget) return ScreenSurface.PictureOf(texture);
         if (fromTexture is not null && textureVersion == texture.Version) return fromTexture;
         textureVersion = texture.Version;
         fromTexture = Flipped(texture);
@@ -62,9 +63,8 @@ public sealed class Image : Graphic
     }
 
     /// <summary>Textures begin with their lowest row.</summary>
-    static SKImage? Flipped(Texture texture)
+    static SKImage Flipped(Texture texture)
     {
-        if (texture.Pixels.Length == 0) return null;
         int row = texture.Width * 4;
         byte[] pixels = new byte[texture.Pixels.Length];
         for (int y = 0; y < texture.Height; y++) texture.Pixels.AsSpan((texture.Height - 1 - y) * row, row).CopyTo(pixels.AsSpan(y * row));

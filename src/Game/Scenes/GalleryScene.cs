@@ -112,9 +112,10 @@ public static class GalleryScene
         {
             var card = cards.Panel("Card", ground, 12);
             card.Grow = 1;
-            card.Text(ground == Ground.Paper ? "Paper" : "Card", Letters.LabelBold, ground == Ground.Paper ? Ink.Dark : null, 0.5f);
+            card.Text(ground switch { Ground.Paper => "Paper", Ground.ChosenCard => "Card", _ => " " }, Letters.LabelBold, ground == Ground.Paper ? Ink.Dark : null, 0.5f);
             if (ground == Ground.Card) AddLock(card);
         }
+        AddMirror(cards);
     }
 
     static void AddLock(Area card)
@@ -125,9 +126,21 @@ public static class GalleryScene
         cover.Area.Fill();
     }
 
+    /// <summary>What another camera sees, as a picture on the page.</summary>
+    static void AddMirror(Area cards)
+    {
+        var camera = new SceneObject("mirror").Add<Camera>();
+        camera.Target = Texture.ForCamera(160, 84);
+        camera.Transform.LocalPosition = new(0, 3, 0);
+        camera.Transform.LocalRotation = Maths.Euler(0, 210, 0);
+        var mirror = cards.Child<Image>("Mirror");
+        (mirror.Texture, mirror.Radius) = (camera.Target, Surfaces.Card);
+        mirror.Area.SizeDelta = new(80, 42);
+    }
+
     static void AddLetters(Area panel)
     {
-        panel.Text("Hero 52 <size=34>Headline", Letters.Hero);
+        panel.Text("Hero 52 <size=34>Headline", Letters.Hero).SmallestSize = 20;
         panel.Text("Title 24  <size=18>Lead 18  <size=15>Body 15  <size=13>Label 13", Letters.Title);
         panel.Text("MANY OF THE GAME'S TEXTS ARE CAPITALS");
         panel.Text("A long sentence goes on in the next line, with <color=#FF7438>colours</color>, and it never leaves its panel.").Wraps = true;

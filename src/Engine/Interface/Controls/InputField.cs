@@ -97,14 +97,16 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     {
         if (isWriting || !IsUsable) return;
         Focus.Set(this);
-        isWriting = Devices.IsTyping = true;
+        isWriting = true;
+        Focus.BeginTyping();
         Select(0, text.Length);
     }
 
     public void EndWriting()
     {
         if (!isWriting) return;
-        isWriting = Devices.IsTyping = false;
+        isWriting = false;
+        Focus.EndTyping();
         anchor = caret;
         Ended?.Invoke(text);
     }

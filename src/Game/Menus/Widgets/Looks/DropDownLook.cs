@@ -54,7 +54,8 @@ public sealed class DropDownLook : Graphic, IContent
 
     void AddOption(Area into, int index)
     {
-        var option = into.Button(Choice.Options[index], index == Choice.Chosen ? Icons.Check : null);
+        var option = into.Button(Choice.Options[index], index == Choice.Chosen ? Icons.Check : null, ButtonKind.Line);
+        option.Get<ButtonLook>()!.IconBehind = true;
         option.IsFirst = index == Choice.Chosen;
         option.Area.SizeDelta = new(0, RowHeight);
         option.Clicked += () =>

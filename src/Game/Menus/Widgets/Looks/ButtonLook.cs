@@ -12,6 +12,8 @@ public enum ButtonKind
     Paper,
     Quiet,
     Danger,
+    /// <summary>A line of a list: no ground until it is touched, the label on the left.</summary>
+    Line,
 }
 
 /// <summary>A button's ground, label, icon and key.</summary>
@@ -81,6 +83,9 @@ public sealed class ButtonLook : Graphic, IContent
             case ButtonKind.Paper:
                 pen.Box(box, Ink.Mix(Ink.Mix(Ink.Light.WithAlpha(236), SKColors.White, over), new(0xFFCDD3E0), down), radius);
                 break;
+            case ButtonKind.Line:
+                pen.Box(box, Ink.Light.WithAlpha((byte)(26 * over)), Surfaces.Segment);
+                break;
             default:
                 pen.Box(box, Ink.Light.WithAlpha((byte)(26 + 20 * over - 32 * down)), radius);
                 if (Kind == ButtonKind.Danger) pen.Outline(box, Ink.Falling.WithAlpha(120), radius, 1);
@@ -92,15 +97,18 @@ public sealed class ButtonLook : Graphic, IContent
     {
         var style = StyleAt(pen.Height);
         float icon = Label.Length == 0 ? MathF.Min(pen.Height * 0.52f, style.Size * 1.6f) : style.Size * 1.3f, gap = style.Size * 0.55f, middle = pen.Height / 2;
-        float x = (pen.Width - (Label.Length == 0 ? icon : ContentWidth(style))) / 2;
+        float x = Kind == ButtonKind.Line ? 12 : (pen.Width - (Label.Length == 0 ? icon : ContentWidth(style))) / 2;
         if (Icon is not null && !IconBehind)
         {
             pen.Icon(Icon, x + icon / 2, middle, icon, ink);
             x += icon + gap;
         }
         x += pen.Text(Label, x, middle, style, ink);
-        if (Icon is not null && IconBehind) pen.Icon(Icon, (x += gap) + icon / 2, middle, icon, ink);
-        if (Icon is not null && IconBehind) x += icon;
+        if (Icon is not null && IconBehind)
+        {
+            pen.Icon(Icon, x + gap + icon / 2, middle, icon, ink);
+            x += gap + icon;
+        }
         if (Label.Length > 0 && Hint.Text is { Length: > 0 } key) pen.Key(key, x + 10, middle, ink);
     }
 }
