@@ -1,4 +1,5 @@
 using Kestrava.Benchmarks.CarValues;
+using Kestrava.Benchmarks.Driving;
 using Kestrava.Benchmarks.Engine;
 using Kestrava.Benchmarks.Interface;
 using Kestrava.Benchmarks.Rooms;
@@ -13,6 +14,7 @@ var all = new Dictionary<string, Action>
     ["shift"] = ShiftBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
     ["values"] = DocumentBenchmark.Run,
+    ["driving"] = DrivingReport.Run,
 };
 
 foreach (string name in args.Length > 0 ? args : [.. all.Keys])

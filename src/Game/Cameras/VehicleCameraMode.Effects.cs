@@ -29,11 +29,13 @@ public sealed partial class VehicleCameraMode
         if (ReferenceEquals(newCarManager, carManager)) return;
         if (carManager is CarManager old)
         {
+            old.OnCarCollision -= OnCarCollision;
             old.OnPropImpact -= OnPropImpact;
             if (old.nitroSystem is NitroSystem oldNitro) oldNitro.OnNitroActiveChanged -= OnNitroChanged;
         }
         carManager = newCarManager;
         if (carManager == null) return;
+        carManager.OnCarCollision += OnCarCollision;
         carManager.OnPropImpact += OnPropImpact;
         if (carManager.nitroSystem != null) carManager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
     }
@@ -45,7 +47,7 @@ public sealed partial class VehicleCameraMode
         currentNitroFovBoost = nitroFovVel = currentLeanRoll = leanRollVel = 0;
     }
 
-    public void OnCarCollision(in Contact contact)
+    void OnCarCollision(in Contact contact)
     {
         if (!triggerImpactShake || host == null || contact.Points.Length == 0) return;
         float speed = MathF.Abs(Vector3.Dot(contact.Points[0].Normal, contact.RelativeVelocity));

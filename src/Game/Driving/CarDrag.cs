@@ -1,4 +1,10 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving;
 
@@ -7,7 +13,67 @@ public sealed class CarDrag : Component
 {
     public const float airDensity = 1.225f; // kg/m³
 
+    [Needed] public VehicleManager vehicleManager = null!;
+
+    Rigidbody? body;
+    CarManager? carManager;
+    CarValuesManager? carValuesManager;
+    float dragCoefficient, frontalArea; // m²
+    float averageDrivenWheelRadius = 0.3f; // m
+    bool isInitialized;
+    Vector3 currentAirDragForce, currentEngineBrakingForce; // N
+
+    public Vector3 GetCurrentAirDragForce() => currentAirDragForce;
+    public Vector3 GetCurrentEngineBrakingForce() => currentEngineBrakingForce;
+    public Vector3 GetTotalDragForce() => currentAirDragForce + currentEngineBrakingForce;
+
     /// <summary>Newtons, at a speed in m/s.</summary>
     public static float CalculateAerodynamicDragForce(float speed, float dragCoefficient, float frontalArea) =>
         0.5f * airDensity * dragCoefficient * frontalArea * speed * speed;
+
+    public void SetAverageDrivenWheelRadius(float radius)
+    {
+        if (radius > 0) averageDrivenWheelRadius = radius;
+        else GameLog.Warn("Attempted to set non-positive average driven wheel radius.");
+    }
+
+    protected override void Started()
+    {
+        body = vehicleManager.vehicleRigidbody;
+        carManager = vehicleManager.carManager;
+        if (carManager == null || carManager.carValuesManager == null) return;
+        carValuesManager = carManager.carValuesManager;
+        carValuesManager.OnAerodynamicsChanged += ReadValues;
+        if (carValuesManager.IsReadyForConsumers) ReadValues(carValuesManager);
+    }
+
+    protected override void Destroyed()
+    {
+        if (carValuesManager != null) carValuesManager.OnAerodynamicsChanged -= ReadValues;
+    }
+
+    void ReadValues(CarValuesManager values)
+    {
+        (dragCoefficient, frontalArea, isInitialized) = (values.DragCoefficient, values.FrontalArea, true);
+        GameLog.Info("[CarDrag] Updated values");
+    }
+
+    protected override void PhysicsStep()
+    {
+        if (!isInitialized || body == null || body.IsSleeping || !Alive.IsAlive(carManager!.engineCalculator)) return;
+        var velocity = body.Velocity;
+        float speed = velocity.Length();
+        var back = speed > 0.1f ? -velocity / speed : Vector3.Zero;
+        currentAirDragForce = back * CalculateAerodynamicDragForce(speed, dragCoefficient, frontalArea);
+        currentEngineBrakingForce = back * (speed * speed > 0.1f ? EngineBraking() : 0);
+        var total = GetTotalDragForce();
+        if (total.LengthSquared() > 0.001f) body.AddForce(total);
+    }
+
+    /// <summary>Only through wheels on the ground: in the air it would hold up a falling car.</summary>
+    float EngineBraking()
+    {
+        float torque = carManager!.wheelsGrounded ? carManager.engineCalculator!.GetEngineBrakingTorqueAtWheels() : 0;
+        return torque > 0.01f && averageDrivenWheelRadius > 0.001f ? torque / averageDrivenWheelRadius : 0;
+    }
 }

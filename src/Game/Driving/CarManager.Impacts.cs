@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Realtime;
 
@@ -10,9 +11,28 @@ public sealed partial class CarManager
 {
     public readonly record struct CarPropImpactEvent(Vector3 point, Vector3 normal, Vector3 relativeVelocity, float impactSpeed); // m/s
 
+    public event CarContactHandler? OnCarCollision; // the body met something
+    public event Action<Collider>? OnCarCollisionExit;
     public event Action<CarPropImpactEvent>? OnPropImpact;
     public event Action<byte, bool>? OnImpactSound; // how loud, and whether from the side
     public event Action? OnExhaustPop;
+
+    void ListenToContacts()
+    {
+        if (carContactDetector == null) return;
+        carContactDetector.OnCollisionDetected += TellCollision;
+        carContactDetector.OnCollisionExited += TellCollisionExit;
+    }
+
+    void StopListeningToContacts()
+    {
+        if (carContactDetector == null) return;
+        carContactDetector.OnCollisionDetected -= TellCollision;
+        carContactDetector.OnCollisionExited -= TellCollisionExit;
+    }
+
+    void TellCollision(in Contact contact) => OnCarCollision?.Invoke(contact);
+    void TellCollisionExit(Collider other) => OnCarCollisionExit?.Invoke(other);
 
     /// <summary>The car ran into something that gives way.</summary>
     public void ReportPropImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity)

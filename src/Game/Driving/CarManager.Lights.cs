@@ -110,5 +110,13 @@ public sealed partial class CarManager
         if (carLightManager != null) carLightManager.SetRearLightState(RearLight);
     }
 
+    void LightUpForShowroom()
+    {
+        if (carLightManager == null) return;
+        carLightManager.SetHeadlightState(true);
+        carLightManager.brakeLightOn = true;
+        carLightManager.RefreshStopLights();
+    }
+
     void TellIgnition() => OnIgnitionStateChanged?.Invoke(IsIgnitionOn);
 }

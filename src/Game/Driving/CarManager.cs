@@ -4,6 +4,9 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Detectors;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Vehicles;
 
@@ -32,8 +35,14 @@ public sealed partial class CarManager : NetworkedComponent
 
     // ---- Car Components
 
+    public IMotorTorqueCalculator? engineCalculator;
+    public TransmissionBase? transmission;
     public List<Axle> axles = []; // front first
+    public WheelSetup? wheelSetup;
     public VehicleManager? vehicleManager;
+    public CarController? carController;
+    public CarDrag? carDrag;
+    public CarDownforce? carDownforce;
     public CarValuesManager? carValuesManager;
     public CarInternalState? carInternalState;
     public CarLightManager? carLightManager;
@@ -41,9 +50,14 @@ public sealed partial class CarManager : NetworkedComponent
     public CarVinylManager? carVinylManager;
     public CarRimManager? carRimManager;
     public CarLicensePlateManager? carLicensePlateManager;
-    public CarDrag? carDrag;
+    public CarSuspensionManager? carSuspensionManager;
     public NitroSystem? nitroSystem;
     public GrimeAccumulation? grimeAccumulation;
+    public DriftDetector? driftDetector;
+    public JumpDetector? jumpDetector;
+    public VehicleGradualStopHandler? gradualStopHandler;
+    public DriftController? driftController;
+    public CarContactDetector? carContactDetector;
     public Rigidbody? carRigidbody;
 
     // ---- shared by the parts of the car, on this peer alone
@@ -84,12 +98,14 @@ public sealed partial class CarManager : NetworkedComponent
 
     protected override void Spawned()
     {
-        gear = 1;
+        gear = transmission != null ? transmission.currentGear : 1;
         gasInput = 0;
     }
 
     protected override void Started()
     {
+        if (GameState.IsInMenu) LightUpForShowroom();
+        ListenToContacts();
         if (carValuesManager == null) return;
         carValuesManager.OnPowertrainChanged += PowerAxles;
         if (carValuesManager.IsReadyForConsumers) PowerAxles(carValuesManager);
@@ -97,6 +113,7 @@ public sealed partial class CarManager : NetworkedComponent
 
     protected override void Destroyed()
     {
+        StopListeningToContacts();
         if (carValuesManager != null) carValuesManager.OnPowertrainChanged -= PowerAxles;
     }
 

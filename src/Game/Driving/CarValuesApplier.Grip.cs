@@ -21,7 +21,7 @@ public sealed partial class CarValuesApplier : Component
 
     const float Gravity = 9.81f;
     const float PeakSlipFriction = 2.575f; // of the stock friction curve
-    const float EngineInertia = 0.2f; // kg·m²
+    public const float EngineInertia = 0.2f; // kg·m²
 
     public static float GetTireMultiplier(float tireLevel) => Maths.Lerp(TireMultiplierMin, TireMultiplierMax, (tireLevel - 1) / 9);
     public static float GetLongitudinalPacejkaD(float tireLevel) => GetTireMultiplier(tireLevel) * PeakSlipFriction;

@@ -1,11 +1,15 @@
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Foundation;
 
 /// <summary>Where everybody finds what there is once in the game.</summary>
 public static class References
 {
+    /// <summary>The car that the player uses, shows or tunes.</summary>
+    public static VehicleManager? CurrentVehicle { get; set; }
+
     // ---- catalogues
     public static UpgradeDatabase? UpgradeDatabase { get; set; }
     public static StoreItemDatabase? StoreItemDatabase { get; set; }

@@ -31,7 +31,23 @@ public sealed partial class VehicleManager : NetworkedComponent
     public bool IsOwnedByLocalPlayer => HasSpawned
         && RoomRunner.UserIdOf(RoomRunner.LocalPlayer) is { Length: > 0 } localUser && OwnerUserId == localUser;
 
-    protected override void Spawned() => KeepTelemetry();
+    public int PassengerCount
+    {
+        get
+        {
+            int count = 0;
+            for (int i = 0; HasSpawned && i < SeatCount; i++)
+                if (NetworkPassengers[i] != null) count++;
+            return count;
+        }
+    }
+
+    protected override void Spawned()
+    {
+        SetLocalScriptsState(false, false);
+        SyncDrivingPhysics();
+        KeepTelemetry();
+    }
 
     protected override void AuthorityChanged()
     {
@@ -42,6 +58,7 @@ public sealed partial class VehicleManager : NetworkedComponent
     protected override void Despawned()
     {
         IsKilling = true;
+        DisableLocalDriverMode();
         var values = Values;
         if (values != null) values.SaveFuelGrimeAndOilState();
     }
@@ -65,7 +82,9 @@ public sealed partial class VehicleManager : NetworkedComponent
         var values = Values;
         if (values == null) return;
         if (HasRuntimeStateAuthority) values.ReapplyModelSpecAnchors();
-        carManager!.SetLocalPhysicsState(HasRuntimeStateAuthority && values.IsReadyForConsumers);
+        bool simulates = HasRuntimeStateAuthority && values.IsReadyForConsumers;
+        carManager!.SetLocalPhysicsState(simulates);
+        if (simulates && carManager.carSuspensionManager != null) carManager.carSuspensionManager.RefreshCurrentSuspensionContext();
     }
 
     // ---- the telemetry has a holder of its own, who must be the car's

@@ -1,4 +1,4 @@
-namespace Kestrava.Game.Driving;
+namespace Kestrava.Game.Driving.Wheels;
 
 /// <summary>
 /// How much a tyre holds at a given slip: D sin(C atan(Bx − E(Bx − atan Bx))), kept as a table, since eight wheels ask for it thousands of times a

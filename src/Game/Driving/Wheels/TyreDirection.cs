@@ -1,4 +1,4 @@
-namespace Kestrava.Game.Driving;
+namespace Kestrava.Game.Driving.Wheels;
 
 /// <summary>A tyre along its rolling direction or across it. The first three are set by the car's values, the rest is what happens.</summary>
 public struct TyreDirection

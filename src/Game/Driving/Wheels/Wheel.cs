@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 
-namespace Kestrava.Game.Driving;
+namespace Kestrava.Game.Driving.Wheels;
 
 /// <summary>
 /// One wheel on a strut. Its object stands at the top of the strut, turned by the toe. The driving pipeline writes torques and the steering angle;
@@ -57,6 +57,7 @@ public sealed class Wheel : Component
     public float Camber;                            // degrees; negative leans either wheel inwards
     public float SpringMaxLength = 0.35f;           // m of travel
     public float SpringMaxForce = 18000;            // N at full travel
+    public float SpringRate => SpringMaxForce / MathF.Max(SpringMaxLength, 0.001f); // N/m
     public float BumpRate = 3000, ReboundRate = 3200; // N s/m
     public TyreDirection Forward = new() { LoadFactor = 0.7f, Grip = 1, Stiffness = 2.7f };
     public TyreDirection Side = new() { LoadFactor = 1.3f, Grip = 0.97f, Stiffness = 1.17f };

@@ -1,0 +1,112 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Steering;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>Steering: narrower with speed, and with a helping hand in drifts.</summary>
+public sealed partial class CarController
+{
+    public float maxSteerAngle = 30, minSteerAngle = 10; // degrees at rest and at speed; the first follows the car's values
+    public float steerAngleVelocityFactor = 0.016f; // speed times this goes from one to the other
+    public float ackermannPercent = 100;
+
+    AckermannSteeringUtility.Geometry ackermannGeometry;
+    bool steeringLocked;
+    float steerAngle, currentMaxSteerAngle, lastSteerAngle;
+
+    /// <summary>Until a drag race begins, the wheels stay straight.</summary>
+    public void SetSteeringLocked(bool locked) => steeringLocked = locked;
+
+    void ApplySteeringSettings(CarValuesManager values)
+    {
+        var alignment = values.SuspensionSettings.front.alignment;
+        maxSteerAngle = alignment.steeringAngle;
+        ackermannPercent = Math.Clamp(alignment.ackermann, 0, 100);
+        RefreshAckermannGeometry();
+    }
+
+    public void RefreshAckermannGeometry() => ackermannGeometry = AckermannSteeringUtility.BuildGeometry(body.Transform, carManager.axles);
+
+    void Steer()
+    {
+        currentMaxSteerAngle = MathF.Max(minSteerAngle, Maths.Lerp(maxSteerAngle, minSteerAngle, speed * steerAngleVelocityFactor));
+        steerAngle = steeringInput * currentMaxSteerAngle;
+    }
+
+    void SteerFurther(float degrees) => steerAngle = Math.Clamp(steerAngle + degrees, -currentMaxSteerAngle, currentMaxSteerAngle);
+
+    void SteerAxle(Axle axle, int index)
+    {
+        float left, right;
+        if (ackermannGeometry.isValid && index == ackermannGeometry.steerableAxleIndex)
+            AckermannSteeringUtility.CalculateFrontWheelSteerAngles(ackermannGeometry, steerAngle, ackermannPercent, out left, out right);
+        else
+            AckermannSteeringUtility.CalculateSteerAnglesForAxle(body.Transform, carManager.axles, axle, index, steerAngle, ackermannPercent, out left, out right);
+        if (axle.leftWheel != null) axle.leftWheel.SteerAngle = left;
+        if (axle.rightWheel != null) axle.rightWheel.SteerAngle = right;
+    }
+
+    // ---- drifts: counter-steering that comes by itself, and a push against the spin
+
+    public float driftAssistStrength = 0.3f; // degrees of steering for each degree of slip
+    public float minSlipAngleForAssist = 5; // degrees; the whole help comes ten degrees later
+    public float driftAssistCounterSteerScale = 0.3f; // for a driver who does it himself
+    public float minDriftAssistSpeed = 8; // m/s
+    public float maxDriftAngle = 24, spinOutAssistRange = 22; // degrees from which it pushes, and over which it grows
+    public float spinOutPreventionForce = 12000; // N
+
+    const float YawRateDamping = 0.04f; // degrees of steering for each degree per second
+
+    void AssistDrift()
+    {
+        var drift = carManager.driftDetector;
+        if (drift == null || !drift.PhysicsIsDrifting && !drift.PhysicsDriftIntent || speed <= minDriftAssistSpeed) return;
+        var travel = Vector3.Transform(body.Velocity, Quaternion.Conjugate(body.Rotation));
+        float slip = MathF.Atan2(travel.X, travel.Z) * Maths.Degrees;
+        float help = MathF.Min((MathF.Abs(slip) - minSlipAngleForAssist) / 10, 1);
+        if (help > 0)
+        {
+            float wish = slip * driftAssistStrength, sameWay = Maths.Clamp01(wish >= 0 ? steeringInput : -steeringInput);
+            float yawRate = Vector3.Dot(body.AngularVelocity, body.Up) * Maths.Degrees;
+            SteerFurther(help * (wish - yawRate * YawRateDamping) * (1 + (driftAssistCounterSteerScale - 1) * sameWay));
+        }
+        if (drift.PhysicsIsDrifting) PreventSpinOut(slip);
+    }
+
+    void PreventSpinOut(float slip)
+    {
+        float beyond = MathF.Abs(slip) - maxDriftAngle;
+        if (speed <= 10 || beyond <= 0 || rearAxle == null || rearAxle.leftWheel == null) return;
+        float share = Maths.Clamp01(beyond / spinOutAssistRange);
+        float force = share * share * (3 - 2 * share) * spinOutPreventionForce;
+        var tail = new Vector3(0, body.CentreOfMass.Y, body.Transform.InverseTransformPoint(rearAxle.leftWheel.Transform.Position).Z);
+        body.AddForceAt(body.Right * (slip >= 0 ? -force : force), body.Transform.TransformPoint(tail));
+    }
+
+    // ---- the wheel in the driver's hands
+
+    public float steeringWheelVisualMultiplier = 5; // degrees for each degree at the road
+
+    Transform?[] steeringWheels = [];
+    Quaternion[] steeringWheelsBaseRotations = [];
+
+    void CacheSteeringWheels()
+    {
+        var setup = carManager.wheelSetup;
+        (steeringWheels, steeringWheelsBaseRotations) = ([], []);
+        if (setup == null) return;
+        setup.InitializeSteeringWheels();
+        (steeringWheels, steeringWheelsBaseRotations) = (setup.steeringWheels, setup.steeringWheelsBaseRotations);
+    }
+
+    public void ApplySteeringWheelVisuals(float steerAngle)
+    {
+        if (steeringWheels.Length == 0) return;
+        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitZ, steeringWheelVisualMultiplier * steerAngle * Maths.Radians);
+        for (int i = 0; i < Math.Min(steeringWheels.Length, steeringWheelsBaseRotations.Length); i++)
+            if (steeringWheels[i] is { } wheel) wheel.LocalRotation = steeringWheelsBaseRotations[i] * turn;
+    }
+}

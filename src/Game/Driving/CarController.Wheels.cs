@@ -1,0 +1,127 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>Between engine and road: what the driven wheels do, what they get, and the bars that keep the car from leaning.</summary>
+public sealed partial class CarController
+{
+    const float DefaultRadius = 0.3f; // m, of a car without driven wheels
+    const float SlidingRpm = 75; // by which a wheel's speed may differ from the road's
+    const float TrustedSpeed = 2; // m/s; slower, a wheel that rocks would shake the engine
+
+    int drivenWheels;
+    float drivenWheelRpm, engineWheelRpm; // measured, and as the engine is told
+
+    void MeasureDrivenWheels()
+    {
+        drivenWheels = 0;
+        float rpm = 0, radius = 0;
+        bool isGrounded = false;
+        foreach (var axle in carManager.axles)
+        {
+            if (!axle.isPowered) continue;
+            Measure(axle.leftWheel);
+            Measure(axle.rightWheel);
+        }
+        (drivenWheelRpm, radius) = drivenWheels > 0 ? (rpm / drivenWheels, radius / drivenWheels) : (0, DefaultRadius);
+        float speedRpm = radius > 0.01f ? forwardSpeed / (radius * MathF.Tau) * 60 : drivenWheelRpm;
+        bool isWheelTrusted = MathF.Abs(drivenWheelRpm - speedRpm) > SlidingRpm || MathF.Abs(forwardSpeed) >= TrustedSpeed;
+        engineWheelRpm = isWheelTrusted ? drivenWheelRpm : speedRpm;
+        carManager.wheelsGrounded = isGrounded;
+        if (carManager.carDrag != null) carManager.carDrag.SetAverageDrivenWheelRadius(radius);
+
+        void Measure(Wheel? wheel)
+        {
+            if (wheel == null) return;
+            drivenWheels++;
+            rpm += wheel.Rpm;
+            radius += wheel.Radius;
+            isGrounded |= wheel.IsGrounded;
+        }
+    }
+
+    /// <summary>One step of the engine; answers its torque at the wheels, N·m.</summary>
+    float RunEngine()
+    {
+        var combustion = engineCalculator as ICETorqueCalculator;
+        float wheelRpm = isLaunching ? 0 : engineWheelRpm;
+        if (isCoupling && !isLaunching)
+        {
+            float ratio = combustion != null ? MathF.Abs(combustion.currentEffectiveRatio) : 0;
+            wheelRpm = Maths.Lerp(ratio > 0.01f ? CarCalculationUtility.LAUNCH_TARGET_RPM / ratio : 0, drivenWheelRpm, ClutchBlend);
+        }
+        if (combustion != null) combustion.SetExternalRpmHold(isLaunching, CarCalculationUtility.LAUNCH_TARGET_RPM);
+        engineCalculator.UpdateMotorState(isLaunching ? gas : throttle, isBraking ? brake : 0, wheelRpm, carManager.wheelsGrounded && !isLaunching);
+        return engineCalculator.GetTorqueAtWheels();
+    }
+
+    void TurnWheels(float wheelTorque)
+    {
+        bool isCut = transmission.IsShifting || !isIgnitionOn || isBraking || drivenWheels == 0 || raceStagingHold;
+        float axleTorque = isCut ? 0 : drivenWheels >= 4 ? wheelTorque / (drivenWheels / 2) : wheelTorque;
+        float inertia = isCut ? 0 : EngineInertiaAtWheel();
+        float brakeBasis = BrakeBasis() * carManager.axles.Count;
+        var suspension = SuspensionInForce();
+
+        for (int i = 0; i < carManager.axles.Count; i++)
+        {
+            var axle = carManager.axles[i];
+            bool isLast = i == carManager.axles.Count - 1;
+            if (axle.isSteerable) SteerAxle(axle, i);
+            if (axle.isPowered) DriveAxle(axle, axleTorque, inertia);
+            if (axle.isBrakeable && !(isLast && IsHandbrakeActive)) axle.SetBrakeTorque(brakeBasis * (isLast ? 1 - brakeBias : brakeBias));
+            ApplyAntiRollBar(axle, i == 0 ? suspension.front.antiRollBarStiffness : suspension.rear.antiRollBarStiffness);
+        }
+    }
+
+    void DriveAxle(Axle axle, float torque, float inertia)
+    {
+        if (axle.leftWheel == null || axle.rightWheel == null) return;
+        var (left, right) = axle.differential.CalculateTorqueSplit(torque, axle.leftWheel, axle.rightWheel, steeringInput);
+        axle.SetMotorTorque(left, right);
+        axle.leftWheel.DrivelineInertia = axle.rightWheel.DrivelineInertia = inertia;
+    }
+
+    /// <summary>In gear each driven wheel turns its share of the engine along, kg·m².</summary>
+    float EngineInertiaAtWheel()
+    {
+        if (engineCalculator is not ICETorqueCalculator combustion) return 0;
+        return CarValuesApplier.EngineInertia * combustion.currentEffectiveRatio * combustion.currentEffectiveRatio / drivenWheels;
+    }
+
+    SuspensionSettings SuspensionInForce()
+    {
+        if (carManager.carSuspensionManager != null) return carManager.carSuspensionManager.GetEffectiveSuspensionSettings();
+        return carValuesManager != null ? carValuesManager.SuspensionSettings : SuspensionSettings.Default;
+    }
+
+    /// <summary>Presses the car down on the side where it rises.</summary>
+    void ApplyAntiRollBar(Axle axle, float stiffness)
+    {
+        if (stiffness <= 0 || axle.leftWheel == null || axle.rightWheel == null) return;
+        Wheel left = axle.leftWheel, right = axle.rightWheel;
+        if (!left.IsGrounded || !right.IsGrounded) return;
+        float springRate = (left.SpringRate + right.SpringRate) / 2;
+        float force = springRate > 0.001f ? (right.SpringForce - left.SpringForce) / springRate * stiffness : 0;
+        if (force == 0 || !float.IsFinite(force)) return;
+        body.AddForceAt(left.Transform.Up * -force, left.Transform.Position);
+        body.AddForceAt(right.Transform.Up * force, right.Transform.Position);
+    }
+
+    void ConfigureDifferentials(CarValuesManager values)
+    {
+        int configured = 0;
+        foreach (var axle in carManager.axles)
+        {
+            if (!axle.isPowered) continue;
+            axle.differential.ConfigureFromPartId(values.Differential);
+            configured++;
+        }
+        if (configured > 0) GameLog.Info($"[CarController] Configured {configured} axle differential(s) to part ID: {values.Differential}");
+    }
+}

@@ -1,0 +1,123 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>
+/// The driving pipeline of one car: on every physics step it turns the driver's pedals and steering into torque, brake and angle of each wheel. It
+/// reads the local player's input without asking who drives, so it runs only in the car that he drives.
+/// </summary>
+public sealed partial class CarController : Component
+{
+    [Needed] public VehicleManager vehicleManager = null!;
+
+    CarManager carManager = null!;
+    CarValuesManager? carValuesManager;
+    Rigidbody body = null!;
+    IMotorTorqueCalculator engineCalculator = null!;
+    TransmissionBase transmission = null!;
+    Axle? rearAxle;
+
+    // ---- this physics step: m/s, degrees, pedals 0 to 1
+    float speed, forwardSpeed;
+    float steeringInput, gas, brake;
+    bool isIgnitionOn;
+    Transmission.TransmissionMode mode;
+
+    bool IsDriftModeActive => carManager.driftController != null && carManager.driftController.IsDriftModeEnabled;
+
+    protected override void PhysicsStep()
+    {
+        ReadCarAndDriver();
+        ChooseDirection();
+        carManager.gasInput = throttle;
+        if (!KeepCruising()) StartEngineOnGas();
+
+        Steer();
+        if (!steeringLocked && forwardSpeed > 0.5f && IsDriftModeActive) AssistDrift();
+        carManager.steerAngle = steeringLocked ? 0 : steerAngle;
+
+        MeasureDrivenWheels();
+        HoldLaunch();
+        carManager.ChangeBrakeLightState(isBraking || raceStagingHold);
+        float wheelTorque = isIgnitionOn ? RunEngine() : 0;
+        PublishTelemetry();
+        TurnWheels(wheelTorque);
+        ApplySteeringWheelVisuals(lastSteerAngle = steerAngle);
+    }
+
+    void ReadCarAndDriver()
+    {
+        var velocity = body.Velocity;
+        speed = velocity.Length();
+        forwardSpeed = System.Numerics.Vector3.Dot(velocity, body.Forward);
+        steeringInput = steeringLocked ? 0 : InputManager.HorizontalInput;
+        (gas, brake) = (InputManager.GasInput, InputManager.BrakeInput);
+        isIgnitionOn = GameState.IsInMenu || carManager.IsIgnitionOn;
+        mode = carManager.GetCurrentTransmissionMode();
+    }
+
+    // ---- telemetry
+
+    public float rpmNeedleFallSpeed = 12000; // rpm per second, after the ignition went off
+
+    float displayedRpm;
+
+    void PublishTelemetry()
+    {
+        var telemetry = carManager.carInternalState;
+        if (telemetry == null || !telemetry.CanWriteState) return;
+        displayedRpm = isIgnitionOn ? engineCalculator.currentRPM : Maths.MoveTowards(displayedRpm, 0, rpmNeedleFallSpeed * Clock.FixedStep);
+        (telemetry.Speed, telemetry.RPM) = (speed, displayedRpm);
+        carManager.gear = transmission.currentGear;
+    }
+
+    // ---- life
+
+    protected override void Started()
+    {
+        carManager = vehicleManager.carManager!;
+        body = carManager.carRigidbody!;
+        engineCalculator = carManager.engineCalculator!;
+        transmission = carManager.transmission!;
+        rearAxle = carManager.axles.Count > 0 ? carManager.axles[^1] : null;
+        cruiseController = new(pGain, iGain, dGain, integralMax);
+        Transmission.OnTransmissionModeChanged += EndCruiseOnModeChange;
+        CacheSteeringWheels();
+
+        carValuesManager = carManager.carValuesManager;
+        if (carValuesManager != null)
+        {
+            carValuesManager.OnPowertrainChanged += ConfigureDifferentials;
+            carValuesManager.OnSuspensionChanged += ApplySteeringSettings;
+            ConfigureDifferentials(carValuesManager);
+            ApplySteeringSettings(carValuesManager);
+        }
+        else RefreshAckermannGeometry();
+    }
+
+    protected override void Destroyed()
+    {
+        Transmission.OnTransmissionModeChanged -= EndCruiseOnModeChange;
+        if (carValuesManager == null) return;
+        carValuesManager.OnPowertrainChanged -= ConfigureDifferentials;
+        carValuesManager.OnSuspensionChanged -= ApplySteeringSettings;
+    }
+
+    /// <summary>The driver got out: the car is left in gear, half braked.</summary>
+    public void LeaveVehicle()
+    {
+        foreach (var axle in vehicleManager.carManager!.axles)
+        {
+            if (axle.isPowered) axle.SetMotorTorque(0, 0);
+            if (axle.isBrakeable) axle.SetBrakeTorque(brakeTorque / 2);
+        }
+    }
+}

@@ -1,0 +1,57 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>Air that presses the car onto the road, more with every metre per second.</summary>
+public sealed class CarDownforce : Component
+{
+    const float SpeedOffset = 20; // m/s; some pressure is there from the start
+    const float PerFactor = 2 / 9f; // gained with each step of the car's downforce factor
+    const float MostInWeights = 1.5f;
+
+    [Needed] public CarManager carManager = null!;
+    public float downforceCoefficient = 0.3f; // N per (m/s)²
+    public float frontBias = 0.5f;
+    public float multiplier = 1;
+
+    Rigidbody? body;
+    CarValuesManager? carValuesManager;
+    float maxDownforce; // N
+
+    protected override void Created() => body = carManager.carRigidbody;
+
+    protected override void Started()
+    {
+        carValuesManager = carManager.carValuesManager;
+        if (carValuesManager == null) return;
+        carValuesManager.OnChassisChanged += LimitByWeight;
+        LimitByWeight(carValuesManager);
+    }
+
+    protected override void Destroyed()
+    {
+        if (carValuesManager != null) carValuesManager.OnChassisChanged -= LimitByWeight;
+    }
+
+    void LimitByWeight(CarValuesManager values) => maxDownforce = values.Weight * MostInWeights * 9.81f;
+
+    protected override void PhysicsStep()
+    {
+        if (carValuesManager == null || body == null || body.IsSleeping || carManager.axles.Count < 2 || !carManager.wheelsGrounded) return;
+        float speed = Vector3.Dot(body.Velocity, body.Forward) + SpeedOffset;
+        float force = multiplier * speed * speed * downforceCoefficient * (1 + (carValuesManager.DownforceFactor - 1) * PerFactor);
+        if (force <= 0) return;
+        force = MathF.Min(force, maxDownforce);
+        Press(carManager.axles[0], force * frontBias);
+        Press(carManager.axles[1], force * (1 - frontBias));
+    }
+
+    void Press(Axle axle, float force)
+    {
+        if (axle.leftWheel == null || axle.rightWheel == null) return;
+        body!.AddForceAt(body.Up * -force, (axle.leftWheel.Transform.Position + axle.rightWheel.Transform.Position) / 2);
+    }
+}

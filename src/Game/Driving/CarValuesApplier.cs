@@ -1,0 +1,126 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Driving;
+
+/// <summary>Carries a car's values into the physics: weight, brakes and tyres. In drift mode it gives the rear tyres another temper.</summary>
+public sealed partial class CarValuesApplier : Component
+{
+    [Needed] public CarManager carManager = null!;
+    public float baseMaxBrakeTorque = 400; // N·m for each step of the brakes
+
+    // ---- drift mode
+    public float driftFrictionCircleStrength = 0.4f, counterSteerFrictionCircleStrength = 0.2f;
+    public float driftCurveB = 1.2f, driftCurveC = 1.1f, driftCurveE = 0.1f; // of the rear tyres
+    public float driftRearSideGripMultiplier = 0.4f, driftRearForwardGripMultiplier = 1;
+    public float driftDynamicGripMinAngle = 12; // degrees of slip that cost the whole of it
+
+    // ---- donuts
+    public float donutMaxSpeed = 10; // m/s
+    public float donutMinSteer = 0.7f, donutMinGas = 0.6f;
+    public float donutFrictionCircleStrength = 0.9f;
+    public float donutBlendSpeed = 5; // per second
+
+    const float CurveB = 1.6f, CurveC = 1.8f, CurveE = 0.65f;
+    const float FrontSideGrip = BaseFrontLateralGrip / BaseLongitudinalGrip, RearSideGrip = BaseRearLateralGrip / BaseLongitudinalGrip;
+    const float CounterSteerFrom = 5; // degrees of slip
+
+    CarValuesManager? carValuesManager;
+    Rigidbody? body;
+    bool isDriftMode;
+    float donutBlend;
+
+    protected override void Started()
+    {
+        (carValuesManager, body) = (carManager.carValuesManager, carManager.carRigidbody);
+        if (carValuesManager == null) return;
+        carValuesManager.OnChassisChanged += ApplyAllValues;
+        ApplyAllValues(carValuesManager);
+    }
+
+    protected override void Destroyed()
+    {
+        if (carValuesManager != null) carValuesManager.OnChassisChanged -= ApplyAllValues;
+    }
+
+    public void SetDriftMode(bool enabled)
+    {
+        if (enabled == isDriftMode) return;
+        isDriftMode = enabled;
+        if (carValuesManager != null) ApplyAllValues(carValuesManager);
+        GameLog.Info(enabled ? "[CarValuesApplier] Drift mode physics applied" : "[CarValuesApplier] Drift mode physics removed");
+    }
+
+    void ApplyAllValues(CarValuesManager values)
+    {
+        if (!values.IsReadyForConsumers) return;
+        if (body != null && CarDriveReady.IsWeightInRange(values.Weight)) body.Mass = values.Weight;
+        if (carManager.carController != null) carManager.carController.brakeTorque = baseMaxBrakeTorque * values.Brakes;
+        float multiplier = GetTireMultiplier(values.Tires);
+        for (int i = 0; i < carManager.axles.Count; i++)
+        {
+            FitTyre(carManager.axles[i].leftWheel, i == 0, multiplier);
+            FitTyre(carManager.axles[i].rightWheel, i == 0, multiplier);
+        }
+    }
+
+    void FitTyre(Wheel? wheel, bool isFront, float multiplier)
+    {
+        if (wheel == null) return;
+        bool drifts = isDriftMode && !isFront;
+        wheel.Forward.LoadFactor = WheelForwardLoadFactor;
+        wheel.Forward.Grip = drifts ? driftRearForwardGripMultiplier : WheelForwardGrip;
+        wheel.Forward.Stiffness = BaseLongitudinalStiffness * multiplier;
+        wheel.Side.LoadFactor = isFront ? BaseFrontLateralLoadFactor : BaseRearLateralLoadFactor;
+        wheel.Side.Grip = isFront ? FrontSideGrip : RearSideGrip;
+        wheel.Side.Stiffness = (isFront ? BaseFrontLateralStiffness : BaseRearLateralStiffness) * multiplier;
+        wheel.FrictionCircleStrength = isDriftMode ? driftFrictionCircleStrength : NormalFrictionCircleStrength;
+        (wheel.Curve.B, wheel.Curve.C, wheel.Curve.E) = drifts ? (driftCurveB, driftCurveC, driftCurveE) : (CurveB, CurveC, CurveE);
+        wheel.Curve.D = multiplier * PeakSlipFriction;
+        wheel.Curve.Rebuild();
+    }
+
+    // ---- drift mode, on every physics step
+
+    protected override void PhysicsStep()
+    {
+        if (isDriftMode && carManager.HasRuntimeStateAuthority && body != null && carValuesManager != null && carValuesManager.IsReadyForConsumers)
+            ShapeDriftGrip();
+    }
+
+    void ShapeDriftGrip()
+    {
+        var travel = Vector3.Transform(body!.Velocity, Quaternion.Conjugate(body.Rotation));
+        float slip = MathF.Atan2(travel.X, travel.Z) * Maths.Degrees, sliding = MathF.Abs(slip);
+        float steer = InputManager.HorizontalInput, gas = carManager.gasInput;
+
+        bool wantsDonut = MathF.Abs(travel.Z) < donutMaxSpeed && MathF.Abs(steer) > donutMinSteer && gas > donutMinGas;
+        donutBlend = Maths.MoveTowards(donutBlend, wantsDonut ? 1 : 0, donutBlendSpeed * Clock.FixedStep);
+        float counterSteer = sliding > CounterSteerFrom ? Maths.Clamp01(slip >= 0 ? steer : -steer) : 0;
+        float circle = Maths.Lerp(driftFrictionCircleStrength, donutFrictionCircleStrength, donutBlend);
+        circle = Maths.Lerp(circle, counterSteerFrictionCircleStrength, counterSteer);
+
+        bool isHandbraked = carManager.carController != null && carManager.carController.IsHandbrakeActive;
+        float drift = isHandbraked ? 1 : MathF.Max(MathF.Abs(steer) * gas, sliding / driftDynamicGripMinAngle);
+        float rearGrip = Maths.Lerp(1, driftRearSideGripMultiplier, drift) * RearSideGrip;
+
+        for (int i = 0; i < carManager.axles.Count; i++)
+        {
+            Shape(carManager.axles[i].leftWheel);
+            Shape(carManager.axles[i].rightWheel);
+
+            void Shape(Wheel? wheel)
+            {
+                if (wheel == null) return;
+                wheel.FrictionCircleStrength = circle;
+                if (i > 0) wheel.Side.Grip = rearGrip;
+            }
+        }
+    }
+}

@@ -1,0 +1,76 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Driving.Drivetrain;
+
+/// <summary>An electric motor with one fixed reduction. Without throttle it brakes and charges.</summary>
+public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
+{
+    const float PressedPedal = 0.01f;
+    const float LeastChargingRpm = 100;
+    const float CoastingShare = 0.1f; // of the full regeneration
+    const float HighestOverMax = 1.01f;
+
+    [Needed] public CarManager carManager = null!;
+
+    CarValuesManager? carValuesManager;
+    float maxMotorRPM = 15000;
+    float motorTorque = 500; // N·m
+    float motorPower = 300; // kW
+    float driveRatio = 9; // motor turns for one turn of the wheels
+    float regenStrength = 0.3f;
+    bool isInitialized;
+    float currentRegenTorque; // N·m at the motor
+
+    public Curve? TorqueCurve { get; private set; }
+    public float currentRPM { get; private set; }
+    public float idleRPM => 0;
+    public float maxRPM => maxMotorRPM;
+    public float engineOutputTorque { get; private set; }
+
+    protected override void Started()
+    {
+        carValuesManager = carManager.carValuesManager;
+        if (carValuesManager == null) return;
+        carValuesManager.OnEngineChanged += OnValuesChanged;
+        if (carValuesManager.IsReadyForConsumers) OnValuesChanged(carValuesManager);
+    }
+
+    protected override void Destroyed()
+    {
+        if (carValuesManager != null) carValuesManager.OnEngineChanged -= OnValuesChanged;
+    }
+
+    public void OnValuesChanged(CarValuesManager values)
+    {
+        if (!values.IsReadyForConsumers) return;
+        isInitialized = values.EvDriveRatio > 0 && values.EvMaxMotorRPM > 0;
+        if (!isInitialized) return;
+        (motorTorque, motorPower, regenStrength) = (values.MotorTorque, values.MotorPower, values.RegenBrakingStrength);
+        (driveRatio, maxMotorRPM) = (values.EvDriveRatio, values.EvMaxMotorRPM);
+        GenerateEVTorqueCurve();
+    }
+
+    public void GenerateEVTorqueCurve() => TorqueCurve = CarCalculationUtility.GenerateEVTorqueCurve(motorTorque, motorPower, maxMotorRPM);
+
+    public void UpdateMotorState(float throttleInput, float brakeInput, float averageDrivenWheelRpm, bool wheelsGrounded)
+    {
+        if (!isInitialized) return;
+        currentRPM = MathF.Min(MathF.Abs(driveRatio * averageDrivenWheelRpm), HighestOverMax * maxMotorRPM);
+        float throttle = Maths.Clamp01(throttleInput), brake = Maths.Clamp01(brakeInput);
+        bool isPushing = throttle > PressedPedal;
+        engineOutputTorque = isPushing ? throttle * EvaluateTorque(currentRPM) : 0;
+        currentRegenTorque = isPushing || currentRPM <= LeastChargingRpm ? 0
+            : (brake > PressedPedal ? brake : CoastingShare) * motorTorque * regenStrength;
+    }
+
+    public float GetCurrentEngineOutputTorque() => isInitialized ? engineOutputTorque : 0;
+    public float GetTorqueAtWheels() => isInitialized ? engineOutputTorque * driveRatio * Direction : 0;
+    public float GetEngineBrakingTorqueAtWheels() => isInitialized ? currentRegenTorque * driveRatio : 0;
+
+    /// <summary>The motor itself turns either way: reverse is a matter of the switch, and neutral cuts it off.</summary>
+    int Direction => carManager.transmission != null ? Math.Sign(carManager.transmission.currentGear) : 1;
+
+    public float EvaluateTorque(float rpm) => isInitialized && TorqueCurve is not null ? TorqueCurve.Evaluate(MathF.Abs(rpm)) : 0;
+}

@@ -1,0 +1,26 @@
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Game.Driving.Drivetrain;
+
+/// <summary>What turns the wheels: a combustion engine behind its gearbox, or an electric motor. The driving pipeline steps it.</summary>
+public interface IMotorTorqueCalculator
+{
+    Curve? TorqueCurve { get; } // N·m over rpm
+    float currentRPM { get; } // as gauges and sounds show it
+    float idleRPM { get; }
+    float maxRPM { get; }
+    float engineOutputTorque { get; } // N·m at the crank, of the last step
+
+    /// <summary>One physics step. Pedals are 0 to 1.</summary>
+    void UpdateMotorState(float throttleInput, float brakeInput, float averageDrivenWheelRpm, bool wheelsGrounded);
+
+    float GetCurrentEngineOutputTorque();
+
+    /// <summary>What all driven wheels get together, N·m; negative drives backwards.</summary>
+    float GetTorqueAtWheels();
+
+    /// <summary>What holds them back, N·m, never negative.</summary>
+    float GetEngineBrakingTorqueAtWheels();
+
+    float EvaluateTorque(float rpm);
+}

@@ -1,0 +1,38 @@
+using System.Numerics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation.Catalogues;
+
+namespace Kestrava.Game.Vehicles;
+
+/// <summary>What a car's physics must know of its shape, in the car's axes: metres from the ground midway between the axles.</summary>
+public sealed record CarChassis(
+    Vector3[] WheelMiddles, // at rest: front left, front right, rear left, rear right
+    Vector3[][] Hulls, // convex shapes that fill the body
+    float FrontShare) // of the weight
+{
+    public float Wheelbase => WheelMiddles[0].Z - WheelMiddles[2].Z;
+    public float MassCentreZ => WheelMiddles[2].Z + Wheelbase * FrontShare;
+
+    public static CarChassis Of(CarScriptableData model) => Plain(model);
+
+    /// <summary>A middling car, for a model without a baked body.</summary>
+    static CarChassis Plain(CarScriptableData model)
+    {
+        const float HalfBase = 1.33f, HalfTrack = 0.79f;
+        float y = model.wheelRadius;
+        return new(
+            [new(-HalfTrack, y, HalfBase), new(HalfTrack, y, HalfBase), new(-HalfTrack, y, -HalfBase), new(HalfTrack, y, -HalfBase)],
+            [Box(new(-0.87f, 0.27f, -2.1f), new(0.87f, 0.85f, 2.1f)), Box(new(-0.65f, 0.85f, -1.4f), new(0.65f, 1.35f, 0.5f))],
+            FrontShareOf(model));
+    }
+
+    /// <summary>Engines sit in front, unless the car is electric; what drives the rear wheels weighs there.</summary>
+    static float FrontShareOf(CarScriptableData model) =>
+        model.vehicleType == VehicleType.EV ? 0.49f : model.driveTrain switch { 0 => 0.6f, 1 => 0.52f, _ => 0.55f };
+
+    static Vector3[] Box(Vector3 low, Vector3 high) =>
+    [
+        low, new(high.X, low.Y, low.Z), new(low.X, high.Y, low.Z), new(low.X, low.Y, high.Z),
+        high, new(low.X, high.Y, high.Z), new(high.X, low.Y, high.Z), new(high.X, high.Y, low.Z),
+    ];
+}

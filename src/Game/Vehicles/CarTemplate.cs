@@ -1,0 +1,158 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Detectors;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Steering;
+using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Liveries;
+
+namespace Kestrava.Game.Vehicles;
+
+/// <summary>
+/// Builds a car that drives: body, wheels, values, engine, gearbox and everything that listens to them. Its origin lies on the ground, midway between
+/// the axles.
+/// </summary>
+public static class CarTemplate
+{
+    // ---- the body, with each car's own figures from its model
+    static readonly Vector3 Inertia = new(1.45f, 1.6f, 0.42f); // m², times the mass: about pitch, yaw and roll
+    const float LowestMassCentre = 0.42f, HighestMassCentre = 0.56f; // m; a pickup that stood as high as its model would tip over
+    const float BodyFriction = 0.35f;
+    const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
+    const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
+
+    public static string NameOf(string carId) => $"car/{carId}";
+
+    /// <summary>Makes every model known to the rooms of this peer.</summary>
+    public static void Register(CarRegistry registry)
+    {
+        foreach (var model in registry.Cars)
+            if (model is not null) RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, CarChassis.Of(model)));
+    }
+
+    public static SceneObject Build(CarScriptableData model, CarChassis chassis)
+    {
+        var car = new SceneObject(model.carId) { Layer = Layers.Car };
+        car.Add<NetworkedObject>();
+        var body = car.Add<Rigidbody>();
+        var vehicle = car.Add<VehicleManager>();
+        var hub = car.Add<CarManager>();
+        var values = car.Add<CarValuesManager>();
+        (vehicle.carManager, vehicle.vehicleRigidbody) = (hub, body);
+        (hub.vehicleManager, hub.carRigidbody, hub.carValuesManager) = (vehicle, body, values);
+        (values.vehicleManager, values.carId, values.carScriptableData) = (vehicle, model.carId, model);
+
+        AddBody(car, hub, model, chassis);
+        AddWheels(car, hub, model, chassis);
+        AddPhysics(car, hub);
+        AddLooks(car, hub);
+        AddTelemetry(car, hub);
+        AddLocalScripts(car, hub, model);
+        vehicle.remoteScripts = new SceneObject("remote scripts", car);
+        return car;
+    }
+
+    static void AddBody(SceneObject car, CarManager hub, CarScriptableData model, CarChassis chassis)
+    {
+        var body = hub.carRigidbody!;
+        body.Mass = model.weight;
+        body.Inertia = Inertia * model.weight;
+        body.CentreOfMass = new(0, Math.Clamp(model.weightTransferRatio * chassis.Wheelbase, LowestMassCentre, HighestMassCentre), chassis.MassCentreZ);
+        body.AngularDamping = 0;
+        foreach (var points in chassis.Hulls)
+            car.Add<ConvexCollider>(hull => (hull.Points, hull.Friction) = (points, BodyFriction));
+        hub.carContactDetector = car.Add<CarContactDetector>();
+    }
+
+    static void AddWheels(SceneObject car, CarManager hub, CarScriptableData model, CarChassis chassis)
+    {
+        var stock = model.ToStockSuspensionSettings();
+        var frontWheels = new Wheel[2];
+        for (int axle = 0; axle < 2; axle++)
+        {
+            bool isFront = axle == 0;
+            var damping = isFront ? stock.front.damping : stock.rear.damping;
+            float load = model.weight * 9.81f / 2 * (isFront ? chassis.FrontShare : 1 - chassis.FrontShare);
+            float strutAtRest = damping.rideHeight * MathF.Max(1 - load / damping.stiffness, 0.1f);
+            hub.axles.Add(new()
+            {
+                isSteerable = isFront,
+                leftWheel = AddWheel(isRight: false),
+                rightWheel = AddWheel(isRight: true),
+            });
+
+            Wheel AddWheel(bool isRight)
+            {
+                var top = new SceneObject($"{(isFront ? "front" : "rear")} {(isRight ? "right" : "left")} wheel", car) { Layer = Layers.WheelController };
+                top.Transform.LocalPosition = chassis.WheelMiddles[axle * 2 + (isRight ? 1 : 0)] + new Vector3(0, strutAtRest, 0);
+                var wheel = top.Add<Wheel>();
+                (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody!, isRight, model.wheelRadius);
+                if (!isFront) wheel.LockingTorque = HandbrakeTorque;
+                return wheel;
+            }
+        }
+    }
+
+    static void AddPhysics(SceneObject car, CarManager hub)
+    {
+        car.Add<CarValuesApplier>().carManager = hub;
+        hub.driftController = car.Add<DriftController>();
+        hub.carDrag = car.Add<CarDrag>();
+        hub.carDrag.vehicleManager = hub.vehicleManager!;
+        hub.carDownforce = car.Add<CarDownforce>();
+        hub.carDownforce.carManager = hub;
+        hub.driftDetector = car.Add<DriftDetector>();
+        hub.driftDetector._carManager = hub;
+        hub.jumpDetector = car.Add<JumpDetector>();
+        hub.jumpDetector._carManager = hub;
+        var stabilizer = car.Add<CarAirStabilizer>();
+        (stabilizer._jumpDetector, stabilizer._rigidbody) = (hub.jumpDetector, hub.carRigidbody!);
+        hub.gradualStopHandler = car.Add<VehicleGradualStopHandler>();
+        hub.gradualStopHandler.vehicleManager = hub.vehicleManager!;
+        hub.nitroSystem = car.Add<NitroSystem>();
+        hub.grimeAccumulation = car.Add<GrimeAccumulation>();
+        (hub.grimeAccumulation.carManager, hub.grimeAccumulation.carValuesManager) = (hub, hub.carValuesManager!);
+    }
+
+    static void AddLooks(SceneObject car, CarManager hub)
+    {
+        hub.wheelSetup = car.Add<WheelSetup>();
+        hub.carSuspensionManager = car.Add<CarSuspensionManager>();
+        hub.carSuspensionManager.carManager = hub;
+        hub.carRimManager = car.Add<CarRimManager>();
+        hub.carRimManager.carManager = hub;
+        hub.carLightManager = car.Add<CarLightManager>();
+        hub.carPaintManager = car.Add<CarPaintManager>();
+        hub.carVinylManager = car.Add<CarVinylManager>();
+        hub.carLicensePlateManager = car.Add<CarLicensePlateManager>();
+    }
+
+    static void AddTelemetry(SceneObject car, CarManager hub)
+    {
+        var telemetry = new SceneObject("telemetry", car);
+        telemetry.Add<NetworkedObject>();
+        hub.carInternalState = telemetry.Add<CarInternalState>();
+        hub.carInternalState.carManager = hub;
+    }
+
+    /// <summary>What reads the local player's input runs only in the car that he drives.</summary>
+    static void AddLocalScripts(SceneObject car, CarManager hub, CarScriptableData model)
+    {
+        if (model.vehicleType == VehicleType.EV) hub.engineCalculator = car.Add<EVTorqueCalculator>(motor => motor.carManager = hub);
+        else hub.engineCalculator = car.Add<ICETorqueCalculator>(engine => engine.carManager = hub);
+
+        var scripts = new SceneObject("local scripts", car);
+        var gearbox = scripts.Add<Transmission>();
+        (gearbox.vehicleManager, gearbox.downshiftHysteresisRpm) = (hub.vehicleManager!, DownshiftHysteresis);
+        hub.transmission = gearbox;
+        hub.carController = scripts.Add<CarController>();
+        hub.carController.vehicleManager = hub.vehicleManager!;
+        hub.vehicleManager!.localScripts = scripts;
+    }
+}

@@ -1,0 +1,118 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Tests.Driving;
+
+/// <summary>What a driver does with hands and feet.</summary>
+public record struct Pedals(float Gas = 0, float Brake = 0, float Steer = 0, bool Handbrake = false);
+
+/// <summary>What the instruments read after a physics step: SI units, angles in degrees, positive to the right.</summary>
+public record struct Sample(
+    float Time, Vector3 Position, float Heading, float Speed, float Slip, float YawRate, float Roll, float Pitch, float Rpm, int Gear, int WheelsDown);
+
+/// <summary>A car on an endless plain, or on ground of one's own, with a driver made of a few lines.</summary>
+public sealed class TestDrive
+{
+    public const float Step = 1f / 60;
+    const float SteeringRate = 6; // per second: what a thumb on a key can do
+    const float Treadmill = 800; // m from the origin the car is set back, so that the plain need not be endless
+
+    public readonly CarManager Car;
+    public readonly Rigidbody Body;
+    public readonly List<Sample> Log = new(4096);
+
+    readonly bool isPlain;
+    Vector3 driven; // what the treadmill took off
+    float steer;
+
+    /// <summary>With a slope the car faces uphill.</summary>
+    public TestDrive(string carId, float slope = 0, Action? layGround = null)
+    {
+        GameLoop.Begin();
+        GameState.IsInMenu = false;
+        var models = CarTables.Load();
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+        CarTemplate.Register(models);
+        RoomRunner.StartAlone("ann");
+        isPlain = layGround is null && slope == 0;
+        if (layGround is null) LayPlain(slope);
+        else layGround();
+        Car = SpawnCar(carId, new(0, 0.05f, 0), slope);
+        Body = Car.carRigidbody!;
+        Car.vehicleManager!.EnableLocalDriverMode();
+        Run(1);
+    }
+
+    static void LayPlain(float slope)
+    {
+        var plain = new SceneObject("plain");
+        plain.Transform.Rotation = Maths.Euler(-slope, 0, 0);
+        plain.Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
+    }
+
+    public static CarManager SpawnCar(string carId, Vector3 place, float slope = 0, float yaw = 0)
+    {
+        var spawned = RoomRunner.Spawn(CarTemplate.NameOf(carId), car =>
+        {
+            car.Get<VehicleManager>()!.OwnerUserId = "ann";
+            car.Transform.SetPose(place, Maths.Euler(-slope, yaw, 0));
+        });
+        var hub = spawned.Get<CarManager>()!;
+        hub.carValuesManager!.InitializeCar();
+        return hub;
+    }
+
+    public Sample Last => Log[^1];
+    public float Time => Log.Count * Step;
+
+    public void Run(float seconds, Func<Pedals>? driver = null, Func<bool>? until = null)
+    {
+        int steps = (int)MathF.Round(seconds / Step);
+        for (int i = 0; i < steps; i++)
+        {
+            Press(driver?.Invoke() ?? default);
+            GameLoop.Step(Step);
+            Log.Add(Measure());
+            if (isPlain) Rewind();
+            if (until?.Invoke() == true) return;
+        }
+    }
+
+    void Press(Pedals pedals)
+    {
+        steer = Maths.MoveTowards(steer, Math.Clamp(pedals.Steer, -1, 1), SteeringRate * Step);
+        (InputManager.HorizontalInput, InputManager.GasInput, InputManager.BrakeInput) = (steer, pedals.Gas, pedals.Brake);
+        var controller = Car.carController!;
+        if (pedals.Handbrake == controller.IsHandbrakeActive) return;
+        if (pedals.Handbrake) controller.ApplyHandbrake();
+        else controller.ReleaseHandbrake();
+    }
+
+    Sample Measure()
+    {
+        Vector3 forward = Body.Forward, right = Body.Right, velocity = Body.Velocity;
+        int down = 0;
+        foreach (var axle in Car.axles) down += (axle.leftWheel!.IsGrounded ? 1 : 0) + (axle.rightWheel!.IsGrounded ? 1 : 0);
+        return new(Time + Step, Body.Position + driven, MathF.Atan2(forward.X, forward.Z) * Maths.Degrees, velocity.Length(),
+            velocity.Length() < 0.5f ? 0 : MathF.Atan2(Vector3.Dot(velocity, right), Vector3.Dot(velocity, forward)) * Maths.Degrees,
+            Vector3.Dot(Body.AngularVelocity, Body.Up) * Maths.Degrees,
+            MathF.Asin(Math.Clamp(-right.Y, -1, 1)) * Maths.Degrees, MathF.Asin(Math.Clamp(forward.Y, -1, 1)) * Maths.Degrees,
+            Car.engineCalculator!.currentRPM, Car.transmission!.currentGear, down);
+    }
+
+    void Rewind()
+    {
+        var place = Body.Position;
+        if (MathF.Abs(place.X) < Treadmill && MathF.Abs(place.Z) < Treadmill) return;
+        driven += place with { Y = 0 };
+        Body.Position = new(0, place.Y, 0);
+    }
+}
