@@ -14,6 +14,7 @@ var all = new Dictionary<string, Action>
     ["shift"] = ShiftBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
     ["values"] = DocumentBenchmark.Run,
+    ["cars"] = DrivingBenchmark.Run,
     ["driving"] = DrivingReport.Run,
 };
 

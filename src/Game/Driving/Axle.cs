@@ -18,6 +18,12 @@ public sealed class Axle
         if (rightWheel != null) rightWheel.MotorTorque = right;
     }
 
+    public void SetHoldAtRest(bool holds)
+    {
+        if (leftWheel != null) leftWheel.HoldsAtRest = holds;
+        if (rightWheel != null) rightWheel.HoldsAtRest = holds;
+    }
+
     /// <summary>On each wheel.</summary>
     public void SetBrakeTorque(float torque)
     {

@@ -72,6 +72,7 @@ public sealed partial class CarController
         {
             var axle = carManager.axles[i];
             bool isLast = i == carManager.axles.Count - 1;
+            axle.SetHoldAtRest(axleTorque == 0);
             if (axle.isSteerable) SteerAxle(axle, i);
             if (axle.isPowered) DriveAxle(axle, axleTorque, inertia);
             if (axle.isBrakeable && !(isLast && IsHandbrakeActive)) axle.SetBrakeTorque(brakeBasis * (isLast ? 1 - brakeBias : brakeBias));

@@ -116,6 +116,7 @@ public sealed partial class CarController : Component
     {
         foreach (var axle in vehicleManager.carManager!.axles)
         {
+            axle.SetHoldAtRest(true);
             if (axle.isPowered) axle.SetMotorTorque(0, 0);
             if (axle.isBrakeable) axle.SetBrakeTorque(brakeTorque / 2);
         }

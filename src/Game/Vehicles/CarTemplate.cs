@@ -25,6 +25,8 @@ public static class CarTemplate
     const float LowestMassCentre = 0.42f, HighestMassCentre = 0.56f; // m; a pickup that stood as high as its model would tip over
     const float BodyFriction = 0.35f;
     const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
+    const float FrontSideHold = 0.645f, RearSideHold = 0.62f; // the tail goes a little before the nose
+    const float PulledDriftGrip = 0.2f; // of the rear tyres in drift mode, where the front wheels pull the car straight
     const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
 
     public static string NameOf(string carId) => $"car/{carId}";
@@ -50,7 +52,7 @@ public static class CarTemplate
 
         AddBody(car, hub, model, chassis);
         AddWheels(car, hub, model, chassis);
-        AddPhysics(car, hub);
+        AddPhysics(car, hub, model);
         AddLooks(car, hub);
         AddTelemetry(car, hub);
         AddLocalScripts(car, hub, model);
@@ -93,15 +95,18 @@ public static class CarTemplate
                 top.Transform.LocalPosition = chassis.WheelMiddles[axle * 2 + (isRight ? 1 : 0)] + new Vector3(0, strutAtRest, 0);
                 var wheel = top.Add<Wheel>();
                 (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody!, isRight, model.wheelRadius);
+                wheel.SideHold = isFront ? FrontSideHold : RearSideHold;
                 if (!isFront) wheel.LockingTorque = HandbrakeTorque;
                 return wheel;
             }
         }
     }
 
-    static void AddPhysics(SceneObject car, CarManager hub)
+    static void AddPhysics(SceneObject car, CarManager hub, CarScriptableData model)
     {
-        car.Add<CarValuesApplier>().carManager = hub;
+        var tyres = car.Add<CarValuesApplier>();
+        tyres.carManager = hub;
+        if (model.driveTrain != 1) tyres.driftRearSideGripMultiplier = PulledDriftGrip;
         hub.driftController = car.Add<DriftController>();
         hub.carDrag = car.Add<CarDrag>();
         hub.carDrag.vehicleManager = hub.vehicleManager!;

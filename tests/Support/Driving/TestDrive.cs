@@ -36,19 +36,24 @@ public sealed class TestDrive
     /// <summary>With a slope the car faces uphill.</summary>
     public TestDrive(string carId, float slope = 0, Action? layGround = null)
     {
+        isPlain = layGround is null && slope == 0;
+        Open(layGround ?? (() => LayPlain(slope)));
+        Car = SpawnCar(carId, new(0, 0.05f, 0), slope);
+        Body = Car.carRigidbody!;
+        Car.vehicleManager!.EnableLocalDriverMode();
+        Run(1);
+    }
+
+    /// <summary>A room for one player, with all cars of the game and some ground.</summary>
+    public static void Open(Action layGround)
+    {
         GameLoop.Begin();
         GameState.IsInMenu = false;
         var models = CarTables.Load();
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);
         RoomRunner.StartAlone("ann");
-        isPlain = layGround is null && slope == 0;
-        if (layGround is null) LayPlain(slope);
-        else layGround();
-        Car = SpawnCar(carId, new(0, 0.05f, 0), slope);
-        Body = Car.carRigidbody!;
-        Car.vehicleManager!.EnableLocalDriverMode();
-        Run(1);
+        layGround();
     }
 
     static void LayPlain(float slope)

@@ -13,6 +13,7 @@ namespace Kestrava.Game.Driving.Wheels;
 [ExecutionOrder(100)]
 public sealed class Wheel : Component
 {
+    const float Gravity = 9.81f;
     const float LookAbove = 0.25f;      // m; the ray begins above the strut, so that a pressed-in wheel still sees the ground
     const float Extending = 4;          // m/s, how fast the strut stretches in the air
 
@@ -26,20 +27,22 @@ public sealed class Wheel : Component
     const int Substeps = 8;
     const float ForwardRelaxation = 0.13f, SideRelaxation = 0.15f;             // m rolled until a slip has settled
     const float ForwardBristles = 0.15f, SideBristles = 0.12f;                 // slip per m/s, near standstill
-    const float SideBudget = 0.64f, SideBudgetGrowth = 0.3f;                   // share of the curve's peak that a tyre holds sideways, and how grip moves it
-    const float LoadSensitivity = 0.05f;                                       // side grip lost when the load doubles
-    const float CirclePower = 0.64f, CircleEnd = 0.95f, CircleForward = 0.8f;  // what braking and driving take from the side, and the other way round
+    const float CirclePower = 1.3f, CircleEnd = 0.75f, CircleForward = 0.8f;   // what braking and driving take from the side, and the other way round
     const float CamberThrust = 0.08f, BestCamber = 0.05f, CamberLoss = 4;      // slip per radian of lean; the best lean; grip lost away from it
     const float RollShare = 0.4f;                                              // of the body's roll that leans the wheel
-    const float SideForceHeight = 0.2f;                                        // 0 at the ground, 1 at the height of the mass centre
-    const float YawDamping = 0.012f;                                           // s; steadies the car at speed
+    const float SideForceHeight = 0.4f;                                        // 0 at the ground, 1 at the height of the mass centre
+    const float TiltFrom = 0.08f, TiltFully = 0.23f;                           // sine of the roll at which a car on two wheels slides instead of tipping over
+
+    // A nose that turns faster than the car's way bends is held back, or the car would swing about at speed. Slowly it may turn as it likes.
+    const float Steadiness = 2.2f;                 // N·m for each newton of load and radian per second
+    const float SteadyFrom = 8, SteadyFully = 33;  // m/s
 
     // spin
     const float RollingResistance = 30;            // N m
     const float HoldFactor = 5, HoldSpeed = 1.2f;  // rolling and brake torque count more near standstill
     const float StandHold = 0.45f, StandSpeed = 0.35f; // without drive a car stands on slopes up to the arc sine of this
     const float Overspin = 22;                     // m/s that a driven rim may run ahead of the car
-    const float AntiLock = 0.5f, AntiLockSide = 90; // slip that braking may use, and how much less in a bend
+    const float AntiLock = 0.5f, AntiLockSide = 300; // slip that braking may use, and how much less in a bend
     const float SkidSlip = 0.22f;
     const float MostPropPush = 2;                  // m/s that a tyre gives a loose thing under it in one step
 
@@ -54,6 +57,8 @@ public sealed class Wheel : Component
 
     public float Radius = 0.33f, Width = 0.235f;   // m
     public float Mass = 30;                         // kg
+    /// <summary>Share of the curve's peak that the tyre holds sideways. Front against rear decides how the car behaves at its limit.</summary>
+    public float SideHold = 0.63f;
     public float Camber;                            // degrees; negative leans either wheel inwards
     public float SpringMaxLength = 0.35f;           // m of travel
     public float SpringMaxForce = 18000;            // N at full travel
@@ -68,6 +73,8 @@ public sealed class Wheel : Component
 
     public float MotorTorque, BrakeTorque;          // N m
     public float SteerAngle;                        // degrees, positive to the right
+    /// <summary>While nothing drives the car, a wheel near standstill resists like one that stands on its flattened side.</summary>
+    public bool HoldsAtRest = true;
     /// <summary>kg m² that the engaged gear adds to the wheel; 0 with an open clutch.</summary>
     public float DrivelineInertia;
     /// <summary>A brake torque from here on means to lock the wheel; below it, the anti-lock works.</summary>
@@ -89,6 +96,8 @@ public sealed class Wheel : Component
     public float AngularVelocity { get; set; }      // rad/s
     public float Rpm => AngularVelocity * (30 / MathF.PI);
     public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
+
+    float blow; // N, when the strut hits its end; too short to give the tyre any grip
 
     protected override void Created() => SpringLength = SpringMaxLength;
 
@@ -135,10 +144,9 @@ public sealed class Wheel : Component
         float mass = Body.EffectiveMass(HitPoint, HitNormal);
         float deep = MathF.Max(0, compression / SpringMaxLength - DeepFrom);
         float damping = closing > 0 ? BumpRate : ReboundRate * (1 + DeepRebound * deep);
-        float force = SpringForce + damping / (1 + damping * step / mass) * closing;
+        Load = MathF.Max(SpringForce + damping / (1 + damping * step / mass) * closing, 0);
         float beyond = compression + closing * step - SpringMaxLength;
-        if (beyond > 0) force = MathF.Max(force, mass * beyond / (step * step) * 0.5f); // stopped within the step
-        Load = MathF.Max(force, 0);
+        blow = beyond > 0 ? MathF.Max(mass * beyond / (step * step) * 0.5f - Load, 0) : 0; // stopped within the step
     }
 
     Vector3 VelocityOverGround()
@@ -176,7 +184,7 @@ public sealed class Wheel : Component
         float h = Clock.FixedStep / Substeps, inertia = Inertia, mass = Body.Mass / WheelCount;
         float ux = Forward.Speed, uy = Side.Speed;
         float forwardBefore = Forward.Force, sideBefore = Side.Force, forwardSum = 0, sideSum = 0;
-        var tyre = new Hold(this, mass * 9.81f, lean);
+        var tyre = new Hold(this, lean);
 
         for (int i = 0; i < Substeps; i++)
         {
@@ -219,7 +227,7 @@ public sealed class Wheel : Component
         }
         float turning = AngularVelocity + seconds * torque / inertia;
         float resistance = brake + RollingResistance;
-        if (MotorTorque == 0)
+        if (HoldsAtRest)
         {
             float slow = MathF.Abs(groundSpeed);
             resistance *= 1 + (HoldFactor - 1) * Maths.Clamp01(3 - 2 * slow / HoldSpeed);
@@ -230,12 +238,13 @@ public sealed class Wheel : Component
 
     void PushCar(Vector3 up, Vector3 forward, Vector3 side)
     {
-        var along = HitNormal * Load + forward * Forward.Force;
+        var along = HitNormal * (Load + blow) + forward * Forward.Force;
         var across = side * Side.Force;
-        float height = Vector3.Dot(Body.WorldCentreOfMass - HitPoint, up);
+        float height = Vector3.Dot(Body.WorldCentreOfMass - HitPoint, up), tilt = MathF.Abs(Vector3.Dot(up, side));
+        height *= Maths.Lerp(SideForceHeight, 1, (tilt - TiltFrom) / (TiltFully - TiltFrom));
         Body.AddForceAt(along, HitPoint);
-        Body.AddForceAt(across, HitPoint + up * (height * SideForceHeight));
-        Body.AddTorque(HitNormal * (-YawDamping * Load * MathF.Abs(Forward.Speed) * Vector3.Dot(Body.AngularVelocity, HitNormal)));
+        Body.AddForceAt(across, HitPoint + up * height);
+        Steady();
 
         if (HitCollider == null || HitCollider.Body == null || HitCollider.Body.IsKinematic) return;
         var answer = -(along + across) * Clock.FixedStep;
@@ -243,20 +252,27 @@ public sealed class Wheel : Component
         HitCollider.Body.AddImpulseAt(answer.Length() > most ? answer * (most / answer.Length()) : answer, HitPoint);
     }
 
+    void Steady()
+    {
+        float steadiness = Steadiness * Maths.Clamp01((MathF.Abs(Forward.Speed) - SteadyFrom) / (SteadyFully - SteadyFrom));
+        if (steadiness == 0) return;
+        float turning = Vector3.Dot(Body.AngularVelocity, HitNormal) * Load, bending = Side.Force * Gravity / Forward.Speed;
+        Body.AddTorque(HitNormal * (steadiness * (bending - turning)));
+    }
+
     /// <summary>The tyre's law, with what stays the same within a step worked out once.</summary>
     readonly struct Hold
     {
         readonly Wheel wheel;
-        readonly float forwardScale, sideScale, sideLoad, budget, circle, lean;
+        readonly float forwardScale, sideScale, budget, circle, lean;
 
-        public Hold(Wheel wheel, float usualLoad, float lean)
+        public Hold(Wheel wheel, float lean)
         {
             this.wheel = wheel;
             this.lean = lean;
             sideScale = wheel.Side.LoadFactor * wheel.Side.Grip;
             forwardScale = wheel.Load * wheel.Forward.LoadFactor * wheel.Forward.Grip;
-            sideLoad = wheel.Load * (1 - LoadSensitivity * Math.Clamp(wheel.Load / usualLoad - 1, -1, 3));
-            budget = SideBudget * wheel.Curve.D * MathF.Pow(MathF.Max(sideScale, 0.01f), SideBudgetGrowth);
+            budget = wheel.SideHold * wheel.Curve.D;
             circle = CirclePower * wheel.FrictionCircleStrength / MathF.Max(1 - wheel.FrictionCircleStrength, 0.05f);
         }
 
@@ -275,7 +291,7 @@ public sealed class Wheel : Component
             float offBest = lean * MathF.Sign(sideSlip) - BestCamber;
             float full = side / (budget * MathF.Max(1 - CamberLoss * offBest * offBest, 0.5f));
             side /= MathF.Sqrt(MathF.Sqrt(1 + full * full * full * full)); // keeps the slope, ends at the budget
-            return (forwardScale * slopeX * wheel.Forward.Stiffness * forwardSlip * leftForForward, sideLoad * side * leftForSide);
+            return (forwardScale * slopeX * wheel.Forward.Stiffness * forwardSlip * leftForForward, wheel.Load * side * leftForSide);
         }
     }
 }
