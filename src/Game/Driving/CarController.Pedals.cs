@@ -2,6 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Foundation;
+using static Kestrava.Game.Driving.Drivetrain.Transmission.TransmissionMode;
 
 namespace Kestrava.Game.Driving;
 
@@ -26,12 +27,12 @@ public sealed partial class CarController
     void ChooseDirection()
     {
         (throttle, isBraking, isStopHoldAllowed) = (gas, brake > PressedPedal, true);
-        if (!isIgnitionOn || !autoDirectionEnabled || mode is not (Transmission.TransmissionMode.Reverse or Transmission.TransmissionMode.Drive)) return;
+        if (!isIgnitionOn || !autoDirectionEnabled || mode is not (Reverse or Drive)) return;
 
         bool isStanding = MathF.Abs(forwardSpeed) < AUTO_DIR_STOP_THRESHOLD;
-        if (gas > LaunchGas && brake > LaunchBrake && isStanding && mode == Transmission.TransmissionMode.Reverse) ChangeDirection(Transmission.TransmissionMode.Drive);
+        if (gas > LaunchGas && brake > LaunchBrake && isStanding && mode == Reverse) ChangeDirection(Drive);
 
-        bool isForward = mode == Transmission.TransmissionMode.Drive, isGas = gas > PressedPedal, isBrake = brake > PressedPedal;
+        bool isForward = mode == Drive, isGas = gas > PressedPedal, isBrake = brake > PressedPedal;
         isStopHoldAllowed = !(isForward ? isBrake : isGas);
         if (isGas && isBrake) return;
         if (!isGas && !isBrake)
@@ -51,7 +52,7 @@ public sealed partial class CarController
         (throttle, isBraking) = (0, true);
         autoDirectionTimer = mayGo && isStanding ? autoDirectionTimer + Clock.FixedStep : 0;
         if (autoDirectionTimer >= autoDirectionSwitchDelay)
-            ChangeDirection(isGas ? Transmission.TransmissionMode.Drive : Transmission.TransmissionMode.Reverse);
+            ChangeDirection(isGas ? Drive : Reverse);
     }
 
     void ChangeDirection(Transmission.TransmissionMode wanted)
@@ -77,7 +78,7 @@ public sealed partial class CarController
     {
         bool wasLaunching = isLaunching;
         isLaunching = isIgnitionOn && carManager.wheelsGrounded && MathF.Abs(forwardSpeed) < LaunchSpeed && gas > LaunchGas && brake > LaunchBrake
-            && mode is Transmission.TransmissionMode.Drive or Transmission.TransmissionMode.Manual && transmission.currentGear == 1;
+            && mode is Drive or Manual && transmission.currentGear == 1;
         if (wasLaunching && !isLaunching) launchCoupleTimer = 0;
         isCoupling = launchCoupleTimer < CarValues.CarCalculationUtility.LAUNCH_COUPLE_TIME;
         if (isCoupling) launchCoupleTimer += Clock.FixedStep;

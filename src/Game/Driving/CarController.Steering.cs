@@ -44,7 +44,8 @@ public sealed partial class CarController
         if (ackermannGeometry.isValid && index == ackermannGeometry.steerableAxleIndex)
             AckermannSteeringUtility.CalculateFrontWheelSteerAngles(ackermannGeometry, steerAngle, ackermannPercent, out left, out right);
         else
-            AckermannSteeringUtility.CalculateSteerAnglesForAxle(body.Transform, carManager.axles, axle, index, steerAngle, ackermannPercent, out left, out right);
+            AckermannSteeringUtility.CalculateSteerAnglesForAxle(
+                body.Transform, carManager.axles, axle, index, steerAngle, ackermannPercent, out left, out right);
         if (axle.leftWheel != null) axle.leftWheel.SteerAngle = left;
         if (axle.rightWheel != null) axle.rightWheel.SteerAngle = right;
     }

@@ -55,7 +55,6 @@ static class DrivingBenchmark
             times[i] = Stopwatch.GetElapsedTime(start).TotalMicroseconds;
         }
         garbage = (GC.GetAllocatedBytesForCurrentThread() - before) / (double)times.Length;
-        Console.WriteLine(string.Join(" ", all.Select(c => $"{c.carRigidbody!.Velocity.Length():F0}/{c.carRigidbody.Position.Y:F1}/{(c.axles[0].leftWheel!.IsGrounded ? 1 : 0)}/{(c.carRigidbody.IsSleeping?1:0)}/{(c.carRigidbody.IsKinematic?1:0)}")));
         Array.Sort(times);
         return times[times.Length / 2];
     }

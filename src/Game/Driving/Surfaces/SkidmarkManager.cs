@@ -1,0 +1,52 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Driving.Surfaces;
+
+/// <summary>Knows how tyres mark every ground and smoke on it. The first one answers for grounds that have no entry.</summary>
+public sealed partial class SkidmarkManager : Component
+{
+    static readonly Vector4 Dust = new(0.62f, 0.53f, 0.4f, 0.35f), Earth = new(0.2f, 0.15f, 0.1f, 1);
+
+    public List<SurfaceType>? surfaces =
+    [
+        new() { tag = GroundTags.Asphalt },
+        Soft(GroundTags.Ground, Earth, Dust, marks: 0.6f, smokesFrom: 0.03f),
+        Soft(GroundTags.Terrain, Earth, Dust, marks: 0.5f, smokesFrom: 0.05f),
+        Soft(GroundTags.Grass, Earth, Dust with { W = 0.15f }, marks: 0.5f, smokesFrom: 0.15f),
+        Soft(GroundTags.Sand, new(0.55f, 0.45f, 0.3f, 1), new(0.8f, 0.7f, 0.5f, 0.4f), marks: 1, smokesFrom: 0.02f),
+        new() { tag = GroundTags.Rock, intensityMultiplier = 0.7f, smokeEmissionMultiplier = 0.7f },
+    ];
+
+    /// <summary>Ground into which a wheel presses its track even while it rolls.</summary>
+    static SurfaceType Soft(string tag, Vector4 track, Vector4 dust, float marks, float smokesFrom) => new()
+    {
+        tag = tag, markColor = track, skidmarkSource = ResponseSource.WheelLoad, intensityMultiplier = marks,
+        smokeColor = dust, smokeThreshold = smokesFrom, smokeLifetimeMultiplier = 1.3f,
+    };
+
+    Dictionary<string, SurfaceType>? byTag;
+    SurfaceType defaultSurface = new();
+
+    /// <summary>After a change of the list. Of two entries with the same tag the first one counts.</summary>
+    public void RebuildSurfaceLookup()
+    {
+        surfaces ??= [];
+        byTag = new(surfaces.Count, StringComparer.Ordinal);
+        foreach (var surface in surfaces)
+            if (!string.IsNullOrEmpty(surface.tag)) byTag.TryAdd(surface.tag, surface);
+        if (surfaces.Count == 0) GameLog.Warn("SkidmarkManager has no surfaces defined. Using a fallback default.");
+        defaultSurface = surfaces.Count > 0 ? surfaces[0] : new();
+    }
+
+    public SurfaceType GetSurfaceType(string? groundTag)
+    {
+        if (byTag is null) RebuildSurfaceLookup();
+        return byTag!.GetValueOrDefault(groundTag ?? "", defaultSurface);
+    }
+
+    public SurfaceType GetSurfaceType(Collider? hitCollider, Vector3 hitPoint, out string groundTag) =>
+        GetSurfaceType(groundTag = SurfaceTagResolver.ResolveTag(hitCollider, hitPoint, GroundTags.Untagged));
+}

@@ -1,0 +1,52 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Driving.Wheels;
+
+namespace Kestrava.Game.Driving.Surfaces;
+
+/// <summary>
+/// Names the ground at a contact. Baked ground knows it for each of its triangles, a piece of the world may have a map of it, anything else has the
+/// tag of its object.
+/// </summary>
+public static class SurfaceTagResolver
+{
+    public enum Source { Fallback, ColliderTag, ChunkSurfaceResolver }
+
+    sealed class Entry(ChunkSurfaceResolver? resolver, string tag)
+    {
+        public readonly ChunkSurfaceResolver? Resolver = resolver;
+        public readonly string Tag = tag;
+    }
+
+    static readonly ConditionalWeakTable<Collider, Entry> known = []; // an entry goes with its collider
+
+    /// <summary>Under a wheel, on every physics step.</summary>
+    public static string ResolveTag(Wheel wheel, string fallbackTag) =>
+        GroundTags.Of((Surface)wheel.HitSurface) ?? ResolveTag(wheel.HitCollider, wheel.HitPoint, fallbackTag);
+
+    public static string ResolveTag(Collider? hitCollider, Vector3 hitPoint, string fallbackTag) =>
+        ResolveTag(hitCollider, hitPoint, fallbackTag, out _);
+
+    public static string ResolveTag(Collider? hitCollider, Vector3 hitPoint, string fallbackTag, out Source source)
+    {
+        source = Source.Fallback;
+        if (hitCollider == null) return fallbackTag;
+        var entry = known.GetValue(hitCollider, LookUp);
+        if (entry.Resolver != null && entry.Resolver.TryGetSurfaceTag(hitPoint, out string tag))
+        {
+            source = Source.ChunkSurfaceResolver;
+            return tag;
+        }
+        if (entry.Tag.Length == 0) return fallbackTag;
+        source = Source.ColliderTag;
+        return entry.Tag;
+    }
+
+    public static ChunkSurfaceResolver? GetResolver(Collider hitCollider) => known.GetValue(hitCollider, LookUp).Resolver;
+    public static string GetColliderTag(Collider hitCollider) => known.GetValue(hitCollider, LookUp).Tag;
+
+    static Entry LookUp(Collider collider) => new(collider.Object.FindInParents<ChunkSurfaceResolver>(), collider.Object.Tag);
+}
