@@ -70,16 +70,20 @@ public static class Pen
         }
     }
 
-    /// <summary>A round lamp that looks out of the surface: a bright cup, and a dome in it.</summary>
-    public static void Eye(this MeshBuilder mesh, Spot at, float radius, Surface glow, uint tint, int around = 16)
-    {
-        const float depth = 0.012f;
-        var pose = new Matrix4x4(0, 0, 1, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 0, 1) * at.Frame(); // a lathe turns round x, a spot looks along z
-        mesh.Lathe([new(-depth, radius * 0.8f), new(0, radius), new(0.003f, radius * 0.96f), new(0.001f, radius * 0.84f), new(-depth * 0.6f, radius * 0.74f)],
-            around, Surface.Chrome, pose);
-        mesh.Lathe([new(-depth * 0.6f, radius * 0.74f), new(-depth * 0.2f, radius * 0.62f), new(0, radius * 0.35f), new(0.001f, 0)], around, glow, pose,
-            tint: tint);
-    }
+    /// <summary>The bright cup of a round lamp that looks out of the surface.</summary>
+    public static void Cup(this MeshBuilder mesh, Spot at, float radius, int around = 16) => mesh.Lathe(
+        [new(-CupDepth, radius * 0.8f), new(0, radius), new(0.003f, radius * 0.96f), new(0.001f, radius * 0.84f), new(-CupDepth * 0.6f, radius * 0.74f)],
+        around, Surface.Chrome, LatheOn(at));
+
+    /// <summary>The glass in such a cup.</summary>
+    public static void Dome(this MeshBuilder mesh, Spot at, float radius, Surface surface, uint tint = Tint.White, int around = 16) => mesh.Lathe(
+        [new(-CupDepth * 0.6f, radius * 0.74f), new(-CupDepth * 0.2f, radius * 0.62f), new(0, radius * 0.35f), new(0.001f, 0)],
+        around, surface, LatheOn(at), tint: tint);
+
+    const float CupDepth = 0.012f;
+
+    /// <summary>A lathe turns round x, a spot looks along z.</summary>
+    static Matrix4x4 LatheOn(Spot at) => new Matrix4x4(0, 0, 1, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 0, 1) * at.Frame();
 
     /// <summary>Raised capitals. <paramref name="on"/> must run in reading direction; the bar's half width gives their weight.</summary>
     public static void Write(this MeshBuilder mesh, Func<Vector2, Spot> on, string text, Vector2 middle, float height, float wide, Bar bar)

@@ -26,6 +26,24 @@ public sealed partial class Skin
         return skin;
     }
 
+    /// <summary>A sheet of columns and rows. Its front is where columns run to the right while rows run down.</summary>
+    public static Skin Grid(int columns, int rows, Func<int, int, Vector3> at, float tolerance = 0)
+    {
+        var skin = new Skin { Tolerance = tolerance };
+        for (int row = 0; row < rows; row++)
+        {
+            for (int column = 0; column < columns; column++)
+            {
+                skin.Points.Add(at(column, row));
+                if (row + 1 == rows || column + 1 == columns) continue;
+                int a = row * columns + column, below = a + columns;
+                skin.Corners.AddRange([a, a + 1, below + 1, a, below + 1, below]);
+            }
+        }
+        skin.FindNormals();
+        return skin;
+    }
+
     /// <summary>Normals from the triangles, larger ones counting more.</summary>
     public void FindNormals()
     {
@@ -76,6 +94,16 @@ public sealed partial class Skin
             copy.Corners.Add(index);
         }
         return copy;
+    }
+
+    public Skin Copy() => new() { Points = [.. Points], Normals = [.. Normals], Corners = [.. Corners], Tolerance = Tolerance };
+
+    /// <summary>The same surface seen from its other side.</summary>
+    public Skin Inverted()
+    {
+        for (int i = 0; i < Normals.Count; i++) Normals[i] = -Normals[i];
+        for (int i = 0; i < Corners.Count; i += 3) (Corners[i + 1], Corners[i + 2]) = (Corners[i + 2], Corners[i + 1]);
+        return this;
     }
 
     /// <summary>Moves every point along its own normal.</summary>

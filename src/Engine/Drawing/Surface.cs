@@ -6,5 +6,5 @@ public enum Surface
     Paint, Glass, Chrome, Rubber, Plastic, Gap, Lens, HeadGlow, TailGlow, Indicator, Grille, RimMetal, Disc, Caliper, Seat, Dash, Screen, Plate,
     Asphalt, Line, Kerb, Pavement, Steel, Grass, Bark, Leaf, Wall, Window, Roof, LampGlow, Water, Cover,
     RaceKerb, Gravel, Concrete, Plaster, Sign, Board, Name, Poster, Shop, Brick, Sheet, Painted, Cloth, Field, Needle, Blade, Flower, Frond, Crowd,
-    Stone, Manhole, TunnelGlow, Mirror,
+    Stone, Manhole, TunnelGlow, Mirror, SignalGlow,
 }

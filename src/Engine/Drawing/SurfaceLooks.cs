@@ -26,6 +26,7 @@ static class SurfaceLooks
         // cars
         Surface.Paint => new(Grey(0.5f), 0.45f, Coat: 1),
         Surface.Glass => new(new(0.020f, 0.025f, 0.028f), 0.05f, Opacity: 0.62f),
+        Surface.SignalGlow => new(new(1, 0.36f, 0.02f), 0.3f, Glow: 6),
         Surface.Chrome => new(new(0.62f, 0.63f, 0.65f), 0.16f, 1),
         Surface.Rubber => new(Grey(0.018f), 0.82f),
         Surface.Plastic => new(Grey(0.022f), 0.55f),

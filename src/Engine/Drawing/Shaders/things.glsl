@@ -17,7 +17,7 @@ Matter things(vec3 v, vec3 n) {
     if (is(SurfacePainted) || is(SurfaceSheet)) m.color *= copyTint.rgb;
 
     // lamps of cars shine a little by day, street lamps and signs only at night, screens and tunnels always
-    float shines = is(SurfacePlate) || is(SurfaceScreen) || is(SurfaceTunnelGlow) ? 1. : mix(is(SurfaceHeadGlow) || is(SurfaceTailGlow) ? .35 : 0., 1., lit);
+    float shines = is(SurfacePlate) || is(SurfaceScreen) || is(SurfaceTunnelGlow) || is(SurfaceSignalGlow) ? 1. : mix(is(SurfaceHeadGlow) || is(SurfaceTailGlow) ? .35 : 0., 1., lit);
     m.glow = a.rgb * tint.rgb * (is(SurfaceScreen) || is(SurfacePlate) ? t.rgb * 2. : vec3(1)) * b.w * shines;
     if (isPicture) m.glow = t.rgb * t.rgb * b.w * lit;
 
@@ -45,8 +45,8 @@ Matter things(vec3 v, vec3 n) {
     }
 #endif
 #ifdef INTERIOR
-    if (is(SurfaceDash)) m.color *= _InteriorColor.rgb * 12.;
-    if (is(SurfaceSeat)) m.color *= _LeatherColor.rgb * 5.;
+    if (is(SurfaceDash)) m.color *= _InteriorColor.rgb * .66 / a.rgb;
+    if (is(SurfaceSeat)) m.color *= _LeatherColor.rgb * .66 / a.rgb;
 #endif
 #if defined(THINGS) && !defined(GLASS)
     m.color *= _BaseColor.rgb;

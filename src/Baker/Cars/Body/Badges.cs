@@ -1,0 +1,50 @@
+using System.Numerics;
+using Kestrava.Baker.Cars.Designs;
+using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+
+namespace Kestrava.Baker.Cars.Body;
+
+/// <summary>The makers' marks, the names of the models, and letters that belong to a face.</summary>
+static class Badges
+{
+    // a stair, a gate, a horned bar, an eye, a flame
+    static readonly Dictionary<string, string> marks = new()
+    {
+        ["TAVIK"] = "-4,2.6 4,2.6;-4,0 1.5,0;-4,-2.6 -1,-2.6",
+        ["OSTREL"] = "-3.4,-3 -3.4,3 3.4,3 3.4,-3;0,-3 0,.6",
+        ["CORVANE"] = "-5,3 -3.6,-1 3.6,-1 5,3;-1.6,-3.2 1.6,-3.2",
+        ["ILVANE"] = "-4.6,-1.4 -2.4,1.6 0,2.4 2.4,1.6 4.6,-1.4;-.9,-1.6 .9,-1.6",
+        ["SARRANO"] = "-2.6,-3.4 -1.2,.4 -2.2,3.6;1.4,-3.4 2.8,.4 1.8,3.6",
+    };
+
+    public static void Add(CarDesign design, CarBody body, PartMeshes parts)
+    {
+        AddMark(design, body, parts.Whole(design.BadgeFront < design.BumperFront ? PartName.FrontBumper : PartName.Body), Sheet.Front, design.BadgeFront);
+        AddMark(design, body, parts.Whole(PartName.Boot), Sheet.Rear, design.BadgeRear);
+        foreach (var text in design.Drawings.OfType<Letters>())
+        {
+            string part = text.Sheet == Sheet.Front ? PartName.FrontBumper : PartName.Boot;
+            parts.Whole(part).Write(Reading(body, text.Sheet), text.Text, Outline.Points(text.Shape)[0], text.Height, text.Wide,
+                new(text.Height * text.Bold, -0.001f, text.Raised, text.Surface, Tint.Grey(text.Tone)));
+        }
+        if (design.Bed) return;
+        // the model's name, low on the right of the lid
+        var place = new Vector2(design.Width * 0.27f, design.NameRear > 0 ? design.NameRear : design.BumperRear + 0.035f);
+        parts.Whole(PartName.Boot).Write(Reading(body, Sheet.Rear), design.Model, place, 0.026f, 1.5f, new(0.0026f, -0.001f, 0.003f, Surface.Chrome));
+    }
+
+    /// <summary>A sheet in reading direction: whoever stands before a car has its left side on his right.</summary>
+    static Func<Vector2, Spot> Reading(CarBody body, Sheet sheet) => at => body.On(sheet, sheet == Sheet.Front ? at with { X = -at.X } : at);
+
+    /// <summary>A mark is flat and stands on the skin.</summary>
+    static void AddMark(CarDesign design, CarBody body, MeshBuilder mesh, Sheet sheet, float height)
+    {
+        if (height <= 0) return;
+        var at = body.On(sheet, new(0, height));
+        var frame = (at with { Normal = Vector3.Normalize(at.Normal with { X = 0 }) }).Frame(0.002f);
+        Spot On(Vector2 point) => new(Vector3.Transform(new(-point.X, point.Y, 0), frame), Vector3.TransformNormal(Vector3.UnitZ, frame));
+        foreach (string line in marks[design.Maker].Split(';'))
+            mesh.Strip(On, Outline.Points(line), new(0.0045f, -0.004f, 0.007f, Surface.Chrome), 0.1f, caps: true);
+    }
+}

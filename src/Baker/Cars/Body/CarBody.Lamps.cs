@@ -1,0 +1,136 @@
+using System.Numerics;
+using Kestrava.Baker.Cars.Designs;
+using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+
+namespace Kestrava.Baker.Cars.Body;
+
+// Lamps: a dark housing with lines of light, round eyes and square cells in it, under a clear cover. The lines of the front shine by day as
+// well; everything else has a bright double, a hair above it, that is shown while the light is on.
+sealed partial class CarBody
+{
+    const float Hair = 0.0008f;
+
+    void CutLamp(Light lamp)
+    {
+        bool rear = lamp.Sheet == Sheet.Rear;
+        string name = lamp.Part != "" ? lamp.Part : rear ? PartName.RearLamps : PartName.FrontLamps;
+        var edge = Region(lamp.Sheet, new Outline(Outline.Points(lamp.Shape)).Soft(lamp.Round));
+        var open = lamp.Behind ? new Skin() : skin.Cut(edge);
+        var lit = new LampGlows(parts, name, rear, turns: lamp.Amber == "");
+        if (Level == 2)
+        {
+            // far away a lamp is a bright patch
+            if (open.IsEmpty) return;
+            open.To(Part(name), rear ? Surface.TailGlow : Surface.HeadGlow, 0, Tint.Grey(rear ? 0.06f : 0.12f));
+            lit.Add(0.22f, Hair * 8, (mesh, surface, tint, lift) => open.To(mesh, surface, lift, tint));
+            return;
+        }
+        if (Level == 1 && lamp.Behind)
+        {
+            foreach (var (at, size) in Sized(lamp.Eyes))
+            {
+                float half = size[0] * 0.75f;
+                Vector2[] line = [at - new Vector2(half, 0), at + new Vector2(half, 0)];
+                Part(name).Strip(On(lamp.Sheet), line, new(half, -0.01f, 0.004f, Surface.Lens));
+                lit.Add(0.28f, Hair * 4, (mesh, surface, tint, lift) => mesh.Strip(On(lamp.Sheet), line, new(half, -0.01f, 0.004f + lift, surface, tint)));
+            }
+            return;
+        }
+        float deep = Level == 0 ? lamp.Depth : 0.004f;
+        BuildHousing(open, edge, name, rear, deep);
+        DrawLines(lamp, name, lit, deep);
+        if (Level == 0) DrawEyesAndCells(lamp, name, lit, deep);
+    }
+
+    static uint LensTint(bool rear) => rear ? Tint.Of(0.85f, 0.10f, 0.08f) : Tint.Grey(0.55f);
+
+    void BuildHousing(Skin open, Skin.Distance edge, string name, bool rear, float deep)
+    {
+        uint lens = LensTint(rear);
+        if (Level == 0 && !open.IsEmpty)
+        {
+            var seal = open;
+            open = open.Cut((p, n) => edge(p, n) + 0.005f);
+            seal.To(Part(name), Surface.Gap, -0.003f);
+            open.To(Part(name), Surface.Cover, -0.001f);
+            open.Thin().Walls(i => -open.Normals[i] * deep).To(Part(name), Surface.Lens, 0, lens);
+            open.Lift((_, _) => -deep);
+        }
+        open.To(Part(name), Surface.Lens, 0, lens);
+    }
+
+    void DrawLines(Light lamp, string name, LampGlows lit, float deep)
+    {
+        var on = On(lamp.Sheet);
+        float front = Level == 0 ? -deep * 0.35f : 0.003f, step = Level == 0 ? 0.05f : 0.15f;
+        void Line(Vector2[] points, bool closed)
+        {
+            Part(name).Strip(on, points, new(lamp.Half, -deep, front, lit.ByDay, lit.DayTint), step, closed);
+            lit.Add(0.8f, Hair, (mesh, surface, tint, lift) => mesh.Strip(on, points, new(lamp.Half, front - 0.002f, front + lift, surface, tint), step, closed), day: true);
+        }
+        if (lamp.Ring > 0) Line(RightHalf(new Outline(Outline.Points(lamp.Shape)).Inset(lamp.Ring).Soft(lamp.Round).Corners), closed: true);
+        foreach (string line in lamp.Lines.Split(';', StringSplitOptions.RemoveEmptyEntries)) Line(Outline.Points(line), closed: false);
+    }
+
+    void DrawEyesAndCells(Light lamp, string name, LampGlows lit, float deep)
+    {
+        bool rear = lamp.Sheet == Sheet.Rear;
+        var mesh = Part(name);
+        foreach (var (at, size) in Sized(lamp.Eyes))
+        {
+            var spot = On(lamp.Sheet, at);
+            if (deep < 0) mesh.Tube(spot.Position, spot.Above(-deep * 0.45f), size[0] * 0.6f, Surface.Plastic, 12, size[0] * 0.95f); // stands out
+            spot = spot with { Position = spot.Above(-deep * 0.45f) };
+            mesh.Cup(spot, size[0]);
+            mesh.Dome(spot, size[0], rear ? Surface.TailGlow : Surface.Lens, Tint.Grey(rear ? 0.08f : 0.9f));
+            lit.Add(rear ? 0.5f : 0.30f, Hair, (glow, surface, tint, lift) => glow.Dome(spot with { Position = spot.Above(lift) }, size[0], surface, tint));
+        }
+        foreach (var (at, size) in Sized(lamp.Cells))
+        {
+            Cell(rear ? Surface.Lens : Surface.Chrome, rear ? LensTint(true) : Tint.Grey(0.6f), at, size);
+            CellLight(mesh, rear ? Surface.TailGlow : Surface.Lens, Tint.Grey(rear ? 0.10f : 0.9f), at, size, 0);
+            lit.Add(rear ? 0.8f : 0.45f, Hair, (glow, surface, tint, lift) => CellLight(glow, surface, tint, at, size, lift));
+        }
+        foreach (var (at, size) in Sized(lamp.Amber))
+        {
+            Cell(Surface.Lens, LensTint(rear), at, size);
+            CellLight(mesh, Surface.Indicator, Tint.Of(0.42f, 0.30f, 0.3f), at, size, 0);
+            CellLight(parts.Glow(name, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, at, size, Hair);
+        }
+
+        const float frame = 0.004f;
+        void Cell(Surface surface, uint tint, Vector2 at, float[] size) => mesh.RoundBox(Vector3.Zero,
+            new(size[0] / 2 + frame, size[1] / 2 + frame, deep * 0.3f), 0.006f, surface, On(lamp.Sheet, at).Frame(-deep * 0.55f), 1, tint);
+        void CellLight(MeshBuilder into, Surface surface, uint tint, Vector2 at, float[] size, float lift) => into.RoundBox(new(0, 0, deep * 0.12f + lift),
+            new(size[0] / 2 - frame, size[1] / 2 - frame, deep * 0.25f), 0.005f, surface, On(lamp.Sheet, at).Frame(-deep * 0.55f), 1, tint);
+    }
+}
+
+/// <summary>Draws the bright doubles of a lamp: one for each light that it serves.</summary>
+sealed class LampGlows(PartMeshes parts, string part, bool rear, bool turns)
+{
+    public delegate void Draw(MeshBuilder mesh, Surface surface, uint tint, float lift);
+
+    /// <summary>What the lines look like while no light is on.</summary>
+    public Surface ByDay => rear ? Surface.TailGlow : Surface.HeadGlow;
+    public uint DayTint => Tint.Grey(rear ? 0.12f : 0.7f);
+
+    /// <param name="tone">How bright it is when fully on.</param>
+    /// <param name="lift">Metres between one double and the next.</param>
+    /// <param name="draw">Draws the double.</param>
+    /// <param name="day">It shines by day already, and turns amber when the lamp has no light of its own for that.</param>
+    public void Add(float tone, float lift, Draw draw, bool day = false)
+    {
+        if (rear)
+        {
+            draw(parts.Glow(part, CarLightRole.Rear), Surface.TailGlow, Tint.Grey(tone * 0.6f), lift);
+            draw(parts.Glow(part, CarLightRole.Stop), Surface.TailGlow, Tint.Grey(MathF.Min(1, tone * 1.25f)), lift * 2);
+        }
+        else if (!day)
+        {
+            draw(parts.Glow(part, CarLightRole.Head), Surface.HeadGlow, Tint.Grey(tone), lift);
+        }
+        if (day && turns) draw(parts.Glow(part, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, lift * 3);
+    }
+}

@@ -1,0 +1,148 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+
+namespace Kestrava.Baker.Cars.Body;
+
+// doors, lids and bumpers: parts with folded edges and a dark gap between them
+sealed partial class CarBody
+{
+    const float HalfGap = 0.0038f;
+
+    /// <summary>
+    /// A strip on an outline becomes the dark gap; what lies inside becomes a part with folded edges. A door or lid also gets a thick edge, and the
+    /// body a frame round the hole.
+    /// </summary>
+    void CutPanel(string name, Skin.Distance outline, Vector3? inwards = null)
+    {
+        const float fold = 0.005f, drop = 0.4f;
+        if (Level == 2)
+        {
+            skin.Cut(outline, 0.05f).To(Part(name), Surface.Paint);
+            return;
+        }
+        var hole = skin.Cut((p, n) => outline(p, n) - HalfGap, 0.03f);
+        var panel = hole.Cut((p, n) => outline(p, n) + HalfGap, 0.03f);
+        if (Level == 0)
+        {
+            if (inwards is { } depth)
+            {
+                var rim = panel.Copy().Thin();
+                rim.Walls(_ => depth).Inverted().To(Part(name), Surface.Paint, 0, Tint.Grey(1, 0.3f));
+                rim.Walls(_ => depth * 2.4f).To(Part(PartName.Body), Surface.Plastic, 0, dark);
+            }
+            var inner = panel.Cut((p, n) => outline(p, n) + HalfGap + fold, 0.03f);
+            panel.Lift((p, n) => -MathF.Max(0, outline(p, n) + HalfGap + fold) * drop).FindNormals();
+            panel.To(Part(name), Surface.Paint);
+            panel = inner;
+        }
+        panel.To(Part(name), Surface.Paint);
+        hole.To(Part(PartName.Body), Surface.Gap, -0.004f);
+    }
+
+    void CutPanels()
+    {
+        CutBonnet();
+        if (design.Bed) CutBed();
+        else CutBoot();
+        CutDoors();
+        CutHems();
+        // the bumpers: everything ahead of the front arch below the lamps, and behind the rear one
+        CutPanel(PartName.FrontBumper, (p, n) => p.Z < design.FrontAxle + 0.1f ? 0.05f
+            : MathF.Max(p.Y - design.BumperFront - (design.Nose - p.Z) * 0.02f, design.FrontAxle + design.ArchRadius * 0.72f - p.Z));
+        CutPanel(PartName.RearBumper, (p, n) => p.Z > design.RearAxle - 0.1f ? 0.05f
+            : MathF.Max(p.Y - design.BumperRear, p.Z - design.RearAxle + design.ArchRadius * 0.8f));
+        skin.To(Part(PartName.Body), Surface.Paint);
+    }
+
+    /// <summary>Sills, and the lowest edge of the bumpers, are unpainted: stones.</summary>
+    void CutHems()
+    {
+        float sill = design.Clearance + (design.Cladding ? 0.11f : 0.05f);
+        float chin = design.Clearance + design.NoseLift + design.Valance, hem = design.Clearance + design.TailLift + design.Valance;
+        skin.Cut((p, n) => MathF.Max(p.Y - sill, MathF.Max(p.Z - design.FrontAxle, design.RearAxle - p.Z)), 0.03f)
+            .To(Part(PartName.SideSkirts), Surface.Plastic, 0.004f);
+        skin.Cut((p, n) => p.Z < design.FrontAxle + 0.1f ? 0.05f : p.Y - chin, 0.04f).To(Part(PartName.FrontBumper), Surface.Plastic, 0.003f);
+        skin.Cut((p, n) => p.Z > design.RearAxle - 0.1f ? 0.05f : p.Y - hem, 0.04f).To(Part(PartName.RearBumper), Surface.Plastic, 0.003f);
+    }
+
+    /// <summary>An outline that is alike on both sides, given by its right half from front to back.</summary>
+    static Outline OnBothSides(float round, params Vector2[] right) =>
+        new Outline([.. right, .. right.Reverse().Select(point => point with { X = -point.X })]).Round(round, 4);
+
+    void CutBonnet()
+    {
+        float front = lines.HalfWidth(design.Nose) * 0.80f, back = lines.HalfWidth(design.Cowl) - design.Shoulder - 0.075f, lip = design.Nose - 0.085f;
+        var lid = OnBothSides(0.06f, new(front * 0.6f, lip + 0.01f - design.NoseRound * 0.08f), new(front, lip - design.NoseRound * 0.45f),
+            new(back, design.Cowl + 0.03f), new(back * 0.5f, design.Cowl + 0.13f));
+        CutPanel(PartName.Bonnet, (p, n) => n.Y < 0.45f || p.Z < design.Cowl - 0.02f || p.Y < design.NoseHeight - 0.1f ? 0.05f : lid.Distance(p.X, p.Z),
+            new Vector3(0, -0.03f, 0));
+        if (Level > 0) return;
+        // the black sill below the windscreen, where the wipers rest
+        skin.Cut((p, n) => n.Y < 0.15f ? 0.05f : MathF.Max(MathF.Max(p.X - back - 0.02f, -lid.Distance(p.X, p.Z)),
+            MathF.Max(p.Z - design.Cowl - 0.17f, design.Cowl - 0.05f - p.Z)), 0.03f).To(Part(PartName.Body), Surface.Plastic, -0.002f);
+    }
+
+    /// <summary>The lid lies on the deck and goes on down the back, between the lamps; that of a hatchback begins at its window.</summary>
+    void CutBoot()
+    {
+        float front = lines.HalfWidth(design.BackBase) - design.Shoulder - 0.12f, back = lines.HalfWidth(design.Tail) * 0.84f;
+        float top = design.TailHeight + design.Kick + (design.Hatchback ? 0.06f : -0.012f);
+        if (!design.Hatchback)
+        {
+            var deck = OnBothSides(0.05f, new(front, design.BackBase - 0.01f), new(back, design.Tail - 0.3f));
+            CutPanel(PartName.Boot, (p, n) => n.Y < 0.4f || p.Z > design.BackBase + 0.02f || p.Y < design.TailHeight - 0.08f ? 0.05f
+                : deck.Distance(p.X, p.Z));
+        }
+        if (Level == 2) return;
+        var gate = OnBothSides(0.05f, new(back, top), new(back * 0.9f, design.BumperRear));
+        CutPanel(PartName.Boot, (p, n) => p.Z > design.RearAxle - 0.2f || n.Z > -0.35f ? 0.05f : gate.Distance(p.X, p.Y));
+    }
+
+    void CutDoors()
+    {
+        float sill = design.Clearance + 0.13f, post = lines.DoorPost;
+        float front = MathF.Min(design.Cowl - (design.Doors == 2 ? 0.08f : 0.10f), design.FrontAxle - design.ArchRadius - 0.05f);
+        Vector2 Belt(float z) => new(z, lines.Belt[z] + 0.003f);
+        void Door(string name, params Vector2[] shape)
+        {
+            var door = new Outline(shape).Round(0.05f, 4);
+            CutPanel(name, (p, n) => n.X < 0.3f ? 0.05f : door.Distance(p.Z, p.Y), new Vector3(-0.045f, 0, 0));
+        }
+        Door(PartMeshes.FrontDoor, new(front, sill), new(front + 0.02f, sill + 0.25f), Belt(front - 0.015f), Belt(post), new(post + 0.01f, sill));
+        if (design.Doors == 2) return;
+        float rear = design.RearAxle + design.ArchRadius + 0.03f;
+        Door(PartMeshes.RearDoor, new(post, sill), new(rear + 0.03f, sill), new(rear, design.WheelRadius + 0.10f),
+            new(rear - 0.22f, design.WheelRadius + design.ArchRadius * 0.98f), Belt(RearDoorEnd), Belt(post - 0.004f));
+    }
+
+    /// <summary>Where the rear door ends at the belt.</summary>
+    float RearDoorEnd => design.RearAxle + design.ArchRadius - 0.24f;
+
+    /// <summary>The open bed of a pickup: the deck sinks to the floor, and the walls stay.</summary>
+    void CutBed()
+    {
+        float wide = design.Width / 2 - 0.13f, front = design.BackBase - 0.05f, back = design.Tail + 0.10f;
+        var bed = Part(PartName.Body);
+        var hole = OnBothSides(0.05f, new(wide, front), new(wide, back));
+        var deck = skin.Cut((p, n) => n.Y < 0.4f || p.Z > design.BackBase + 0.05f ? 0.05f : hole.Distance(p.X, p.Z), 0.03f);
+        var down = new Vector3(0, -0.46f, 0);
+        deck.Walls(_ => down).To(bed, Surface.Plastic);
+        for (int i = 0; i < deck.Points.Count; i++) deck.Points[i] += down;
+        deck.To(bed, Surface.Plastic);
+        if (Level > 0) return;
+
+        float floor = deck.Points.Average(p => p.Y);
+        bed.RoundBox(new(wide - 0.09f, floor + 0.10f, design.RearAxle), new(0.10f, 0.12f, 0.40f), 0.05f, Surface.Plastic, steps: 1); // over the wheel
+        for (float x = 0.06f; x < wide - 0.05f; x += 0.12f)
+            bed.Box(new(x, floor - 0.02f, back + 0.02f), new(x + 0.05f, floor + 0.014f, front - 0.02f), Surface.Plastic);
+        // a hoop behind the cab, to tie things to
+        Vector3 foot = new(wide + 0.02f, design.DeckHeight - 0.01f, front - 0.05f), knee = new(wide - 0.07f, design.Height - 0.20f, front + 0.02f);
+        var top = new Vector3(wide - 0.20f, design.Height - 0.10f, front + 0.02f);
+        void Rod(Vector3 from, Vector3 to) => bed.Tube(from, to, 0.025f, Surface.Plastic, 8, caps: false);
+        Rod(foot, knee);
+        Rod(knee, top);
+        Rod(top, top with { X = 0 });
+        Rod(foot - new Vector3(0, 0, 0.55f), Vector3.Lerp(foot, knee, 0.8f));
+    }
+}

@@ -1,0 +1,179 @@
+using System.Numerics;
+using Kestrava.Baker.Cars.Designs;
+using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+
+namespace Kestrava.Baker.Cars.Cabin;
+
+/// <summary>
+/// The dashboard: one section drawn from the windscreen over the edge down to the knees, and swept from door to door. It rises over the dials
+/// and comes round towards the doors.
+/// </summary>
+sealed class Dashboard
+{
+    const float Tolerance = 0.0012f;
+    const int Columns = 41, StepsPerPoint = 5;
+
+    // the section: ahead of the edge, below the top. Where the band begins and ends is named by the points.
+    static readonly Vector2[] section =
+    [
+        new(0.30f, -0.030f), new(0.12f, -0.004f), new(0.010f, 0), new(-0.030f, -0.022f), new(-0.022f, -0.058f), new(0.006f, -0.078f),
+        new(0.010f, -0.138f), new(-0.018f, -0.165f), new(-0.006f, -0.235f), new(0.080f, -0.320f), new(0.230f, -0.350f),
+    ];
+    const int BandFrom = 5, BandTo = 6;
+
+    readonly CarDesign design;
+    readonly CabinPlan plan;
+    readonly DashDesign style;
+    readonly MeshBuilder mesh;
+    readonly float halfWidth, top;
+    readonly Spline ahead, below;
+
+    public static void Add(CarDesign design, CabinPlan plan, MeshBuilder mesh, float halfWidth) => new Dashboard(design, plan, mesh, halfWidth).Add();
+
+    Dashboard(CarDesign design, CabinPlan plan, MeshBuilder mesh, float halfWidth)
+    {
+        (this.design, this.plan, this.mesh, this.halfWidth) = (design, plan, mesh, halfWidth);
+        style = DashDesign.Of(design.Maker);
+        top = MathF.Min(design.BeltFront - 0.012f, plan.DriverEyes.Y - 0.20f);
+        ahead = new([.. section.Select((point, i) => ((float)i, point.X))]);
+        below = new([.. section.Select((point, i) => ((float)i, point.Y))]);
+    }
+
+    void Add()
+    {
+        AddSheet(0, BandFrom, Surface.Dash, Tint.White);
+        AddSheet(BandFrom, BandTo, style.Band, Tint.Grey(style.BandTone));
+        AddSheet(BandTo, section.Length - 1, Surface.Seat, Tint.Grey(0.75f));
+        AddVents();
+        AddDials();
+        AddCentralScreen();
+        AddSwitches();
+    }
+
+    /// <summary>A point of the surface; <paramref name="along"/> counts the points of the section.</summary>
+    Vector3 At(float x, float along)
+    {
+        float side = x / halfWidth, z = plan.Dash + ahead[along] - 0.05f * side * side * side * side, y = top + below[along];
+        // the roof over the dials stands up and leans towards the driver
+        float near = (x + plan.SeatAcross) / 0.21f, over = MathF.Exp(-near * near * near * near) * MathF.Exp(-(along - 2.3f) * (along - 2.3f) / 1.6f);
+        return new(x, y + style.Hood * over, z - style.Hood * 1.1f * over);
+    }
+
+    void AddSheet(int from, int to, Surface surface, uint tint)
+    {
+        int rows = (to - from) * StepsPerPoint + 1;
+        var sheet = Skin.Grid(Columns, rows, (column, row) =>
+            At((column / (Columns - 1f) * 2 - 1) * halfWidth, from + row / (float)StepsPerPoint), Tolerance);
+        sheet.To(mesh, surface, 0, tint, uv: p => new(p.X, p.Y - p.Z));
+    }
+
+    /// <summary>A frame that stands on the dashboard as the driver sees it: x to the right, y up, z away from him.</summary>
+    Matrix4x4 Frame(float x, float along, float lift, float lean = 0)
+    {
+        var away = Vector3.Normalize(new(0, -lean, 1));
+        var up = Vector3.Normalize(Vector3.UnitY - away * away.Y);
+        var place = At(x, along) - away * lift;
+        return new(1, 0, 0, 0, 0, up.Y, up.Z, 0, 0, away.Y, away.Z, 0, place.X, place.Y, place.Z, 1);
+    }
+
+    /// <summary>Turned bodies have their axis along x; here it points at the driver.</summary>
+    static readonly Matrix4x4 towardsDriver = new(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
+
+    void AddVents()
+    {
+        const float band = (BandFrom + BandTo) / 2f;
+        ReadOnlySpan<float> places = [-halfWidth + 0.115f, -0.135f, 0.135f, halfWidth - 0.115f];
+        foreach (float x in places)
+        {
+            var pose = Frame(x, band, 0.002f);
+            switch (style.Vents)
+            {
+                case Vents.Round:
+                    const float radius = 0.036f;
+                    var axis = towardsDriver * pose;
+                    mesh.Lathe([new(-0.01f, radius), new(0.006f, radius), new(0.008f, radius * 0.92f), new(0.002f, radius * 0.80f)], 20, Surface.Chrome, axis);
+                    mesh.Lathe([new(0.002f, radius * 0.80f), new(-0.004f, 0)], 20, Surface.Gap, axis);
+                    for (int i = -1; i <= 1; i++)
+                        mesh.Box(new(-radius * 0.74f, i * 0.014f - 0.0025f, -0.003f), new(radius * 0.74f, i * 0.014f + 0.0025f, 0.002f), Surface.Plastic, pose: pose);
+                    break;
+                default:
+                    var half = style.Vents == Vents.Slots ? new Vector2(0.062f, 0.026f) : new(0.075f, 0.013f);
+                    mesh.RoundBox(Vector3.Zero, new(half.X, half.Y, 0.004f), 0.003f, Surface.Gap, pose, 1);
+                    int bars = style.Vents == Vents.Slots ? 4 : 2;
+                    for (int i = 0; i < bars; i++)
+                    {
+                        float y = ((i + 0.5f) / bars * 2 - 1) * half.Y * 0.85f;
+                        mesh.Box(new(-half.X * 0.94f, y - 0.0018f, -0.007f), new(half.X * 0.94f, y + 0.0018f, -0.003f), Surface.Steel, Tint.Grey(0.5f, 0.6f), pose);
+                    }
+                    break;
+            }
+        }
+    }
+
+    /// <summary>What the driver reads: a screen under the hood, or two deep round dials.</summary>
+    void AddDials()
+    {
+        float x = -plan.SeatAcross;
+        if (style.WideScreen)
+        {
+            // one thin pane from the driver to the middle
+            float right = 0.14f, middle = (x - 0.12f + right) / 2, half = (right - x + 0.12f) / 2;
+            AddScreen(Frame(middle, 2.6f, 0.012f, 0.16f), new(half, 0.052f), dials: true);
+            return;
+        }
+        if (style.DriverScreen)
+        {
+            AddScreen(Frame(x, 3.1f, 0.006f, 0.20f), new(0.128f, 0.050f), dials: true);
+            return;
+        }
+        foreach (float side in (ReadOnlySpan<float>)[-0.066f, 0.066f])
+        {
+            const float radius = 0.056f;
+            var pose = Frame(x + side, 3.2f, 0.004f, 0.20f);
+            var axis = towardsDriver * pose;
+            mesh.Lathe([new(-0.02f, radius), new(0.022f, radius), new(0.024f, radius * 0.93f), new(0.004f, radius * 0.90f)], 24, Surface.Chrome, axis);
+            AddPicture(pose, new(radius * 0.92f, radius * 0.92f), 0.005f, new(side < 0 ? 0.02f : 0.62f, 0.5f), new(side < 0 ? 0.38f : 0.98f, 1));
+        }
+    }
+
+    /// <summary>A tablet that stands on the band, in the middle of the car and turned to the driver.</summary>
+    void AddCentralScreen()
+    {
+        if (style.WideScreen) return;
+        var turned = Matrix4x4.CreateRotationY(0.10f) * Frame(0.01f, 3.3f, 0.030f, 0.12f);
+        AddScreen(turned, new(0.118f, 0.068f), dials: false);
+    }
+
+    void AddScreen(Matrix4x4 pose, Vector2 half, bool dials)
+    {
+        mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, pose, 2);
+        AddPicture(pose, half, 0.0085f, new(0, dials ? 0.5f : 0), new(1, dials ? 1 : 0.5f));
+    }
+
+    /// <summary>The upper half of the screens' texture is the map, the lower half the driver's dials.</summary>
+    void AddPicture(Matrix4x4 pose, Vector2 half, float lift, Vector2 uvFrom, Vector2 uvTo)
+    {
+        var normal = Vector3.TransformNormal(-Vector3.UnitZ, pose);
+        uint first = (uint)mesh.Vertices.Count;
+        foreach (var (x, y) in (ReadOnlySpan<(int, int)>)[(-1, -1), (-1, 1), (1, 1), (1, -1)])
+            mesh.Add(Vector3.Transform(new(x * half.X, y * half.Y, -lift), pose), normal,
+                new(float.Lerp(uvFrom.X, uvTo.X, (x + 1) / 2f), float.Lerp(uvTo.Y, uvFrom.Y, (y + 1) / 2f)), Surface.Screen);
+        mesh.Triangle(first, first + 1, first + 2);
+        mesh.Triangle(first, first + 2, first + 3);
+    }
+
+    /// <summary>Keys and knobs below the band.</summary>
+    void AddSwitches()
+    {
+        const float row = BandTo + 1.15f;
+        for (int i = -3; i <= 3; i++)
+            mesh.RoundBox(Vector3.Zero, new(0.011f, 0.007f, 0.004f), 0.003f, Surface.Plastic, Frame(i * 0.028f, row, 0.002f), 1);
+        if (design.Electric) return;
+        foreach (float x in (ReadOnlySpan<float>)[-0.115f, 0.115f])
+        {
+            var axis = towardsDriver * Frame(x, row, 0);
+            mesh.Lathe([new(0, 0.017f), new(0.016f, 0.015f), new(0.017f, 0.012f), new(0.017f, 0)], 14, Surface.Chrome, axis);
+        }
+    }
+}

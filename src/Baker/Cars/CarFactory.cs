@@ -1,0 +1,112 @@
+using System.Numerics;
+using Kestrava.Baker.Cars.Body;
+using Kestrava.Baker.Cars.Cabin;
+using Kestrava.Baker.Cars.Designs;
+using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Baker.Cars;
+
+/// <summary>Builds a car from its design, in all levels of detail.</summary>
+static class CarFactory
+{
+    public static CarModel Build(CarDesign design)
+    {
+        design.Check();
+        var bodies = new CarBody[CarPart.LevelCount];
+        var meshes = new PartMeshes[CarPart.LevelCount];
+        Parallel.For(0, CarPart.LevelCount, level =>
+        {
+            meshes[level] = new();
+            bodies[level] = new(design, level, meshes[level]);
+            Furnish(design, bodies[level], meshes[level]);
+        });
+
+        var plan = new CabinPlan(design);
+        var space = new PaintSpace(design);
+        var parts = Join(meshes, space);
+        Hinges.Add(design, plan, parts);
+        Sockets.Add(design, bodies[0], parts);
+        var places = parts.SelectMany(part => part.Levels[0].Vertices).Select(vertex => vertex.Position).ToArray();
+        return new()
+        {
+            Id = design.Id,
+            Maker = design.Maker,
+            Name = design.Model,
+            Tier = design.Tier,
+            Low = places.Aggregate(Vector3.Min),
+            High = places.Aggregate(Vector3.Max),
+            GroundClearance = design.Clearance,
+            FrontWheels = new(design.Rim, design.Tyre.Width, design.Tyre.Aspect, design.Tyre.Diameter),
+            RearWheels = new(design.Rim, design.Tyre.Width, design.Tyre.Aspect, design.Tyre.Diameter),
+            BrakeDiscDiameter = MathF.Round(design.Tyre.Diameter * 25.4f * 0.78f),
+            WheelAnchors = WheelAnchors(design),
+            Hulls = Hulls.Of(design, bodies[^1]),
+            SteeringWheel = new(plan.SteeringWheel, CabinPlan.Column, CabinPlan.WheelRadius),
+            Seats = plan.Seats(),
+            Cameras = Cameras(design, plan),
+            Colors = new(new(design.Paint), MaterialType.Gloss, new(design.RimColor), new(design.Calipers), new(design.Leather), new("#4E4F52")),
+            PaintWays = space.Ways(),
+            Parts = parts,
+        };
+    }
+
+    static void Furnish(CarDesign design, CarBody body, PartMeshes parts)
+    {
+        if (body.Level == 2) return;
+        Spoilers.Add(design.Spoiler, design, body, parts.Whole(PartName.Spoiler));
+        Interior.Add(design, body, parts);
+        if (body.Level > 0) return;
+        Badges.Add(design, body, parts);
+        Details.Add(design, body, parts);
+    }
+
+    static CarPart[] Join(PartMeshes[] levels, PaintSpace space)
+    {
+        var joined = levels.Select(level => level.Join()).ToArray();
+        var glows = levels.Select(level => level.JoinGlows().ToArray()).ToArray();
+        Mesh Finish(MeshBuilder? mesh, string name) => mesh is null ? new Mesh { Name = name } : space.Unroll(mesh).ToMesh(name, CarMaterial.Of);
+        var parts = new List<CarPart>();
+        foreach (string name in joined.SelectMany(level => level.Keys).Union(PartName.Slots).Order(StringComparer.Ordinal))
+        {
+            var lights = from glow in glows[0]
+                         where glow.Part == name
+                         select new CarLight
+                         {
+                             Role = glow.Role,
+                             Position = Middle(glow.Mesh),
+                             Direction = Vector3.Normalize(glow.Mesh.Vertices[0].Position.Z > 0 ? new(glow.Side * 0.03f, -0.05f, 1) : new(0, -0.4f, -1)),
+                             Levels = [.. glows.Select(level => Finish(level.FirstOrDefault(other => (other.Part, other.Role, other.Side) == (name, glow.Role, glow.Side)).Mesh, name))],
+                         };
+            parts.Add(new() { Name = name, Levels = [.. joined.Select(level => Finish(level.GetValueOrDefault(name), name))], Lights = [.. lights] });
+        }
+        return [.. parts];
+    }
+
+    static Vector3 Middle(MeshBuilder mesh) =>
+        mesh.Vertices.Aggregate(Vector3.Zero, (sum, vertex) => sum + vertex.Position) / mesh.Vertices.Count;
+
+    /// <summary>Tyres end a little inside the flare of their arch. Those in front are drawn narrower.</summary>
+    static Vector3[] WheelAnchors(CarDesign design)
+    {
+        const float inside = 0.028f, frontWidth = 0.8f;
+        float flank = design.Width / 2 + design.Flare - inside;
+        float front = flank - design.TyreWidth * frontWidth / 2, rear = flank + design.Hip * 0.6f - design.TyreWidth / 2, y = design.WheelRadius;
+        return [new(-front, y, design.FrontAxle), new(front, y, design.FrontAxle), new(-rear, y, design.RearAxle), new(rear, y, design.RearAxle)];
+    }
+
+    static CarCameraAnchor[] Cameras(CarDesign design, CabinPlan plan)
+    {
+        var eyes = plan.DriverEyes;
+        var cameras = new List<CarCameraAnchor>
+        {
+            new("Hood", new(0, design.CowlHeight + 0.16f, design.Cowl + 0.18f), 4, 68, false),
+            new("Cockpit", eyes, 6, 66, true),
+            new("Passenger", eyes with { X = -eyes.X }, 6, 66, true),
+        };
+        if (plan.HasRearSeats) cameras.Add(new("Back Seat", eyes with { X = -eyes.X, Z = plan.RearHips.Z - plan.DriverHips.Z + eyes.Z }, 4, 70, true));
+        return [.. cameras];
+    }
+}

@@ -1,0 +1,72 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+using static Kestrava.Baker.Cars.Wheels.Turning;
+
+namespace Kestrava.Baker.Cars.Wheels;
+
+/// <summary>The tyre that all wheels share, 230 mm wide for a rim of 19 inches. Its outer side looks towards +x.</summary>
+static class Tyres
+{
+    const float RimRadius = WheelParts.RimRadius, HalfWidth = WheelParts.HalfWidth;
+
+    /// <summary>Tyres of all heights have the same corners in the same order, so that one can be blended into another.</summary>
+    public static MeshBuilder Build(float sidewall, int level)
+    {
+        var mesh = new MeshBuilder();
+        float outer = RimRadius + sidewall;
+        if (level == 2)
+        {
+            mesh.Lathe([new(-HalfWidth, RimRadius), new(-HalfWidth, outer), new(HalfWidth, outer), new(HalfWidth, RimRadius)], 9, Surface.Rubber);
+            return mesh;
+        }
+        int around = level == 0 ? 40 : 16;
+        float groove = outer - 0.008f;
+        void Ring(params ReadOnlySpan<Vector2> profile) => mesh.Lathe(profile.ToArray(), around, Surface.Rubber);
+        Ring(new(-HalfWidth * 0.86f, RimRadius - 0.008f), new(-HalfWidth * 1.03f, RimRadius + sidewall * 0.45f), new(-HalfWidth * 0.88f, groove));
+        Ring(new(HalfWidth * 0.88f, groove), new(HalfWidth * 0.96f, RimRadius + sidewall * 0.86f), new(HalfWidth * 1.03f, RimRadius + sidewall * 0.58f),
+            new(HalfWidth * 1.035f, RimRadius + sidewall * 0.30f), new(HalfWidth * 0.97f, RimRadius + 0.008f), new(HalfWidth * 0.86f, RimRadius - 0.008f));
+        if (level == 1)
+        {
+            Ring(new(-HalfWidth * 0.88f, outer - 0.004f), new(HalfWidth * 0.88f, outer - 0.004f));
+            return mesh;
+        }
+        mesh.Lathe([new(-HalfWidth * 0.88f, groove), new(HalfWidth * 0.88f, groove)], around, Surface.Gap);
+        foreach (var (from, to) in (ReadOnlySpan<(float, float)>)[(-0.50f, -0.05f), (0.05f, 0.50f)])
+            Ring(new(HalfWidth * from, groove), new(HalfWidth * from, outer), new(HalfWidth * to, outer), new(HalfWidth * to, groove));
+        AddBlocks(mesh, outer, groove);
+        AddName(mesh, sidewall);
+        return mesh;
+    }
+
+    /// <summary>Tread blocks on both shoulders: one sees them against the light.</summary>
+    static void AddBlocks(MeshBuilder mesh, float outer, float groove)
+    {
+        const int blocks = 44;
+        const float pitch = MathF.Tau / blocks;
+        for (int i = 0; i < blocks; i++)
+        {
+            foreach (int side in (ReadOnlySpan<int>)[-1, 1])
+            {
+                float from = (i + (side > 0 ? 0 : 0.5f)) * pitch, to = from + pitch * 0.80f;
+                if (side < 0) (from, to) = (to, from);
+                Vector3 At(float across, float radius, float angle) => Point(across * side * HalfWidth, radius, angle);
+                Vector3 a = At(0.86f, outer - 0.001f, from), b = At(0.86f, outer - 0.001f, to);
+                Vector3 footA = At(0.975f, outer - 0.022f, from), footB = At(0.975f, outer - 0.022f, to);
+                mesh.Quad(a, b, At(0.60f, outer, to), At(0.60f, outer, from), Surface.Rubber);
+                mesh.Quad(footA, footB, b, a, Surface.Rubber);
+                mesh.Quad(footA, a, At(0.86f, groove - 0.004f, from), At(0.86f, groove - 0.004f, from), Surface.Rubber);
+                mesh.Quad(b, footB, At(0.86f, groove - 0.004f, to), At(0.86f, groove - 0.004f, to), Surface.Rubber);
+            }
+        }
+    }
+
+    /// <summary>The maker's name, twice. It reads the same in a mirror.</summary>
+    static void AddName(MeshBuilder mesh, float sidewall)
+    {
+        float middle = RimRadius + sidewall * 0.44f, height = MathF.Min(sidewall * 0.34f, 0.03f);
+        var bar = new Bar(height * 0.07f, -0.001f, 0.0022f, Surface.Rubber);
+        foreach (float turn in (ReadOnlySpan<float>)[0, MathF.PI])
+            mesh.Write(at => new(Point(HalfWidth * 1.034f, middle + at.Y, turn - at.X / middle), Vector3.UnitX), "OTAVATO", Vector2.Zero, height, 1.7f, bar);
+    }
+}

@@ -1,0 +1,43 @@
+using System.Numerics;
+using System.Text.Json.Serialization;
+using Kestrava.Engine.Drawing;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>A place on a car and the way it looks, in the car's axes.</summary>
+public readonly record struct CarSocket(string Name, Vector3 Position, Quaternion Rotation);
+
+/// <summary>A door or lid turns about this line; the angle opens it fully, in degrees.</summary>
+public readonly record struct CarHinge(Vector3 Position, Vector3 Axis, float OpenAngle);
+
+public enum CarLightRole { Head, Rear, Stop, LeftSignal, RightSignal }
+
+/// <summary>What shines while a light is on, and where its beam begins. Without it the lamp is there, but dark.</summary>
+public sealed class CarLight
+{
+    public CarLightRole Role;
+    public Vector3 Position, Direction;
+    [JsonIgnore] public Mesh[] Levels = [];
+}
+
+/// <summary>
+/// One piece of a car that can be taken off: three meshes, from close by to far away, and the places on it where other things are fixed.
+/// The sub-meshes are named after <see cref="CarMaterial"/>; a level may be empty.
+/// </summary>
+public sealed class CarPart
+{
+    public const int LevelCount = 3;
+
+    public string Name = "";
+    public CarHinge? Hinge;
+    public CarSocket[] Sockets = [];
+    public CarLight[] Lights = [];
+    [JsonIgnore] public Mesh[] Levels = [];
+
+    public CarSocket? FindSocket(string name)
+    {
+        foreach (var socket in Sockets)
+            if (socket.Name == name) return socket;
+        return null;
+    }
+}

@@ -1,0 +1,18 @@
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>The parts of every car. Some cars lack some of them.</summary>
+public static class PartName
+{
+    // in the car's own file
+    public const string Body = "body", Bonnet = "bonnet", Boot = "boot", Windscreen = "windscreen", RearWindow = "rear window";
+    public const string FrontLamps = "front lamps", RearLamps = "rear lamps";
+    public const string Mirrors = "mirrors", Interior = "interior", SteeringWheel = "steering wheel", Underbody = "underbody";
+    public const string FrontDoorLeft = "front door left", FrontDoorRight = "front door right";
+    public const string RearDoorLeft = "rear door left", RearDoorRight = "rear door right";
+
+    // each in a file of its own, because players change them
+    public const string FrontBumper = "front bumper", RearBumper = "rear bumper", SideSkirts = "side skirts", Fenders = "fenders", Spoiler = "spoiler";
+
+    /// <summary>Those that players change.</summary>
+    public static readonly string[] Slots = [FrontBumper, RearBumper, SideSkirts, Fenders, Spoiler];
+}
