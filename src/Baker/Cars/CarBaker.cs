@@ -12,17 +12,18 @@ static class CarBaker
         int done = 0;
         Parallel.ForEach(Fleet.All, design =>
         {
-            var car = CarFactory.Build(design);
-            foreach (var part in car.Parts.Where(part => PartName.Slots.Contains(part.Name)))
-                output.Write($"{car.Id}/{part.Name.Replace(' ', '_')}_0.part", file => CarFile.Write(file, part));
-            car.Parts = [.. car.Parts.Where(part => !PartName.Slots.Contains(part.Name))];
+            var (car, kits) = CarFactory.Build(design);
+            var standard = car.Parts.Where(part => PartName.Slots.Contains(part.Name)).ToArray();
+            car.Parts = [.. car.Parts.Except(standard)];
+            foreach (var (variant, parts) in kits.Prepend(standard).Index())
+                foreach (var part in parts) output.Write($"{car.Id}/{part.Name.Replace(' ', '_')}_{variant}.part", file => CarFile.Write(file, part));
             output.Write($"{car.Id}.car", file => CarFile.Write(file, car));
             output.Report(Interlocked.Increment(ref done), Fleet.All.Length);
         });
     }
 
-    /// <summary>Wheels, brakes and whatever else fits every car.</summary>
-    public static void BakeParts(BakeOutput output) => Parallel.ForEach(WheelParts.All(), shared =>
+    /// <summary>Wheels, brakes, and what hangs on the sockets of every car.</summary>
+    public static void BakeParts(BakeOutput output) => Parallel.ForEach(WheelParts.All().Concat(Accessories.All()), shared =>
     {
         var part = new CarPart
         {

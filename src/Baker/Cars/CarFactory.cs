@@ -12,7 +12,8 @@ namespace Kestrava.Baker.Cars;
 /// <summary>Builds a car from its design, in all levels of detail.</summary>
 static class CarFactory
 {
-    public static CarModel Build(CarDesign design)
+    /// <summary>The car with all its standard parts, and the parts of its kits, each a list of variants that begins with 1.</summary>
+    public static (CarModel Car, CarPart[][] Kits) Build(CarDesign design)
     {
         design.Check();
         var bodies = new CarBody[CarPart.LevelCount];
@@ -29,8 +30,9 @@ static class CarFactory
         var parts = Join(meshes, space);
         Hinges.Add(design, plan, parts);
         Sockets.Add(design, bodies[0], parts);
+        parts.First(part => part.Name == PartName.Body).Sockets = Sockets.OnBody(design, bodies[0]);
         var places = parts.SelectMany(part => part.Levels[0].Vertices).Select(vertex => vertex.Position).ToArray();
-        return new()
+        var car = new CarModel
         {
             Id = design.Id,
             Maker = design.Maker,
@@ -51,6 +53,18 @@ static class CarFactory
             PaintWays = space.Ways(),
             Parts = parts,
         };
+        return (car, [.. Kits.Of(design).Select(kit => BuildKit(kit, bodies, space))]);
+    }
+
+    static CarPart[] BuildKit(CarDesign design, CarBody[] standard, PaintSpace space)
+    {
+        var meshes = new PartMeshes[CarPart.LevelCount];
+        var bodies = new CarBody[CarPart.LevelCount];
+        Parallel.For(0, CarPart.LevelCount, level => bodies[level] = new(standard[level], design, meshes[level] = new()));
+        Badges.Add(design, bodies[0], meshes[0]);
+        var parts = Join(meshes, space);
+        Sockets.Add(design, bodies[0], parts);
+        return [.. parts.Where(part => PartName.Slots.Contains(part.Name))];
     }
 
     static void Furnish(CarDesign design, CarBody body, PartMeshes parts)

@@ -19,13 +19,15 @@ static class Sockets
         [
             Upright("socket_spoiler_handle", body.On(Sheet.Top, new(0, design.Hatchback ? design.RoofEnd + 0.10f : design.Tail + 0.16f))),
         ];
-        Part(PartName.Body).Sockets =
-        [
-            Upright("socket_fronthood", body.On(Sheet.Top, new(0, design.Cowl + 0.45f))),
-            Upright("socket_headhood", body.On(Sheet.Top, new(0, design.Header - 0.12f))),
-            Upright("socket_lightbar", body.On(Sheet.Top, new(0, (design.Header + design.RoofEnd) / 2))),
-        ];
     }
+
+    /// <summary>Those that stay with the body, whatever it wears.</summary>
+    public static CarSocket[] OnBody(CarDesign design, CarBody body) =>
+    [
+        Upright("socket_fronthood", body.On(Sheet.Top, new(0, design.Cowl + 0.45f))),
+        Upright("socket_headhood", body.On(Sheet.Top, new(0, design.Header - 0.12f))),
+        Upright("socket_lightbar", body.On(Sheet.Top, new(0, (design.Header + design.RoofEnd) / 2))),
+    ];
 
     static IEnumerable<CarSocket> OnFrontBumper(CarDesign design, CarBody body)
     {
@@ -36,7 +38,7 @@ static class Sockets
 
     static IEnumerable<CarSocket> OnRearBumper(CarDesign design, CarBody body)
     {
-        if (design.PlateRear > 0) yield return Plate(body, Sheet.Rear, design.PlateRear, design.Bed ? 0.055f : design.MidEngine ? 0.008f : -0.012f);
+        if (design.PlateRear > 0) yield return Plate(body, Sheet.Rear, design.PlateRear, design.Bed ? 0.055f : design.MidEngine ? 0.008f : 0.003f);
         var tow = body.On(Sheet.Rear, new(0, design.Clearance + design.TailLift + 0.03f)).Position;
         yield return new("socket_towbar", tow, Quaternion.CreateFromAxisAngle(Vector3.UnitY, MathF.PI));
         int exhaust = 0;
@@ -45,7 +47,7 @@ static class Sockets
             var numbers = Outline.Numbers(pipe);
             foreach (int side in numbers[0] > 0.005f ? new[] { -1, 1 } : [1])
             {
-                var end = body.On(Sheet.Rear, new(side * numbers[0], numbers[1])).Position;
+                var end = body.On(Sheet.Rear, new(side * numbers[0], numbers[1])).Position - new Vector3(0, 0, 0.03f); // the bumper hangs over it
                 yield return new($"socket_exhaust_{exhaust++:00}", end, Quaternion.CreateFromAxisAngle(Vector3.UnitY, MathF.PI));
             }
         }

@@ -179,12 +179,9 @@ public sealed partial class Skin
     /// <summary>Keeps the triangles where the distance is positive and returns the others; those on the line are divided.</summary>
     List<int> Split(Distance distance, float edge)
     {
-        Refine(distance, edge);
-        var values = new float[Points.Count];
-        Array.Fill(values, float.NaN);
-        foreach (int corner in Corners)
-            if (float.IsNaN(values[corner])) values[corner] = distance(Points[corner], Normals[corner]);
-
+        float[] values = [];
+        Refine(distance, edge, ref values);
+        Evaluate(distance, ref values);
         var crossings = new Dictionary<(int, int), int>();
         int Crossing(int a, int b)
         {
@@ -214,24 +211,33 @@ public sealed partial class Skin
         return taken;
     }
 
+    /// <summary>Finds the distance of every corner that has none yet.</summary>
+    void Evaluate(Distance distance, ref float[] values)
+    {
+        int known = values.Length;
+        Array.Resize(ref values, Points.Count);
+        Array.Fill(values, float.NaN, known, values.Length - known);
+        foreach (int corner in Corners)
+            if (float.IsNaN(values[corner])) values[corner] = distance(Points[corner], Normals[corner]);
+    }
+
     /// <summary>Divides edges where the distance bends near its zero line, without leaving cracks. A straight cut needs no more triangles.</summary>
-    void Refine(Distance distance, float shortest)
+    void Refine(Distance distance, float shortest, ref float[] values)
     {
         const float bend = 0.0065f; // metres
         for (int pass = 0; pass < 4; pass++)
         {
             var middles = new Dictionary<(int, int), int>();
-            var values = new Dictionary<int, float>();
-            float Value(int corner) =>
-                values.TryGetValue(corner, out float known) ? known : values[corner] = distance(Points[corner], Normals[corner]);
+            Evaluate(distance, ref values);
+            var found = values;
 
             // the point that divides an edge, or −1
             int Middle(int a, int b)
             {
+                float length = Vector3.Distance(Points[a], Points[b]), atA = found[a], atB = found[b];
+                if (length < shortest || MathF.Min(MathF.Abs(atA), MathF.Abs(atB)) > length) return -1;
                 var key = Cage.Edge(a, b);
                 if (middles.TryGetValue(key, out int known)) return known;
-                float length = Vector3.Distance(Points[a], Points[b]), atA = Value(a), atB = Value(b);
-                if (length < shortest || MathF.Min(MathF.Abs(atA), MathF.Abs(atB)) > length) return middles[key] = -1;
                 float between = distance((Points[a] + Points[b]) / 2, Vector3.Normalize(Normals[a] + Normals[b]));
                 bool near = atA * atB < 0 || between * atA < 0 || MathF.Abs(between) < length * 0.25f;
                 bool bends = MathF.Abs(between - (atA + atB) / 2) > bend;

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
 
@@ -10,7 +11,7 @@ public static class ShowCar
 {
     static readonly float[] reaches = [16, 55, 600]; // metres
 
-    public static SceneObject Build(string id)
+    public static SceneObject Build(string id, int kit = 0, bool lit = false)
     {
         var car = CarContent.Car(id);
         var standing = new SceneObject(id);
@@ -19,23 +20,57 @@ public static class ShowCar
         for (int level = 0; level < levels.Length; level++)
         {
             var looks = standing.Add<MeshRenderer>();
-            looks.Mesh = Join(car, level);
+            looks.Mesh = Join(car, level, kit, lit);
             looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => materials[part.Name])];
             levels[level] = new(reaches[level], looks);
         }
         standing.Add<LevelsOfDetail>().Levels = levels;
         standing.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (car.High.X * 0.9f, (car.High.Z - car.Low.Z) / 2));
+        if (lit) AddBeams(car, standing);
         return standing;
     }
 
-    /// <summary>All parts of one level with the standard kit and wheels.</summary>
-    public static Mesh Join(CarModel car, int level)
+    static IEnumerable<CarLight> NightLights(CarModel car) =>
+        car.Parts.SelectMany(part => part.Lights).Where(light => light.Role is CarLightRole.Head or CarLightRole.Rear);
+
+    static void AddBeams(CarModel car, SceneObject standing)
+    {
+        foreach (var light in NightLights(car))
+        {
+            var beam = new SceneObject("beam", standing);
+            beam.Transform.SetLocalPose(light.Position + light.Direction * 0.12f, Maths.LookRotation(light.Direction));
+            var lamp = beam.Add<Lamp>();
+            if (light.Role == CarLightRole.Head)
+                (lamp.Color, lamp.Strength, lamp.Range, lamp.Angle, lamp.Falloff) = (new(1, 0.94f, 0.82f), 7, 60, 52, 0.012f);
+            else
+                (lamp.Color, lamp.Strength, lamp.Range, lamp.Angle, lamp.Falloff) = (new(1, 0.05f, 0.03f), 0.45f, 5, 200, 1.2f);
+        }
+    }
+
+    /// <summary>All parts of one level with one kit and the standard wheels.</summary>
+    public static Mesh Join(CarModel car, int level, int kit = 0, bool lit = false)
     {
         var pieces = car.Parts.Select(part => (part.Levels[level], Matrix4x4.Identity)).ToList();
-        foreach (string slot in PartName.Slots) pieces.Add((CarContent.Kit(car.Id, slot, 0).Levels[level], Matrix4x4.Identity));
+        foreach (string slot in PartName.Slots)
+        {
+            var part = CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : kit);
+            pieces.Add((part.Levels[level], Matrix4x4.Identity));
+            pieces.AddRange(part.Sockets.Select(socket => (OnSocket(socket.Name)?.Levels[level], PlaceOf(socket))).Where(piece => piece.Item1 is not null)!);
+        }
+        if (lit) pieces.AddRange(NightLights(car).Select(light => (light.Levels[level], Matrix4x4.Identity)));
         for (int wheel = 0; wheel < car.WheelAnchors.Length; wheel++) pieces.AddRange(Wheel(car, wheel, level));
         return MeshJoin.Join(car.Id, pieces);
     }
+
+    /// <summary>What the factory fixes to a socket.</summary>
+    static CarPart? OnSocket(string socket) => socket switch
+    {
+        "socket_licenseplate" => CarContent.Shared("licenseplate_0"),
+        _ when socket.StartsWith("socket_exhaust", StringComparison.Ordinal) => CarContent.Shared("exhaust_001"),
+        _ => null,
+    };
+
+    static Matrix4x4 PlaceOf(CarSocket socket) => Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
 
     static IEnumerable<(Mesh, Matrix4x4)> Wheel(CarModel car, int index, int level)
     {

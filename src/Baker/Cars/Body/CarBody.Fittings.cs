@@ -36,6 +36,39 @@ sealed partial class CarBody
                 new(0.010f, -0.02f, design.Skirt, Surface.Plastic), 0.15f, caps: true);
     }
 
+    /// <summary>Rings round the arches: painted lips, or wide black ones with their screws showing.</summary>
+    void AddOverfenders()
+    {
+        if (design.Overfender == Overfender.None || Level == 2) return;
+        bool bolted = design.Overfender == Overfender.Bolted;
+        float width = bolted ? 0.075f : 0.040f, stands = bolted ? 0.042f : 0.020f;
+        var surface = bolted ? Surface.Plastic : Surface.Paint;
+        var mesh = Part(PartName.Fenders);
+        foreach (float axle in (ReadOnlySpan<float>)[design.FrontAxle, design.RearAxle])
+        {
+            float Away(Vector3 p) => p.X < OuterFlank ? 1 : new Vector2(p.Z - axle, MathF.Max(p.Y - design.WheelRadius, -0.02f)).Length() - design.ArchRadius;
+            // it ends where the flank turns into the wing's top
+            var ring = whole.Copy().Cut((p, n) => MathF.Max(MathF.Abs(Away(p) - width / 2) - width / 2, (0.45f - n.X) * 0.2f), 0.03f);
+            for (int i = 0; i < ring.Points.Count; i++)
+            {
+                float near = 1 - Math.Clamp(Away(ring.Points[i]) / width, 0, 1);
+                float side = Math.Clamp((ring.Normals[i].X - 0.40f) * 4, 0, 1);
+                ring.Points[i] += new Vector3(0.003f + stands * near * (2 - near) * side, 0, 0);
+            }
+            ring.FindNormals();
+            ring.To(mesh, surface);
+            ring.Thin().Walls(_ => new(-stands - 0.02f, 0, 0)).Inverted().To(mesh, surface);
+            if (!bolted || Level > 0) continue;
+            for (float angle = -1.35f; angle <= 1.36f; angle += 0.45f)
+            {
+                var (sin, cos) = MathF.SinCos(angle);
+                float radius = design.ArchRadius + width * 0.72f;
+                var at = On(Sheet.Flank, new(axle + sin * radius, design.WheelRadius + cos * radius)).Position + new Vector3(0.003f + stands * 0.48f, 0, 0);
+                mesh.Tube(at, at + new Vector3(0.006f, 0, 0), 0.007f, Surface.Steel, 6);
+            }
+        }
+    }
+
     /// <summary>A shell like a drop, blunt behind, on a thin foot.</summary>
     void AddMirror()
     {
@@ -111,6 +144,7 @@ sealed partial class CarBody
         Box(0.46f, low + 0.02f, design.RearAxle - 0.3f, low + 0.10f, design.Nose - 0.18f);
         Box(wide - 0.05f, low + 0.05f, design.FrontAxle + arch, design.NoseHeight - 0.14f, design.FrontAxle + arch + 0.01f);
         Box(wide - 0.12f, design.NoseHeight - 0.24f, design.FrontAxle, design.NoseHeight - 0.23f, design.Nose - 0.24f);
+        if (design.Bed) return;
         Box(wide - 0.12f, design.TailHeight - 0.30f, design.Tail + 0.16f, design.TailHeight - 0.29f, design.RearAxle);
         Box(wide - 0.05f, low + 0.05f, design.RearAxle - arch, design.TailHeight - 0.14f, design.RearAxle - arch + 0.01f);
     }

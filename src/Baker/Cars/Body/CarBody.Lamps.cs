@@ -17,7 +17,7 @@ sealed partial class CarBody
         string name = lamp.Part != "" ? lamp.Part : rear ? PartName.RearLamps : PartName.FrontLamps;
         var edge = Region(lamp.Sheet, new Outline(Outline.Points(lamp.Shape)).Soft(lamp.Round));
         var open = lamp.Behind ? new Skin() : skin.Cut(edge);
-        var lit = new LampGlows(parts, name, rear, turns: lamp.Amber == "");
+        var lit = new LampGlows(parts, name, lamp);
         if (Level == 2)
         {
             // far away a lamp is a bright patch
@@ -67,7 +67,7 @@ sealed partial class CarBody
         void Line(Vector2[] points, bool closed)
         {
             Part(name).Strip(on, points, new(lamp.Half, -deep, front, lit.ByDay, lit.DayTint), step, closed);
-            lit.Add(0.8f, Hair, (mesh, surface, tint, lift) => mesh.Strip(on, points, new(lamp.Half, front - 0.002f, front + lift, surface, tint), step, closed), day: true);
+            lit.Add(0.8f, Hair, (mesh, surface, tint, lift) => mesh.Strip(on, points, new(lamp.Half, front - 0.002f, front + lift, surface, tint), step, closed), line: true);
         }
         if (lamp.Ring > 0) Line(RightHalf(new Outline(Outline.Points(lamp.Shape)).Inset(lamp.Ring).Soft(lamp.Round).Corners), closed: true);
         foreach (string line in lamp.Lines.Split(';', StringSplitOptions.RemoveEmptyEntries)) Line(Outline.Points(line), closed: false);
@@ -108,9 +108,11 @@ sealed partial class CarBody
 }
 
 /// <summary>Draws the bright doubles of a lamp: one for each light that it serves.</summary>
-sealed class LampGlows(PartMeshes parts, string part, bool rear, bool turns)
+sealed class LampGlows(PartMeshes parts, string part, Light lamp)
 {
     public delegate void Draw(MeshBuilder mesh, Surface surface, uint tint, float lift);
+
+    readonly bool rear = lamp.Sheet == Sheet.Rear, hasLines = lamp.Lines != "" || lamp.Ring > 0, hasEyes = lamp.Eyes != "" || lamp.Cells != "";
 
     /// <summary>What the lines look like while no light is on.</summary>
     public Surface ByDay => rear ? Surface.TailGlow : Surface.HeadGlow;
@@ -119,18 +121,19 @@ sealed class LampGlows(PartMeshes parts, string part, bool rear, bool turns)
     /// <param name="tone">How bright it is when fully on.</param>
     /// <param name="lift">Metres between one double and the next.</param>
     /// <param name="draw">Draws the double.</param>
-    /// <param name="day">It shines by day already, and turns amber when the lamp has no light of its own for that.</param>
-    public void Add(float tone, float lift, Draw draw, bool day = false)
+    /// <param name="line">A line in front shines by day already. It is the headlight only where there is nothing else.</param>
+    public void Add(float tone, float lift, Draw draw, bool line = false)
     {
         if (rear)
         {
             draw(parts.Glow(part, CarLightRole.Rear), Surface.TailGlow, Tint.Grey(tone * 0.6f), lift);
             draw(parts.Glow(part, CarLightRole.Stop), Surface.TailGlow, Tint.Grey(MathF.Min(1, tone * 1.25f)), lift * 2);
         }
-        else if (!day)
+        else if (!line || !hasEyes)
         {
             draw(parts.Glow(part, CarLightRole.Head), Surface.HeadGlow, Tint.Grey(tone), lift);
         }
-        if (day && turns) draw(parts.Glow(part, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, lift * 3);
+        // without an amber light of its own, the lamp turns its lines amber, or else its cells
+        if (lamp.Amber == "" && !lamp.Behind && line == hasLines) draw(parts.Glow(part, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, lift * 3);
     }
 }

@@ -77,7 +77,7 @@ sealed partial class CarBody
                 break;
             case Fill.Slats or Fill.Fins:
                 for (float x = mouth.Pitch / 2; x < high.X; x += mouth.Pitch)
-                    if (x > low.X) Put(new(x, low.Y), new(x, high.Y), Between(-mouth.Depth * 0.9f, mouth.Fill == Fill.Fins ? 0.006f : -0.006f));
+                    if (x > low.X) Put(new(x, low.Y), new(x, high.Y), Between(-mouth.Depth * 0.9f, mouth.Fill == Fill.Fins ? mouth.Stands : -0.006f));
                 break;
             case Fill.Lattice:
                 for (float x = low.X - tall; x < high.X + tall; x += mouth.Pitch)
@@ -130,6 +130,6 @@ sealed partial class CarBody
     {
         if (design.PlateRear <= 0 || Level > 0) return;
         int y = (int)(design.PlateRear * 100), low = y - 9, high = y + 9;
-        CutMouth(new Mouth(Sheet.Rear, $"-10,{low} 30,{low} 32,{high} -10,{high}", Fill.Body, 0.022f) { Part = PartName.RearBumper });
+        CutMouth(new Mouth(Sheet.Rear, $"-10,{low} 30,{low} 32,{high} -10,{high}", Fill.Body, 0.010f) { Part = PartName.RearBumper });
     }
 }

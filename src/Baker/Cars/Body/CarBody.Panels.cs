@@ -10,33 +10,33 @@ sealed partial class CarBody
     const float HalfGap = 0.0038f;
 
     /// <summary>
-    /// A strip on an outline becomes the dark gap; what lies inside becomes a part with folded edges. A door or lid also gets a thick edge, and the
-    /// body a frame round the hole.
+    /// A strip on an outline becomes the dark gap; what lies inside becomes a part with folded edges. The folds are darker than the rest, so that
+    /// the line stays whole from some way off, where the gap is thinner than a pixel. A door or lid also gets a thick edge, and the body a frame
+    /// round the hole.
     /// </summary>
     void CutPanel(string name, Skin.Distance outline, Vector3? inwards = null)
     {
-        const float fold = 0.005f, drop = 0.4f;
+        const float fold = 0.006f, drop = 0.4f, farHalfGap = 0.010f;
         if (Level == 2)
         {
             skin.Cut(outline, 0.05f).To(Part(name), Surface.Paint);
             return;
         }
-        var hole = skin.Cut((p, n) => outline(p, n) - HalfGap, 0.03f);
-        var panel = hole.Cut((p, n) => outline(p, n) + HalfGap, 0.03f);
-        if (Level == 0)
+        float half = Level == 0 ? HalfGap : farHalfGap;
+        var hole = skin.Cut((p, n) => outline(p, n) - half, 0.03f);
+        if (Level == 0 && inwards is { } frame) hole.Copy().Thin().Walls(_ => frame * 1.6f).To(Part(PartName.Body), Surface.Plastic, 0, dark);
+        var panel = hole.Cut((p, n) => outline(p, n) + half, 0.03f);
+        if (Level == 1)
         {
-            if (inwards is { } depth)
-            {
-                var rim = panel.Copy().Thin();
-                rim.Walls(_ => depth).Inverted().To(Part(name), Surface.Paint, 0, Tint.Grey(1, 0.3f));
-                rim.Walls(_ => depth * 2.4f).To(Part(PartName.Body), Surface.Plastic, 0, dark);
-            }
-            var inner = panel.Cut((p, n) => outline(p, n) + HalfGap + fold, 0.03f);
-            panel.Lift((p, n) => -MathF.Max(0, outline(p, n) + HalfGap + fold) * drop).FindNormals();
+            hole.To(Part(PartName.Body), Surface.Paint, 0, Tint.Grey(0.55f, 0.6f));
             panel.To(Part(name), Surface.Paint);
-            panel = inner;
+            return;
         }
-        panel.To(Part(name), Surface.Paint);
+        if (inwards is { } thick) panel.Copy().Thin().Walls(_ => thick).Inverted().To(Part(name), Surface.Paint, 0, Tint.Grey(1, 0.3f));
+        var inner = panel.Cut((p, n) => outline(p, n) + half + fold, 0.03f);
+        panel.Lift((p, n) => -MathF.Max(0, outline(p, n) + half + fold) * drop).FindNormals();
+        panel.To(Part(name), Surface.Paint, 0, Tint.Grey(0.62f, 0.6f));
+        inner.To(Part(name), Surface.Paint);
         hole.To(Part(PartName.Body), Surface.Gap, -0.004f);
     }
 
@@ -47,12 +47,17 @@ sealed partial class CarBody
         else CutBoot();
         CutDoors();
         CutHems();
-        // the bumpers: everything ahead of the front arch below the lamps, and behind the rear one
+        CutBumpers();
+        skin.To(Part(PartName.Body), Surface.Paint);
+    }
+
+    /// <summary>Everything ahead of the front arch below the lamps, and behind the rear one.</summary>
+    void CutBumpers()
+    {
         CutPanel(PartName.FrontBumper, (p, n) => p.Z < design.FrontAxle + 0.1f ? 0.05f
             : MathF.Max(p.Y - design.BumperFront - (design.Nose - p.Z) * 0.02f, design.FrontAxle + design.ArchRadius * 0.72f - p.Z));
         CutPanel(PartName.RearBumper, (p, n) => p.Z > design.RearAxle - 0.1f ? 0.05f
             : MathF.Max(p.Y - design.BumperRear, p.Z - design.RearAxle + design.ArchRadius * 0.8f));
-        skin.To(Part(PartName.Body), Surface.Paint);
     }
 
     /// <summary>Sills, and the lowest edge of the bumpers, are unpainted: stones.</summary>
@@ -76,7 +81,7 @@ sealed partial class CarBody
         var lid = OnBothSides(0.06f, new(front * 0.6f, lip + 0.01f - design.NoseRound * 0.08f), new(front, lip - design.NoseRound * 0.45f),
             new(back, design.Cowl + 0.03f), new(back * 0.5f, design.Cowl + 0.13f));
         CutPanel(PartName.Bonnet, (p, n) => n.Y < 0.45f || p.Z < design.Cowl - 0.02f || p.Y < design.NoseHeight - 0.1f ? 0.05f : lid.Distance(p.X, p.Z),
-            new Vector3(0, -0.03f, 0));
+            new Vector3(0, -0.022f, 0));
         if (Level > 0) return;
         // the black sill below the windscreen, where the wipers rest
         skin.Cut((p, n) => n.Y < 0.15f ? 0.05f : MathF.Max(MathF.Max(p.X - back - 0.02f, -lid.Distance(p.X, p.Z)),
@@ -87,16 +92,21 @@ sealed partial class CarBody
     void CutBoot()
     {
         float front = lines.HalfWidth(design.BackBase) - design.Shoulder - 0.12f, back = lines.HalfWidth(design.Tail) * 0.84f;
-        float top = design.TailHeight + design.Kick + (design.Hatchback ? 0.06f : -0.012f);
-        if (!design.Hatchback)
+        // the outlines of deck and back overlap at the edge between them
+        var deck = OnBothSides(0.05f, new(front, design.BackBase - 0.01f), new(back, design.Tail + 0.02f), new(back, design.Tail - 0.4f));
+        var gate = OnBothSides(0.05f, new(back, design.Height), new(back, design.TailHeight), new(back * 0.9f, design.BumperRear));
+        if (design.Hatchback)
         {
-            var deck = OnBothSides(0.05f, new(front, design.BackBase - 0.01f), new(back, design.Tail - 0.3f));
-            CutPanel(PartName.Boot, (p, n) => n.Y < 0.4f || p.Z > design.BackBase + 0.02f || p.Y < design.TailHeight - 0.08f ? 0.05f
-                : deck.Distance(p.X, p.Z));
+            float window = design.DeckHeight + 0.02f;
+            CutPanel(PartName.Boot, (p, n) => p.Z > design.RearAxle - 0.1f || n.Z > 0.2f ? 0.05f : MathF.Max(gate.Distance(p.X, p.Y), p.Y - window));
+            return;
         }
-        if (Level == 2) return;
-        var gate = OnBothSides(0.05f, new(back, top), new(back * 0.9f, design.BumperRear));
-        CutPanel(PartName.Boot, (p, n) => p.Z > design.RearAxle - 0.2f || n.Z > -0.35f ? 0.05f : gate.Distance(p.X, p.Y));
+        CutPanel(PartName.Boot, (p, n) =>
+        {
+            if (p.Z > design.BackBase + 0.02f || p.Z > design.RearAxle + 0.1f && n.Y < 0.4f) return 0.05f;
+            if (n.Y > 0.5f) return p.Y < design.TailHeight - 0.08f ? 0.05f : deck.Distance(p.X, p.Z);
+            return n.Z > -0.2f ? 0.05f : gate.Distance(p.X, p.Y);
+        });
     }
 
     void CutDoors()

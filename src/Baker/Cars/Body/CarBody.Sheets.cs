@@ -9,7 +9,7 @@ sealed partial class CarBody
 {
     const float RoundTheCorner = 0.72f; // metres on the sheet for each metre behind the middle of nose or tail
 
-    readonly Dictionary<Sheet, Chart> charts = [];
+    readonly Dictionary<Sheet, Chart> charts;
     (float Y, float Z)[] noseLine = [], tailLine = [];
 
     /// <summary>Finds the outline of nose and tail in the middle of the car, from which distances round the corner are measured.</summary>

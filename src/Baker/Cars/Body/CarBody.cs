@@ -33,6 +33,7 @@ sealed partial class CarBody
         this.design = design;
         this.parts = parts;
         Level = level;
+        charts = [];
         lines = new(design);
         lattice = new(design, lines);
         skin = Smooth();
@@ -50,6 +51,25 @@ sealed partial class CarBody
         SinkPlate();
         CutPanels();
         AddFittings();
+    }
+
+    /// <summary>The same body with the bumpers, skirts and fenders of a kit, and nothing else.</summary>
+    public CarBody(CarBody standard, CarDesign kit, PartMeshes parts)
+    {
+        (design, this.parts, Level) = (kit, parts, standard.Level);
+        (lines, lattice, whole, charts) = (standard.lines, standard.lattice, standard.whole, standard.charts);
+        (noseLine, tailLine) = (standard.noseLine, standard.tailLine);
+        skin = whole.Copy();
+        float sill = design.Clearance + 0.25f;
+        skin.Cut((p, _) => MathF.Max(sill - p.Y, MathF.Abs(p.Z) - design.FrontAxle)); // between the wheels only the lowest part counts
+
+        CutArches();
+        foreach (var drawn in design.Drawings) Draw(drawn);
+        SinkPlate();
+        CutHems();
+        CutBumpers();
+        AddAprons();
+        AddOverfenders();
     }
 
     MeshBuilder Part(string name) => parts.Half(name);

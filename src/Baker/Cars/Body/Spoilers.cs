@@ -36,7 +36,7 @@ static class Spoilers
             var tip = root + new Vector3(0, rise * end, -run * end);
             return [root + new Vector3(0, 0.001f, 0.03f), tip, tip + new Vector3(0, -0.016f, 0.004f), root + new Vector3(0, -0.04f, -run * 0.35f)];
         }
-        var sections = Enumerable.Range(0, steps + 1).Select(i => Section(i / (float)steps * 2 - 1)).ToArray();
+        var sections = Enumerable.Range(0, steps + 1).Select(i => Section(1 - i / (float)steps * 2)).ToArray();
         int first = mesh.Vertices.Count;
         mesh.Loft(sections, Surface.Paint, closed: false, other: (_, side) => side < 2 ? null : (Surface.Plastic, Tint.White));
         mesh.Soften(first, 0.9f);
@@ -47,7 +47,7 @@ static class Spoilers
         bool onRoof = design.Hatchback;
         float wide = onRoof ? RoofWidth(design) + 0.02f : design.Width * 0.45f;
         float y = onRoof ? design.Height + 0.055f : design.TailHeight + 0.235f, z = onRoof ? design.RoofEnd - 0.04f : design.Tail + 0.06f;
-        Blade(mesh, new(0, y, z), wide, 0.27f);
+        Blade(mesh, new(0, y, z), wide, 0.27f, body.Level);
         foreach (int side in (ReadOnlySpan<int>)[-1, 1])
         {
             var foot = body.On(Sheet.Top, new(side * wide * 0.62f, z + 0.12f)).Position - new Vector3(0, 0.02f, 0);
@@ -56,14 +56,14 @@ static class Spoilers
     }
 
     /// <summary>A blade with the section of a wing, and plates at its ends.</summary>
-    public static void Blade(MeshBuilder mesh, Vector3 middle, float halfWidth, float depth)
+    public static void Blade(MeshBuilder mesh, Vector3 middle, float halfWidth, float depth, int level)
     {
-        const int steps = 10;
+        int steps = level switch { 0 => 16, 1 => 6, _ => 2 };
         ReadOnlySpan<Vector2> profile = [new(0, 0), new(0.25f, 0.016f), new(0.6f, 0.016f), new(1, 0.006f), new(1, 0), new(0.5f, -0.006f), new(0.15f, -0.010f), new(0, 0)];
         var sections = new Vector3[steps + 1][];
         for (int i = 0; i <= steps; i++)
         {
-            float across = i / (float)steps * 2 - 1;
+            float across = 1 - i / (float)steps * 2;
             sections[i] = new Vector3[profile.Length];
             for (int k = 0; k < profile.Length; k++)
             {
@@ -81,7 +81,7 @@ static class Spoilers
         }
     }
 
-    static void Strut(MeshBuilder mesh, Vector3 foot, Vector3 top) => Plate(mesh, foot + new Vector3(0, 0, -0.05f), foot + new Vector3(0, 0, 0.07f),
+    public static void Strut(MeshBuilder mesh, Vector3 foot, Vector3 top) => Plate(mesh, foot + new Vector3(0, 0, -0.05f), foot + new Vector3(0, 0, 0.07f),
         top + new Vector3(0, 0, 0.07f), top + new Vector3(0, 0, -0.02f), 0.006f);
 
     /// <summary>A thin sheet that stands along the car.</summary>

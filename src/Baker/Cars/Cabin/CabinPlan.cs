@@ -25,7 +25,7 @@ sealed class CabinPlan(CarDesign design)
     public Vector3 DriverHips => new(-SeatAcross, Floor + 0.19f + (design.Height - 1.14f) * 0.28f, Dash - Reach - 0.20f);
     public Vector3 RearHips => new(-SeatAcross * 0.94f, DriverHips.Y + 0.02f, MathF.Max(DriverHips.Z - RearLegroom, design.RoofEnd + 0.04f));
 
-    public Vector3 SteeringWheel => DriverHips + new Vector3(0, 0.325f, Reach);
+    public Vector3 SteeringWheel => DriverHips + new Vector3(0, 0.285f, Reach);
 
     /// <summary>Along the steering column, away from the driver.</summary>
     public static Vector3 Column => new(0, -MathF.Sin(WheelTilt), MathF.Cos(WheelTilt));

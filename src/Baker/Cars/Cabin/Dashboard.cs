@@ -14,10 +14,10 @@ sealed class Dashboard
     const float Tolerance = 0.0012f;
     const int Columns = 41, StepsPerPoint = 5;
 
-    // the section: ahead of the edge, below the top. Where the band begins and ends is named by the points.
+    // The section: ahead of the edge, above the top. Where the band begins and ends is named by the points; the first two rise to the windscreen.
     static readonly Vector2[] section =
     [
-        new(0.30f, -0.030f), new(0.12f, -0.004f), new(0.010f, 0), new(-0.030f, -0.022f), new(-0.022f, -0.058f), new(0.006f, -0.078f),
+        new(0.54f, 0), new(0.28f, 0), new(0.010f, 0), new(-0.030f, -0.022f), new(-0.022f, -0.058f), new(0.006f, -0.078f),
         new(0.010f, -0.138f), new(-0.018f, -0.165f), new(-0.006f, -0.235f), new(0.080f, -0.320f), new(0.230f, -0.350f),
     ];
     const int BandFrom = 5, BandTo = 6;
@@ -27,7 +27,7 @@ sealed class Dashboard
     readonly DashDesign style;
     readonly MeshBuilder mesh;
     readonly float halfWidth, top;
-    readonly Spline ahead, below;
+    readonly Spline ahead, above;
 
     public static void Add(CarDesign design, CabinPlan plan, MeshBuilder mesh, float halfWidth) => new Dashboard(design, plan, mesh, halfWidth).Add();
 
@@ -36,8 +36,9 @@ sealed class Dashboard
         (this.design, this.plan, this.mesh, this.halfWidth) = (design, plan, mesh, halfWidth);
         style = DashDesign.Of(design.Maker);
         top = MathF.Min(design.BeltFront - 0.012f, plan.DriverEyes.Y - 0.20f);
+        float toGlass = MathF.Max(0, design.CowlHeight - 0.016f - top);
         ahead = new([.. section.Select((point, i) => ((float)i, point.X))]);
-        below = new([.. section.Select((point, i) => ((float)i, point.Y))]);
+        above = new([.. section.Select((point, i) => ((float)i, i switch { 0 => toGlass, 1 => toGlass * 0.5f, _ => point.Y }))]);
     }
 
     void Add()
@@ -54,7 +55,7 @@ sealed class Dashboard
     /// <summary>A point of the surface; <paramref name="along"/> counts the points of the section.</summary>
     Vector3 At(float x, float along)
     {
-        float side = x / halfWidth, z = plan.Dash + ahead[along] - 0.05f * side * side * side * side, y = top + below[along];
+        float side = x / halfWidth, z = plan.Dash + ahead[along] - 0.05f * side * side * side * side, y = top + above[along];
         // the roof over the dials stands up and leans towards the driver
         float near = (x + plan.SeatAcross) / 0.21f, over = MathF.Exp(-near * near * near * near) * MathF.Exp(-(along - 2.3f) * (along - 2.3f) / 1.6f);
         return new(x, y + style.Hood * over, z - style.Hood * 1.1f * over);
@@ -133,7 +134,7 @@ sealed class Dashboard
             var pose = Frame(x + side, 3.2f, 0.004f, 0.20f);
             var axis = towardsDriver * pose;
             mesh.Lathe([new(-0.02f, radius), new(0.022f, radius), new(0.024f, radius * 0.93f), new(0.004f, radius * 0.90f)], 24, Surface.Chrome, axis);
-            AddPicture(pose, new(radius * 0.92f, radius * 0.92f), 0.005f, new(side < 0 ? 0.02f : 0.62f, 0.5f), new(side < 0 ? 0.38f : 0.98f, 1));
+            AddRoundPicture(pose, radius * 0.92f, new(side < 0 ? 0.2f : 0.8f, 0.75f), new(0.18f, 0.25f));
         }
     }
 
@@ -161,6 +162,20 @@ sealed class Dashboard
                 new(float.Lerp(uvFrom.X, uvTo.X, (x + 1) / 2f), float.Lerp(uvTo.Y, uvFrom.Y, (y + 1) / 2f)), Surface.Screen);
         mesh.Triangle(first, first + 1, first + 2);
         mesh.Triangle(first, first + 2, first + 3);
+    }
+
+    /// <summary>A disc cut out of the same texture.</summary>
+    void AddRoundPicture(Matrix4x4 pose, float radius, Vector2 uvMiddle, Vector2 uvHalf)
+    {
+        const int around = 24;
+        var normal = Vector3.TransformNormal(-Vector3.UnitZ, pose);
+        uint middle = mesh.Add(Vector3.Transform(new(0, 0, -0.005f), pose), normal, uvMiddle, Surface.Screen);
+        for (uint i = 0; i <= around; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * MathF.Tau / around); // clockwise from the top
+            mesh.Add(Vector3.Transform(new(sin * radius, cos * radius, -0.005f), pose), normal, uvMiddle + new Vector2(sin, -cos) * uvHalf, Surface.Screen);
+            if (i > 0) mesh.Triangle(middle, middle + i, middle + i + 1);
+        }
     }
 
     /// <summary>Keys and knobs below the band.</summary>

@@ -72,12 +72,12 @@ sealed class DoorCards
         var band = new Outline(new(back + 0.05f, bandTop - 0.045f), new(front - 0.02f, bandTop - 0.030f), new(front - 0.02f, bandTop + 0.005f), new(back + 0.05f, bandTop));
         var leather = new Outline(new(back + 0.05f, ArmrestHeight - 0.035f), new(front - 0.16f, ArmrestHeight - 0.03f),
             new(front - 0.10f, bandTop - 0.045f), new(back + 0.05f, bandTop - 0.060f)).Soft(0.02f);
-        card.Cut((p, _) => band.Distance(p.Z, p.Y), 0.03f).To(mesh, style.Band, 0.001f, Tint.Grey(style.BandTone));
-        card.Cut((p, _) => leather.Distance(p.Z, p.Y), 0.03f).To(mesh, Surface.Seat, 0.002f);
+        card.Cut((p, _) => band.Distance(p.Z, p.Y), 0.03f).To(mesh, style.Band, 0, Tint.Grey(style.BandTone));
+        card.Cut((p, _) => leather.Distance(p.Z, p.Y), 0.03f).To(mesh, Surface.Seat);
         if (hasSpeaker)
         {
             var speaker = new Vector2(front - 0.20f, low + 0.13f);
-            card.Cut((p, _) => Vector2.Distance(new(p.Z, p.Y), speaker) - 0.078f, 0.02f).To(mesh, Surface.Grille, 0.001f, Tint.Grey(0.8f, 0.6f), p => new(p.Z, p.Y));
+            card.Cut((p, _) => Vector2.Distance(new(p.Z, p.Y), speaker) - 0.078f, 0.02f).To(mesh, Surface.Grille, 0, Tint.Grey(0.8f, 0.6f), p => new(p.Z, p.Y));
         }
         card.To(mesh, Surface.Dash);
         AddHandle(mesh, front, bandTop - 0.055f);

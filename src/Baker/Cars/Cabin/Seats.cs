@@ -76,6 +76,6 @@ static class Seats
         var pose = Matrix4x4.CreateRotationX(-(recline - 4) * MathF.PI / 180) * Matrix4x4.CreateTranslation(middle);
         mesh.RoundBox(Vector3.Zero, new(halfWidth, 0.070f, 0.042f), 0.038f, Surface.Seat, pose, 2);
         foreach (float x in (ReadOnlySpan<float>)[-0.05f, 0.05f])
-            mesh.Tube(Vector3.Transform(new(x, -0.13f, 0), pose), Vector3.Transform(new(x, -0.05f, 0), pose), 0.006f, Surface.Chrome, 5, caps: false);
+            mesh.Tube(Vector3.Transform(new(x, -0.12f, -0.022f), pose), Vector3.Transform(new(x, -0.05f, -0.004f), pose), 0.006f, Surface.Chrome, 5, caps: false);
     }
 }

@@ -47,6 +47,7 @@ sealed record CarDesign(string Id)
     public bool OpenTop, Bed, MidEngine, Electric, Cladding, RoofRails, ChromeTrim, BlackPillars, BlackRoof, SlimMirrors, Stripes;
     public float Scoop, Splitter, Skirt; // how far they stand out
     public Spoiler Spoiler;
+    public Overfender Overfender;
     public string Pipes = "";            // exhaust tips on the rear sheet: "across,up,radius" in centimetres
     public float PlateFront = 0.42f, PlateRear = 0.78f, BadgeFront, BadgeRear, NameRear; // heights; 0 leaves them off or where they are usual
 

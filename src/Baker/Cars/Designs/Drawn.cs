@@ -26,6 +26,7 @@ sealed record Mouth(Sheet Sheet, string Shape, Fill Fill = Fill.Empty, float Dep
     public string Part = PartName.FrontBumper;
     public Surface Frame = Surface.Gap, Bar = Surface.Plastic;
     public float FrameWidth, Pitch = 0.05f, Bold = 0.007f, Round = 0.025f;
+    public float Stands = 0.006f; // how far fins reach out of the opening
 }
 
 /// <summary>A piece of the skin in another material, flush with its surroundings or lifted.</summary>

@@ -48,7 +48,7 @@ static class Faces
         { Lines = "57,64.2 91,64.2 107,70.5;57,64.2 57,68", Cells = "66,68,6,3 75,68.8,6,3 84,69.4,6,3", Depth = 0.04f },
         new Mouth(Sheet.Front, "-10,25 56,25 62,33 -10,35", Fill.Honeycomb, 0.05f),
         new Mouth(Sheet.Front, "72,27 96,30 104,46 98,46 90,37 74,35", Fill.Empty, 0.035f),
-        new Strip(Sheet.Front, "74,36 90,38 98,47", Surface.Chrome, 0.004f, 0.004f),
+        new Strip(Sheet.Front, "74,36 90,38 98,47", Surface.Chrome, 0.004f, 0.004f) { Part = PartName.FrontBumper },
     ];
 
     // the same gaze over black bars and a wider jaw

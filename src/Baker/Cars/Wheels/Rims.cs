@@ -16,7 +16,7 @@ static class Rims
         var mesh = new MeshBuilder();
         if (level == 2)
         {
-            mesh.Lathe([new(HalfWidth * 0.9f, 0), new(HalfWidth * 1.01f, Radius * 0.96f)], 9, Surface.RimMetal, flip: true, tint: Tint.Grey(0.45f));
+            mesh.Lathe([new(HalfWidth * 0.9f, 0), new(HalfWidth * 1.01f, Radius * 0.96f)], 9, Surface.RimMetal, flip: true, tint: Tint.Grey(0.3f));
             return mesh;
         }
         AddBarrel(mesh, design, level);

@@ -1,0 +1,151 @@
+using System.Collections.Concurrent;
+using System.Numerics;
+using System.Text.Json.Nodes;
+using Kestrava.Baker.Cars;
+using Kestrava.Baker.Cars.Designs;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarLooks;
+
+namespace Kestrava.Game.Tests.CarLooks;
+
+public class BakedCarsTests
+{
+    static readonly Lazy<ConcurrentDictionary<string, (CarModel Car, CarPart[][] Kits)>> cars = new(() =>
+    {
+        var built = new ConcurrentDictionary<string, (CarModel, CarPart[][])>();
+        Parallel.ForEach(Fleet.All, design => built[design.Id] = CarFactory.Build(design));
+        return built;
+    });
+
+    public static TheoryData<string> Ids => new(Fleet.All.Select(design => design.Id));
+
+    static CarPart Part(CarModel car, string name) => car.FindPart(name) ?? throw new($"{car.Id} has no {name}");
+
+    [Theory, MemberData(nameof(Ids))]
+    public void HasAllThatHangsOnACar(string id)
+    {
+        var (car, kits) = cars.Value[id];
+        Assert.True(id.Length <= 19);
+        foreach (string name in (string[])[PartName.Body, PartName.Bonnet, PartName.Windscreen, PartName.Mirrors, PartName.Interior, PartName.SteeringWheel,
+            PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.FrontBumper, PartName.RearBumper, PartName.SideSkirts])
+            Assert.True(Part(car, name).Levels[0].Triangles > 20, $"{id}: {name} is empty");
+        foreach (string name in (string[])[PartName.Bonnet, PartName.SteeringWheel, PartName.FrontDoorLeft, PartName.FrontDoorRight])
+            Assert.NotNull(Part(car, name).Hinge);
+        foreach (string socket in (string[])["socket_fronthood", "socket_headhood", "socket_lightbar"])
+            Assert.NotNull(Part(car, PartName.Body).FindSocket(socket));
+        foreach (var parts in kits.Append(car.Parts))
+        {
+            var rear = parts.First(part => part.Name == PartName.RearBumper);
+            Assert.NotNull(rear.FindSocket("socket_licenseplate"));
+            Assert.NotNull(rear.FindSocket("socket_towbar"));
+            Assert.NotNull(parts.First(part => part.Name == PartName.Fenders).FindSocket("socket_flag"));
+        }
+        foreach (var role in Enum.GetValues<CarLightRole>())
+            Assert.True(car.Parts.Any(part => part.Lights.Any(light => light.Role == role && light.Levels[0].Triangles > 0)), $"{id} has no light for {role}");
+    }
+
+    [Theory, MemberData(nameof(Ids))]
+    public void WheelsStandOnTheGroundAndFitTheTablesOfTheGame(string id)
+    {
+        var car = cars.Value[id].Car;
+        var table = JsonNode.Parse(File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "content", "cars", id + ".json")))!;
+        Assert.Equal((int)table["tireWidth"]!, car.RearWheels.tireWidth);
+        Assert.Equal((int)table["tireAspectRatio"]!, car.RearWheels.tireAspectRatio);
+        Assert.Equal((int)table["tireDiameter"]!, car.RearWheels.tireDiameter);
+        for (int i = 0; i < 4; i++)
+        {
+            Assert.Equal(CarRimManager.CalculateWheelRadius(i < 2 ? car.FrontWheels : car.RearWheels), car.WheelAnchors[i].Y, 0.0001f);
+            Assert.Equal(i % 2 == 0, car.WheelAnchors[i].X < 0); // even ones are on the left
+            Assert.Equal(i < 2, car.WheelAnchors[i].Z > 0);
+        }
+        Assert.True(car.Low.Y > 0.05f, $"{id} touches the ground");
+    }
+
+    [Theory, MemberData(nameof(Ids))]
+    public void PeopleFitUnderTheRoofAndReachTheWheel(string id)
+    {
+        var car = cars.Value[id].Car;
+        var driver = car.Seats[0];
+        Assert.True(driver.Drives && driver.Hips.X < 0, "the driver sits on the left");
+        Assert.InRange(car.SteeringWheel.Center.Z - driver.Hips.Z, 0.3f, 0.5f);
+        float head = driver.Hips.Y + 0.86f * MathF.Cos(driver.Recline * MathF.PI / 180);
+        if (id != "roadster") Assert.True(head < car.High.Y, $"{id}: a head at {head} m under a roof at {car.High.Y} m");
+    }
+
+    [Theory, MemberData(nameof(Ids))]
+    public void StaysWithinItsTriangles(string id)
+    {
+        int[] most = [62_000, 10_000, 2_900];
+        for (int level = 0; level < most.Length; level++)
+        {
+            int triangles = cars.Value[id].Car.Parts.Sum(part => part.Levels[level].Triangles);
+            Assert.True(triangles <= most[level], $"{id} has {triangles} triangles in level {level}");
+        }
+    }
+
+    [Theory, MemberData(nameof(Ids))]
+    public void PaintIsUnrolledOnTheSheetsOfItsSide(string id)
+    {
+        var (car, kits) = cars.Value[id];
+        int wrong = 0, all = 0;
+        foreach (var mesh in kits.Append(car.Parts).SelectMany(parts => parts).Select(part => part.Levels[0]))
+        {
+            foreach (var vertex in mesh.Vertices.Where(vertex => (Surface)vertex.Surface == Surface.Paint))
+            {
+                Assert.InRange(vertex.Uv.X, -0.02f, 1.02f);
+                Assert.InRange(vertex.Uv.Y, -0.02f, 1.02f);
+                var sheet = PaintSheets.At(vertex.Uv * PaintSheets.Side);
+                if (sheet == PaintSheet.Left && vertex.Position.X > 0.1f || sheet == PaintSheet.Right && vertex.Position.X < -0.1f) wrong++;
+                all++;
+            }
+        }
+        Assert.True(wrong < all / 500, $"{wrong} of {all} painted corners lie on the sheet of the other side");
+    }
+
+    [Theory]
+    [InlineData("hatch")]
+    [InlineData("pickup")]
+    [InlineData("roadster")]
+    public void TheSameDesignGivesTheSameBytes(string id)
+    {
+        static byte[] Bytes((CarModel Car, CarPart[][] Kits) built)
+        {
+            var memory = new MemoryStream();
+            var file = new BinaryWriter(memory);
+            CarFile.Write(file, built.Car);
+            foreach (var part in built.Kits.SelectMany(parts => parts)) CarFile.Write(file, part);
+            return memory.ToArray();
+        }
+        Assert.Equal(Bytes(cars.Value[id]), Bytes(CarFactory.Build(Fleet.All.First(design => design.Id == id))));
+    }
+
+    [Fact]
+    public void IsReadAsItWasWritten()
+    {
+        var car = cars.Value["coupe"].Car;
+        string path = Path.GetTempFileName();
+        try
+        {
+            using (var file = new BinaryWriter(File.Create(path))) CarFile.Write(file, car);
+            var read = CarFile.LoadCar(path);
+            Assert.Equal((car.Id, car.SteeringWheel, car.Colors, car.RearWheels), (read.Id, read.SteeringWheel, read.Colors, read.RearWheels));
+            Assert.Equal(car.Seats, read.Seats);
+            Assert.Equal(car.PaintWays, read.PaintWays);
+            Assert.Equal(car.Parts.Select(part => (part.Name, part.Hinge)), read.Parts.Select(part => (part.Name, part.Hinge)));
+            Assert.Equal(Part(car, PartName.Body).Levels[0].Vertices, Part(read, PartName.Body).Levels[0].Vertices);
+        }
+        finally
+        {
+            File.Delete(path);
+        }
+    }
+
+    [Fact]
+    public void ADesignOutOfRangeIsRefusedWithItsName()
+    {
+        var refused = Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Width = 18.5f }));
+        Assert.Contains("saloon: Width is 18.5", refused.Message);
+        Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Rim = 12 }));
+        Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Height = float.NaN }));
+    }
+}
