@@ -75,6 +75,7 @@ static class CarFactory
         if (body.Level > 0) return;
         Badges.Add(design, body, parts);
         Details.Add(design, body, parts);
+        EngineBay.Add(design, parts.Whole(PartName.Underbody));
     }
 
     static CarPart[] Join(PartMeshes[] levels, PaintSpace space)

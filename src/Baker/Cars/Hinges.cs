@@ -21,11 +21,10 @@ static class Hinges
     {
         // a positive angle turns clockwise seen against the axis
         CarHinge Door(int side, float z) => new(new(side * (lines.HalfWidth(z) - 0.06f), design.BeltFront - 0.2f, z), Vector3.UnitY, side * -DoorAngle);
-        float front = MathF.Min(design.Cowl - 0.09f, design.FrontAxle - design.ArchRadius - 0.05f);
         return part switch
         {
-            PartName.FrontDoorLeft => Door(-1, front),
-            PartName.FrontDoorRight => Door(1, front),
+            PartName.FrontDoorLeft => Door(-1, lines.DoorFront),
+            PartName.FrontDoorRight => Door(1, lines.DoorFront),
             PartName.RearDoorLeft => Door(-1, lines.DoorPost),
             PartName.RearDoorRight => Door(1, lines.DoorPost),
             PartName.Bonnet => new(new(0, design.CowlHeight - 0.02f, design.Cowl + 0.05f), Vector3.UnitX, -LidAngle),

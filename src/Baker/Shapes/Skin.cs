@@ -162,7 +162,7 @@ public sealed partial class Skin
     }
 
     /// <summary>The edges that belong to one triangle only, in the direction in which it runs round them.</summary>
-    HashSet<(int From, int To)> Rim()
+    public HashSet<(int From, int To)> Rim()
     {
         var edges = new HashSet<(int, int)>();
         for (int i = 0; i < Corners.Count; i += 3)

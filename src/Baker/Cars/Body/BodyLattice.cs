@@ -140,6 +140,11 @@ sealed class BodyLattice
                 Crease(side, (i, 0, Cowl), (i + 1, 0, Cowl), 2.5f);
                 Crease(side, (i, 0, BackBase), (i + 1, 0, BackBase), 1.5f);
             }
+            if (design.RoofCrease > 0)
+            {
+                foreach (int station in (ReadOnlySpan<int>)[Header, RoofEnd])
+                    for (int i = 0; i < 3; i++) Crease(side, (i, 0, station), (i + 1, 0, station), design.RoofCrease);
+            }
             if (!design.Bed) continue;
             for (int i = 0; i < Columns; i++)
             {

@@ -36,9 +36,15 @@ sealed class BodyLines
     public float HalfWidth(float z) => design.Width / 2 * plan[z];
     public float ShoulderWidth(float z) => HalfWidth(z) * 0.99f;
 
+    /// <summary>The front edge of the front door.</summary>
+    public float DoorFront => MathF.Min(design.Cowl - (design.Doors == 2 ? 0.08f : 0.10f), design.FrontAxle - design.ArchRadius - 0.05f);
+
     /// <summary>Where the front door ends.</summary>
-    public float DoorPost => design.Doors == 4 ? float.Lerp(design.Header, design.RoofEnd, 0.52f)
+    public float DoorPost => design.Doors == 4 ? float.Lerp(DoorFront, RearDoorEnd, 0.53f)
         : MathF.Max(design.RoofEnd + 0.05f, design.RearAxle + design.ArchRadius * 0.85f);
+
+    /// <summary>Where the rear door ends at the belt.</summary>
+    public float RearDoorEnd => design.RearAxle + design.ArchRadius - 0.24f;
 
     /// <summary>A height between flank and top: both the shoulder and the middle of bonnet or boot lie above it.</summary>
     public float BelowTop(float z) => MathF.Min(Shoulder[z], z > 0 ? Middle[z] : MathF.Min(design.DeckHeight, design.TailHeight)) - 0.05f;

@@ -134,20 +134,44 @@ sealed partial class CarBody
         }
     }
 
-    /// <summary>The floor, and dark walls between the wheels and the hollow nose and tail.</summary>
+    /// <summary>A belly from bumper to bumper, and dark walls between the wheels and the hollow nose and tail.</summary>
     void AddFloor()
     {
         var mesh = Part(PartName.Underbody);
         float low = design.Clearance, wide = design.Width * 0.46f, arch = design.ArchRadius;
         void Box(float x, float y0, float z0, float y1, float z1) => mesh.Box(new(0, y0, z0), new(x, y1, z1), Surface.Gap, dark);
-        Box(wide, low + 0.01f, design.RearAxle + arch, low + 0.10f, design.FrontAxle - arch);
-        Box(0.46f, low + 0.02f, design.RearAxle - 0.3f, low + 0.10f, design.Nose - 0.18f);
         Box(wide - 0.05f, low + 0.05f, design.FrontAxle + arch, design.NoseHeight - 0.14f, design.FrontAxle + arch + 0.01f);
         Box(wide - 0.12f, design.NoseHeight - 0.24f, design.FrontAxle, design.NoseHeight - 0.23f, design.Nose - 0.24f);
-        if (design.Bed) return;
-        Box(wide - 0.12f, design.TailHeight - 0.30f, design.Tail + 0.16f, design.TailHeight - 0.29f, design.RearAxle);
-        Box(wide - 0.05f, low + 0.05f, design.RearAxle - arch, design.TailHeight - 0.14f, design.RearAxle - arch + 0.01f);
+        if (!design.Bed)
+        {
+            Box(wide - 0.12f, design.TailHeight - 0.30f, design.Tail + 0.16f, design.TailHeight - 0.29f, design.RearAxle);
+            Box(wide - 0.05f, low + 0.05f, design.RearAxle - arch, design.TailHeight - 0.14f, design.RearAxle - arch + 0.01f);
+        }
+        AddBelly(mesh);
     }
+
+    /// <summary>Closes the body from below, along its lowest edge; the wheels stand in notches.</summary>
+    void AddBelly(MeshBuilder mesh)
+    {
+        const float closest = 0.03f; // metres between two points of the edge
+        uint tint = Tint.Grey(0.7f, 0.25f);
+        float between = InsideOfWheels;
+        Vector3? last = null;
+        foreach (var point in whole.Rim().Select(edge => whole.Points[edge.From]).Where(p => p.Y < design.BumperFront && (p.X > 0.01f || p.Y < design.Clearance + 0.25f)).OrderBy(p => p.Z))
+        {
+            bool atWheel = MathF.Min(MathF.Abs(point.Z - design.FrontAxle), MathF.Abs(point.Z - design.RearAxle)) < design.ArchRadius + 0.02f;
+            var edge = point with { X = atWheel ? MathF.Min(point.X, between) : point.X, Y = point.Y + 0.004f };
+            if (last is { } before)
+            {
+                if (edge.Z - before.Z < closest && MathF.Abs(edge.X - before.X) < closest) continue;
+                mesh.Quad(before with { X = 0 }, edge with { X = 0 }, edge, before, Surface.Plastic, tint);
+            }
+            last = edge;
+        }
+    }
+
+    /// <summary>Half of the room between the wheels.</summary>
+    float InsideOfWheels => MathF.Max(0.42f, design.Width / 2 - design.TyreWidth - 0.11f);
 
     /// <summary>What a car shows when it flies or rolls over: floor, axles, arms, springs, and an exhaust or a battery.</summary>
     void AddUnderside()

@@ -130,6 +130,9 @@ sealed partial class CarBody
     {
         if (design.PlateRear <= 0 || Level > 0) return;
         int y = (int)(design.PlateRear * 100), low = y - 9, high = y + 9;
-        CutMouth(new Mouth(Sheet.Rear, $"-10,{low} 30,{low} 32,{high} -10,{high}", Fill.Body, 0.010f) { Part = PartName.RearBumper });
+        CutMouth(new Mouth(Sheet.Rear, $"-10,{low} 30,{low} 32,{high} -10,{high}", Fill.Body, 0.010f)
+        {
+            Part = design.PlateRear > design.BumperRear ? PartName.Boot : PartName.RearBumper,
+        });
     }
 }

@@ -85,7 +85,7 @@ sealed partial class CarBody
         if (Level > 0) return;
         // the black sill below the windscreen, where the wipers rest
         skin.Cut((p, n) => n.Y < 0.15f ? 0.05f : MathF.Max(MathF.Max(p.X - back - 0.02f, -lid.Distance(p.X, p.Z)),
-            MathF.Max(p.Z - design.Cowl - 0.17f, design.Cowl - 0.05f - p.Z)), 0.03f).To(Part(PartName.Body), Surface.Plastic, -0.002f);
+            MathF.Max(p.Z - design.Cowl - 0.17f, design.Cowl - 0.05f - p.Z)), 0.03f).To(Part(PartName.Body), Surface.Rubber, -0.002f);
     }
 
     /// <summary>The lid lies on the deck and goes on down the back, between the lamps; that of a hatchback begins at its window.</summary>
@@ -111,8 +111,7 @@ sealed partial class CarBody
 
     void CutDoors()
     {
-        float sill = design.Clearance + 0.13f, post = lines.DoorPost;
-        float front = MathF.Min(design.Cowl - (design.Doors == 2 ? 0.08f : 0.10f), design.FrontAxle - design.ArchRadius - 0.05f);
+        float sill = design.Clearance + 0.13f, post = lines.DoorPost, front = lines.DoorFront;
         Vector2 Belt(float z) => new(z, lines.Belt[z] + 0.003f);
         void Door(string name, params Vector2[] shape)
         {
@@ -123,11 +122,8 @@ sealed partial class CarBody
         if (design.Doors == 2) return;
         float rear = design.RearAxle + design.ArchRadius + 0.03f;
         Door(PartMeshes.RearDoor, new(post, sill), new(rear + 0.03f, sill), new(rear, design.WheelRadius + 0.10f),
-            new(rear - 0.22f, design.WheelRadius + design.ArchRadius * 0.98f), Belt(RearDoorEnd), Belt(post - 0.004f));
+            new(rear - 0.22f, design.WheelRadius + design.ArchRadius * 0.98f), Belt(lines.RearDoorEnd), Belt(post - 0.004f));
     }
-
-    /// <summary>Where the rear door ends at the belt.</summary>
-    float RearDoorEnd => design.RearAxle + design.ArchRadius - 0.24f;
 
     /// <summary>The open bed of a pickup: the deck sinks to the floor, and the walls stay.</summary>
     void CutBed()

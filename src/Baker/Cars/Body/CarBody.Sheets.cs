@@ -90,17 +90,21 @@ sealed partial class CarBody
         foreach (string drawing in strip.Shape.Split(';'))
         {
             var line = Outline.Points(drawing);
-            string part = !strip.OnDoors ? strip.Part : line[0].X > lines.DoorPost - 0.1f || design.Doors == 2 ? PartMeshes.FrontDoor : PartMeshes.RearDoor;
+            string part = !strip.OnDoors ? PartOf(strip.Sheet, strip.Part) : line[0].X > lines.DoorPost - 0.1f || design.Doors == 2 ? PartMeshes.FrontDoor : PartMeshes.RearDoor;
             Part(part).Strip(On(strip.Sheet), line, bar, Level == 0 ? 0.07f : 0.2f, caps: strip.High > 0.012f);
         }
     }
 
+    /// <summary>What is drawn on the tail and belongs to no bumper opens with the boot.</summary>
+    static string PartOf(Sheet sheet, string part) => sheet == Sheet.Rear && part == PartName.Body ? PartName.Boot : part;
+
     void CutPatch(Patch patch)
     {
+        var part = Part(PartOf(patch.Sheet, patch.Part));
         var piece = skin.Cut(Region(patch.Sheet, new Outline(Outline.Points(patch.Shape)).Soft(patch.Round)));
         uint tint = Tint.Grey(patch.Tone);
-        piece.To(Part(patch.Part), patch.Surface, patch.Lift, tint, FrontView);
-        if (patch.Lift != 0 && Level == 0) piece.Walls(i => piece.Normals[i] * patch.Lift).To(Part(patch.Part), patch.Surface, 0, tint);
+        piece.To(part, patch.Surface, patch.Lift, tint, FrontView);
+        if (patch.Lift != 0 && Level == 0) piece.Walls(i => piece.Normals[i] * patch.Lift).To(part, patch.Surface, 0, tint);
     }
 
     /// <summary>The uv of what is patterned and seen from ahead or behind.</summary>

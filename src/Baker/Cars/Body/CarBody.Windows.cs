@@ -31,9 +31,8 @@ sealed partial class CarBody
             if (Level == 0)
                 hole.Thin().Walls(_ => new(-0.10f, 0, 0), p => MathF.Abs(Opening(p)) < 0.004f).To(Part(PartName.Underbody), Surface.Plastic, 0, dark);
             float outer = lines.HalfWidth(axle) + design.Flare - 0.075f;
-            float inner = MathF.Max(0.42f, design.Width / 2 - design.TyreWidth - 0.11f); // a low bonnet lies between the wheels
             int around = Level switch { 0 => 28, 1 => 14, _ => 8 };
-            Part(PartName.Underbody).Lathe([new(inner, 0.02f), new(inner, design.ArchRadius - 0.045f), new(outer, design.ArchRadius + 0.004f)], around,
+            Part(PartName.Underbody).Lathe([new(InsideOfWheels, 0.02f), new(InsideOfWheels, design.ArchRadius - 0.045f), new(outer, design.ArchRadius + 0.004f)], around,
                 Surface.Gap, Matrix4x4.CreateTranslation(0, design.WheelRadius, axle), -1.75f, 1.75f, flip: true, dark);
         }
     }
@@ -90,11 +89,12 @@ sealed partial class CarBody
     void BlackenRoof()
     {
         float Rail(int station) => lattice.RoofRail(station).Y - 0.012f;
-        var rail = new Spline((design.Cowl, design.BeltFront), (design.Header, Rail(4)), ((design.Header + design.RoofEnd) / 2, Rail(5)),
-            (design.RoofEnd, Rail(6)), (design.BackBase, design.BeltRear));
-        float end = design.MidEngine ? design.RoofEnd - 0.26f : design.BackBase + 0.05f;
+        float above = design.Height + 0.2f, end = design.MidEngine ? design.RoofEnd - 0.26f : design.BackBase + 0.05f;
+        // ahead of the roof all is black: the line climbs over the edge of the windscreen
+        var rail = new Spline((design.Header + 0.10f, above), (design.Header + 0.02f, Rail(4) + 0.03f), (design.Header - 0.05f, Rail(4)),
+            ((design.Header + design.RoofEnd) / 2, Rail(5)), (design.RoofEnd, Rail(6)), (design.BackBase, design.BeltRear));
         float InPillars(Vector3 p) => MathF.Max(MathF.Max(p.Z - design.Cowl + 0.02f, end - p.Z),
-            MathF.Max(lines.Belt[p.Z] + 0.014f - p.Y, design.BlackRoof || p.Z > design.Header ? -1 : p.Y - rail[p.Z]));
+            MathF.Max(lines.Belt[p.Z] + 0.014f - p.Y, design.BlackRoof ? -1 : p.Y - rail[p.Z]));
         skin.Cut((p, _) => InPillars(p), 0.03f).To(Part(PartName.Body), Surface.Lens, 0, black);
     }
 
@@ -133,8 +133,8 @@ sealed partial class CarBody
         if (design.Doors == 4)
         {
             // where the glass goes on behind the rear door, a pillar parts it
-            float AheadOfEnd(Vector3 p) => p.Z - RearDoorEnd + (p.Y - design.BeltRear) * 0.10f;
-            bool quarter = SideGlassEnd < RearDoorEnd - 0.16f;
+            float AheadOfEnd(Vector3 p) => p.Z - lines.RearDoorEnd + (p.Y - design.BeltRear) * 0.10f;
+            bool quarter = SideGlassEnd < lines.RearDoorEnd - 0.16f;
             if (quarter) Pillar(AheadOfEnd);
             inner.Cut((p, _) => quarter ? -AheadOfEnd(p) : -1, 0.03f).To(Part(PartMeshes.RearDoor), Surface.Glass, -0.003f);
         }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Cars.Body;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
@@ -25,15 +26,17 @@ sealed class Dashboard
     readonly CarDesign design;
     readonly CabinPlan plan;
     readonly DashDesign style;
+    readonly CarBody body;
     readonly MeshBuilder mesh;
     readonly float halfWidth, top;
     readonly Spline ahead, above;
 
-    public static void Add(CarDesign design, CabinPlan plan, MeshBuilder mesh, float halfWidth) => new Dashboard(design, plan, mesh, halfWidth).Add();
+    public static void Add(CarDesign design, CabinPlan plan, CarBody body, MeshBuilder mesh, float halfWidth) =>
+        new Dashboard(design, plan, body, mesh, halfWidth).Add();
 
-    Dashboard(CarDesign design, CabinPlan plan, MeshBuilder mesh, float halfWidth)
+    Dashboard(CarDesign design, CabinPlan plan, CarBody body, MeshBuilder mesh, float halfWidth)
     {
-        (this.design, this.plan, this.mesh, this.halfWidth) = (design, plan, mesh, halfWidth);
+        (this.design, this.plan, this.body, this.mesh, this.halfWidth) = (design, plan, body, mesh, halfWidth);
         style = DashDesign.Of(design.Maker);
         top = MathF.Min(design.BeltFront - 0.012f, plan.DriverEyes.Y - 0.20f);
         float toGlass = MathF.Max(0, design.CowlHeight - 0.016f - top);
@@ -56,6 +59,12 @@ sealed class Dashboard
     Vector3 At(float x, float along)
     {
         float side = x / halfWidth, z = plan.Dash + ahead[along] - 0.05f * side * side * side * side, y = top + above[along];
+        if (along < 2)
+        {
+            // it ends under the metal, where the windscreen's corners are narrower
+            x *= 0.92f + 0.04f * along;
+            y = MathF.Min(y, body.On(Sheet.Top, new(MathF.Abs(x), z)).Position.Y - 0.022f);
+        }
         // the roof over the dials stands up and leans towards the driver
         float near = (x + plan.SeatAcross) / 0.21f, over = MathF.Exp(-near * near * near * near) * MathF.Exp(-(along - 2.3f) * (along - 2.3f) / 1.6f);
         return new(x, y + style.Hood * over, z - style.Hood * 1.1f * over);

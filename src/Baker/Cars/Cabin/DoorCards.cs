@@ -42,11 +42,13 @@ sealed class DoorCards
     /// <summary>The inner face; x is smaller than that of the metal.</summary>
     Vector3 At(float z, float y, float armrest)
     {
-        float metal = body.On(Sheet.Flank, new(z, MathF.Min(y, lines.Belt[z] - 0.01f))).Position.X;
+        // close to the window the metal leans in
+        float belt = lines.Belt[z], glass = lines.ShoulderWidth(z) - design.Shoulder - 0.012f;
+        float metal = body.On(Sheet.Flank, new(z, MathF.Min(y, belt - 0.01f))).Position.X - Thickness, x = MathF.Min(metal, glass + MathF.Max(0, belt - y) * 0.9f);
         float below = ArmrestHeight - y; // the rest has a flat top and a long belly
         float bulge = below < 0 ? MathF.Exp(-below * below / 0.0004f) : MathF.Exp(-below * below / 0.0060f);
         float roll = MathF.Exp(-MathF.Pow((lines.Belt[z] - 0.02f - y) / 0.035f, 2)) * 0.012f;
-        return new(metal - Thickness - bulge * armrest - roll, y, z);
+        return new(x - bulge * armrest - roll, y, z);
     }
 
     Skin Sheet3D(float front, float back, Func<float, float> low, float armrest)
@@ -94,7 +96,7 @@ sealed class DoorCards
                 float z = float.Lerp(back, front, k / (float)steps);
                 return At(z, lines.Belt[z] + 0.004f, 0);
             }
-            Vector3 a = Inner(i), b = Inner(i + 1), over = new(Thickness, 0.002f, 0);
+            Vector3 a = Inner(i), b = Inner(i + 1), over = new(0.025f, 0.002f, 0);
             mesh.Quad(a, b, b + over, a + over, Surface.Dash);
         }
     }

@@ -38,7 +38,7 @@ sealed record CarDesign(string Id)
 
     // surface: humps over the wheels, wide hips, flared arches with a stepped band, air round the tyre, sharpness of the edges
     public float FenderCrest = 0.012f, Hip, Flare = 0.018f, ArchBand, ArchGap = 0.045f, Bulge;
-    public float NoseCrease = 0.8f, TailCrease = 1.6f, ShoulderCrease = 1.8f;
+    public float NoseCrease = 0.8f, TailCrease = 1.6f, ShoulderCrease = 1.8f, RoofCrease; // the last one gives square cabins
 
     // the upper edge of the bumpers, and the height of their unpainted hem
     public float BumperFront = 0.58f, BumperRear = 0.66f, Valance = 0.035f;

@@ -114,7 +114,7 @@ static class Faces
         new Patch(Sheet.Front, "-10,47 99,47 105,50 105,59 99,62 -10,62", Surface.Chrome, 1) { Part = PartName.FrontBumper, Lift = 0.035f, Round = 0.02f },
         new Strip(Sheet.Front, "0,54.5 96,54.5", Surface.Plastic, 0.010f, 0.040f) { Part = PartName.FrontBumper },
         new Light(Sheet.Front, "o 80,41,4") { Behind = true, Part = PartName.FrontBumper, Eyes = "80,41,4" },
-        new Strip(Sheet.Front, "46,41 54,41", Surface.Painted, 0.018f, 0.03f) { Part = PartName.FrontBumper },
+        new Strip(Sheet.Front, "46,41 54,41", Surface.Indicator, 0.018f, 0.03f) { Part = PartName.FrontBumper },
     ];
 
     // one line of light from wheel to wheel, and nothing to breathe

@@ -62,7 +62,7 @@ static class Kits
                 new Patch(Sheet.Front, $"-10,{front.Low} 60,{front.Low + 1} 66,{low + 5} -10,{low + 5}", Surface.Steel, 1) { Part = PartName.FrontBumper, Lift = 0.014f },
                 new Strip(Sheet.Front, $"0,{low + 9} 88,{low + 9}", Surface.Plastic, 0.030f, 0.060f) { Part = PartName.FrontBumper },
                 new Light(Sheet.Front, $"o 44,{low + 10},5") { Behind = true, Part = PartName.FrontBumper, Eyes = $"44,{low + 10},5.5 62,{low + 10},5.5", Depth = -0.16f },
-                new Strip(Sheet.Front, $"28,{low + 1} 34,{low + 1}", Surface.Painted, 0.016f, 0.035f) { Part = PartName.FrontBumper },
+                new Strip(Sheet.Front, $"28,{low + 1} 34,{low + 1}", Surface.Indicator, 0.016f, 0.035f) { Part = PartName.FrontBumper },
                 new Patch(Sheet.Rear, $"-10,{rear.Low} 60,{rear.Low + 1} 66,{rear.Low + 10} -10,{rear.Low + 10}", Surface.Steel, 1) { Part = PartName.RearBumper, Lift = 0.014f },
             ],
             Skirt = car.Skirt + 0.05f, Overfender = Overfender.Bolted,

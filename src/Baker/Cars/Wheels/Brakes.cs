@@ -49,7 +49,7 @@ static class Brakes
         if (level == 2) return mesh;
         float half = 0.30f + 0.055f * pistons, from = -1.45f - half, to = -1.45f + half, stands = 0.026f + 0.002f * pistons;
         mesh.Lathe([new(-0.020f, Radius * 1.05f), new(stands - 0.006f, Radius * 1.04f), new(stands, Radius * 0.95f), new(stands, Radius * 0.72f),
-            new(stands - 0.004f, Radius * 0.64f), new(HalfThickness + 0.002f, Radius * 0.62f)], level == 0 ? 10 : 3, Surface.Caliper, from: from, to: to, flip: true);
+            new(stands - 0.004f, Radius * 0.64f), new(HalfThickness + 0.002f, Radius * 0.62f)], level == 0 ? 10 : 3, Surface.Caliper, from: from, to: to);
         AddEnd(from, -1);
         AddEnd(to, 1);
         if (level > 0) return mesh;

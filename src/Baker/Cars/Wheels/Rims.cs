@@ -39,7 +39,7 @@ static class Rims
             mesh.Lathe(profile.ToArray(), around, surface, flip: inside, tint: tint);
         Ring(true, Surface.RimMetal, Tint.Grey(0.35f, 0.10f), new(-HalfWidth * 0.8f, Radius), new(-HalfWidth * 0.5f, Radius - 0.028f), new(face, Radius - 0.025f));
         Ring(true, surface, Tint.Grey(1, 0.55f), new(face, Radius - 0.025f), new(HalfWidth * 0.76f, Radius - 0.018f));
-        Ring(true, surface, Tint.White, new(HalfWidth * 0.76f, Radius - 0.018f), new(HalfWidth * 0.93f, Radius - 0.012f),
+        Ring(false, surface, Tint.White, new(HalfWidth * 0.76f, Radius - 0.018f), new(HalfWidth * 0.93f, Radius - 0.012f),
             new(HalfWidth * 0.93f + 0.004f, Radius - 0.002f), new(HalfWidth * 0.9f, Radius + 0.008f));
     }
 

@@ -55,10 +55,17 @@ static class Tyres
                 Vector3 footA = At(0.975f, outer - 0.022f, from), footB = At(0.975f, outer - 0.022f, to);
                 mesh.Quad(a, b, At(0.60f, outer, to), At(0.60f, outer, from), Surface.Rubber);
                 mesh.Quad(footA, footB, b, a, Surface.Rubber);
-                mesh.Quad(footA, a, At(0.86f, groove - 0.004f, from), At(0.86f, groove - 0.004f, from), Surface.Rubber);
-                mesh.Quad(b, footB, At(0.86f, groove - 0.004f, to), At(0.86f, groove - 0.004f, to), Surface.Rubber);
+                AddCheek(mesh, footA, a, At(0.86f, groove - 0.004f, from), a - b);
+                AddCheek(mesh, footB, b, At(0.86f, groove - 0.004f, to), b - a);
             }
         }
+    }
+
+    /// <summary>The end of a block, which looks into the groove to the next one.</summary>
+    static void AddCheek(MeshBuilder mesh, Vector3 foot, Vector3 top, Vector3 floor, Vector3 towards)
+    {
+        bool faces = Vector3.Dot(Vector3.Cross(top - foot, floor - foot), towards) > 0;
+        mesh.Quad(foot, faces ? top : floor, floor, faces ? floor : top, Surface.Rubber, Tint.Grey(1, 0.3f));
     }
 
     /// <summary>The maker's name, twice. It reads the same in a mirror.</summary>
