@@ -112,8 +112,6 @@ sealed unsafe class Painter
         ResetState();
         GpuTrash.Empty(gl);
         programs.Update();
-        numbers.BeginFrame();
-        tiles.BeginFrame();
         scene.BeginFrame();
     }
 
@@ -244,6 +242,8 @@ sealed unsafe class Painter
 
     public void Collect(View into)
     {
+        numbers.Begin();
+        tiles.Begin();
         foreach (var drawable in Drawable.Shown)
             if (!drawable.ForceOff && drawable.Share != 0 && (into.SeesLayers & 1u << drawable.Object.Layer) != 0) drawable.Collect(into);
     }
@@ -258,11 +258,9 @@ sealed unsafe class Painter
     /// <summary>Sends everything that was written for a view.</summary>
     public void Send(View from, ref FrameBlock block)
     {
-        numbers.Send();
-        tiles.Send();
+        numbers.Send(Units.Numbers);
+        tiles.Send(Units.Tiles);
         SendFrame(from, ref block);
-        numbers.Bind(Units.Numbers);
-        tiles.Bind(Units.Tiles);
     }
 
     void SendFrame(View from, ref FrameBlock block)

@@ -93,5 +93,6 @@ public static class Renderer
         DrawingSettings.Reset();
         PictureEffects.Reset();
         Shader.ResetKeywords();
+        painter?.RefreshSurroundings();
     }
 }

@@ -47,6 +47,7 @@ sealed class Programs(GL gl)
         Define($"SHADOW_SAMPLES {(DrawingSettings.ShadowSamples < 4 ? 1 : DrawingSettings.ShadowSamples < 9 ? 4 : 9)}");
         Define($"REFLECTION_STEPS {Math.Clamp(DrawingSettings.ReflectionSteps, 4, 64)}");
         Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // without that filter a smaller mip has to do
+        Define($"AROUND_SHIFT {Passes.SurroundingsPass.MissingLevels}.");
         foreach (var surface in Enum.GetValues<Surface>()) Define($"Surface{surface} {(int)surface}");
         foreach (var grain in Enum.GetValues<Grain>()) Define($"Texture{grain} {(int)grain}.");
 

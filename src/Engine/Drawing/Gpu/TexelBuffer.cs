@@ -3,17 +3,17 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>A long row of numbers that shaders read by index. What is written stays until the next frame begins.</summary>
+/// <summary>A long row of numbers that shaders read by index. Each view writes its own from the beginning.</summary>
 sealed unsafe class TexelBuffer(GL gl, SizedInternalFormat format, int texelSize)
 {
     readonly uint buffer = gl.GenBuffer(), texture = gl.GenTexture();
     byte[] data = new byte[1 << 16];
-    int used, sent, capacity;
-
-    public void BeginFrame() => used = sent = 0;
+    int used;
 
     /// <summary>Number of the texel that is written next.</summary>
     public int Next => used / texelSize;
+
+    public void Begin() => used = 0;
 
     /// <summary>Keeps the values and returns the number of their first texel.</summary>
     public int Write<T>(ReadOnlySpan<T> values) where T : unmanaged
@@ -26,27 +26,11 @@ sealed unsafe class TexelBuffer(GL gl, SizedInternalFormat format, int texelSize
         return first;
     }
 
-    /// <summary>Sends what was written since the last time.</summary>
-    public void Send()
+    /// <summary>Sends what was written and binds it.</summary>
+    public void Send(int unit)
     {
-        if (used == sent) return;
         gl.BindBuffer(BufferTargetARB.TextureBuffer, buffer);
-        bool isNew = sent == 0 || capacity < data.Length;
-        fixed (byte* first = data)
-        {
-            if (isNew)
-            {
-                capacity = data.Length;
-                gl.BufferData(BufferTargetARB.TextureBuffer, (nuint)capacity, null, BufferUsageARB.StreamDraw); // a fresh one: nobody waits for the old
-                gl.BufferSubData(BufferTargetARB.TextureBuffer, 0, (nuint)used, first);
-            }
-            else gl.BufferSubData(BufferTargetARB.TextureBuffer, sent, (nuint)(used - sent), first + sent);
-        }
-        sent = used;
-    }
-
-    public void Bind(int unit)
-    {
+        gl.BufferData<byte>(BufferTargetARB.TextureBuffer, data.AsSpan(0, Math.Max(used, texelSize)), BufferUsageARB.StreamDraw); // a fresh one: nobody waits for the old
         gl.ActiveTexture(TextureUnit.Texture0 + unit);
         gl.BindTexture(TextureTarget.TextureBuffer, texture);
         gl.TexBuffer(TextureTarget.TextureBuffer, format, buffer);

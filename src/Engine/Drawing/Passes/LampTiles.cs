@@ -10,7 +10,7 @@ namespace Kestrava.Engine.Drawing.Passes;
 sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
 {
     const int TileSize = 48; // pixels
-    const int MostLamps = 400, MostInTile = 24;
+    const int MostLamps = 400, MostInTile = 48;
     const float DuskBegins = 0.3f; // of the night: street lamps go on
 
     struct Area { public int Left, Right, Low, High; }

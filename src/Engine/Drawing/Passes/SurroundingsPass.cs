@@ -9,7 +9,13 @@ sealed unsafe class SurroundingsPass
 {
     const float EyeHeight = 1;    // metres above the road
     const float ClearRadius = 3.5f; // metres: what stands here is the car that mirrors
+    const float Jump = 25;        // metres in one frame: another place
     const float Reach = 0.5f;     // share of the usual distances, for details that nobody sees in a door
+
+    const int FullLevels = 9;     // of 512 pixels, for which the shaders' blur was chosen
+
+    /// <summary>Without a graphics card the sides are smaller.</summary>
+    public static int MissingLevels => Hardware.IsSoftware ? 1 : 0;
 
     // the axes in which a graphics card keeps the sides of a cube
     static readonly (Vector3 Right, Vector3 Up, Vector3 Forward)[] sides =
@@ -26,12 +32,14 @@ sealed unsafe class SurroundingsPass
     readonly int size, levels;
     int side;
     bool isOld = true;
+    Vector3 lastEye;
+    float lastBrightness;
 
     public SurroundingsPass(GL gl, ScenePass scene)
     {
         (this.gl, this.scene) = (gl, scene);
-        size = Hardware.IsSoftware ? 256 : 512;
-        levels = BitOperations.Log2((uint)size);
+        levels = FullLevels - MissingLevels;
+        size = 1 << levels;
         cube = gl.GenTexture();
         gl.BindTexture(TextureTarget.TextureCubeMap, cube);
         for (int level = 0; level <= levels; level++)
@@ -57,6 +65,9 @@ sealed unsafe class SurroundingsPass
         var probe = ReflectionProbe.Active;
         var eye = probe != null ? probe.Transform.Position + Vector3.UnitY * EyeHeight : camera.Eye;
         RoadLevel = eye.Y - EyeHeight;
+        float brightness = frame.SunColorAndFog.Y + frame.HorizonAndWarmth.Y;
+        isOld |= Vector3.DistanceSquared(eye, lastEye) > Jump * Jump || MathF.Abs(brightness - lastBrightness) > 0.3f;
+        (lastEye, lastBrightness) = (eye, brightness);
         int count = isOld ? 6 : 1;
         isOld = false;
         for (; count > 0; count--)

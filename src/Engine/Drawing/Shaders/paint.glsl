@@ -91,7 +91,7 @@ vec4 painted(vec3 v, vec3 n, bool isBack) {
     float near = clamp(1.4 - length(fwidth(object)) * 420., 0., 1.);
     vec3 cell = floor(object * 700.), tone = p.color * 1.5 + .02;
     vec3 turned = normalize(n + (vec3(chance(cell + 3.), chance(cell + 5.), chance(cell)) - .5) * .55 * near);
-    vec3 soft = textureLod(around, r, 5.2).rgb * picture.w * shade;
+    vec3 soft = surroundings(world, r, 5.2) * shade;
     float lobe = highlight(n, v, sunDirection, .42) * .16 + highlight(turned, v, sunDirection, .20) * .10 * near;
     below += tone * p.flakes * (sun * lobe + soft * .55 * (.35 + .65 * nv));
     below += p.sheen * (soft * .5 + sun * .06);

@@ -3,25 +3,46 @@
 vec3 surroundings(vec3 at, vec3 r, float blur) {
     // the cube was taken 1 m above the road: a sill is lower, and sees more of the asphalt and less of the grass behind it
     if (r.y < 0.) r.xz *= clamp(at.y - roadLevel, .1, 1.5);
-    return textureLod(around, r, blur).rgb * picture.w;
+    return textureLod(around, r, blur - AROUND_SHIFT).rgb * picture.w;
 }
 
 #if defined(WET) && defined(SCREEN_REFLECTIONS)
+float distanceBefore(vec2 at) { return texelFetch(oldDepth, ivec2(clamp(at, 0., .999) * vec2(textureSize(oldDepth, 0))), 0).g; }
+
 // Follows the ray through the last picture until it passes behind something. Alpha tells how sure it is.
 vec4 seenBefore(vec3 at, vec3 r, float blur) {
+    const float First = .2, Last = 60.; // metres along the ray
     vec4 from = oldViewProjection * vec4(at, 1), along = oldViewProjection * vec4(r, 0);
-    float reach = .25 + chance(gl_FragCoord.xy) * .25, step_ = 1.34;
-    vec4 found = vec4(0);
+    float growth = pow(Last / First, 1. / float(REFLECTION_STEPS)), reach = First, before = 0., low = 0., high = 0.;
     for (int i = 0; i < REFLECTION_STEPS; i++) {
         vec4 p = from + along * reach;
-        vec2 spot = p.xy / p.w * .5 + .5, rim = abs(spot * 2. - 1.);
-        float behind = p.w - textureLod(oldDepth, spot, 0.).g; // metres
-        if (found.a == 0. && p.w > 0. && max(rim.x, rim.y) < 1. && behind > 0. && behind < reach * .34 + .3) {
-            float sure = smoothstep(1., .82, rim.x) * smoothstep(1., .9, rim.y);
-            found = vec4(textureLod(oldPicture, spot, blur).rgb, max(sure, .001));
+        float behind = p.w - distanceBefore(p.xy / p.w * .5 + .5);
+        if (high == 0. && behind > 0. && behind < (reach - before) * 1.2 + .25) {
+            low = before;
+            high = reach;
         }
-        reach *= step_;
+        before = reach;
+        reach *= growth;
     }
-    return found;
+    float sure = 1.;
+    if (high > 0.) {
+        for (int i = 0; i < 4; i++) {
+            float middle = (low + high) * .5;
+            vec4 p = from + along * middle;
+            if (p.w > distanceBefore(p.xy / p.w * .5 + .5)) high = middle;
+            else low = middle;
+        }
+    } else {
+        // it meets nothing: perhaps the open sky
+        high = 4000.;
+        vec4 p = from + along * high;
+        sure = step(2000., distanceBefore(p.xy / p.w * .5 + .5)) * step(0., p.w);
+    }
+    vec4 p = from + along * high;
+    vec2 spot = p.xy / p.w * .5 + .5, rim = abs(spot * 2. - 1.), up = vec2(0, .012 * blur);
+    sure *= smoothstep(1., .8, rim.x) * smoothstep(1., .85, rim.y);
+    // wet roads draw what they mirror into long streaks
+    vec3 c = textureLod(oldPicture, spot, blur).rgb * .4 + (textureLod(oldPicture, spot + up, blur).rgb + textureLod(oldPicture, spot - up, blur).rgb) * .3;
+    return vec4(c, sure);
 }
 #endif

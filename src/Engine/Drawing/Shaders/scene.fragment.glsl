@@ -69,7 +69,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     vec3 r = reflect(-v, m.normal), mirror = surroundings(world, r, m.coat > 0. ? .5 + 6.9 * m.coatRough : .8 + 6.7 * m.rough) * mix(.3, 1., shade) * m.open;
 #if defined(WET) && defined(SCREEN_REFLECTIONS)
     if (m.coat > 0.) {
-        vec4 seen = seenBefore(world, r, m.coatRough * 9.);
+        vec4 seen = seenBefore(world, r, m.coatRough * 5.);
         mirror = mix(mirror, seen.rgb, seen.a);
     }
 #endif
@@ -82,7 +82,11 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     ambient *= 1. - coat;
 #endif
     c += m.glow;
+#ifdef LEAVES
+    return vec4(c, 1);
+#else
     return vec4(c, luminance(ambient) / max(luminance(c), 1e-4));
+#endif
 }
 #endif
 
