@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Drawing;
 /// <summary>Sorts a mesh by the shaders that its surfaces need, so that whoever builds a tree or a street need not think of them.</summary>
 public static class MeshParts
 {
-    static readonly Dictionary<string, Material> shared = [];
+    static readonly Dictionary<Shader, Material> shared = [];
 
     /// <summary>
     /// Turns the mesh into parts named after their shaders ("Lit", "Road", "Leaves" ...). Draw it with <see cref="MaterialsFor"/>,
@@ -36,15 +36,16 @@ public static class MeshParts
     /// <summary>The plain materials for the parts of a mesh, shared by all who ask. Whoever wants to change one takes a copy.</summary>
     public static Material?[] MaterialsFor(Mesh mesh)
     {
+        if (mesh.SubMeshes.Length == 0) mesh.SplitBySurface();
         var materials = new Material?[mesh.SubMeshes.Length];
-        for (int i = 0; i < materials.Length; i++) materials[i] = Plain(mesh.SubMeshes[i].Name);
+        for (int i = 0; i < materials.Length; i++) materials[i] = Plain(ShaderOf(mesh, mesh.SubMeshes[i]));
         return materials;
     }
 
+    /// <summary>By the part's name, or by the surface of its first triangle.</summary>
+    static Shader ShaderOf(Mesh mesh, SubMesh part) => Shader.Find(part.Name)
+        ?? (part.IndexCount == 0 ? Shader.Lit : SurfaceLooks.ShaderOf((Surface)(int)mesh.Vertices[mesh.Indices[part.FirstIndex]].Surface));
+
     /// <summary>The shared material of a shader, as the shader's own values describe it.</summary>
-    public static Material? Plain(string shader)
-    {
-        if (shared.TryGetValue(shader, out var known) && known != null) return known;
-        return Shader.Find(shader) is { } found ? shared[shader] = new(found) : null;
-    }
+    public static Material Plain(Shader shader) => shared.TryGetValue(shader, out var known) && known != null ? known : shared[shader] = new(shader);
 }

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Shows a mesh where its object stands.</summary>
+/// <summary>Shows a mesh where its object stands. Without materials of its own it gets the plain ones of the mesh's surfaces.</summary>
 public sealed class MeshRenderer : Drawable
 {
     Mesh? mesh;
