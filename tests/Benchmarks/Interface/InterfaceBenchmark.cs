@@ -40,7 +40,12 @@ static class InterfaceBenchmark
 
         Measure.Tell("frame of a HUD: 60 elements, 10 of them change", Measure.Median(Frame, 2000), "µs", 1000);
         Measure.Tell("the same when nothing changes", Measure.Median(DrawFrame, 2000), "µs", 1000);
-        Measure.Tell("garbage when nothing changes", Measure.Garbage(Canvases.Layout), "bytes", 0);
+        using var surface = SKSurface.Create(new SKImageInfo(64, 64));
+        Measure.Tell("garbage of laying out and drawing it", Measure.Garbage(() =>
+        {
+            Canvases.Layout();
+            Canvases.Draw(surface.Canvas);
+        }), "bytes", 0);
     }
 
     static readonly string[] numbers = [.. Enumerable.Range(0, 5000).Select(number => $"{number:N0} m")];
