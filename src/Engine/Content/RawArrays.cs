@@ -1,0 +1,25 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Kestrava.Engine.Content;
+
+/// <summary>Arrays of plain records in baked files: a count, then the memory as it is. They load as fast as the disk reads.</summary>
+public static class RawArrays
+{
+    public static void WriteArray<T>(this BinaryWriter file, ReadOnlySpan<T> array) where T : unmanaged
+    {
+        file.Write(array.Length);
+        file.Write(MemoryMarshal.AsBytes(array));
+    }
+
+    /// <summary>A file that was cut short is noticed before memory for its promises is taken.</summary>
+    public static T[] ReadArray<T>(this BinaryReader file) where T : unmanaged
+    {
+        int count = file.ReadInt32();
+        long left = file.BaseStream.Length - file.BaseStream.Position;
+        if (count < 0 || count * (long)Unsafe.SizeOf<T>() > left) throw new EndOfStreamException($"{count} records are announced, but only {left} bytes follow");
+        var array = GC.AllocateUninitializedArray<T>(count);
+        file.BaseStream.ReadExactly(MemoryMarshal.AsBytes(array.AsSpan()));
+        return array;
+    }
+}
