@@ -1,5 +1,6 @@
 using Kestrava.Baker;
 using Kestrava.Baker.Cars;
+using Kestrava.Baker.World;
 
 // Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes that
 // lies under one of its inputs. A step may read what another one made: it then waits for it.
@@ -7,4 +8,5 @@ return Bake.Run(args,
 [
     new("cars", CarBaker.BakeCars, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),
     new("parts", CarBaker.BakeParts, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),
+    IslandBake.Step,
 ]);

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Menus.Style;
 using Kestrava.Game.Scenes;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game;
 
@@ -15,6 +16,7 @@ public static class GameStart
     {
         RichText.Icons = Icons.InTexts;
         RegisterScenes();
+        BakedWorld.RegisterContent();
         SceneLoader.Load(scene ?? FirstScene);
     }
 
@@ -23,5 +25,6 @@ public static class GameStart
         SceneLoader.Register(FirstScene, () => { });
         SceneLoader.Register(YardScene.Name, YardScene.Build);
         GalleryScene.Register();
+        SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
     }
 }

@@ -5,7 +5,7 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Foundation;
 
 /// <summary>Where everybody finds what there is once in the game.</summary>
-public static class References
+public static partial class References
 {
     /// <summary>The car that the player uses, shows or tunes.</summary>
     public static VehicleManager? CurrentVehicle { get; set; }

@@ -1,0 +1,97 @@
+using System.Numerics;
+using Kestrava.Game.Navigation;
+
+namespace Kestrava.Baker.World;
+
+/// <summary>Quickest way over the network, with the game's costs. Proves the baked data; the game has its own search.</summary>
+public sealed class NavSearch(NavNetwork net)
+{
+    readonly float[] costs = new float[net.nodes.Length];
+    readonly int[] arrivedBy = new int[net.nodes.Length];
+    readonly bool[] closed = new bool[net.nodes.Length];
+
+    /// <summary>The edges from start to end with both included, and the seconds it takes; null when there is no way.</summary>
+    public (List<int> Edges, float Seconds)? Find(int startEdge, int endEdge)
+    {
+        Array.Fill(costs, float.MaxValue);
+        Array.Clear(closed);
+        var (start, end) = (net.edges[startEdge], net.edges[endEdge]);
+        int origin = start.toNode, goal = end.fromNode;
+        var queue = new PriorityQueue<int, float>();
+        costs[origin] = start.length / start.speedMetersPerSecond;
+        arrivedBy[origin] = startEdge;
+        queue.Enqueue(origin, 0);
+        while (queue.TryDequeue(out var node, out _))
+        {
+            if (closed[node]) continue;
+            closed[node] = true;
+            if (node == goal) return (Trace(origin, goal, startEdge, endEdge), costs[goal] + end.length / end.speedMetersPerSecond);
+            for (var i = net.nodes[node].firstOutgoing; i < net.nodes[node].firstOutgoing + net.nodes[node].outgoingCount; i++)
+            {
+                var edge = net.edges[net.outgoingEdges[i]];
+                var cost = costs[node] + edge.fixedPenaltySeconds + edge.length / edge.speedMetersPerSecond;
+                if (closed[edge.toNode] || cost >= costs[edge.toNode]) continue;
+                costs[edge.toNode] = cost;
+                arrivedBy[edge.toNode] = net.outgoingEdges[i];
+                queue.Enqueue(edge.toNode, cost + Vector3.Distance(net.nodes[edge.toNode].worldPosition, net.nodes[goal].worldPosition) / net.maximumSpeedMetersPerSecond);
+            }
+        }
+        return null;
+    }
+
+    List<int> Trace(int origin, int goal, int startEdge, int endEdge)
+    {
+        var path = new List<int> { endEdge };
+        for (var node = goal; node != origin; node = net.edges[arrivedBy[node]].fromNode) path.Add(arrivedBy[node]);
+        path.Add(startEdge);
+        path.Reverse();
+        return path;
+    }
+
+    /// <summary>The road edges that pass a place, in plan metres: the nearest, and the other direction of the same road.</summary>
+    public int[] Passing(Vector2 place)
+    {
+        place += Plan.Origin;
+        var near = new Dictionary<int, (float Distance, Vector2 Direction)>();
+        for (var e = 0; e < net.edges.Length; e++)
+        {
+            if (!net.edges[e].flags.HasFlag(NavEdgeFlags.Road)) continue;
+            for (var i = 0; i + 1 < net.edges[e].sampleCount; i++)
+            {
+                var a = net.samples[net.edges[e].firstSample + i].worldPosition;
+                var b = net.samples[net.edges[e].firstSample + i + 1].worldPosition;
+                var (distance, _) = Geometry.ToSegment(place, new(a.X, a.Z), new(b.X, b.Z));
+                if (!near.TryGetValue(e, out var known) || distance < known.Distance) near[e] = (distance, Geometry.Unit(new(b.X - a.X, b.Z - a.Z)));
+            }
+        }
+        var best = near.MinBy(n => n.Value.Distance);
+        return [best.Key, .. near.Where(n => n.Value.Distance < best.Value.Distance + 9 && Vector2.Dot(n.Value.Direction, best.Value.Direction) < -0.9f)
+            .OrderBy(n => n.Value.Distance).Take(1).Select(n => n.Key)];
+    }
+
+    /// <summary>The quickest way past all places in order; a last place equal to the first closes the round.</summary>
+    public List<int> Tour(Vector2[] stops)
+    {
+        (List<int> Edges, float Seconds)? best = null;
+        foreach (var first in Passing(stops[0]))
+        {
+            var ways = new Dictionary<int, (List<int> Edges, float Seconds)> { [first] = ([first], 0) };
+            for (var i = 1; i < stops.Length; i++)
+            {
+                var next = new Dictionary<int, (List<int>, float)>();
+                var closing = i == stops.Length - 1 && stops[i] == stops[0];
+                foreach (var goal in closing ? [first] : Passing(stops[i]))
+                    foreach (var (from, way) in ways)
+                        if ((from == goal && !closing ? ([goal], 0) : Find(from, goal)) is var (part, seconds) && (!next.TryGetValue(goal, out var known) || way.Seconds + seconds < known.Item2))
+                            next[goal] = ([.. way.Edges, .. part.Skip(1)], way.Seconds + seconds);
+                ways = next;
+            }
+            foreach (var way in ways.Values)
+                if (best == null || way.Seconds < best.Value.Seconds) best = way;
+        }
+        return best?.Edges ?? throw new InvalidOperationException($"No tour from {stops[0]}");
+    }
+
+    public Vector3[] Line(IEnumerable<int> path) =>
+        [.. path.SelectMany(e => net.samples.Skip(net.edges[e].firstSample).Take(net.edges[e].sampleCount)).Select(s => s.worldPosition)];
+}

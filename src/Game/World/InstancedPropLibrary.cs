@@ -1,0 +1,3 @@
+namespace Kestrava.Game.World;
+
+public sealed class InstancedPropLibrary;

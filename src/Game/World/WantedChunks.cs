@@ -1,0 +1,139 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Game.World;
+
+/// <summary>Decides which squares of the world the player needs, and how badly: those around him, and those where he is heading.</summary>
+public sealed class WantedChunks
+{
+    const float CenterScore = 1000, FirstRingScore = 800, RingFall = 100, LeastRingScore = 600, EdgeScore = 100;
+    const float PathScore = 860, PathFall = 90, LeastPathScore = 420, SideScore = 760, BesidePathFall = 80;
+    const float RingCost = 10;        // in the budget
+    const float RingDelay = 25, AheadBonus = 40; // in the order of loading
+
+    readonly Dictionary<ChunkCoord, float> scores = new(32);
+    readonly List<ChunkCoord> sorted = new(64);
+
+    public int alwaysLoadRadius = 1;              // in chunks; 1 keeps 3 by 3 of them
+    public float edgeLoadPercent = 0.45f;         // of a chunk: from there on the neighbour becomes urgent
+    public float baseLookAheadMeters = 600, speedLookAheadSeconds = 5;
+    public int maxLookAheadChunks = 4;
+    public float predictionSpeedThreshold = 4;    // m/s; slower players look nowhere
+    public int maxLoadedChunks = 16;
+
+    public int Radius => Math.Max(alwaysLoadRadius, 1);
+    public ChunkCoord Center { get; private set; }
+    public IReadOnlyDictionary<ChunkCoord, float> Scores => scores;
+
+    /// <summary>A chunk so near the player never goes.</summary>
+    public bool IsSafe(ChunkCoord chunk) => chunk.RingAround(Center) <= Radius;
+
+    public void Find(Vector3 target, Vector3 velocity, float chunkSize)
+    {
+        scores.Clear();
+        float size = MathF.Max(chunkSize, 1);
+        Center = ChunkCoord.At(target, size);
+        AddSafetyGrid(target, size);
+        AddPathAhead(target, velocity with { Y = 0 }, size);
+    }
+
+    void Want(ChunkCoord chunk, float score)
+    {
+        if (!scores.TryGetValue(chunk, out float known) || known < score) scores[chunk] = score;
+    }
+
+    void AddSafetyGrid(Vector3 target, float size)
+    {
+        float inX = Maths.Clamp01(target.X / size - Center.x), inZ = Maths.Clamp01(target.Z / size - Center.z), edge = Math.Clamp(edgeLoadPercent, 0.01f, 0.49f);
+        for (int dx = -Radius; dx <= Radius; dx++)
+            for (int dz = -Radius; dz <= Radius; dz++)
+            {
+                var chunk = new ChunkCoord(Center.x + dx, Center.z + dz);
+                int ring = chunk.RingAround(Center);
+                Want(chunk, ring == 0 ? CenterScore : MathF.Max(LeastRingScore, FirstRingScore - RingFall * ring) + EdgeScore * MathF.Max(Demand(dx, inX), Demand(dz, inZ)));
+            }
+
+        // how near the border towards a neighbour is
+        float Demand(int step, float inside)
+        {
+            float distance = step < 0 ? inside : 1 - inside;
+            return step == 0 || distance >= edge ? 0 : 1 - distance / edge;
+        }
+    }
+
+    void AddPathAhead(Vector3 target, Vector3 velocity, float size)
+    {
+        float speed = velocity.Length();
+        if (speed < MathF.Max(predictionSpeedThreshold, 0)) return;
+        int most = Math.Max(maxLookAheadChunks, 1);
+        float distance = MathF.Max(baseLookAheadMeters, 0) + speed * MathF.Max(speedLookAheadSeconds, 0);
+        if (distance < 1) return;
+        var goal = ChunkCoord.At(target + velocity / MathF.Max(speed, 0.0001f) * MathF.Min(distance, size * most), size);
+        int steps = Math.Min(goal.RingAround(Center), most);
+        if (steps < 1) return;
+
+        int sideX = Math.Sign(goal.x - Center.x), sideZ = Math.Sign(goal.z - Center.z);
+        bool diagonal = sideX != 0 && sideZ != 0;
+        if (diagonal)
+        {
+            Want(Center with { x = Center.x + sideX }, SideScore);
+            Want(Center with { z = Center.z + sideZ }, SideScore);
+        }
+        var step = Center;
+        for (int i = 1; i <= steps; i++)
+        {
+            step = new(step.x == goal.x ? step.x : step.x + sideX, step.z == goal.z ? step.z : step.z + sideZ);
+            float score = MathF.Max(LeastPathScore, PathScore - PathFall * i);
+            Want(step, score);
+            if (!diagonal) continue;
+            Want(step with { x = step.x - sideX }, score - BesidePathFall);
+            Want(step with { z = step.z - sideZ }, score - BesidePathFall);
+        }
+    }
+
+    /// <summary>Drops what the memory has no room for, the least wanted first. Chunks that are loaded or on their way stay.</summary>
+    public void Trim(Predicate<ChunkCoord> isLoading)
+    {
+        int excess = scores.Count - Math.Max(maxLoadedChunks, 1);
+        if (excess <= 0) return;
+        Sort(static (wanted, chunk) => wanted.scores[chunk] - RingCost * chunk.RingAround(wanted.Center));
+        foreach (var chunk in sorted)
+        {
+            if (excess == 0) break;
+            if (IsSafe(chunk) || isLoading(chunk)) continue;
+            scores.Remove(chunk);
+            excess--;
+        }
+    }
+
+    /// <summary>What to load first: the urgent, the near, and what lies ahead.</summary>
+    public IReadOnlyList<ChunkCoord> InLoadingOrder(Vector3 target, Vector3 velocity, float size)
+    {
+        var forward = Maths.SafeNormalize(velocity with { Y = 0 });
+        (lookFrom, lookAlong, lookSize) = (target, forward, size);
+        Sort(static (wanted, chunk) => wanted.DelayOf(chunk));
+        return sorted;
+    }
+
+    Vector3 lookFrom, lookAlong;
+    float lookSize;
+
+    float DelayOf(ChunkCoord chunk)
+    {
+        float delay = RingDelay * chunk.RingAround(Center) - scores[chunk];
+        if (lookAlong == Vector3.Zero) return delay;
+        var middle = new Vector3(lookSize * (chunk.x + 0.5f), lookFrom.Y, lookSize * (chunk.z + 0.5f));
+        return delay - AheadBonus * Vector3.Dot(lookAlong, Maths.SafeNormalize(middle - lookFrom));
+    }
+
+    void Sort(Func<WantedChunks, ChunkCoord, float> key)
+    {
+        sorted.Clear();
+        sorted.AddRange(scores.Keys);
+        keys.Clear();
+        foreach (var chunk in sorted) keys.Add(key(this, chunk));
+        System.Runtime.InteropServices.CollectionsMarshal.AsSpan(keys).Sort(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sorted));
+    }
+
+    readonly List<float> keys = new(64);
+}

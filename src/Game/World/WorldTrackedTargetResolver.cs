@@ -1,0 +1,45 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.World;
+
+public enum WorldTrackedTargetSource { None, Vehicle, Character }
+
+/// <summary>Whom the world follows: his place in the scene and in the world, and how fast he moves.</summary>
+public readonly record struct WorldTrackedTarget(WorldTrackedTargetSource Source, Vector3 LocalPosition, Vector3 WorldPosition, Vector3 Velocity);
+
+/// <summary>Somebody who travels through the world without a car: the local player's character, or a camera that flies alone.</summary>
+public interface IWorldWalker
+{
+    Vector3 Position { get; }
+    Vector3 Velocity { get; }
+}
+
+/// <summary>Finds whom the origin and the streaming of the world follow: the local player's car, else himself.</summary>
+public static class WorldTrackedTargetResolver
+{
+    /// <summary>Set by the local player's character while he lives.</summary>
+    public static IWorldWalker? LocalWalker { get; set; }
+
+    public static bool TryGetLocalGameplayTarget(out WorldTrackedTarget target)
+    {
+        var vehicle = References.CurrentVehicle;
+        if (vehicle != null)
+        {
+            var body = vehicle.vehicleRigidbody;
+            target = Describe(WorldTrackedTargetSource.Vehicle, vehicle.Transform.Position, body != null ? body.Velocity : Vector3.Zero);
+            return true;
+        }
+        if (Alive.IsAlive(LocalWalker))
+        {
+            target = Describe(WorldTrackedTargetSource.Character, LocalWalker!.Position, LocalWalker.Velocity);
+            return true;
+        }
+        target = default;
+        return false;
+    }
+
+    static WorldTrackedTarget Describe(WorldTrackedTargetSource source, Vector3 position, Vector3 velocity) =>
+        new(source, position, WorldOriginManager.WorldFromLocal(position), velocity);
+}
