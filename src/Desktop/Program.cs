@@ -4,6 +4,8 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Time;
 using Kestrava.Engine.Window;
 using Kestrava.Game;
+using Kestrava.Game.Scenes;
+using Kestrava.Game.World;
 
 if (!Options.TryRead(args, out var options)) return 2;
 
@@ -12,7 +14,8 @@ try
     GameLoop.Begin();
     using var window = new GameWindow("Kestrava", options.Width, options.Height, options.Fullscreen);
     Renderer.Open(window);
-    GameStart.Begin(options.Scene);
+    FlightCamera.StartsAt = options.At;
+    GameStart.Begin(options.Scene ?? (options.At is null ? null : IslandScene.Name));
 
     double last = Clock.SinceStart;
     for (int frame = 1; !window.WantsToClose && !GameLoop.IsQuitting; frame++)
@@ -21,6 +24,7 @@ try
         double now = Clock.SinceStart;
         GameLoop.Step((float)Math.Min(now - last, 0.25)); // after a long hitch the game goes on where it was
         last = now;
+        if (Camera.Main == null) frame = 0; // a scene is loading
         if (options.Picture is { } file && frame == options.Frames)
         {
             Renderer.SavePicture(file);

@@ -1,5 +1,8 @@
 using System.Numerics;
+using Kestrava.Baker.Places;
+using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
 using Kestrava.Game.World;
 
 namespace Kestrava.Baker.World;
@@ -7,22 +10,30 @@ namespace Kestrava.Baker.World;
 /// <summary>Makes the island and writes everything that the game wants to know of it.</summary>
 public static class IslandBake
 {
-    public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Shapes",
-        "src/Game/World/ChunkData.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs");
+    public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes",
+        "src/Game/World/ChunkData.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs");
+
+    const int Across = 2; // chunks that become one mesh at the horizon, on either side
 
     static void Make(BakeOutput output)
     {
         var world = GeneratedWorld.Make();
-        var chunks = BuildMeshes(world.Island);
+        var chunks = new Chunks();
+        var stock = new Stock(chunks);
+        Build(world, chunks, stock);
         uint bakeId = world.Fingerprint;
         output.Write("network", file => PackedFile.Write(file, world.Network.Write));
         WriteManifest(output, chunks, bakeId);
-        Parallel.ForEach(chunks.All, chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, bakeId))));
+        output.Write("sea", file => PackedFile.Write(file, ChunkWriter.ToMesh(SeaMesher.OpenSea(), -Plan.Origin).Write));
+        output.Write("views", file => PackedFile.Write(file, packed => WorldView.WriteAll(packed, new Views(world).Find())));
+        output.Write("things", file => PackedFile.Write(file, LibraryOf(stock).Write));
+        Parallel.ForEach(chunks.All, chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, stock, bakeId))));
+        Parallel.For(0, Plan.ChunksNorth / Across, row => output.Write($"distance/{row}", file => PackedFile.Write(file, packed => WriteDistance(packed, chunks, stock, row, bakeId))));
     }
 
-    static Chunks BuildMeshes(Island island)
+    static void Build(GeneratedWorld world, Chunks chunks, Stock stock)
     {
-        var chunks = new Chunks();
+        var island = world.Island;
         var streets = new Streets(island);
         var cover = new GroundCover(island, streets);
         var land = new LandMesher(island, cover);
@@ -30,9 +41,33 @@ public static class IslandBake
         new SeaMesher(island.Land).Fill(chunks);
         new RoadMesher(island, streets, cover, chunks).Lay();
         new JunctionMesher(island, streets, cover, chunks).Lay();
-        new TunnelMesher(island, land, chunks).Bore();
+        new TunnelMesher(island, land, chunks, stock).Bore();
         new HarbourBridge(island, chunks).Build();
-        return chunks;
+
+        new HouseBuilder(island, streets, cover, chunks, stock).Build();
+        new StreetLife(world, streets, stock).Furnish();
+        new CarParks(island, cover, chunks, stock).Lay();
+        new Sights(island, streets, chunks, stock).Build();
+        new Nature(island, streets, cover, chunks, stock).Plant();
+    }
+
+    static InstancedPropLibrary LibraryOf(Stock stock)
+    {
+        var library = new InstancedPropLibrary();
+        foreach (var (name, levels) in stock.Kinds)
+        {
+            var meshes = levels.Select(level => level.Mesh.ToMesh(name).SplitBySurface()).ToArray();
+            float size = meshes[0].Bounds.Radius * 2;
+            library.prototypes.Add(new()
+            {
+                name = name, lodSize = size, cullRadius = size / 2, cullCenter = meshes[0].Bounds.Center,
+                lods = [.. levels.Select((level, i) => new InstancedPropLibrary.Lod
+                {
+                    screenRelativeTransitionHeight = InstancedPropLibrary.HeightAt(size, level.Reach), parts = [new() { mesh = meshes[i] }],
+                })],
+            });
+        }
+        return library;
     }
 
     /// <summary>Named by the square of the world in which it lies.</summary>
@@ -53,10 +88,30 @@ public static class IslandBake
         output.Write("manifest", file => PackedFile.Write(file, manifest.Write));
     }
 
-    static void Write(BinaryWriter file, Chunk chunk, uint bakeId)
+    static void Write(BinaryWriter file, Chunk chunk, Stock stock, uint bakeId)
     {
         var ground = ChunkWriter.ToMesh(chunk[Detail.Near], chunk.Corner);
         var barriers = ChunkWriter.ToMesh(chunk.Barriers, chunk.Corner);
-        ChunkData.Write(file, bakeId, ground, [], [], ChunkWriter.Solids(ground, barriers));
+        ChunkData.Write(file, bakeId, ground, [.. stock.Near(chunk).Select(place => place.From(chunk.Corner))],
+            [.. stock.Lamps(chunk).Select(lamp => lamp.From(chunk.Corner))], ChunkWriter.Solids(ground, barriers));
     }
+
+    /// <summary>One row of the blocks that are seen from afar.</summary>
+    static void WriteDistance(BinaryWriter file, Chunks chunks, Stock stock, int row, uint bakeId)
+    {
+        file.Write(bakeId);
+        file.Write(Plan.ChunksEast / Across);
+        for (int block = 0; block < Plan.ChunksEast / Across; block++)
+        {
+            var corner = new Vector2(block, row) * Across * Plan.ChunkSize;
+            var inside = chunks.All.Where(chunk => chunk.East / Across == block && chunk.North / Across == row).ToArray();
+            var far = new MeshBuilder();
+            foreach (var chunk in inside) far.Append(chunk[Detail.Far]);
+            var things = inside.SelectMany(stock.Far).Select(place => place.From(corner)).ToArray();
+            new DistantBlock(ToWorld(corner), ChunkWriter.ToMesh(far, corner), things,
+                [.. inside.Select(chunk => new DistantChunk(ToWorld(chunk.Corner), ChunkWriter.ToMesh(chunk[Detail.Middle], chunk.Corner)))]).Write(file);
+        }
+    }
+
+    static Vector3 ToWorld(Vector2 plan) => new(plan.X + Plan.Origin.X, 0, plan.Y + Plan.Origin.Y);
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 using static Kestrava.Baker.World.Geometry;
@@ -6,12 +7,9 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World;
 
 /// <summary>An arched tube with lamps and kerbs wherever a link runs under the land, and a stone portal at each mouth.</summary>
-public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks)
+public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, Stock stock)
 {
     const int Stones = 12; // faces of the arch
-
-    /// <summary>Where light falls from the roof.</summary>
-    public readonly List<Vector3> Lamps = [];
 
     public void Bore()
     {
@@ -53,7 +51,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks)
                 var at = piece.A.At(side * radius * 0.5f, lampHeight);
                 piece.Mesh.Box(new(-0.16f, 0, -1.1f), new(0.16f, 0.07f, 1.1f), Surface.TunnelGlow, pose: Turned(piece.A.Along, at));
             }
-            if (number++ % 2 == 0) Lamps.Add(piece.A.At(0, lampHeight - 0.3f));
+            if (number++ % 2 == 0) stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.74f, 0.42f) * 5.5f, 17, 215, 0.06f, true));
         }
     }
 

@@ -98,6 +98,7 @@ public sealed class InstancedMesh : Drawable
             {
                 if (distance < from * (1 - LevelsOfDetail.Soft)) break;
                 float share = LevelsOfDetail.ShareAt(distance, from, level.Reach);
+                if (share == 1) share = Share;
                 if (share != 0) view.Add(level.Mesh, level.Materials, new(places[i], copies[i].Tint, share), centers[i], CastsShadows);
                 from = level.Reach;
             }

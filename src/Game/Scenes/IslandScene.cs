@@ -1,6 +1,6 @@
-using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
@@ -13,18 +13,22 @@ public static class IslandScene
     public static void Build()
     {
         var world = new SceneObject("world");
-        var origin = world.Add<WorldOriginManager>();
-        var streaming = world.Add<WorldChunkStreamingManager>();
+        world.Add<WorldOriginManager>();
+        var streaming = world.Add<WorldChunkStreamingManager>(manager => manager.propLibrary = BakedWorld.Things);
         world.Add<WorldStartupCoordinator>(coordinator => coordinator.streamingManager = streaming);
+        new SceneObject("distance").Add<DistantWorld>(distance =>
+        {
+            distance.Streaming = streaming;
+            distance.Show(BakedWorld.Distance, BakedWorld.Things, BakedWorld.OpenSea, References.ChunkStreamingManifest!.chunkSize);
+        });
         new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
-        AddCamera(new(4280, 30, 2650), 180);
+        AddCamera();
     }
 
-    static void AddCamera(Vector3 at, float yaw)
+    static void AddCamera()
     {
         var eye = new SceneObject("camera");
-        eye.Transform.Position = at;
         var camera = eye.Add<Camera>();
-        eye.Add<FlightCamera>(flight => (flight.Camera, flight.Yaw) = (camera, yaw));
+        eye.Add<FlightCamera>(flight => flight.Camera = camera);
     }
 }

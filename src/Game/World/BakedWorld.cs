@@ -1,4 +1,5 @@
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
 
@@ -25,7 +26,24 @@ public static class BakedWorld
             };
         });
         References.SetWorldBakeRuntimeReferences(references);
+        Things = await Task.Run(() => InstancedPropLibrary.Read(Open("things")));
+        Views = await Task.Run(() => WorldView.ReadAll(Open("views")));
+        OpenSea = await Task.Run(() => Mesh.Read(Open("sea")));
+        uint bakeId = references.chunkStreamingManifest!.bakeId;
+        string[] rows = Directory.GetFiles(Path.Combine(Storage.BakedFolder, Folder, "distance"));
+        Distance = [.. (await Task.WhenAll(rows.Select(row => Task.Run(() => DistantBlock.ReadRow(PackedFile.Open(row), bakeId))))).SelectMany(row => row)];
     }
+
+    public static InstancedPropLibrary Things { get; private set; } = new();
+
+    /// <summary>Places worth a look, and moments along the courses.</summary>
+    public static WorldView[] Views { get; private set; } = [];
+
+    /// <summary>The water around the island, counted from the world's zero.</summary>
+    public static Mesh OpenSea { get; private set; } = new();
+
+    /// <summary>The whole island as it looks from afar.</summary>
+    public static DistantBlock[] Distance { get; private set; } = [];
 
     static BinaryReader Open(string file) => PackedFile.Open(Path.Combine(Storage.BakedFolder, Folder, file));
 

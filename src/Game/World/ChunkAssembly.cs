@@ -7,11 +7,17 @@ namespace Kestrava.Game.World;
 /// <summary>Puts what a chunk holds under its object, in pieces that each take well under a millisecond or two.</summary>
 static class ChunkAssembly
 {
-    public static IEnumerable<Action<SceneObject>> Pieces(ChunkData data, InstancedPropLibrary? library)
+    public static IEnumerable<Action<ChunkRuntimeBindings>> Pieces(ChunkData data, InstancedPropLibrary? library)
     {
-        foreach (var solid in data.Solids) yield return chunk => chunk.Add<MeshCollider>(ground => ground.Mesh = solid);
-        yield return chunk => chunk.Add<MeshRenderer>(ground => ground.Mesh = data.Ground);
-        foreach (var lamp in data.Lamps) yield return chunk => AddLamp(chunk, lamp);
+        foreach (var solid in data.Solids) yield return chunk => chunk.Object.Add<MeshCollider>(ground => ground.Mesh = solid);
+        yield return chunk => chunk.Add(chunk.Object.Add<MeshRenderer>(ground => ground.Mesh = data.Ground));
+        if (library is not null)
+            foreach (var kind in data.Things.GroupBy(thing => thing.Kind))
+                yield return chunk =>
+                {
+                    foreach (var copies in ThingPlace.Show(kind, library, chunk.Object)) chunk.Add(copies);
+                };
+        foreach (var lamp in data.Lamps) yield return chunk => AddLamp(chunk.Object, lamp);
     }
 
     static void AddLamp(SceneObject chunk, LampPlace place)

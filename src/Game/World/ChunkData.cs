@@ -5,15 +5,6 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.World;
 
-/// <summary>A copy of a thing: which one, where, turned and sized how, and its colour.</summary>
-public record struct ThingPlace(int Kind, Vector3 Position, float Yaw, float Pitch, Vector3 Scale, Vector3 Tint)
-{
-    public readonly Matrix4x4 Pose => Matrix4x4.CreateScale(Scale) * Matrix4x4.CreateRotationX(Pitch) * Matrix4x4.CreateRotationY(Yaw) * Matrix4x4.CreateTranslation(Position);
-}
-
-/// <summary>Light that belongs to the world: a street lamp, the roof of a tunnel.</summary>
-public record struct LampPlace(Vector3 Position, Vector3 Direction, Vector3 Color, float Range, float Angle, float Falloff, bool IsAlwaysOn);
-
 /// <summary>One square of the world close by, ready to stand in the scene. All places count from the square's south-west corner.</summary>
 public sealed class ChunkData
 {

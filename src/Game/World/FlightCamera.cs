@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
@@ -15,13 +16,29 @@ public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
 {
     const float TurnSpeed = 70, MouseTurn = 0.15f; // degrees a second; degrees a pixel
     const float Haste = 5;
+    const string FirstView = "Silver Strand";
 
     [Needed] public Camera Camera = null!;
     public float Speed = 60; // m/s
     public float Yaw, Pitch; // degrees
 
+    /// <summary>Name of the view in which the next flight begins.</summary>
+    public static string? StartsAt { get; set; }
+
     public Vector3 Position => Transform.Position;
     public Vector3 Velocity { get; private set; }
+
+    /// <summary>Goes to a view by its name or the beginning of it; false when there is none.</summary>
+    public bool Visit(string name)
+    {
+        var view = BakedWorld.Views.OrderBy(view => view.Name.Length).FirstOrDefault(view => view.Name.StartsWith(name, StringComparison.OrdinalIgnoreCase));
+        if (view.Name is null) return false;
+        var origin = WorldOriginManager.Instance;
+        if (origin != null) origin.SnapOriginToWorldPosition(view.Position);
+        Transform.Position = WorldOriginManager.LocalFromWorld(view.Position);
+        (Yaw, Pitch) = (view.Yaw, view.Pitch);
+        return true;
+    }
 
     protected override void Enabled()
     {
@@ -29,6 +46,7 @@ public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
         WorldTrackedTargetResolver.LocalWalker = this;
         var origin = WorldOriginManager.Instance;
         if (origin != null) origin.InitializeOrigin(WorldOriginManager.WorldFromLocal(Transform.Position));
+        if (!Visit(StartsAt ?? FirstView)) Log.Warn($"The island has no place \"{StartsAt}\"");
     }
 
     protected override void Disabled()

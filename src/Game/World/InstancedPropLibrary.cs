@@ -1,3 +1,88 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+
 namespace Kestrava.Game.World;
 
-public sealed class InstancedPropLibrary;
+/// <summary>The things of which many copies stand in the world: trees, houses, lamps. Places name them by their number in this list.</summary>
+public sealed class InstancedPropLibrary
+{
+    public sealed class Prototype
+    {
+        public string name = "";
+        public float lodSize = 1;             // metres
+        public Vector3 lodReferencePoint;
+        public float cullRadius = 1;
+        public Vector3 cullCenter;
+        public List<Lod> lods = [];           // from near to far
+    }
+
+    public sealed class Lod
+    {
+        /// <summary>Share of the picture's height that the thing fills where this level gives way to the next.</summary>
+        public float screenRelativeTransitionHeight;
+        public List<Part> parts = [];
+    }
+
+    public sealed class Part
+    {
+        public Mesh mesh = new();
+        public Material?[] materials = [];    // none: those that the mesh's surfaces need
+        public Vector3 localPosition;
+        public Quaternion localRotation = Quaternion.Identity;
+        public Vector3 localScale = Vector3.One;
+        public bool shadowCasting = true;
+        public bool receiveShadows = true;
+    }
+
+    /// <summary>Height of the picture one metre ahead, with an opening of 60 degrees: it turns heights on the screen into distances.</summary>
+    const float PictureHeight = 1.1547f;
+
+    public List<Prototype> prototypes = [];
+    MeshLevel[]?[] levels = [];
+
+    public static float HeightAt(float size, float distance) => size / (PictureHeight * distance);
+
+    /// <summary>The levels of a prototype as the renderer draws them.</summary>
+    public MeshLevel[] LevelsOf(int kind)
+    {
+        if (levels.Length != prototypes.Count) levels = new MeshLevel[]?[prototypes.Count];
+        return levels[kind] ??= [.. prototypes[kind].lods.Select(lod => LevelOf(prototypes[kind], lod))];
+    }
+
+    static MeshLevel LevelOf(Prototype prototype, Lod lod)
+    {
+        var part = lod.parts[0];
+        var materials = part.materials.Length > 0 ? part.materials : MeshParts.MaterialsFor(part.mesh);
+        return new(part.mesh, materials, prototype.lodSize / (PictureHeight * lod.screenRelativeTransitionHeight));
+    }
+
+    public void Write(BinaryWriter file)
+    {
+        file.Write(prototypes.Count);
+        foreach (var prototype in prototypes)
+        {
+            file.Write(prototype.name);
+            file.Write(prototype.lodSize);
+            file.Write(prototype.cullRadius);
+            file.Write(prototype.lods.Count);
+            foreach (var lod in prototype.lods)
+            {
+                file.Write(lod.screenRelativeTransitionHeight);
+                lod.parts[0].mesh.Write(file);
+            }
+        }
+    }
+
+    public static InstancedPropLibrary Read(BinaryReader file)
+    {
+        var library = new InstancedPropLibrary();
+        for (int left = file.ReadInt32(); left > 0; left--)
+        {
+            var prototype = new Prototype { name = file.ReadString(), lodSize = file.ReadSingle(), cullRadius = file.ReadSingle() };
+            for (int levels = file.ReadInt32(); levels > 0; levels--)
+                prototype.lods.Add(new() { screenRelativeTransitionHeight = file.ReadSingle(), parts = [new() { mesh = Mesh.Read(file) }] });
+            library.prototypes.Add(prototype);
+        }
+        return library;
+    }
+}

@@ -23,6 +23,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         public double LastWantedTime;   // unscaled seconds
         public AssetHandle<ChunkData>? Handle;
         public SceneObject? Instance;
+        public ChunkRuntimeBindings? Bindings;
     }
 
     readonly Dictionary<ChunkCoord, RuntimeChunk> runtimeChunks = new(256);
@@ -58,6 +59,10 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     /// <summary>Also true where nothing is streamed.</summary>
     public bool IsChunkLoadedWorld(Vector3 worldPosition) =>
         !IsReady || runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
+
+    /// <summary>What is drawn of a chunk that stands whole in the scene; otherwise null.</summary>
+    public ChunkRuntimeBindings? FindLoaded(ChunkCoord coord) =>
+        runtimeChunks.TryGetValue(coord, out var chunk) && chunk.State == ChunkState.Loaded ? chunk.Bindings : null;
 
     public ChunkCoord WorldToChunk(Vector3 worldPosition) => ChunkCoord.At(worldPosition, ChunkSize);
 
@@ -203,10 +208,11 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         inFlightInstantiates++;
         var instance = chunk.Instance = new SceneObject($"chunk {coord.x} {coord.z}", StreamRoot);
         instance.Transform.LocalPosition = new(coord.x * ChunkSize, 0, coord.z * ChunkSize);
+        var bindings = chunk.Bindings = instance.Add<ChunkRuntimeBindings>();
         double begin = Clock.SinceStart;
         foreach (var add in ChunkAssembly.Pieces(data, propLibrary))
         {
-            add(instance);
+            add(bindings);
             if ((Clock.SinceStart - begin) * 1000 < instantiateIntegrationMs) continue;
             yield return Wait.NextFrame;
             begin = Clock.SinceStart;

@@ -1,0 +1,86 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World;
+using Kestrava.Engine.Drawing;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.Places;
+
+/// <summary>The asphalt of each place beside a road, its drive, and what serves there.</summary>
+public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, Stock stock)
+{
+    const float Raise = 0.10f, HalfDrive = 4; // metres
+    const float FarFromLanes = 100;           // across the shader's road: there no tyre tracks run
+
+    readonly Random dice = new(13);
+
+    public void Lay()
+    {
+        foreach (var lot in island.Ground.Lots)
+        {
+            var toRoad = Unit(Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre);
+            LayAsphalt(lot, toRoad);
+            Furnish(lot, toRoad);
+        }
+    }
+
+    static Slice Cut(Vector2 at, float height, Vector2 right, float s) => new(new(at.X, height, at.Y), new(right.X, 0, right.Y), s);
+
+    void LayAsphalt(Lot lot, Vector2 toRoad)
+    {
+        // looking towards the road
+        var right = Right(toRoad);
+        float half = lot.Place.Length / 2, deep = lot.Place.Width, height = lot.Height + Raise, walk = lot.Link.Road.Style.Pavement;
+        Vector2 back = lot.Centre - toRoad * deep / 2, gate = lot.Centre + toRoad * deep / 2, road = gate + toRoad * (3.4f + walk);
+        uint worn = Tint.Of(0.1f, 0.1f, 0.8f);
+        foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
+        {
+            var yard = new Piece(Cut(back, height, right, 300), Cut(gate, height, right, 300 + deep), chunks.At(lot.Centre), detail);
+            yard.Strip(Surface.Asphalt, new(-half, 0), new(half, 0), FarFromLanes, FarFromLanes + 2 * half, 0, worn, worn, worn, worn);
+            var drive = new Piece(Cut(gate, height, right, 0), Cut(road, lot.Height + 0.02f + (walk > 0 ? Streets.Kerb : 0), right, 3.4f), chunks.At(lot.Centre), detail);
+            drive.Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes, FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
+        }
+        var pose = Matrix4x4.CreateRotationY(MathF.Atan2(toRoad.X, toRoad.Y)) * Matrix4x4.CreateTranslation(gate.X, height, gate.Y);
+        foreach (var (from, to) in ((float, float)[])[(-half, -HalfDrive - 0.2f), (HalfDrive + 0.2f, half)])
+            chunks.At(lot.Centre)[Detail.Near].Box(new(from, -0.5f, -0.12f), new(to, 0.12f, 0.12f), Surface.Kerb, pose: pose);
+        if (!lot.Place.Serves) PaintBays(lot, right, toRoad, height);
+    }
+
+    /// <summary>Along the rear edge.</summary>
+    void PaintBays(Lot lot, Vector2 right, Vector2 toRoad, float height)
+    {
+        const float bay = 2.7f, length = 5;
+        var rear = lot.Centre - toRoad * lot.Place.Width / 2;
+        for (float x = -lot.Place.Length / 2 + 0.3f; x <= lot.Place.Length / 2; x += bay)
+        {
+            var line = new Piece(Cut(rear + right * x, height, right, 0), Cut(rear + right * x + toRoad * length, height, right, length), chunks.At(lot.Centre), Detail.Near);
+            line.Strip(Surface.Line, new(-0.06f, 0.012f), new(0.06f, 0.012f), Tint.Of(0, 0, 0.7f));
+        }
+    }
+
+    void Furnish(Lot lot, Vector2 toRoad)
+    {
+        var right = Right(toRoad);
+        float half = lot.Place.Length / 2, back = -lot.Place.Width / 2, height = lot.Height + Raise;
+        Vector2 At(float x, float z) => lot.Centre + right * x + toRoad * z;
+        void Put(string thing, float x, float z, Vector2? facing = null, Vector3? tint = null, Vector3? size = null) =>
+            stock.Stand(thing, At(x, z), height, facing ?? toRoad, tint, size);
+
+        switch (lot.Place.Kind)
+        {
+            case PlaceKind.Fuel:
+                Put("service", 0, back + 7, size: new(0.9f));
+                break;
+            case >= PlaceKind.Garage:
+                Put($"industrial {2 * dice.Next(3)}", 0, back + 9, tint: Colours.Plaster[dice.Next(Colours.Plaster.Length)], size: new(0.8f, 0.9f, 0.36f));
+                Put("flag 6", half - 1.5f, -back - 1.5f, right);
+                break;
+            case PlaceKind.View or PlaceKind.Light:
+                foreach (float x in (ReadOnlySpan<float>)[-8, 0, 8]) stock.Stand("bench", At(x, back - 1.2f), cover.Level(At(x, back - 1.2f)), -toRoad);
+                break;
+            case PlaceKind.Beach or PlaceKind.Harbour or PlaceKind.Square:
+                Put("kiosk", -half + 3, -back - 2, right);
+                break;
+        }
+    }
+}

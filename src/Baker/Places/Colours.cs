@@ -1,0 +1,22 @@
+using System.Numerics;
+
+namespace Kestrava.Baker.Places;
+
+/// <summary>Colours that many copies of one mesh take, one each.</summary>
+static class Colours
+{
+    public static readonly Vector3[] Plaster =
+    [
+        new(0.98f, 0.86f, 0.62f), new(0.94f, 0.66f, 0.40f), new(0.84f, 0.46f, 0.30f), new(0.96f, 0.93f, 0.86f), new(0.66f, 0.78f, 0.68f),
+        new(1, 0.77f, 0.52f), new(0.58f, 0.68f, 0.80f), new(0.90f, 0.58f, 0.54f),
+    ];
+
+    /// <summary>Of containers.</summary>
+    public static readonly Vector3[] Boxes =
+    [
+        new(0.52f, 0.07f, 0.035f), new(0.03f, 0.12f, 0.34f), new(0.62f, 0.24f, 0.025f), new(0.05f, 0.19f, 0.11f), new(0.46f, 0.44f, 0.40f),
+        new(0.22f, 0.03f, 0.04f), new(0.02f, 0.20f, 0.25f),
+    ];
+
+    public static readonly Vector3[] Parasols = [new(1.5f, 0.3f, 0.2f), new(0.25f, 0.75f, 1.2f), new(1.6f, 1.1f, 0.2f), new(1.5f, 1.5f, 1.4f)];
+}

@@ -1,0 +1,128 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World;
+using Kestrava.Engine.Drawing;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.Places;
+
+/// <summary>Builds on the plots of the plan: rows of town houses, villas with gardens, halls, farms.</summary>
+public sealed class HouseBuilder(Island island, Streets streets, GroundCover cover, Chunks chunks, Stock stock)
+{
+    const float Storey = 3.2f; // metres, on the plan
+
+    readonly Random dice = new(11);
+
+    /// <summary>The houses of one kind that stand on a plot: their width and depth, and the gap that the plan left between two plots.</summary>
+    readonly record struct Row(string Thing, Family Family, float Wide, float Deep, float Gap);
+
+    public void Build()
+    {
+        foreach (var plot in island.Ground.Buildings)
+        {
+            if (plot.Kind == Quarter.Industry && Plan.Basins.Any(basin => SignedDistance(basin, plot.Centre) > -95)) StackContainers(plot);
+            else Build(plot);
+        }
+    }
+
+    void Build(Building plot)
+    {
+        var front = FrontOf(plot);
+        var door = plot.Centre + front * (plot.Width / 2);
+        if (streets.At(door + front * 3) is { Span: Span.Bridge }) return; // the plan lines viaducts with houses, too
+        float floor = FloorOf(plot, door, front);
+        int storeys = (int)MathF.Round(plot.Height / Storey);
+        var row = RowFor(plot, storeys);
+
+        // a plot may be wider than any house: then a row of them fills it, stretched a little so that no gap remains
+        float frontage = plot.Length + row.Gap, depth = row.Family == Family.Industrial ? plot.Width / 26 : MathF.Min(1.3f, plot.Width / row.Deep);
+        int count = Math.Max(1, (int)MathF.Round(frontage / row.Wide));
+        for (int i = 0; i < count; i++)
+        {
+            int number = dice.Next(6);
+            float wide = Kit.Width(row.Family, number), stretch = frontage / count / wide;
+            if (row.Gap < 0.1f) stretch = Math.Clamp(stretch, 0.8f, 1.15f);
+            var at = door + plot.Along * ((i + 0.5f) / count - 0.5f) * frontage;
+            bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
+            stock.Stand($"{row.Thing}{(isCorner ? " corner" : "")} {number}", at, floor, front, PlasterTint(), new(stretch, 1, depth));
+            stock.Stand("plinth", at, floor + 0.01f, front, null, new(wide * stretch - 0.06f, 5, row.Deep * depth - 0.06f));
+        }
+        if (plot.Kind is Quarter.Suburb or Quarter.Village) PlantGarden(plot, front);
+        AddToHorizon(plot, front, floor);
+    }
+
+    Vector3 PlasterTint() => Colours.Plaster[dice.Next(Colours.Plaster.Length)];
+
+    // A plot knows its street's direction but not on which side its door is; the nearer road tells.
+    Vector2 FrontOf(Building plot)
+    {
+        float Beyond(int side) => streets.At(plot.Centre + Right(plot.Along) * side * (plot.Width / 2 + 3), link => link.Road.Style.Pavement > 0 || plot.Kind != Quarter.Centre)
+            is { } road && MathF.Abs(Vector2.Dot(road.Along, plot.Along)) > 0.8f ? MathF.Abs(road.Beyond) : 99;
+        return Right(plot.Along) * (Beyond(1) <= Beyond(-1) ? 1 : -1);
+    }
+
+    float FloorOf(Building plot, Vector2 door, Vector2 front) =>
+        plot.Kind is Quarter.Centre or Quarter.Resort && streets.At(door + front * 2) is { Beyond: < 3 } street ? street.Height + Streets.Kerb
+            : MathF.Max(cover.Level(door) + 0.12f, island.Land.At(plot.Centre) - 0.7f);
+
+    Row RowFor(Building plot, int storeys)
+    {
+        Row farm = new("farm", Family.Farm, 17, 8.5f, 0), cottage = new("fishing", Family.Fishing, 7.4f, 7.5f, 0), villa = new("suburb", Family.Suburb, 12, 9, 0);
+        return plot.Kind switch
+        {
+            Quarter.Centre when storeys < 5 => new("old town", Family.OldTown, 9.6f, 9, 0.8f),
+            Quarter.Centre when storeys > 6 => new("high", Family.Boulevard, 16, 12, 0.8f),
+            Quarter.Centre => new("boulevard", Family.Boulevard, 16, 12, 0.8f),
+            Quarter.Resort => new("boulevard", Family.Boulevard, 16, 12, 0.01f),
+            Quarter.Industry => new("industrial", Family.Industrial, 29, 26, 0),
+            Quarter.Village when Vector2.Distance(plot.Centre, V(2430, 2940)) < 260 => cottage,
+            Quarter.Village => dice.Next(3) == 0 ? farm : dice.Next(2) == 0 ? villa : cottage, // no two alike in a row
+            _ => villa,
+        };
+    }
+
+    bool IsOpen(Building plot, int end)
+    {
+        var beside = plot.Centre + plot.Along * end * (plot.Length / 2 + 4);
+        return !island.Ground.Buildings.Any(other => other != plot && Vector2.DistanceSquared(other.Centre, beside) < 1600 && Contains(other.Corners, beside));
+    }
+
+    /// <summary>A hedge towards the street with a gap for the door, a tree and flowers behind it.</summary>
+    void PlantGarden(Building plot, Vector2 front)
+    {
+        var gate = plot.Centre + front * (plot.Width / 2 + (plot.Kind == Quarter.Suburb ? 4.9f : 2.2f));
+        void Plant(string thing, Vector2 at, float size)
+        {
+            if (streets.At(at) is not { Beyond: < 1 }) stock.Stand(thing, at, cover.Level(at), front, null, new(size));
+        }
+        for (float x = -plot.Length / 2 - 3; x < plot.Length / 2 + 3; x += 2.9f)
+            if (MathF.Abs(x) > 2.4f) Plant("hedge", gate + plot.Along * x, 0.8f);
+        Plant($"oak {1 + dice.Next(3)}", plot.Centre - front * (plot.Width / 2 + 5) + plot.Along * (dice.NextSingle() - 0.5f) * plot.Length, 0.6f + 0.4f * dice.NextSingle());
+        Plant("flowering bush 1", gate - front * 2.4f + plot.Along * plot.Length * 0.34f, 0.8f);
+    }
+
+    // What is left of a house at the horizon.
+    void AddToHorizon(Building plot, Vector2 front, float floor)
+    {
+        var far = chunks.At(plot.Centre)[Detail.Far];
+        var pose = Matrix4x4.CreateRotationY(MathF.Atan2(front.X, front.Y)) * Matrix4x4.CreateTranslation(plot.Centre.X, floor, plot.Centre.Y);
+        float length = plot.Length / 2, width = plot.Width / 2;
+        far.Box(new(-length, -3, -width), new(length, plot.Height, width), Surface.Wall, Tint.Of(PlasterTint() * 0.9f), pose);
+        far.Prism([new(-width, plot.Height), new(width, plot.Height), new(0, plot.Height + width * 0.6f)], -length, length, Surface.Roof, Tint.Grey(0.9f),
+            Matrix4x4.CreateRotationY(MathF.PI / 2) * pose);
+    }
+
+    /// <summary>Beside the basins cranes need room and drivers want to see the ships: where the plan has a hall, containers stand.</summary>
+    void StackContainers(Building plot)
+    {
+        for (float x = -plot.Length / 2 + 4; x < plot.Length / 2 - 3; x += 6.6f)
+            for (float z = -plot.Width / 2 + 2; z < plot.Width / 2 - 1; z += 2.7f)
+            {
+                if ((int)(z / 2.7f) % 4 == 3) continue;
+                var at = plot.Centre + plot.Along * x + Right(plot.Along) * z;
+                int high = (int)(Ripple.At(at.X / 14, at.Y / 9, 71) * 4.4f);
+                for (int k = 0; k < high; k++)
+                    stock.Stand("container", at, cover.Level(at) + k * 2.62f, Right(plot.Along), Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle()));
+            }
+    }
+}

@@ -1,0 +1,136 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+
+namespace Kestrava.Baker.Places;
+
+/// <summary>The same thing for one range of distances: its mesh, and how far away it serves, in metres.</summary>
+public readonly record struct Level(float Reach, MeshBuilder Mesh);
+
+/// <summary>A light that a thing gives at night, relative to it. The edge is the cosine at which its beam ends.</summary>
+public sealed record Light(Vector3 At, float Range, Vector3 Direction, float Edge, Vector3 Colour, float Falloff);
+
+/// <summary>
+/// The catalogue. A name such as "bench", "sign 3" or "boulevard 2" gives the levels of a thing, from near to far; beyond the last reach it is
+/// not drawn. Everything stands on the origin and looks along z.
+/// </summary>
+public static class Kit
+{
+    static readonly Vector3 blossom = new(3.6f, 0.62f, 2.2f);
+
+    static readonly Dictionary<string, Func<int, Level[]>> things = new()
+    {
+        // what grows: number of cards, their size, detail
+        ["oak"] = n => [new(36, Flora.Broadleaf(n, 300, 0.60f, 0)), new(110, Flora.Broadleaf(n, 96, 0.98f, 1)), new(700, Flora.Broadleaf(n, 22, 1.6f, 2))],
+        ["poplar"] = n => [new(36, Flora.Poplar(n, 300, 0.55f, 0)), new(110, Flora.Poplar(n, 130, 0.78f, 1)), new(800, Flora.Poplar(n, 42, 1.15f, 2))],
+        ["fir"] = n => [new(36, Flora.Conifer(n, 160, 1, 0)), new(110, Flora.Conifer(n, 60, 1.3f, 1)), new(800, Flora.Conifer(n, 18, 2, 2))],
+        ["palm"] = n => [new(60, Flora.Palm(n, 26, 6, 0)), new(180, Flora.Palm(n, 18, 3, 1)), new(700, Flora.Palm(n, 11, 2, 2))],
+        ["bush"] = n => [new(30, Flora.Bush(n, 90, 0.36f)), new(90, Flora.Bush(n, 30, 0.56f)), new(260, Flora.Bush(n, 9, 0.85f))],
+        ["flowering bush"] = n => [new(40, Flora.Bush(n, 130, 0.36f, blossom)), new(160, Flora.Bush(n, 40, 0.56f, blossom))],
+        ["hedge"] = _ => [new(30, Flora.Hedge(90, 0.34f)), new(90, Flora.Hedge(28, 0.52f)), new(400, Flora.Hedge(7, 0.8f))],
+        ["vine"] = _ => [new(40, Flora.Vine(64, 0.30f, 0)), new(110, Flora.Vine(24, 0.48f, 1)), new(420, Flora.Vine(7, 0.8f, 2))],
+        ["reeds"] = _ => [new(60, Flora.Reeds(46)), new(140, Flora.Reeds(14))],
+
+        // fields and shores
+        ["wall"] = _ => [new(18, Landmarks.DryWall(0)), new(60, Landmarks.DryWall(1)), new(400, Landmarks.DryWall(2))],
+        ["rock"] = n => [new(60, Landmarks.Rock(n, 4)), new(300, Landmarks.Rock(n, 2))],
+        ["bale"] = _ => [new(300, Landmarks.Bale())],
+        ["boat"] = _ => [new(500, Street.Boat())],
+
+        // streets
+        ["lamp"] = _ => [new(60, Street.Lamp(true)), new(350, Street.Lamp(false))],
+        ["bench"] = _ => [new(90, Street.Bench())],
+        ["planter"] = _ => [new(90, Street.Planter())],
+        ["bollard"] = _ => [new(90, Street.Bollard())],
+        ["bin"] = _ => [new(80, Street.Bin())],
+        ["manhole"] = _ => [new(60, Street.Manhole())],
+        ["cafe"] = _ => [new(70, Street.Cafe())],
+        ["parasol"] = _ => [new(200, Street.Parasol())],
+        ["kiosk"] = _ => [new(220, Street.Kiosk())],
+        ["bus stop"] = _ => [new(200, Street.BusStop())],
+        ["column"] = _ => [new(160, Street.Column())],
+        ["traffic light"] = _ => [new(220, Street.TrafficLight())],
+        ["sign"] = n => [new(200, Street.Sign(n))],
+        ["board"] = n => [new(300, Street.Board(n))],
+        ["flag"] = n => [new(350, Street.Flag(n))],
+        ["lights"] = n => [new(150, Street.Lights(n))],
+        ["bicycle"] = _ => [new(25, Street.Bicycle(16)), new(70, Street.Bicycle(8))],
+        ["truck"] = _ => [new(120, Street.Truck(true)), new(500, Street.Truck(false))],
+        ["chevron"] = _ => [new(250, Street.Chevron())],
+        ["marker"] = _ => [new(150, Street.MarkerPost())],
+        ["sea wall"] = _ => [new(500, Street.SeaWall())],
+
+        // landmarks
+        ["lighthouse"] = _ => [new(300, Landmarks.Lighthouse(true)), new(3500, Landmarks.Lighthouse(false))],
+        ["crane"] = _ => [new(350, Landmarks.Crane(true)), new(3000, Landmarks.Crane(false))],
+        ["container"] = _ => [new(700, Landmarks.Container())],
+        ["ship"] = _ => [new(400, Landmarks.Ship(true)), new(3500, Landmarks.Ship(false))],
+        ["wheel"] = _ => [new(350, Landmarks.Wheel(true)), new(3000, Landmarks.Wheel(false))],
+        ["stand"] = _ => [new(140, Landmarks.Stand(true)), new(1500, Landmarks.Stand(false))],
+        ["pits"] = _ => [new(140, Landmarks.Pits(true)), new(1500, Landmarks.Pits(false))],
+        ["gantry"] = _ => [new(600, Landmarks.Gantry())],
+        ["tyres"] = _ => [new(160, Landmarks.Tyres())],
+        ["service"] = _ => [new(900, Landmarks.Service(true))],
+        ["tower"] = _ => [new(2000, Landmarks.Tower())],
+        ["hangar"] = _ => [new(300, Landmarks.Hangar(true)), new(1500, Landmarks.Hangar(false))],
+        ["turbine"] = _ => [new(500, Landmarks.Turbine(20)), new(3500, Landmarks.Turbine(6))],
+        ["rotor"] = _ => [new(3500, Landmarks.Rotor())],
+        ["church"] = _ => [new(300, Landmarks.Church(true)), new(2500, Landmarks.Church(false))],
+        ["castle"] = _ => [new(300, Landmarks.Castle(true)), new(2500, Landmarks.Castle(false))],
+        ["obelisk"] = _ => [new(900, Landmarks.Obelisk())],
+
+        // houses: family, number, floors; "corner" ones have windows all round
+        ["old town"] = n => House(Family.OldTown, n, 3 + n % 2),
+        ["old town corner"] = n => House(Family.OldTown, n, 3 + n % 2, isDetached: true),
+        ["boulevard"] = n => House(Family.Boulevard, n, 4 + n % 3),
+        ["boulevard corner"] = n => House(Family.Boulevard, n, 4 + n % 3, isDetached: true),
+        ["high"] = n => House(Family.Boulevard, n, 7 + n % 3, isDetached: true),
+        ["suburb"] = n => House(Family.Suburb, n, 1 + n % 2),
+        ["fishing"] = n => House(Family.Fishing, n, 2),
+        ["farm"] = n => House(Family.Farm, n, 2),
+        ["industrial"] = n => House(Family.Industrial, n, 1 + n % 2),
+        ["plinth"] = _ => [new(600, Street.Plinth())],
+    };
+
+    static Level[] House(Family family, int number, int floors, bool isDetached = false) =>
+    [
+        new(95, Houses.Make(family, number, Width(family, number), floors, true, isDetached)),
+        new(1400, Houses.Make(family, number, Width(family, number), floors, false, isDetached)),
+    ];
+
+    /// <summary>How wide a house is along the street.</summary>
+    public static float Width(Family family, int number) => family switch
+    {
+        Family.OldTown => 8 + number % 3 * 1.6f,
+        Family.Boulevard => 13.8f + number % 3 * 2.3f,
+        Family.Suburb => 11 + number % 3,
+        Family.Fishing => 6.3f + number % 2 * 2.1f,
+        Family.Farm => 15 + number % 3 * 3,
+        _ => 25 + number % 2 * 8.4f,
+    };
+
+    /// <summary>
+    /// The levels of a thing. Its builders count x to the left of whoever looks out of it, the world counts it to the right: here it is turned over.
+    /// </summary>
+    public static Level[] Make(string name)
+    {
+        int cut = name.LastIndexOf(' ');
+        bool numbered = int.TryParse(name.AsSpan(cut + 1), out int number);
+        return [.. things[numbered ? name[..cut] : name](number).Select(level => level with { Mesh = Mirrored(level.Mesh) })];
+    }
+
+    static MeshBuilder Mirrored(MeshBuilder mesh)
+    {
+        var mirrored = new MeshBuilder();
+        mirrored.Append(mesh, Matrix4x4.CreateScale(-1, 1, 1));
+        return mirrored;
+    }
+
+    /// <summary>Things that give light at night.</summary>
+    public static readonly Dictionary<string, Light> Lights = new()
+    {
+        ["lamp"] = new(new(0, 6.3f, 1.55f), 19, -Vector3.UnitY, 0.12f, new Vector3(1, 0.66f, 0.34f) * 6.5f, 0.11f),
+        ["kiosk"] = new(new(0, 2.3f, 0.6f), 7, new(0, -0.7f, 0.7f), -0.2f, new Vector3(1, 0.74f, 0.44f) * 2.2f, 0.4f),
+        ["bus stop"] = new(new(0, 2.3f, 0), 6, -Vector3.UnitY, 0, new Vector3(0.8f, 0.9f, 1) * 2.2f, 0.4f),
+        ["service"] = new(new(0, 5, 5), 26, -Vector3.UnitY, 0.1f, new Vector3(0.9f, 0.95f, 1) * 9, 0.05f),
+    };
+}

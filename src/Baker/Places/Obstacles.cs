@@ -1,0 +1,44 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+
+namespace Kestrava.Baker.Places;
+
+/// <summary>
+/// What of a thing stops a car. Trunks are posts, houses are boxes, the other large things are as solid as they look from afar. Small things in
+/// streets stop nobody: they give way.
+/// </summary>
+static class Obstacles
+{
+    const float Deep = -2;      // metres below the foot, so that no gap opens on slopes
+    const float HouseHeight = 8;
+
+    static readonly string[] houses = ["old town", "boulevard", "high", "suburb", "fishing", "farm", "industrial"];
+    static readonly string[] trunks = ["oak", "fir", "poplar", "palm"];
+    static readonly string[] large =
+    [
+        "lighthouse", "crane", "container", "ship", "stand", "pits", "gantry", "service", "tower", "hangar", "turbine", "church", "castle", "obelisk",
+        "rock", "wall", "sea wall", "kiosk", "truck", "column",
+    ];
+
+    public static void Add(string name, Level[] levels, Matrix4x4 pose, MeshBuilder barriers)
+    {
+        string family = name.TrimEnd("0123456789 ".ToCharArray()).Replace(" corner", "");
+        if (trunks.Contains(family)) barriers.Box(new(-0.2f, Deep, -0.2f), new(0.2f, 3, 0.2f), Surface.Bark, pose: pose);
+        else if (houses.Contains(family)) AddHouse(levels[^1].Mesh, pose, barriers);
+        else if (large.Contains(family)) barriers.Append(levels[^1].Mesh, pose);
+        else if (family == "wheel") barriers.Box(new(-9, Deep, -6), new(9, 4, 7), Surface.Wall, pose: pose);
+    }
+
+    /// <summary>The box round its walls; roofs stand over.</summary>
+    static void AddHouse(MeshBuilder mesh, Matrix4x4 pose, MeshBuilder barriers)
+    {
+        Vector3 low = new(float.MaxValue), high = new(float.MinValue);
+        foreach (var vertex in mesh.Vertices)
+        {
+            if (vertex.Position.Y > 2.5f) continue;
+            (low, high) = (Vector3.Min(low, vertex.Position), Vector3.Max(high, vertex.Position));
+        }
+        if (low.X < high.X) barriers.Box(low with { Y = Deep }, high with { Y = HouseHeight }, Surface.Plaster, pose: pose);
+    }
+}

@@ -1,0 +1,70 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World;
+using Kestrava.Game.World;
+
+namespace Kestrava.Baker.Places;
+
+/// <summary>Everything of which many copies stand on the island, sorted by chunk.</summary>
+public sealed class Stock(Chunks chunks)
+{
+    const float SeenFromAfar = 450; // metres; what reaches further is kept with the distant island, not with the chunk around the player
+
+    readonly Dictionary<string, int> kinds = [];
+    readonly List<Level[]> levels = [];
+    readonly Dictionary<Chunk, List<ThingPlace>> near = [], far = [];
+    readonly Dictionary<Chunk, List<LampPlace>> lamps = [];
+
+    /// <summary>Trees further away are shapes in the mesh of their chunk.</summary>
+    static bool IsTree(string name) => name.StartsWith("oak") || name.StartsWith("fir") || name.StartsWith("poplar");
+
+    public IEnumerable<(string Name, Level[] Levels)> Kinds => kinds.Select(kind => (kind.Key, levels[kind.Value]));
+    public IReadOnlyList<ThingPlace> Near(Chunk chunk) => near.GetValueOrDefault(chunk) ?? [];
+    public IReadOnlyList<ThingPlace> Far(Chunk chunk) => far.GetValueOrDefault(chunk) ?? [];
+    public IReadOnlyList<LampPlace> Lamps(Chunk chunk) => lamps.GetValueOrDefault(chunk) ?? [];
+
+    public IEnumerable<(string Name, ThingPlace Place)> Everything()
+    {
+        string[] names = [.. kinds.Keys];
+        return near.Values.Concat(far.Values).SelectMany(places => places).Select(place => (names[place.Kind], place));
+    }
+
+    /// <summary>Puts a thing into the world. Its front looks towards <paramref name="facing"/>; the scale is (wide, tall, deep).</summary>
+    public void Stand(string name, Vector2 at, float height, Vector2 facing, Vector3? tint = null, Vector3? scale = null, float pitch = 0)
+    {
+        int kind = KindOf(name);
+        var chunk = chunks.At(at);
+        var place = new ThingPlace(kind, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One, tint ?? Vector3.One);
+        bool isFar = levels[kind][^1].Reach > SeenFromAfar && !IsTree(name);
+        Listed(isFar ? far : near, chunk).Add(place);
+        Obstacles.Add(name, levels[kind], place.Pose, chunk.Barriers);
+        if (name == "turbine")
+        {
+            var hub = Vector3.Transform(Landmarks.Hub, place.Pose);
+            Stand("rotor", new(hub.X, hub.Z), hub.Y, facing, tint, scale);
+        }
+        if (Kit.Lights.TryGetValue(name, out var light)) Shine(light, place.Pose, chunk);
+    }
+
+    int KindOf(string name)
+    {
+        if (kinds.TryGetValue(name, out int kind)) return kind;
+        levels.Add(Kit.Make(name));
+        return kinds[name] = levels.Count - 1;
+    }
+
+    void Shine(Light light, Matrix4x4 pose, Chunk chunk)
+    {
+        var at = Vector3.Transform(light.At * new Vector3(-1, 1, 1), pose); // turned over like the thing itself
+        var direction = Vector3.Normalize(Vector3.TransformNormal(light.Direction * new Vector3(-1, 1, 1), pose));
+        Shine(chunk, new(at, direction, light.Colour, light.Range, 2 * MathF.Acos(light.Edge) * 180 / MathF.PI, light.Falloff, false));
+    }
+
+    public void Shine(Chunk chunk, LampPlace lamp) => Listed(lamps, chunk).Add(lamp);
+
+    static List<T> Listed<T>(Dictionary<Chunk, List<T>> lists, Chunk chunk)
+    {
+        if (!lists.TryGetValue(chunk, out var list)) lists[chunk] = list = [];
+        return list;
+    }
+}

@@ -1,0 +1,121 @@
+using System.Numerics;
+using Kestrava.Baker.World;
+using static Kestrava.Baker.Places.MeshExtensions;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.Places;
+
+/// <summary>Furnishes the pavements: trees, then room to walk, then benches and cafes before the houses.</summary>
+public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stock)
+{
+    const float Step = 5.8f;        // metres of kerb for each thing
+    const float LightsEvery = 42;   // metres between lamps on wires from house to house
+
+    readonly Island island = world.Island;
+    readonly Random dice = new(12);
+
+    public void Furnish()
+    {
+        foreach (var link in island.Roads.Links) Furnish(link);
+        foreach (var prop in world.Placements.Props) Stand(prop);
+    }
+
+    void Furnish(Link link)
+    {
+        var road = link.Road;
+        float walk = streets.Walk(link, link.Length / 2);
+        if (walk == 0 || road.Class == RoadClass.Roundabout) return;
+        var middle = link.Points[link.Points.Length / 2];
+        bool centre = island.Use.BuiltUp(middle) > 0.5f && Contains(Plan.Quarters[0].Corners, middle);
+        foreach (int side in Sides)
+        {
+            int number = dice.Next(5);
+            for (float s = link.CutAtStart + 9; s < link.Length - link.CutAtEnd - 9; s += Step, number++)
+                if (link.Spans[(int)(s / link.Spacing)] == Span.Ground) Furnish(new(link, s, side, walk), number, centre);
+        }
+        if (!centre || road.Class == RoadClass.Boulevard || road.Name == "Promenade") return;
+        for (float s = link.CutAtStart + 30; s < link.Length - link.CutAtEnd - 12; s += LightsEvery)
+        {
+            var (point, along) = Alignment.At(link.Points, s);
+            stock.Stand($"lights {(int)(road.HalfWidth + walk + 0.9f)}", point, link.HeightAt(s), along);
+        }
+    }
+
+    /// <summary>A place beside the road: from here distances count from the road's middle outwards, and along it.</summary>
+    readonly struct Spot(Link link, float s, int side, float walk)
+    {
+        readonly Vector2 point = Alignment.At(link.Points, s).Point;
+
+        public readonly Vector2 Along = Alignment.At(link.Points, s).Direction;
+        public readonly float Height = link.HeightAt(s) + Streets.Kerb, Walk = walk;
+        public readonly float Strip = link.Road.HalfWidth + 1.2f, Wall = link.Road.HalfWidth + walk - 0.5f; // trees stand in the strip, cafes before the wall
+        public readonly bool IsPromenade = link.Road.Name == "Promenade";
+        public Vector2 Outwards => Right(Along) * side;
+
+        public Vector2 At(float away, float on = 0) => point + Outwards * away + Along * on;
+    }
+
+    void Furnish(Spot spot, int number, bool centre)
+    {
+        var outwards = spot.Outwards;
+        void Put(string thing, float away, Vector2 facing, Vector3? tint = null, float size = 1, float on = 0) =>
+            stock.Stand(thing, spot.At(away, on), spot.Height, facing, tint, new(size));
+
+        if (spot.IsPromenade && island.Land.At(spot.At(spot.Wall + 18)) < 2.7f)
+        {
+            Put("sea wall", spot.Wall + 0.7f, -outwards);
+            if (number % 2 == 0) Put($"palm {number % 3}", spot.Strip, Heading(number * 77));
+            if (number % 3 == 0) Put("bench", spot.Wall - 0.4f, outwards);
+            return;
+        }
+        if (spot.Walk < 4) return;
+        if (number % 4 == 0) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
+        if (!centre || spot.Walk < 4.5f) return;
+        switch (number % 9)
+        {
+            case 1:
+                Put("bench", spot.Wall, -outwards);
+                Put("planter", spot.Wall, outwards, null, 1, 1.8f);
+                break;
+            case 3:
+                for (int i = 0; i < 2; i++) Put("cafe", spot.Wall - 0.5f, outwards, null, 1, i * 2.5f);
+                Put("parasol", spot.Wall - 0.6f, outwards, dice.Next(2) == 0 ? new(1.2f, 0.20f, 0.12f) : new(1.45f, 1.35f, 1.1f));
+                break;
+            case 5:
+                Put("planter", spot.Wall, outwards);
+                break;
+            case 7 when dice.Next(3) == 0:
+                for (int i = 0; i < 4; i++) Put("bicycle", spot.Wall, spot.Along, Colours.Plaster[i] * 0.4f, 1, i * 0.62f);
+                break;
+            case 8 when dice.Next(4) == 0:
+                Put("column", spot.Wall - 0.8f, outwards);
+                break;
+        }
+    }
+
+    /// <summary>The props of the plan. What they stand on decides their height, not the land below the road.</summary>
+    void Stand(Prop prop)
+    {
+        var p = prop.Pose.Position;
+        var facing = Heading(prop.Pose.Yaw);
+        float height = streets.Top(p);
+        var road = streets.At(p);
+        if (road is { OnAsphalt: true, Span: Span.Ground }) return;
+        switch (prop.Kind)
+        {
+            case "street lamp": stock.Stand("lamp", p, height, facing); break;
+            case "chevron" when road?.Link.Road.Name != "Beach Road": stock.Stand("chevron", p, height, facing); break;
+            case "direction sign": stock.Stand($"board {dice.Next(4)}", p, height, facing); break;
+            case "marker post": stock.Stand("marker", p, height, facing); break;
+            case "bench" when island.Use.IsIndustry(p): break;
+            case "bench" or "bin" or "bollard": stock.Stand(prop.Kind, p, height, facing); break;
+            case "hydrant": stock.Stand("bollard", p, height, facing, new(0.9f, 0.08f, 0.05f), new(1.3f, 0.8f, 1.3f)); break;
+            case "news stand" when dice.Next(3) == 0: stock.Stand("column", p - facing * 1.2f, height, facing); break;
+            case "barrel" or "crate": stock.Stand("container", p, height, facing, Colours.Boxes[dice.Next(Colours.Boxes.Length)], new(0.35f, 0.5f, 0.5f)); break;
+            case "palm": stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null, new(0.9f + 0.3f * dice.NextSingle())); break;
+            case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
+            case "hay bale": stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
+            case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null, new(0.9f + 0.2f * dice.NextSingle())); break;
+        }
+    }
+}

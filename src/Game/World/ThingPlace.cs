@@ -1,0 +1,28 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.World;
+
+/// <summary>A copy of a thing: which one of the <see cref="InstancedPropLibrary"/>, where, turned and sized how, and its colour.</summary>
+public record struct ThingPlace(int Kind, Vector3 Position, float Yaw, float Pitch, Vector3 Scale, Vector3 Tint)
+{
+    public readonly Matrix4x4 Pose => Matrix4x4.CreateScale(Scale) * Matrix4x4.CreateRotationX(Pitch) * Matrix4x4.CreateRotationY(Yaw) * Matrix4x4.CreateTranslation(Position);
+
+    /// <summary>The same place, counted from a corner.</summary>
+    public readonly ThingPlace From(Vector2 corner) => this with { Position = Position - new Vector3(corner.X, 0, corner.Y) };
+
+    /// <summary>Shows all copies under an object, those of each kind together.</summary>
+    public static InstancedMesh[] Show(IEnumerable<ThingPlace> places, InstancedPropLibrary library, SceneObject parent) =>
+        [.. places.GroupBy(place => place.Kind).Select(kind => parent.Add<InstancedMesh>(copies =>
+        {
+            copies.Levels = library.LevelsOf(kind.Key);
+            foreach (var place in kind) copies.Add(new InstancedMesh.Copy(place.Pose, new(place.Tint, 1)));
+        }))];
+}
+
+/// <summary>Light that belongs to the world: a street lamp, the roof of a tunnel.</summary>
+public record struct LampPlace(Vector3 Position, Vector3 Direction, Vector3 Color, float Range, float Angle, float Falloff, bool IsAlwaysOn)
+{
+    public readonly LampPlace From(Vector2 corner) => this with { Position = Position - new Vector3(corner.X, 0, corner.Y) };
+}
