@@ -2,6 +2,13 @@ using Kestrava.Baker;
 using Kestrava.Baker.Cars;
 using Kestrava.Baker.World;
 
+// Two machines with the same number make the same island.
+if (args is ["fingerprint"])
+{
+    Console.WriteLine($"{GeneratedWorld.Make().Fingerprint:x8}");
+    return 0;
+}
+
 // Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes that
 // lies under one of its inputs. A step may read what another one made: it then waits for it.
 return Bake.Run(args,

@@ -15,6 +15,7 @@ public static class GameStart
     public static void Begin(string? scene = null)
     {
         RichText.Icons = Icons.InTexts;
+        MapRegistry.Reset();
         RegisterScenes();
         BakedWorld.RegisterContent();
         SceneLoader.Load(scene ?? FirstScene);
@@ -26,5 +27,6 @@ public static class GameStart
         SceneLoader.Register(YardScene.Name, YardScene.Build);
         GalleryScene.Register();
         SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
+        SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => BakedWorld.Placements));
     }
 }

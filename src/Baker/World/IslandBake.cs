@@ -11,7 +11,7 @@ namespace Kestrava.Baker.World;
 public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes",
-        "src/Game/World/ChunkData.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs");
+        "src/Game/World/ChunkData.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs");
 
     const int Across = 2; // chunks that become one mesh at the horizon, on either side
 
@@ -25,13 +25,14 @@ public static class IslandBake
         output.Write("network", file => PackedFile.Write(file, world.Network.Write));
         WriteManifest(output, chunks, bakeId);
         output.Write("sea", file => PackedFile.Write(file, ChunkWriter.ToMesh(SeaMesher.OpenSea(), -Plan.Origin).Write));
+        output.Write("placements", file => PackedFile.Write(file, world.Placements.ToWorld().Write));
         output.Write("views", file => PackedFile.Write(file, packed => WorldView.WriteAll(packed, new Views(world).Find())));
         output.Write("things", file => PackedFile.Write(file, LibraryOf(stock).Write));
         Parallel.ForEach(chunks.All, chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, stock, bakeId))));
         Parallel.For(0, Plan.ChunksNorth / Across, row => output.Write($"distance/{row}", file => PackedFile.Write(file, packed => WriteDistance(packed, chunks, stock, row, bakeId))));
     }
 
-    static void Build(GeneratedWorld world, Chunks chunks, Stock stock)
+    public static void Build(GeneratedWorld world, Chunks chunks, Stock stock)
     {
         var island = world.Island;
         var streets = new Streets(island);

@@ -33,12 +33,24 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
         var surface = junction.Mouths.All(m => m.Link.Road.Class == RoadClass.Track) ? Surface.Gravel : Surface.Asphalt;
         var mesh = chunks.At(junction.Node.Position)[detail];
         uint tint = Tint.Of(0.25f, 0, 0.75f);
+        int count = junction.Outline.Length, rings = detail == Detail.Near ? 5 : 1;
         // far from the middle of the shader's road there are no lanes, so no tracks cross the junction
-        uint Put(Vector2 p, float height) => mesh.Add(new(p.X, height + raise, p.Y), Vector3.UnitY, p - junction.Node.Position + V(200, 0), surface, tint);
+        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y), Vector3.UnitY, p - junction.Node.Position + V(200, 0), surface, tint);
 
-        uint centre = Put(junction.Node.Position, junction.Node.Height), rim = centre + 1, count = (uint)junction.Outline.Length;
-        foreach (var p in junction.Outline) Put(p, junction.HeightOf(p));
-        for (uint i = 0; i < count; i++) mesh.Triangle(centre, rim + (i + 1) % count, rim + i);
+        var heart = junction.Heart;
+        uint centre = Put(heart);
+        for (int ring = 1; ring <= rings; ring++)
+            foreach (var p in junction.Outline) Put(Vector2.Lerp(heart, p, ring / (float)rings));
+        for (uint i = 0; i < count; i++)
+        {
+            uint here = centre + 1 + i, next = centre + 1 + (i + 1) % (uint)count;
+            mesh.Triangle(centre, next, here);
+            for (uint ring = 1; ring < rings; ring++, here += (uint)count, next += (uint)count)
+            {
+                mesh.Triangle(here, next, next + (uint)count);
+                mesh.Triangle(here, next + (uint)count, here + (uint)count);
+            }
+        }
     }
 
     // The kerb from one road to the next, cut so that it looks outwards: then the strips beside the roads serve here, too.

@@ -4,8 +4,17 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World;
 
 /// <summary>Where a road enters a junction: everything beyond this line belongs to the junction.</summary>
-public sealed record Mouth(Link Link, bool AtStart, Vector2 Centre, Vector2 Outward, float Height)
+/// <param name="Slope">metres that the road rises for each metre away from the junction</param>
+public sealed record Mouth(Link Link, bool AtStart, Vector2 Centre, Vector2 Outward, float Height, float Slope)
 {
+    /// <summary>The road's surface, were it to run on into the junction: it soon becomes level.</summary>
+    public float HeightAt(Vector2 p)
+    {
+        const float levelsOut = 12; // metres
+        var inside = Math.Max(0, -Vector2.Dot(p - Centre, Outward));
+        return Height - Slope * inside * MathF.Exp(-inside / levelsOut);
+    }
+
     public float Half => Link.Road.HalfWidth;
     public Vector2 LeftCorner => Centre - Right(Outward) * Half;  // seen from the junction
     public Vector2 RightCorner => Centre + Right(Outward) * Half;
@@ -16,6 +25,9 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
 {
     const float LongestCut = 75; // metres; motorway ramps part slowly
     const int KerbPoints = 11;   // of the outline between two roads; before them comes one corner of the road itself
+
+    /// <summary>A point that sees the whole outline. Where one road only turns into another, the corner itself may lie on the verge.</summary>
+    public Vector2 Heart => Mouths.Length != 2 ? Node.Position : Outline.Aggregate(Vector2.Zero, (sum, p) => sum + p) / Outline.Length;
 
     /// <summary>The rounded kerb from one mouth to the next.</summary>
     public ReadOnlySpan<Vector2> KerbAfter(int mouth) => Outline.AsSpan(mouth * (KerbPoints + 1) + 1, KerbPoints);
@@ -68,9 +80,12 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     {
         var mouths = node.Arms.Select(arm =>
         {
+            // cut exactly as the road's own mesh begins, or a crack opens between the two
+            var road = new Ribbon(arm.Link);
             var cut = arm.AtStart ? arm.Link.CutAtStart : arm.Link.CutAtEnd;
-            var (point, direction) = Alignment.At(arm.Link.Points, arm.AtStart ? cut : arm.Link.Length - cut);
-            return new Mouth(arm.Link, arm.AtStart, point, arm.AtStart ? direction : -direction, arm.Link.HeightAt(arm.AtStart ? cut : arm.Link.Length - cut));
+            Slice At(float s) => road[arm.AtStart ? s : arm.Link.Length - s];
+            var along = V(At(cut).Along.X, At(cut).Along.Z);
+            return new Mouth(arm.Link, arm.AtStart, At(cut).OnPlan, arm.AtStart ? along : -along, At(cut).Middle.Y, (At(cut + 2).Middle.Y - At(cut).Middle.Y) / 2);
         }).OrderBy(m => MathF.Atan2(m.Centre.Y - node.Position.Y, m.Centre.X - node.Position.X)).ToArray(); // against the clock
 
         var outline = new List<Vector2>();
@@ -102,7 +117,7 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
         {
             var away = ToSegment(p, mouth.LeftCorner, mouth.RightCorner).Distance;
             var near = 1 / (0.001f + away * away * away);
-            (sum, weight) = (sum + mouth.Height * near, weight + near);
+            (sum, weight) = (sum + mouth.HeightAt(p) * near, weight + near);
         }
         return sum / weight;
     }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Game.Navigation;
+using Kestrava.Game.World;
 using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World;
@@ -239,4 +240,19 @@ public sealed class Placements
     {
         if (island.Land.At(p) > 0.3f && !island.IsRoad(p)) Props.Add(new(kind, Stand(p, facing)));
     }
+
+    // ---- for the game
+
+    public WorldPlacements ToWorld() => new(Named(Spawns), Named(Teleports), Named(Services), [.. Courses.Select(ToWorld)],
+        ToWorld(SpeedTraps), ToWorld(Ramps), ToWorld(Gifts), ToWorld(Nitro));
+
+    static PlacedName[] Named(IEnumerable<(Place Place, Pose Pose)> places) =>
+        [.. places.Select(place => new PlacedName(place.Place.Name, place.Place.Kind.ToString(), ToWorld(place.Pose)))];
+
+    static PlacedCourse ToWorld(Course course) => new(course.Plan.Name, course.Plan.Mode.ToString(), course.Length, course.ReferenceSeconds, course.Line,
+        ToWorld(course.Checkpoints), ToWorld(course.Gates), ToWorld(course.Grid));
+
+    static PlacedPose[] ToWorld(IEnumerable<Pose> poses) => [.. poses.Select(ToWorld)];
+
+    static PlacedPose ToWorld(Pose pose) => new(new(pose.Position.X + Plan.Origin.X, pose.Height, pose.Position.Y + Plan.Origin.Y), pose.Yaw);
 }

@@ -36,6 +36,10 @@ public static class BakedWorld
 
     public static InstancedPropLibrary Things { get; private set; } = new();
 
+    /// <summary>Read when first asked for; a worker thread may do so.</summary>
+    public static WorldPlacements Placements => placements ??= WorldPlacements.Read(Open("placements"));
+    static WorldPlacements? placements;
+
     /// <summary>Places worth a look, and moments along the courses.</summary>
     public static WorldView[] Views { get; private set; } = [];
 

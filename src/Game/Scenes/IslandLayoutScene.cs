@@ -1,0 +1,40 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Scenes;
+
+/// <summary>What stands on the island besides the land: loaded next to the scene of the world.</summary>
+public static class IslandLayoutScene
+{
+    public const string Name = "Island layout";
+
+    public static void Build()
+    {
+        var placements = BakedWorld.Placements;
+        var layout = new SceneObject("layout").Add<MapLayoutData>();
+        SceneObject everyday = new("everyday", layout.Object), events = new("events", layout.Object);
+        (layout.NormalObjectsRoot, layout.EventObjectsRoot) = (everyday.Transform, events.Transform);
+
+        foreach (var spawn in placements.Spawns)
+            layout.PlayerSpawnMarkers.Add(new($"spawn {spawn.Name}", LayoutMarkerCategory.PlayerSpawn, spawn.Pose.Position, spawn.Pose.Rotation, spawn.Name));
+        foreach (var place in placements.Destinations)
+            layout.TeleportDestinationMarkers.Add(new(place.Name, $"travel {place.Name}", place.Pose.Position, place.Pose.Rotation, place.Name));
+        foreach (var service in placements.Services)
+        {
+            var zone = Place<TuningHologram>(service.Name, service.Pose, everyday);
+            layout.Holograms.Add(zone);
+            if (service.Kind == "Fuel") layout.FuelStations.Add(zone);
+        }
+        layout.Gifts.AddRange(placements.Gifts.Select(pose => Place<GiftObject>("gift", pose, everyday)));
+        layout.SpeedTraps.AddRange(placements.SpeedTraps.Select(pose => Place<SpeedTrapObject>("speed trap", pose, everyday)));
+        layout.JumpTraps.AddRange(placements.Jumps.Select(pose => Place<JumpTrapObject>("jump", pose, everyday)));
+    }
+
+    static T Place<T>(string name, PlacedPose pose, SceneObject parent) where T : Component, new()
+    {
+        var placed = new SceneObject(name, parent);
+        placed.Transform.SetLocalPose(pose.Position, pose.Rotation);
+        return placed.Add<T>();
+    }
+}

@@ -1,0 +1,151 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+
+namespace Kestrava.Game.World;
+
+/// <summary>Finds ground under a place in the scene, and room for an upright capsule on it.</summary>
+public static class GroundedPlacementUtility
+{
+    const float ProbeRadiusMargin = 0.5f;    // metres beyond a body's width
+    const float GroundProbeUpStart = 2.5f;
+    const float GroundProbeDownReach = 12;
+    const float GroundLandingLift = 0.05f;   // over the ground
+    const float CapsuleMinHeight = 0.5f;     // beyond its two caps
+
+    static readonly Collider[] overlaps = new Collider[128];
+
+    /// <summary>What the last search met, for whoever asks why it failed.</summary>
+    public struct ClearPositionSearchDiagnostics
+    {
+        public int sampleCount, noGroundCount, blockedCount;
+        public Vector3 firstNoGroundSample, firstBlockedSample, firstBlockedGroundedPosition;
+        public Collider? firstBlockingCollider;
+    }
+
+    public static int ObstructionMask { get; } = Layers.Mask("Default", "Prop", "Car", "Character", "WheelController", "Paint", "LicensePlate", "Window");
+    public static int GroundMask { get; } = Layers.Mask("Default");
+
+    public static void GetProbeDimensions(Box worldBounds, out float radius, out float height)
+    {
+        var extents = worldBounds.Size / 2;
+        radius = MathF.Max(extents.X, extents.Z) + ProbeRadiusMargin;
+        height = MathF.Max(2 * extents.Y, 2 * radius + CapsuleMinHeight);
+    }
+
+    /// <summary>Nothing but the ignored colliders touches an upright capsule that stands there.</summary>
+    public static bool IsAreaClear(Vector3 position, float radius, float height, IReadOnlyList<Collider>? ignoredColliders = null)
+    {
+        height = MathF.Max(height, 2 * radius + CapsuleMinHeight);
+        int count = PhysicsWorld.OverlapCapsule(position + Vector3.UnitY * radius, position + Vector3.UnitY * (height - radius), radius, overlaps, ObstructionMask);
+        for (int i = 0; i < count; i++)
+            if (ignoredColliders is null || !ignoredColliders.Contains(overlaps[i])) return false;
+        return true;
+    }
+
+    /// <summary>A little above the ground below the place; without ground, the place itself.</summary>
+    public static bool TryProjectToGround(Vector3 position, float probeRadius, out Vector3 grounded)
+    {
+        float up = probeRadius + GroundProbeUpStart;
+        bool found = PhysicsWorld.Raycast(position + Vector3.UnitY * up, -Vector3.UnitY, up + GroundProbeDownReach, out var hit, GroundMask);
+        grounded = found ? position with { Y = hit.Point.Y + GroundLandingLift } : position;
+        return found;
+    }
+
+    // ---- the nearest clear spot
+
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, Box probeWorldBounds, IReadOnlyList<Collider>? ignoredColliders, float searchRadius,
+        out Vector3 clearPos, bool includeCenter) =>
+        TryFindClearPositionNear(idealCenter, probeWorldBounds, ignoredColliders, searchRadius, out clearPos, out _, includeCenter);
+
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, Box probeWorldBounds, IReadOnlyList<Collider>? ignoredColliders, float searchRadius,
+        out Vector3 clearPos, out ClearPositionSearchDiagnostics diagnostics, bool includeCenter)
+    {
+        GetProbeDimensions(probeWorldBounds, out float radius, out float height);
+        return TryFindClearPositionNear(idealCenter, radius, height, ignoredColliders, searchRadius, out clearPos, out diagnostics, includeCenter);
+    }
+
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight, IReadOnlyList<Collider>? ignoredColliders,
+        float searchRadius, out Vector3 clearPos, bool includeCenter) =>
+        TryFindClearPositionNear(idealCenter, probeRadius, probeHeight, ignoredColliders, searchRadius, out clearPos, out _, includeCenter);
+
+    /// <summary>Looks on rings around the centre, from the inside outwards.</summary>
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight, IReadOnlyList<Collider>? ignoredColliders,
+        float searchRadius, out Vector3 clearPos, out ClearPositionSearchDiagnostics diagnostics, bool includeCenter)
+    {
+        diagnostics = default;
+        if (includeCenter && TryEvaluateCandidate(idealCenter, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos)) return true;
+        int rings = Maths.CeilToInt(searchRadius / probeRadius); // an infinite quotient gives none
+        for (int ring = 1; ring <= rings; ring++)
+        {
+            int samples = 6 * ring;
+            float step = MathF.Tau / samples, offset = ring % 2 == 1 ? step / 2 : 0;
+            for (int i = 0; i < samples; i++)
+            {
+                var (sin, cos) = MathF.SinCos(offset + i * step);
+                var candidate = idealCenter + new Vector3(cos, 0, sin) * (ring * probeRadius);
+                if (TryEvaluateCandidate(candidate, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos)) return true;
+            }
+        }
+        clearPos = default;
+        return false;
+    }
+
+    static bool TryEvaluateCandidate(Vector3 candidate, float radius, float height, IReadOnlyList<Collider>? ignoredColliders,
+        ref ClearPositionSearchDiagnostics diagnostics, out Vector3 clearPos)
+    {
+        clearPos = default;
+        diagnostics.sampleCount++;
+        if (!TryProjectToGround(candidate, radius, out var grounded))
+        {
+            if (diagnostics.noGroundCount++ == 0) diagnostics.firstNoGroundSample = candidate;
+            return false;
+        }
+        if (!IsAreaClear(grounded, radius, height, ignoredColliders))
+        {
+            if (diagnostics.blockedCount++ == 0) (diagnostics.firstBlockedSample, diagnostics.firstBlockedGroundedPosition) = (candidate, grounded);
+            return false;
+        }
+        clearPos = grounded;
+        return true;
+    }
+
+    // ---- the size of a body
+
+    /// <summary>All colliders of an object, and the box round those that are solid.</summary>
+    public static bool TryGetColliderBounds(SceneObject root, out Box bounds, out Collider[] colliders)
+    {
+        var found = new List<Collider>();
+        root.FindInChildren(found);
+        colliders = [.. found.Where(collider => collider.Object.IsActive)];
+        return Merge(colliders.Where(IsUsable), root.Transform.Position, out bounds);
+    }
+
+    /// <summary>The same, but only solid colliders come into the list.</summary>
+    public static bool TryGetColliderBounds(SceneObject? root, List<Collider> colliders, out Box bounds)
+    {
+        colliders.Clear();
+        bounds = default;
+        if (root == null) return false;
+        root.FindInChildren(colliders);
+        colliders.RemoveAll(static collider => !IsUsable(collider));
+        return Merge(colliders, root.Transform.Position, out bounds);
+    }
+
+    static bool IsUsable(Collider collider) => collider != null && collider.IsActiveAndEnabled && !collider.IsTrigger;
+
+    static bool Merge(IEnumerable<Collider> colliders, Vector3 start, out Box bounds)
+    {
+        bounds = new(start, start);
+        bool any = false;
+        foreach (var collider in colliders)
+        {
+            var (min, max) = collider.Bounds;
+            bounds = any ? bounds.Around(new(min, max)) : new(min, max);
+            any = true;
+        }
+        return any;
+    }
+}

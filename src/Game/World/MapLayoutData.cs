@@ -1,0 +1,93 @@
+using System.Diagnostics.CodeAnalysis;
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Events;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Roadside;
+
+namespace Kestrava.Game.World;
+
+/// <summary>
+/// What stands in the world besides the streamed land: where players appear, where they may travel, gifts, traps and services. It lives in a scene
+/// of its own, which it moves when the origin shifts.
+/// </summary>
+public sealed class MapLayoutData : Component, IWorldShiftListener
+{
+    const float SamePlaceSquared = 1e-10f;
+
+    readonly List<Transform> shiftRoots = new(32);
+    Vector3 lastAppliedOriginWorld;
+
+    public Transform? NormalObjectsRoot, EventObjectsRoot;
+    public readonly List<EventSceneRegistry.Binding> Bindings = [];
+    public readonly List<GiftObject> Gifts = [];
+    public readonly List<SpeedTrapObject> SpeedTraps = [];
+    public readonly List<JumpTrapObject> JumpTraps = [];
+    public readonly List<HologramObject> Holograms = [];
+    public readonly List<TuningHologram> FuelStations = [];
+    public readonly List<LayoutPoseMarker> PlayerSpawnMarkers = [];
+    public readonly List<TeleportDestinationMarker> TeleportDestinationMarkers = [];
+
+    /// <summary>It stands where the present origin wants it.</summary>
+    public bool IsReadyForMapRegistry { get; private set; }
+
+    protected override void Enabled()
+    {
+        IsReadyForMapRegistry = false;
+        FindRoots();
+        WorldOriginManager.Subscribe(this);
+        OnWorldShifted(default);
+        IsReadyForMapRegistry = true;
+        MapRegistry.RegisterLayoutInstance(this);
+    }
+
+    protected override void Disabled()
+    {
+        MapRegistry.UnregisterLayoutInstance(this);
+        WorldOriginManager.Unsubscribe(this);
+        IsReadyForMapRegistry = false;
+        shiftRoots.Clear();
+    }
+
+    void FindRoots()
+    {
+        shiftRoots.Clear();
+        foreach (var root in Object.Scene.Roots) shiftRoots.Add(root.Transform);
+    }
+
+    /// <summary>Moves the whole scene to where the origin is now, which also makes up for shifts that it missed.</summary>
+    public void OnWorldShifted(Vector3 delta)
+    {
+        var missing = WorldOriginManager.OriginWorld - lastAppliedOriginWorld;
+        if (missing.LengthSquared() < SamePlaceSquared) return;
+        if (Object.Scene.Roots.Count == 0)
+        {
+            GameLog.Warn($"[MapLayoutData][SpawnTrace] ApplyShiftDelta frame={Clock.Frame} delta={missing:F3} -> scene '{Object.Scene.Name}' not valid (likely unloading). Skipped, _lastAppliedOriginWorld kept at {lastAppliedOriginWorld:F3} so the next OnWorldShifted replays this delta.");
+            return;
+        }
+        if (shiftRoots.Count == 0) FindRoots();
+        foreach (var root in shiftRoots)
+            if (root.Object != null) root.Position -= missing;
+        lastAppliedOriginWorld += missing;
+    }
+
+    // ---- questions
+
+    public bool TryGetEventHologram(string? eventKey, [NotNullWhen(true)] out EventHologram? hologram)
+    {
+        hologram = null;
+        if (string.IsNullOrWhiteSpace(eventKey)) return false;
+        hologram = Holograms.OfType<EventHologram>().FirstOrDefault(found => found.EventKey.Equals(eventKey.Trim(), StringComparison.OrdinalIgnoreCase));
+        return hologram != null;
+    }
+
+    public static void GetWorldPose(Transform transform, out Vector3 worldPosition, out Quaternion worldRotation) =>
+        (worldPosition, worldRotation) = (WorldOriginManager.WorldFromLocal(transform.Position), transform.Rotation);
+
+    public static void GetWorldPose(LayoutPoseMarker marker, out Vector3 worldPosition, out Quaternion worldRotation) =>
+        (worldPosition, worldRotation) = (marker.WorldPosition, marker.WorldRotation);
+
+    public static void GetWorldPose(TeleportDestinationMarker marker, out Vector3 worldPosition, out Quaternion worldRotation) =>
+        (worldPosition, worldRotation) = (marker.WorldPosition, marker.WorldRotation);
+}

@@ -1,0 +1,100 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.World;
+
+/// <summary>Knows every loaded map layout and names the active one: the usable layout that was registered last.</summary>
+public sealed class MapRegistry : Component
+{
+    static readonly List<MapLayoutData> pendingLayouts = new(4); // registered while there was no registry
+
+    readonly List<MapLayoutData> registeredLayouts = new(4);
+
+    public bool verboseLogging;
+    public MapLayoutData? CurrentLayout;
+
+    public static MapRegistry? Instance { get; private set; }
+    public static MapLayoutData? ActiveLayout => Instance is var live && live != null ? live.CurrentLayout : null;
+
+    /// <summary>Raised after every change, with the new layout or null.</summary>
+    public static event Action<MapLayoutData?>? ActiveLayoutChanged;
+
+    /// <summary>Before the first scene of a run.</summary>
+    public static void Reset()
+    {
+        Instance = null;
+        pendingLayouts.Clear();
+        ActiveLayoutChanged = null;
+    }
+
+    public static void RegisterLayoutInstance(MapLayoutData? layout)
+    {
+        if (layout == null) return;
+        var live = Instance;
+        if (live != null) live.RegisterLayout(layout);
+        else if (!pendingLayouts.Contains(layout)) pendingLayouts.Add(layout);
+    }
+
+    public static void UnregisterLayoutInstance(MapLayoutData? layout)
+    {
+        if (layout == null) return;
+        pendingLayouts.Remove(layout);
+        var live = Instance;
+        if (live != null && live.registeredLayouts.Remove(layout)) live.SelectActiveLayout();
+    }
+
+    protected override void Created()
+    {
+        if (Instance is var live && live != null && live != this)
+        {
+            GameLog.Warn($"[MapRegistry] Duplicate instance detected on '{Object.Name}'. Destroying.");
+            Destroy();
+            return;
+        }
+        Instance = this;
+        SceneLoader.SceneUnloaded += ForgetScene;
+        foreach (var layout in pendingLayouts) RegisterLayout(layout);
+        pendingLayouts.Clear();
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        SceneLoader.SceneUnloaded -= ForgetScene;
+        registeredLayouts.Clear();
+        SetActiveLayout(null);
+        Instance = null;
+    }
+
+    static bool IsUsable(MapLayoutData layout) => layout != null && layout.IsReadyForMapRegistry && layout.IsActiveAndEnabled;
+
+    void RegisterLayout(MapLayoutData layout)
+    {
+        if (!IsUsable(layout)) return;
+        if (!registeredLayouts.Contains(layout)) registeredLayouts.Add(layout);
+        SelectActiveLayout();
+    }
+
+    void ForgetScene(Scene scene)
+    {
+        registeredLayouts.RemoveAll(layout => layout == null || layout.Object.Scene == scene);
+        SelectActiveLayout();
+    }
+
+    void SelectActiveLayout()
+    {
+        while (registeredLayouts.Count > 0 && !IsUsable(registeredLayouts[^1])) registeredLayouts.RemoveAt(registeredLayouts.Count - 1);
+        SetActiveLayout(registeredLayouts.Count > 0 ? registeredLayouts[^1] : null);
+    }
+
+    void SetActiveLayout(MapLayoutData? layout)
+    {
+        if (layout == CurrentLayout) return;
+        var old = CurrentLayout;
+        CurrentLayout = layout;
+        if (old != null && layout != null) GameLog.Warn($"[MapRegistry] Replacing active layout '{old.Name}' with '{layout.Name}'.");
+        if (verboseLogging) GameLog.Info($"[MapRegistry] Active layout changed to '{(layout != null ? layout.Name : "<none>")}'.");
+        ActiveLayoutChanged?.Invoke(layout);
+    }
+}

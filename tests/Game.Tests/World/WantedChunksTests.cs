@@ -1,0 +1,46 @@
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Tests.World;
+
+public class WantedChunksTests
+{
+    const float Size = 250;
+    readonly WantedChunks wanted = new();
+
+    float Score(int x, int z) => wanted.Scores.GetValueOrDefault(new(x, z));
+
+    [Fact]
+    public void Somebody_who_rests_wants_his_surroundings_and_most_of_all_the_near_border()
+    {
+        wanted.Find(new(125, 0, 125), default, Size);
+        Assert.Equal(9, wanted.Scores.Count);
+        Assert.Equal((1000, 700), (Score(0, 0), Score(1, 1)));
+
+        wanted.Find(new(240, 0, 125), default, Size);
+        Assert.Equal(700 + 100 * (1 - 0.04f / 0.45f), Score(1, 0), 2);
+    }
+
+    [Theory]
+    [InlineData(20, 0, 3, 0, 590)]    // 700 m ahead
+    [InlineData(0, -3, 0, -2, 0)]     // too slow to look ahead
+    [InlineData(200, 0, 4, 0, 500)]   // never further than four
+    [InlineData(30, 30, 1, 0, 760)]   // beside a diagonal path
+    [InlineData(30, 30, 2, 1, 600)]   // one step behind it
+    public void Somebody_who_drives_looks_ahead(float speedX, float speedZ, int x, int z, float score)
+    {
+        wanted.Find(new(125, 0, 125), new(speedX, 0, speedZ), Size);
+        Assert.Equal(score, Score(x, z));
+    }
+
+    [Fact]
+    public void Too_many_wishes_lose_the_least_of_them_but_never_the_surroundings()
+    {
+        wanted.maxLoadedChunks = 11;
+        wanted.Find(new(125, 0, 125), new(200, 0, 0), Size);
+        wanted.Trim(chunk => chunk.x == 4);
+        Assert.Equal(11, wanted.Scores.Count);
+        Assert.Equal((0, 500), (Score(3, 0), Score(4, 0))); // the last one is already on its way
+        Assert.Equal(700, Score(-1, -1));
+        Assert.Equal(new(0, 0), wanted.InLoadingOrder(new(125, 0, 125), new(200, 0, 0), Size)[0]);
+    }
+}
