@@ -1,6 +1,7 @@
 using Kestrava.Desktop;
 using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Engine.Window;
 using Kestrava.Game;
@@ -24,7 +25,7 @@ try
         double now = Clock.SinceStart;
         GameLoop.Step((float)Math.Min(now - last, 0.25)); // after a long hitch the game goes on where it was
         last = now;
-        if (Camera.Main == null) frame = 0; // a scene is loading
+        if (SceneLoader.Loaded.Count == 0) frame = 0; // the first scene is still loading
         if (options.Picture is { } file && frame == options.Frames)
         {
             Renderer.SavePicture(file);
