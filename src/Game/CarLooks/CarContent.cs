@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -8,10 +9,7 @@ public static class CarContent
     static readonly ConcurrentDictionary<string, Lazy<CarModel>> cars = new();
     static readonly ConcurrentDictionary<string, Lazy<CarPart>> parts = new();
 
-    /// <summary>The folder of all baked content.</summary>
-    public static string Folder { get; set; } = FindFolder();
-
-    public static CarModel Car(string id) => cars.GetOrAdd(id, id => new(() => CarFile.LoadCar(Path.Combine(Folder, "cars", id + ".car")))).Value;
+    public static CarModel Car(string id) => cars.GetOrAdd(id, id => new(() => CarFile.LoadCar(Path.Combine(Storage.BakedFolder, "cars", id + ".car")))).Value;
 
     /// <summary>A part that fits every car: "rim_3", "tire", "disc_1".</summary>
     public static CarPart Shared(string name) => Part(Path.Combine("parts", name + ".part"));
@@ -19,12 +17,5 @@ public static class CarContent
     /// <summary>One of the parts that a player can change on a car, such as its front bumper; variant 0 is the standard one.</summary>
     public static CarPart Kit(string carId, string slot, int variant) => Part(Path.Combine("cars", carId, $"{slot.Replace(' ', '_')}_{variant}.part"));
 
-    static CarPart Part(string file) => parts.GetOrAdd(file, file => new(() => CarFile.LoadPart(Path.Combine(Folder, file)))).Value;
-
-    static string FindFolder()
-    {
-        for (var folder = new DirectoryInfo(AppContext.BaseDirectory); folder is not null; folder = folder.Parent)
-            if (Path.Combine(folder.FullName, "artifacts", "content") is var content && Directory.Exists(content)) return content;
-        return Path.Combine(AppContext.BaseDirectory, "content");
-    }
+    static CarPart Part(string file) => parts.GetOrAdd(file, file => new(() => CarFile.LoadPart(Path.Combine(Storage.BakedFolder, file)))).Value;
 }
