@@ -30,7 +30,8 @@ public static class Bake
         return Task.WhenAll(running.Values).Result.All(made => made) ? 0 : 1;
     }
 
-    static bool ReadsFrom(BakeStep step, string other) => step.Inputs.Any(input => $"{input}/".StartsWith($"{ContentFolder}/{other}/", StringComparison.Ordinal));
+    static bool ReadsFrom(BakeStep step, string other) =>
+        step.Inputs.Any(input => $"{input}/".StartsWith($"{ContentFolder}/{other}/", StringComparison.Ordinal));
 
     static bool Make(BakeStep step, string root)
     {

@@ -9,8 +9,8 @@ if (args is ["fingerprint"])
     return 0;
 }
 
-// Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes that
-// lies under one of its inputs. A step may read what another one made: it then waits for it.
+// Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes
+// that lies under one of its inputs. A step may read what another one made: it then waits for it.
 return Bake.Run(args,
 [
     new("cars", CarBaker.BakeCars, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),

@@ -6,8 +6,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Cars;
 
 /// <summary>
-/// What is fixed to the sockets of any car: exhausts, plates, spoilers, tow bars, scoops. Each stands at the origin and looks along its socket's z,
-/// which is away from the car, or forward if the socket lies on top.
+/// What is fixed to the sockets of any car: exhausts, plates, spoilers, tow bars, scoops. Each stands at the origin and looks along its
+/// socket's z, which is away from the car, or forward if the socket lies on top.
 /// </summary>
 static class Accessories
 {
@@ -43,7 +43,8 @@ static class Accessories
         int around = level == 0 ? 24 : 8;
         float r = halfWidth;
         var pose = alongZ * Matrix4x4.CreateScale(1, halfHeight / halfWidth, 1);
-        mesh.Lathe([new(-0.14f, r * 0.92f), new(0.014f, r), new(0.019f, r - 0.002f), new(0.015f, r - 0.005f), new(-0.12f, r - 0.007f)], around, surface, pose);
+        mesh.Lathe([new(-0.14f, r * 0.92f), new(0.014f, r), new(0.019f, r - 0.002f), new(0.015f, r - 0.005f), new(-0.12f, r - 0.007f)],
+            around, surface, pose);
         mesh.Lathe([new(-0.06f, r - 0.005f), new(-0.06f, 0)], around, Surface.Gap, pose, tint: Tint.Grey(1, 0.05f));
         return mesh;
     }
@@ -51,7 +52,8 @@ static class Accessories
     static MeshBuilder TwinPipe(int level)
     {
         var mesh = new MeshBuilder();
-        foreach (int side in (ReadOnlySpan<int>)[-1, 1]) mesh.Append(Pipe(level, 0.036f, 0.036f), Matrix4x4.CreateTranslation(side * 0.042f, 0, 0));
+        foreach (int side in (ReadOnlySpan<int>)[-1, 1])
+            mesh.Append(Pipe(level, 0.036f, 0.036f), Matrix4x4.CreateTranslation(side * 0.042f, 0, 0));
         return mesh;
     }
 
@@ -64,7 +66,8 @@ static class Accessories
         Vector3 root = new(0, -0.02f, -0.10f), knee = new(0, -0.03f, kind == 1 ? 0.14f : 0.10f), top = new(0, 0.045f, knee.Z + 0.02f);
         mesh.Tube(root, knee, 0.019f, Surface.Plastic, around);
         mesh.Tube(knee, top, 0.016f, Surface.Plastic, around);
-        if (kind == 2) mesh.Tube(top, top + new Vector3(0, 0.01f, -0.05f), 0.014f, Surface.Painted, around, tint: Tint.Of(0.9f, 0.1f, 0.05f));
+        if (kind == 2)
+            mesh.Tube(top, top + new Vector3(0, 0.01f, -0.05f), 0.014f, Surface.Painted, around, tint: Tint.Of(0.9f, 0.1f, 0.05f));
         else mesh.RoundBox(top + new Vector3(0, 0.018f, 0), new(0.025f), 0.025f, Surface.Chrome, steps: level == 0 ? 3 : 1);
         return mesh;
     }
@@ -78,7 +81,8 @@ static class Accessories
         Vector3 At(float across, float along) => new(across * halfWidth,
             height * (1 - MathF.Pow(MathF.Abs(across), 5)) * along * (2 - along) - 0.004f, length * (along - 0.5f));
         // columns to the right, rows from the mouth back
-        Skin.Grid(2 * steps + 1, steps + 1, (column, row) => At(column / (float)steps - 1, 1 - row / (float)steps), 0.0008f).To(mesh, Surface.Paint);
+        Skin.Grid(2 * steps + 1, steps + 1, (column, row) => At(column / (float)steps - 1, 1 - row / (float)steps), 0.0008f)
+            .To(mesh, Surface.Paint);
         for (int i = 0; i < 2 * steps; i++)
         {
             Vector3 a = At(i / (float)steps - 1, 1), b = At((i + 1f) / steps - 1, 1), into = new(0, -0.008f, -0.03f);

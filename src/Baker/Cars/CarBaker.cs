@@ -16,7 +16,8 @@ static class CarBaker
             var standard = car.Parts.Where(part => PartName.Slots.Contains(part.Name)).ToArray();
             car.Parts = [.. car.Parts.Except(standard)];
             foreach (var (variant, parts) in kits.Prepend(standard).Index())
-                foreach (var part in parts) output.Write($"{car.Id}/{part.Name.Replace(' ', '_')}_{variant}.part", file => CarFile.Write(file, part));
+                foreach (var part in parts)
+                    output.Write($"{car.Id}/{part.Name.Replace(' ', '_')}_{variant}.part", file => CarFile.Write(file, part));
             output.Write($"{car.Id}.car", file => CarFile.Write(file, car));
             output.Report(Interlocked.Increment(ref done), Fleet.All.Length);
         });

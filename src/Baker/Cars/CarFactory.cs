@@ -49,7 +49,8 @@ static class CarFactory
             SteeringWheel = new(plan.SteeringWheel, CabinPlan.Column, CabinPlan.WheelRadius),
             Seats = plan.Seats(),
             Cameras = Cameras(design, plan),
-            Colors = new(new(design.Paint), MaterialType.Gloss, new(design.RimColor), new(design.Calipers), new(design.Leather), new("#4E4F52")),
+            Colors = new(new(design.Paint), MaterialType.Gloss, new(design.RimColor), new(design.Calipers), new(design.Leather),
+                new("#4E4F52")),
             PaintWays = space.Ways(),
             Parts = parts,
         };
@@ -82,7 +83,8 @@ static class CarFactory
     {
         var joined = levels.Select(level => level.Join()).ToArray();
         var glows = levels.Select(level => level.JoinGlows().ToArray()).ToArray();
-        Mesh Finish(MeshBuilder? mesh, string name) => mesh is null ? new Mesh { Name = name } : space.Unroll(mesh).ToMesh(name, CarMaterial.Of);
+        Mesh Finish(MeshBuilder? mesh, string name) =>
+            mesh is null ? new Mesh { Name = name } : space.Unroll(mesh).ToMesh(name, CarMaterial.Of);
         var parts = new List<CarPart>();
         foreach (string name in joined.SelectMany(level => level.Keys).Union(PartName.Slots).Order(StringComparer.Ordinal))
         {
@@ -92,10 +94,13 @@ static class CarFactory
                          {
                              Role = glow.Role,
                              Position = Middle(glow.Mesh),
-                             Direction = Vector3.Normalize(glow.Mesh.Vertices[0].Position.Z > 0 ? new(glow.Side * 0.03f, -0.05f, 1) : new(0, -0.4f, -1)),
-                             Levels = [.. glows.Select(level => Finish(level.FirstOrDefault(other => (other.Part, other.Role, other.Side) == (name, glow.Role, glow.Side)).Mesh, name))],
+                             Direction = Vector3.Normalize(glow.Mesh.Vertices[0].Position.Z > 0 ? new(glow.Side * 0.03f, -0.05f, 1)
+                                 : new(0, -0.4f, -1)),
+                             Levels = [.. glows.Select(level => Finish(level.FirstOrDefault(other =>
+                                 (other.Part, other.Role, other.Side) == (name, glow.Role, glow.Side)).Mesh, name))],
                          };
-            parts.Add(new() { Name = name, Levels = [.. joined.Select(level => Finish(level.GetValueOrDefault(name), name))], Lights = [.. lights] });
+            parts.Add(new() { Name = name, Levels = [.. joined.Select(level => Finish(level.GetValueOrDefault(name), name))],
+                Lights = [.. lights] });
         }
         return [.. parts];
     }
@@ -108,8 +113,10 @@ static class CarFactory
     {
         const float inside = 0.028f, frontWidth = 0.8f;
         float flank = design.Width / 2 + design.Flare - inside;
-        float front = flank - design.TyreWidth * frontWidth / 2, rear = flank + design.Hip * 0.6f - design.TyreWidth / 2, y = design.WheelRadius;
-        return [new(-front, y, design.FrontAxle), new(front, y, design.FrontAxle), new(-rear, y, design.RearAxle), new(rear, y, design.RearAxle)];
+        float front = flank - design.TyreWidth * frontWidth / 2, rear = flank + design.Hip * 0.6f - design.TyreWidth / 2,
+            y = design.WheelRadius;
+        return [new(-front, y, design.FrontAxle), new(front, y, design.FrontAxle), new(-rear, y, design.RearAxle),
+            new(rear, y, design.RearAxle)];
     }
 
     static CarCameraAnchor[] Cameras(CarDesign design, CabinPlan plan)
@@ -121,7 +128,8 @@ static class CarFactory
             new("Cockpit", eyes, 6, 66, true),
             new("Passenger", eyes with { X = -eyes.X }, 6, 66, true),
         };
-        if (plan.HasRearSeats) cameras.Add(new("Back Seat", eyes with { X = -eyes.X, Z = plan.RearHips.Z - plan.DriverHips.Z + eyes.Z }, 4, 70, true));
+        if (plan.HasRearSeats)
+            cameras.Add(new("Back Seat", eyes with { X = -eyes.X, Z = plan.RearHips.Z - plan.DriverHips.Z + eyes.Z }, 4, 70, true));
         return [.. cameras];
     }
 }

@@ -20,7 +20,8 @@ static class Hinges
     static CarHinge? Of(string part, CarDesign design, BodyLines lines, CabinPlan plan)
     {
         // a positive angle turns clockwise seen against the axis
-        CarHinge Door(int side, float z) => new(new(side * (lines.HalfWidth(z) - 0.06f), design.BeltFront - 0.2f, z), Vector3.UnitY, side * -DoorAngle);
+        CarHinge Door(int side, float z) => new(new(side * (lines.HalfWidth(z) - 0.06f), design.BeltFront - 0.2f, z), Vector3.UnitY,
+            side * -DoorAngle);
         return part switch
         {
             PartName.FrontDoorLeft => Door(-1, lines.DoorFront),

@@ -33,12 +33,14 @@ static class Sockets
     {
         if (design.PlateFront > 0) yield return Plate(body, Sheet.Front, design.PlateFront, 0.012f);
         foreach (var (side, name) in new[] { (-1, "l"), (1, "r") })
-            yield return Outwards($"socket_strobelight_01_{name}", body.On(Sheet.Front, new(side * 0.22f, design.BumperFront - 0.09f)), 0.004f);
+            yield return Outwards($"socket_strobelight_01_{name}", body.On(Sheet.Front, new(side * 0.22f, design.BumperFront - 0.09f)),
+                0.004f);
     }
 
     static IEnumerable<CarSocket> OnRearBumper(CarDesign design, CarBody body)
     {
-        if (design.PlateRear > 0) yield return Plate(body, Sheet.Rear, design.PlateRear, design.Bed ? 0.055f : design.MidEngine ? 0.008f : 0.003f);
+        if (design.PlateRear > 0)
+            yield return Plate(body, Sheet.Rear, design.PlateRear, design.Bed ? 0.055f : design.MidEngine ? 0.008f : 0.003f);
         var tow = body.On(Sheet.Rear, new(0, design.Clearance + design.TailLift + 0.03f)).Position;
         yield return new("socket_towbar", tow, Quaternion.CreateFromAxisAngle(Vector3.UnitY, MathF.PI));
         int exhaust = 0;
@@ -47,7 +49,8 @@ static class Sockets
             var numbers = Outline.Numbers(pipe);
             foreach (int side in numbers[0] > 0.005f ? new[] { -1, 1 } : [1])
             {
-                var end = body.On(Sheet.Rear, new(side * numbers[0], numbers[1])).Position - new Vector3(0, 0, 0.03f); // the bumper hangs over it
+                // the bumper hangs over it
+                var end = body.On(Sheet.Rear, new(side * numbers[0], numbers[1])).Position - new Vector3(0, 0, 0.03f);
                 yield return new($"socket_exhaust_{exhaust++:00}", end, Quaternion.CreateFromAxisAngle(Vector3.UnitY, MathF.PI));
             }
         }
@@ -60,7 +63,8 @@ static class Sockets
         return Outwards("socket_licenseplate", at with { Normal = Vector3.Normalize(new(0, at.Normal.Y * 0.5f, at.Normal.Z)) }, raised);
     }
 
-    static CarSocket Outwards(string name, Spot spot, float raised) => new(name, spot.Above(raised), Maths.LookRotation(spot.Normal, Vector3.UnitY));
+    static CarSocket Outwards(string name, Spot spot, float raised) =>
+        new(name, spot.Above(raised), Maths.LookRotation(spot.Normal, Vector3.UnitY));
 
     /// <summary>On top of the car, looking forward and following the slope of the skin.</summary>
     static CarSocket Upright(string name, Spot spot)

@@ -4,7 +4,8 @@ namespace Kestrava.Baker.Shapes;
 
 /// <summary>
 /// A coarse net of four-sided faces that becomes a smooth surface: Catmull-Clark subdivision with semi-sharp creases. Corner i of the cage
-/// stays corner i of every finer one, which lets <see cref="Fit"/> move the cage until the smooth surface passes through the points asked for.
+/// stays corner i of every finer one, which lets <see cref="Fit"/> move the cage until the smooth surface passes through the points asked
+/// for.
 /// </summary>
 public sealed class Cage
 {
@@ -67,7 +68,8 @@ public sealed class Cage
             finer.Points[middles + f] = centres[f];
             for (int e = 0; e < 4; e++)
             {
-                int after = corners + edges[Edge(quad[e], quad[(e + 1) & 3])].Id, before = corners + edges[Edge(quad[(e + 3) & 3], quad[e])].Id;
+                int after = corners + edges[Edge(quad[e], quad[(e + 1) & 3])].Id,
+                    before = corners + edges[Edge(quad[(e + 3) & 3], quad[e])].Id;
                 finer.Quads.Add([quad[e], after, middles + f, before]);
             }
         }

@@ -21,7 +21,8 @@ public sealed partial class MeshBuilder
     }
 
     /// <summary>A box with rounded edges: a grid on each side is pushed out to the box, so that its shading is smooth.</summary>
-    public void RoundBox(Vector3 centre, Vector3 half, float radius, Surface surface, Matrix4x4? pose = null, int steps = 3, uint tint = Tint.White)
+    public void RoundBox(Vector3 centre, Vector3 half, float radius, Surface surface, Matrix4x4? pose = null, int steps = 3,
+        uint tint = Tint.White)
     {
         var place = pose ?? Matrix4x4.Identity;
         radius = MathF.Min(radius, MathF.Min(half.X, MathF.Min(half.Y, half.Z)));
@@ -131,7 +132,8 @@ public sealed partial class MeshBuilder
         var (along, side, up) = Frame(from, to);
         var pose = new Matrix4x4(along.X, along.Y, along.Z, 0, side.X, side.Y, side.Z, 0, up.X, up.Y, up.Z, 0, from.X, from.Y, from.Z, 1);
         float end = endRadius ?? radius;
-        Lathe(caps ? [new(0, 0), new(0, radius), new(length, end), new(length, 0)] : [new(0, radius), new(length, end)], segments, surface, pose,
+        Lathe(caps ? [new(0, 0), new(0, radius), new(length, end), new(length, 0)] : [new(0, radius), new(length, end)], segments, surface,
+            pose,
             tint: tint);
     }
 
@@ -158,13 +160,15 @@ public sealed partial class MeshBuilder
             for (int bay = 0; bay < bays; bay++)
             {
                 var (near, far) = (i + bay) % 2 == 0 ? (corners[i], corners[(i + 1) % 4]) : (corners[(i + 1) % 4], corners[i]);
-                Beam(Vector3.Lerp(from, to, bay / (float)bays) + near, Vector3.Lerp(from, to, (bay + 1f) / bays) + far, bar * 0.6f, surface, tint);
+                Beam(Vector3.Lerp(from, to, bay / (float)bays) + near, Vector3.Lerp(from, to, (bay + 1f) / bays) + far, bar * 0.6f, surface,
+                    tint);
             }
         }
     }
 
     /// <summary>An outline in the xy plane, drawn out along z. With x to the right and y up, the outline runs counter-clockwise.</summary>
-    public void Prism(Vector2[] outline, float z0, float z1, Surface surface, uint tint = Tint.White, Matrix4x4? pose = null, bool ends = true)
+    public void Prism(Vector2[] outline, float z0, float z1, Surface surface, uint tint = Tint.White, Matrix4x4? pose = null,
+        bool ends = true)
     {
         var place = pose ?? Matrix4x4.Identity;
         Vector3 At(Vector2 point, float z) => Vector3.Transform(new(point, z), place);
@@ -187,8 +191,11 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <summary>Flat faces between rows of outlines with equally many points. <paramref name="other"/> may give a face its own surface and tint.</summary>
-    public void Loft(Vector3[][] rings, Surface surface, uint tint = Tint.White, bool closed = true, Func<int, int, (Surface, uint)?>? other = null)
+    /// <summary>
+    /// Flat faces between rows of outlines with equally many points. <paramref name="other"/> may give a face its own surface and tint.
+    /// </summary>
+    public void Loft(Vector3[][] rings, Surface surface, uint tint = Tint.White, bool closed = true, Func<int, int,
+        (Surface, uint)?>? other = null)
     {
         const float nothing = 1e-6f; // square metres; shorter sides have no length
         int points = rings[0].Length;
@@ -221,7 +228,9 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <summary>Rounds the shading from a vertex on: faces that meet at less than an angle, given as its cosine, share their normal.</summary>
+    /// <summary>
+    /// Rounds the shading from a vertex on: faces that meet at less than an angle, given as its cosine, share their normal.
+    /// </summary>
     public void Soften(int from, float cosine)
     {
         var old = Vertices.Skip(from).Select(vertex => vertex.Normal).ToArray();
@@ -237,7 +246,8 @@ public sealed partial class MeshBuilder
             }
         }
 
-        static (int, int, int) HalfCentimetre(Vector3 p) => ((int)MathF.Round(p.X * 200), (int)MathF.Round(p.Y * 200), (int)MathF.Round(p.Z * 200));
+        static (int, int, int) HalfCentimetre(Vector3 p) =>
+            ((int)MathF.Round(p.X * 200), (int)MathF.Round(p.Y * 200), (int)MathF.Round(p.Z * 200));
     }
 
     static (Vector3 Along, Vector3 Side, Vector3 Up) Frame(Vector3 from, Vector3 to)

@@ -96,6 +96,7 @@ public sealed partial class MeshBuilder
         }
         mesh.Indices = [.. groups.SelectMany(group => group.Indices)];
         int first = 0;
-        mesh.SubMeshes = [.. groups.Select(group => new SubMesh(group.Name, (first += group.Indices.Count) - group.Indices.Count, group.Indices.Count))];
+        mesh.SubMeshes = [.. groups.Select(group =>
+            new SubMesh(group.Name, (first += group.Indices.Count) - group.Indices.Count, group.Indices.Count))];
     }
 }

@@ -21,7 +21,8 @@ public sealed class Outline
 
     /// <summary>Reads numbers given in centimetres.</summary>
     public static float[] Numbers(string drawing) =>
-        [.. drawing.Split([' ', ',', 'o'], StringSplitOptions.RemoveEmptyEntries).Select(word => float.Parse(word, CultureInfo.InvariantCulture) / 100)];
+        [.. drawing.Split([' ', ',', 'o'], StringSplitOptions.RemoveEmptyEntries)
+            .Select(word => float.Parse(word, CultureInfo.InvariantCulture) / 100)];
 
     /// <summary>Reads a drawing: "across,up across,up ...", or "o across,up,radius" for a circle, or with two radii for an egg.</summary>
     public static Vector2[] Points(string drawing)
@@ -60,7 +61,8 @@ public sealed class Outline
         var line = new List<Vector2>();
         for (int i = 0; i < corners.Length; i++)
         {
-            Vector2 before = corners[(i + corners.Length - 1) % corners.Length], here = corners[i], after = corners[(i + 1) % corners.Length];
+            Vector2 before = corners[(i + corners.Length - 1) % corners.Length], here = corners[i],
+                after = corners[(i + 1) % corners.Length];
             float toBefore = Vector2.Distance(before, here), toAfter = Vector2.Distance(here, after);
             if (Vector2.Dot(here - before, after - here) > 0.9f * toBefore * toAfter)
             {

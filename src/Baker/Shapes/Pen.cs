@@ -10,10 +10,11 @@ public readonly record struct Bar(float Half, float Low, float High, Surface Sur
 public static class Pen
 {
     /// <summary>
-    /// Lays a bar with rounded edges along a line of a drawing; <paramref name="on"/> finds the surface under it. Corners are mitred; the ends
-    /// of high bars need caps.
+    /// Lays a bar with rounded edges along a line of a drawing; <paramref name="on"/> finds the surface under it. Corners are mitred; the
+    /// ends of high bars need caps.
     /// </summary>
-    public static void Strip(this MeshBuilder mesh, Func<Vector2, Spot> on, Vector2[] line, Bar bar, float step = 0.06f, bool closed = false, bool caps = false)
+    public static void Strip(this MeshBuilder mesh, Func<Vector2, Spot> on, Vector2[] line, Bar bar, float step = 0.06f,
+        bool closed = false, bool caps = false)
     {
         const float bevel = 0.28f; // share of the width
         var points = Divide(line, step, closed);
@@ -72,11 +73,13 @@ public static class Pen
 
     /// <summary>The bright cup of a round lamp that looks out of the surface.</summary>
     public static void Cup(this MeshBuilder mesh, Spot at, float radius, int around = 16) => mesh.Lathe(
-        [new(-CupDepth, radius * 0.8f), new(0, radius), new(0.003f, radius * 0.96f), new(0.001f, radius * 0.84f), new(-CupDepth * 0.6f, radius * 0.74f)],
+        [new(-CupDepth, radius * 0.8f), new(0, radius), new(0.003f, radius * 0.96f), new(0.001f, radius * 0.84f),
+            new(-CupDepth * 0.6f, radius * 0.74f)],
         around, Surface.Chrome, LatheOn(at));
 
     /// <summary>The glass in such a cup.</summary>
-    public static void Dome(this MeshBuilder mesh, Spot at, float radius, Surface surface, uint tint = Tint.White, int around = 16) => mesh.Lathe(
+    public static void Dome(this MeshBuilder mesh, Spot at, float radius, Surface surface, uint tint = Tint.White, int around = 16) =>
+        mesh.Lathe(
         [new(-CupDepth * 0.6f, radius * 0.74f), new(-CupDepth * 0.2f, radius * 0.62f), new(0, radius * 0.35f), new(0.001f, 0)],
         around, surface, LatheOn(at), tint: tint);
 
@@ -92,12 +95,15 @@ public static class Pen
         foreach (char letter in text)
         {
             foreach (var stroke in Strokes.Of(letter))
-                mesh.Strip(on, [.. stroke.Select(point => new Vector2(x + point.X * column, middle.Y + (point.Y / 4 - 0.5f) * height))], bar, step: 1);
+                mesh.Strip(on, [.. stroke.Select(point => new Vector2(x + point.X * column, middle.Y + (point.Y / 4 - 0.5f) * height))],
+                    bar, step: 1);
             x += pitch;
         }
     }
 
-    /// <summary>The points of a line, with more between them, so that no leg is longer than a step. A closed line ends where it begins.</summary>
+    /// <summary>
+    /// The points of a line, with more between them, so that no leg is longer than a step. A closed line ends where it begins.
+    /// </summary>
     static List<Vector2> Divide(Vector2[] line, float step, bool closed)
     {
         var points = new List<Vector2>();
@@ -114,7 +120,8 @@ public static class Pen
     /// <summary>Some sheets lie mirrored on their surface: the strip's faces must then be turned to look outwards.</summary>
     static bool RunsTheOtherWay(MeshBuilder mesh, uint start, Vector3 normal)
     {
-        Vector3 a = mesh.Vertices[(int)start + 1].Position, b = mesh.Vertices[(int)start + 2].Position, c = mesh.Vertices[(int)start + 5].Position;
+        Vector3 a = mesh.Vertices[(int)start + 1].Position, b = mesh.Vertices[(int)start + 2].Position,
+            c = mesh.Vertices[(int)start + 5].Position;
         return Vector3.Dot(Vector3.Cross(b - a, c - a), normal) < 0;
     }
 }

@@ -139,7 +139,9 @@ public sealed partial class Skin
         return Vector3.Distance(point, a + line * along);
     }
 
-    /// <summary>How far the surface would miss a corner that moved; the largest number if a triangle turned over or the normal bent.</summary>
+    /// <summary>
+    /// How far the surface would miss a corner that moved; the largest number if a triangle turned over or the normal bent.
+    /// </summary>
     float CostOfMoving(int[] triangles, ReadOnlySpan<int> fan, int corner, int target, float leastCosine, bool rim)
     {
         const float never = float.MaxValue;

@@ -146,7 +146,9 @@ public sealed partial class Skin
         return half;
     }
 
-    /// <summary>Writes the skin, thinned to its tolerance; without <paramref name="uv"/>, its uv is the side view in metres (z, y).</summary>
+    /// <summary>
+    /// Writes the skin, thinned to its tolerance; without <paramref name="uv"/>, its uv is the side view in metres (z, y).
+    /// </summary>
     public void To(MeshBuilder mesh, Surface surface, float lift = 0, uint tint = Tint.White, Func<Vector3, Vector2>? uv = null)
     {
         var known = new Dictionary<int, uint>();
@@ -221,7 +223,9 @@ public sealed partial class Skin
             if (float.IsNaN(values[corner])) values[corner] = distance(Points[corner], Normals[corner]);
     }
 
-    /// <summary>Divides edges where the distance bends near its zero line, without leaving cracks. A straight cut needs no more triangles.</summary>
+    /// <summary>
+    /// Divides edges where the distance bends near its zero line, without leaving cracks. A straight cut needs no more triangles.
+    /// </summary>
     void Refine(Distance distance, float shortest, ref float[] values)
     {
         const float bend = 0.0065f; // metres

@@ -1,6 +1,8 @@
 namespace Kestrava.Baker.Shapes;
 
-/// <summary>A smooth line through pairs of position and value: the designer's tool for heights and widths. Beyond its ends it is level.</summary>
+/// <summary>
+/// A smooth line through pairs of position and value: the designer's tool for heights and widths. Beyond its ends it is level.
+/// </summary>
 public sealed class Spline
 {
     readonly (float At, float Value)[] keys;

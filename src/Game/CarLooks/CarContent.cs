@@ -9,13 +9,16 @@ public static class CarContent
     static readonly ConcurrentDictionary<string, Lazy<CarModel>> cars = new();
     static readonly ConcurrentDictionary<string, Lazy<CarPart>> parts = new();
 
-    public static CarModel Car(string id) => cars.GetOrAdd(id, id => new(() => CarFile.LoadCar(Path.Combine(Storage.BakedFolder, "cars", id + ".car")))).Value;
+    public static CarModel Car(string id) => cars.GetOrAdd(id, id =>
+        new(() => CarFile.LoadCar(Path.Combine(Storage.BakedFolder, "cars", id + ".car")))).Value;
 
     /// <summary>A part that fits every car: "rim_3", "tire", "disc_1".</summary>
     public static CarPart Shared(string name) => Part(Path.Combine("parts", name + ".part"));
 
     /// <summary>One of the parts that a player can change on a car, such as its front bumper; variant 0 is the standard one.</summary>
-    public static CarPart Kit(string carId, string slot, int variant) => Part(Path.Combine("cars", carId, $"{slot.Replace(' ', '_')}_{variant}.part"));
+    public static CarPart Kit(string carId, string slot, int variant) =>
+        Part(Path.Combine("cars", carId, $"{slot.Replace(' ', '_')}_{variant}.part"));
 
-    static CarPart Part(string file) => parts.GetOrAdd(file, file => new(() => CarFile.LoadPart(Path.Combine(Storage.BakedFolder, file)))).Value;
+    static CarPart Part(string file) => parts.GetOrAdd(file, file =>
+        new(() => CarFile.LoadPart(Path.Combine(Storage.BakedFolder, file)))).Value;
 }

@@ -6,19 +6,22 @@ namespace Kestrava.Game.CarLooks;
 /// <summary>Where somebody sits: the hip joints on the cushion, the heels on the floor, and how far the back leans, in degrees.</summary>
 public readonly record struct CarSeat(Vector3 Hips, Vector3 Heels, float Recline, bool Drives);
 
-/// <summary>The wheel in the driver's hands: its middle, its column (away from the driver), and how far from the middle the hands lie.</summary>
+/// <summary>
+/// The wheel in the driver's hands: its middle, its column (away from the driver), and how far from the middle the hands lie.
+/// </summary>
 public readonly record struct SteeringWheelPlace(Vector3 Center, Vector3 Column, float HandRadius);
 
 /// <summary>A view that belongs to the car. It looks along the car, pitched down by some degrees.</summary>
 public readonly record struct CarCameraAnchor(string Name, Vector3 Position, float Pitch, float FieldOfView, bool IsInterior);
 
 /// <summary>The colours in which a car leaves the factory.</summary>
-public readonly record struct FactoryColors(NetworkColor Body, MaterialType BodyFinish, NetworkColor Rims, NetworkColor Calipers, NetworkColor Leather, NetworkColor Panels);
+public readonly record struct FactoryColors(NetworkColor Body, MaterialType BodyFinish, NetworkColor Rims, NetworkColor Calipers,
+    NetworkColor Leather, NetworkColor Panels);
 
 /// <summary>
-/// Everything that is known about the body of one model: its parts, and where wheels, people, cameras and accessories go. Metres; the origin
-/// lies on the ground, midway between the axles; x right, y up, z forward. Wheels come as front left, front right, rear left, rear right.
-/// Bumpers, skirts, fenders, spoilers and wheels are files of their own.
+/// Everything that is known about the body of one model: its parts, and where wheels, people, cameras and accessories go. Metres; the
+/// origin lies on the ground, midway between the axles; x right, y up, z forward. Wheels come as front left, front right, rear left, rear
+/// right. Bumpers, skirts, fenders, spoilers and wheels are files of their own.
 /// </summary>
 public sealed class CarModel
 {

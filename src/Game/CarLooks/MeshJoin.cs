@@ -47,7 +47,8 @@ public static class MeshJoin
             subMeshes[i] = new(parts[i].Name, first, parts[i].Indices.Count);
             first += parts[i].Indices.Count;
         }
-        var joined = new Mesh { Name = name, Vertices = [.. vertices], Indices = [.. parts.SelectMany(part => part.Indices)], SubMeshes = subMeshes };
+        var joined = new Mesh { Name = name, Vertices = [.. vertices], Indices = [.. parts.SelectMany(part => part.Indices)],
+            SubMeshes = subMeshes };
         joined.MeasureBounds();
         return joined;
     }

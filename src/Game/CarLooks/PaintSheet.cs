@@ -2,12 +2,14 @@ using System.Numerics;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The five drawing sheets into which the painted skin of a car is unrolled. Each is upright as one sees it from that side.</summary>
+/// <summary>
+/// The five drawing sheets into which the painted skin of a car is unrolled. Each is upright as one sees it from that side.
+/// </summary>
 public enum PaintSheet { Left, Right, Front, Rear, Roof }
 
 /// <summary>
-/// How a drawing goes on from one sheet to another: its points on the texture are turned by half a turn (or not) and moved. On flanks, nose and
-/// tail it goes on up to a height, above which lies bonnet or boot. Metres.
+/// How a drawing goes on from one sheet to another: its points on the texture are turned by half a turn (or not) and moved. On flanks, nose
+/// and tail it goes on up to a height, above which lies bonnet or boot. Metres.
 /// </summary>
 public readonly record struct PaintWay(PaintSheet From, PaintSheet To, bool Turned, Vector2 Step, float Top)
 {
@@ -15,8 +17,8 @@ public readonly record struct PaintWay(PaintSheet From, PaintSheet To, bool Turn
 }
 
 /// <summary>
-/// Where the sheets lie on the livery texture, in metres from its lower left corner: the same for every car and every part, so that a drawing
-/// runs on from one part to the next. A uv is this place divided by <see cref="Side"/>.
+/// Where the sheets lie on the livery texture, in metres from its lower left corner: the same for every car and every part, so that a
+/// drawing runs on from one part to the next. A uv is this place divided by <see cref="Side"/>.
 /// </summary>
 public static class PaintSheets
 {
@@ -24,7 +26,9 @@ public static class PaintSheets
 
     const float LeftRow = Side - 1.47f, RightRow = LeftRow - 1.47f; // the flanks fill two rows, the other sheets stand below
 
-    /// <summary>The middle of a sheet's lower edge: there lies the middle of the wheelbase, or of the car's width, at the height of the sill.</summary>
+    /// <summary>
+    /// The middle of a sheet's lower edge: there lies the middle of the wheelbase, or of the car's width, at the height of the sill.
+    /// </summary>
     public static Vector2 Foot(PaintSheet sheet) => sheet switch
     {
         PaintSheet.Left => new(2.75f, LeftRow),

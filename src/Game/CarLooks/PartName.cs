@@ -11,7 +11,8 @@ public static class PartName
     public const string RearDoorLeft = "rear door left", RearDoorRight = "rear door right";
 
     // each in a file of its own, because players change them
-    public const string FrontBumper = "front bumper", RearBumper = "rear bumper", SideSkirts = "side skirts", Fenders = "fenders", Spoiler = "spoiler";
+    public const string FrontBumper = "front bumper", RearBumper = "rear bumper", SideSkirts = "side skirts", Fenders = "fenders",
+        Spoiler = "spoiler";
 
     /// <summary>Those that players change.</summary>
     public static readonly string[] Slots = [FrontBumper, RearBumper, SideSkirts, Fenders, Spoiler];

@@ -55,7 +55,8 @@ public static class ShowCar
         {
             var part = CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : kit);
             pieces.Add((part.Levels[level], Matrix4x4.Identity));
-            pieces.AddRange(part.Sockets.Select(socket => (OnSocket(socket.Name)?.Levels[level], PlaceOf(socket))).Where(piece => piece.Item1 is not null)!);
+            pieces.AddRange(part.Sockets.Select(socket => (OnSocket(socket.Name)?.Levels[level], PlaceOf(socket)))
+                .Where(piece => piece.Item1 is not null)!);
         }
         if (lit) pieces.AddRange(NightLights(car).Select(light => (light.Levels[level], Matrix4x4.Identity)));
         for (int wheel = 0; wheel < car.WheelAnchors.Length; wheel++) pieces.AddRange(Wheel(car, wheel, level));
@@ -70,7 +71,8 @@ public static class ShowCar
         _ => null,
     };
 
-    static Matrix4x4 PlaceOf(CarSocket socket) => Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
+    static Matrix4x4 PlaceOf(CarSocket socket) =>
+        Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
 
     static IEnumerable<(Mesh, Matrix4x4)> Wheel(CarModel car, int index, int level)
     {

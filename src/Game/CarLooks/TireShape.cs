@@ -5,7 +5,9 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The one tyre of the game, blended between its lowest and its tallest sidewall. Rims and tyres are modelled 19 inches and 230 mm wide.</summary>
+/// <summary>
+/// The one tyre of the game, blended between its lowest and its tallest sidewall. Rims and tyres are modelled 19 inches and 230 mm wide.
+/// </summary>
 public static class TireShape
 {
     public const float Width = 230, Diameter = 19;           // mm, inches
@@ -15,7 +17,8 @@ public static class TireShape
 
     /// <summary>How tall the sidewall is, 0 to 100, measured against a rim that is scaled to its diameter.</summary>
     public static float Weight(WheelConfig wheel) =>
-        100 * Math.Clamp((wheel.tireAspectRatio / 100f * wheel.tireWidth / 10 / (wheel.tireDiameter / Diameter) - LowestSidewall) / Range, 0, 1);
+        100 * Math.Clamp((wheel.tireAspectRatio / 100f * wheel.tireWidth / 10 / (wheel.tireDiameter / Diameter) - LowestSidewall) / Range,
+            0, 1);
 
     /// <summary>The tyre of a wheel before it is scaled to width and diameter. Equal ones are shared.</summary>
     public static Mesh At(WheelConfig wheel, int level) => shapes.GetOrAdd(((int)MathF.Round(Weight(wheel) * 4), level), shape =>

@@ -26,7 +26,8 @@ public class BakedCarsTests
     {
         var (car, kits) = cars.Value[id];
         Assert.True(id.Length <= 19);
-        foreach (string name in (string[])[PartName.Body, PartName.Bonnet, PartName.Windscreen, PartName.Mirrors, PartName.Interior, PartName.SteeringWheel,
+        foreach (string name in (string[])[PartName.Body, PartName.Bonnet, PartName.Windscreen, PartName.Mirrors, PartName.Interior,
+            PartName.SteeringWheel,
             PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.FrontBumper, PartName.RearBumper, PartName.SideSkirts])
             Assert.True(Part(car, name).Levels[0].Triangles > 20, $"{id}: {name} is empty");
         foreach (string name in (string[])[PartName.Bonnet, PartName.SteeringWheel, PartName.FrontDoorLeft, PartName.FrontDoorRight])
@@ -41,7 +42,8 @@ public class BakedCarsTests
             Assert.NotNull(parts.First(part => part.Name == PartName.Fenders).FindSocket("socket_flag"));
         }
         foreach (var role in Enum.GetValues<CarLightRole>())
-            Assert.True(car.Parts.Any(part => part.Lights.Any(light => light.Role == role && light.Levels[0].Triangles > 0)), $"{id} has no light for {role}");
+            Assert.True(car.Parts.Any(part => part.Lights.Any(light => light.Role == role && light.Levels[0].Triangles > 0)),
+                $"{id} has no light for {role}");
     }
 
     [Theory, MemberData(nameof(Ids))]
@@ -128,7 +130,8 @@ public class BakedCarsTests
         {
             using (var file = new BinaryWriter(File.Create(path))) CarFile.Write(file, car);
             var read = CarFile.LoadCar(path);
-            Assert.Equal((car.Id, car.SteeringWheel, car.Colors, car.RearWheels), (read.Id, read.SteeringWheel, read.Colors, read.RearWheels));
+            Assert.Equal((car.Id, car.SteeringWheel, car.Colors, car.RearWheels),
+                (read.Id, read.SteeringWheel, read.Colors, read.RearWheels));
             Assert.Equal(car.Seats, read.Seats);
             Assert.Equal(car.PaintWays, read.PaintWays);
             Assert.Equal(car.Parts.Select(part => (part.Name, part.Hinge)), read.Parts.Select(part => (part.Name, part.Hinge)));

@@ -20,7 +20,8 @@ static class Badges
 
     public static void Add(CarDesign design, CarBody body, PartMeshes parts)
     {
-        AddMark(design, body, parts.Whole(design.BadgeFront < design.BumperFront ? PartName.FrontBumper : PartName.Body), Sheet.Front, design.BadgeFront);
+        AddMark(design, body, parts.Whole(design.BadgeFront < design.BumperFront ? PartName.FrontBumper : PartName.Body), Sheet.Front,
+            design.BadgeFront);
         AddMark(design, body, parts.Whole(PartName.Boot), Sheet.Rear, design.BadgeRear);
         foreach (var text in design.Drawings.OfType<Letters>())
         {
@@ -31,11 +32,13 @@ static class Badges
         if (design.Bed) return;
         // the model's name, low on the right of the lid
         var place = new Vector2(design.Width * 0.27f, design.NameRear > 0 ? design.NameRear : design.BumperRear + 0.035f);
-        parts.Whole(PartName.Boot).Write(Reading(body, Sheet.Rear), design.Model, place, 0.026f, 1.5f, new(0.0026f, -0.001f, 0.003f, Surface.Chrome));
+        parts.Whole(PartName.Boot).Write(Reading(body, Sheet.Rear), design.Model, place, 0.026f, 1.5f,
+            new(0.0026f, -0.001f, 0.003f, Surface.Chrome));
     }
 
     /// <summary>A sheet in reading direction: whoever stands before a car has its left side on his right.</summary>
-    static Func<Vector2, Spot> Reading(CarBody body, Sheet sheet) => at => body.On(sheet, sheet == Sheet.Front ? at with { X = -at.X } : at);
+    static Func<Vector2, Spot> Reading(CarBody body, Sheet sheet) => at =>
+        body.On(sheet, sheet == Sheet.Front ? at with { X = -at.X } : at);
 
     /// <summary>A mark is flat and stands on the skin.</summary>
     static void AddMark(CarDesign design, CarBody body, MeshBuilder mesh, Sheet sheet, float height)

@@ -26,7 +26,8 @@ sealed class BodyLattice
         if (design.BackBase - design.Tail < 0.5f) quarter = (design.BackBase + design.Tail) / 2;
         stations =
         [
-            design.Nose, design.FrontAxle + design.FrontOverhang * 0.52f, MathF.Max(design.FrontAxle - 0.05f, design.Cowl + 0.32f), design.Cowl,
+            design.Nose, design.FrontAxle + design.FrontOverhang * 0.52f, MathF.Max(design.FrontAxle - 0.05f, design.Cowl + 0.32f),
+                design.Cowl,
             design.Header, (design.Header + design.RoofEnd) / 2, design.RoofEnd, design.BackBase, quarter, design.Tail,
         ];
     }
@@ -47,7 +48,8 @@ sealed class BodyLattice
                 : station == Quarter ? (design.DeckHeight + design.TailHeight) / 2 + 0.004f : design.TailHeight + design.Kick;
             float crest = column == 3 ? design.FenderCrest * (station is 1 or 2 or Quarter ? 1 : 0.2f) : 0;
             float bulge = column <= 1 && station < Cowl ? design.Bulge * (station == Nose ? 0.35f : 1) : 0;
-            return new(shoulderX * across[column], middle + (shoulderY - middle) * ramp[column] + crest + bulge, EndZ(shoulderX * across[column], station));
+            return new(shoulderX * across[column], middle + (shoulderY - middle) * ramp[column] + crest + bulge,
+                EndZ(shoulderX * across[column], station));
         }
         float beltX = shoulderX - design.Shoulder, beltY = lines.Belt[z];
         if (column == 4) return new(shoulderX, shoulderY, z);
@@ -55,12 +57,15 @@ sealed class BodyLattice
         if (station is Cowl or BackBase)
         {
             bool front = station == Cowl;
-            float middle = front ? design.CowlHeight : design.DeckHeight, bow = front ? 0.13f : -0.07f, edge = beltX - (front ? 0.055f : 0.10f);
+            float middle = front ? design.CowlHeight : design.DeckHeight, bow = front ? 0.13f : -0.07f,
+                edge = beltX - (front ? 0.055f : 0.10f);
             if (column == 2) return new(edge, beltY + (front ? 0.018f : 0.03f), z);
-            return new(edge * 0.54f * column, column == 1 ? middle * 0.8f + (beltY + 0.02f) * 0.2f : middle, z + bow * (column == 1 ? 0.75f : 1));
+            return new(edge * 0.54f * column, column == 1 ? middle * 0.8f + (beltY + 0.02f) * 0.2f : middle,
+                z + bow * (column == 1 ? 0.75f : 1));
         }
         float roof = design.Height - (station == Header ? design.HeaderDrop : station == RoofEnd ? design.RoofDrop : 0);
-        float rail = beltX - design.Tumblehome * (station == MidRoof ? 0.97f : 1.02f), roofBow = station == Header ? 0.07f : station == RoofEnd ? -0.05f : 0;
+        float rail = beltX - design.Tumblehome * (station == MidRoof ? 0.97f : 1.02f),
+            roofBow = station == Header ? 0.07f : station == RoofEnd ? -0.05f : 0;
         if (column == 2) return new(rail, roof - 0.062f, z);
         return new(rail * 0.55f * column, roof - (column == 1 ? 0.014f : 0), z + roofBow * (column == 1 ? 0.75f : 1));
     }
@@ -68,7 +73,8 @@ sealed class BodyLattice
     /// <summary>Nose and tail are round, seen from above.</summary>
     float EndZ(float x, int station)
     {
-        float away = MathF.Pow(x / (design.Width / 2), 2.4f), share = station switch { Nose or Tail => 1, 1 => 0.35f, Quarter => 0.3f, _ => 0 };
+        float away = MathF.Pow(x / (design.Width / 2), 2.4f),
+            share = station switch { Nose or Tail => 1, 1 => 0.35f, Quarter => 0.3f, _ => 0 };
         return stations[station] + away * share * (station < MidRoof ? -design.NoseRound : design.TailRound);
     }
 
@@ -78,12 +84,14 @@ sealed class BodyLattice
         // shoulder, fullest point, hollow of the door, rocker, sill
         ReadOnlySpan<float> down = [0, 0.24f, 0.56f, 0.83f, 1], end = [1, 1.03f, 1.07f, 1.09f, 1.04f];
         var top = Top(column, station);
-        float behind = Math.Clamp((design.RearAxle - design.WheelRadius * 0.8f - top.Z) / (design.RearOverhang - design.WheelRadius * 0.8f), 0, 1);
+        float behind = Math.Clamp((design.RearAxle - design.WheelRadius * 0.8f - top.Z) / (design.RearOverhang - design.WheelRadius * 0.8f),
+            0, 1);
         float low = design.Clearance + (station == Nose ? design.NoseLift : design.TailLift * MathF.Sqrt(behind));
         float lean = station == Nose ? design.Prow[row] : station == Tail ? -design.Stern[row] : 0;
         // behind a steep cab two stations nearly touch; below the belt they part, or the flank would fold
         float part = design.Bed ? station switch { RoofEnd => 0.14f, BackBase => -0.14f, _ => 0 } * MathF.Min(1, row) : 0;
-        return new(top.X * (station is Nose or Tail ? end[row] : design.Waist[row]), top.Y + (low - top.Y) * down[row], top.Z + lean + part);
+        return new(top.X * (station is Nose or Tail ? end[row] : design.Waist[row]), top.Y + (low - top.Y) * down[row],
+            top.Z + lean + part);
     }
 
     public Cage Build()
@@ -119,7 +127,8 @@ sealed class BodyLattice
         }
         foreach (int side in (ReadOnlySpan<int>)[-1, 1])
         {
-            for (int k = 0; k < Tail; k++) Crease(side, (4, 0, k), (4, 0, k + 1), k is Nose or Quarter ? design.ShoulderCrease * 0.6f : design.ShoulderCrease);
+            for (int k = 0; k < Tail; k++)
+                Crease(side, (4, 0, k), (4, 0, k + 1), k is Nose or Quarter ? design.ShoulderCrease * 0.6f : design.ShoulderCrease);
             for (int k = 1; k < Quarter; k++) Crease(side, (4, 3, k), (4, 3, k + 1), 0.9f);
             if (design.Bulge > 0)
                 for (int k = 0; k < Cowl; k++) Crease(side, (1, 0, k), (1, 0, k + 1), 1.7f);

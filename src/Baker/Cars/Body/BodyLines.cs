@@ -5,8 +5,8 @@ using Kestrava.Baker.Shapes;
 namespace Kestrava.Baker.Cars.Body;
 
 /// <summary>
-/// The lines along a car that its proportions alone decide. Every part of every kit follows them, and so does the livery, which therefore runs
-/// on from one part to the next.
+/// The lines along a car that its proportions alone decide. Every part of every kit follows them, and so does the livery, which therefore
+/// runs on from one part to the next.
 /// </summary>
 sealed class BodyLines
 {
@@ -21,7 +21,8 @@ sealed class BodyLines
         this.design = design;
         plan = new((design.Nose, design.NoseTaper), (design.Nose - 0.30f, 0.955f), (design.FrontAxle, 0.99f), (0, 0.975f),
             (design.RearAxle, 0.99f + design.Hip), (design.Tail + 0.3f, 0.965f + design.Hip * 0.5f), (design.Tail, design.TailTaper));
-        float overWheel = design.WheelRadius + design.ArchRadius + 0.05f; // the wings must clear the wheels, which gives low cars their humps
+        // the wings must clear the wheels, which gives low cars their humps
+        float overWheel = design.WheelRadius + design.ArchRadius + 0.05f;
         Shoulder = new((design.Nose, design.NoseHeight - 0.035f),
             (design.FrontAxle, MathF.Max(overWheel, design.NoseHeight * 0.45f + design.CowlHeight * 0.55f - 0.055f)),
             (design.Cowl, design.BeltFront - 0.052f),
@@ -30,7 +31,8 @@ sealed class BodyLines
         Middle = new((design.Nose, design.NoseHeight),
             (design.FrontAxle + design.FrontOverhang * 0.5f, design.NoseHeight * 0.62f + design.CowlHeight * 0.38f),
             (design.FrontAxle, design.NoseHeight * 0.32f + design.CowlHeight * 0.68f), (design.Cowl, design.CowlHeight));
-        Belt = new((design.Cowl, design.BeltFront), (0, (design.BeltFront + design.BeltRear) / 2 - 0.008f), (design.BackBase, design.BeltRear));
+        Belt = new((design.Cowl, design.BeltFront), (0, (design.BeltFront + design.BeltRear) / 2 - 0.008f),
+            (design.BackBase, design.BeltRear));
     }
 
     public float HalfWidth(float z) => design.Width / 2 * plan[z];
@@ -50,8 +52,8 @@ sealed class BodyLines
     public float BelowTop(float z) => MathF.Min(Shoulder[z], z > 0 ? Middle[z] : MathF.Min(design.DeckHeight, design.TailHeight)) - 0.05f;
 
     /// <summary>
-    /// Where flank and top part, seen from above: along the gap of the bonnet, the edge of the windscreen, the rail of the roof, the edge of
-    /// the rear window and the gap of the boot.
+    /// Where flank and top part, seen from above: along the gap of the bonnet, the edge of the windscreen, the rail of the roof, the edge
+    /// of the rear window and the gap of the boot.
     /// </summary>
     public Spline Parting()
     {
@@ -65,7 +67,8 @@ sealed class BodyLines
             (design.BackBase - 0.02f, Belt(design.BackBase) - 0.12f),
             (design.Tail + 0.2f, HalfWidth(design.Tail) * 0.86f), (design.Tail, HalfWidth(design.Tail)),
         };
-        if (design.BackRun > 0.4f) line.AddRange([(design.RoofEnd - 0.10f, rail - 0.06f), (design.BackBase + 0.12f, Belt(design.BackBase) - 0.20f)]);
+        if (design.BackRun > 0.4f)
+            line.AddRange([(design.RoofEnd - 0.10f, rail - 0.06f), (design.BackBase + 0.12f, Belt(design.BackBase) - 0.20f)]);
         return new([.. line]);
     }
 }

@@ -46,7 +46,8 @@ sealed partial class CarBody
         var mesh = Part(PartName.Fenders);
         foreach (float axle in (ReadOnlySpan<float>)[design.FrontAxle, design.RearAxle])
         {
-            float Away(Vector3 p) => p.X < OuterFlank ? 1 : new Vector2(p.Z - axle, MathF.Max(p.Y - design.WheelRadius, -0.02f)).Length() - design.ArchRadius;
+            float Away(Vector3 p) => p.X < OuterFlank ? 1
+                : new Vector2(p.Z - axle, MathF.Max(p.Y - design.WheelRadius, -0.02f)).Length() - design.ArchRadius;
             // it ends where the flank turns into the wing's top
             var ring = whole.Copy().Cut((p, n) => MathF.Max(MathF.Abs(Away(p) - width / 2) - width / 2, (0.45f - n.X) * 0.2f), 0.03f);
             for (int i = 0; i < ring.Points.Count; i++)
@@ -63,7 +64,8 @@ sealed partial class CarBody
             {
                 var (sin, cos) = MathF.SinCos(angle);
                 float radius = design.ArchRadius + width * 0.72f;
-                var at = On(Sheet.Flank, new(axle + sin * radius, design.WheelRadius + cos * radius)).Position + new Vector3(0.003f + stands * 0.48f, 0, 0);
+                var at = On(Sheet.Flank, new(axle + sin * radius, design.WheelRadius + cos * radius)).Position
+                    + new Vector3(0.003f + stands * 0.48f, 0, 0);
                 mesh.Tube(at, at + new Vector3(0.006f, 0, 0), 0.007f, Surface.Steel, 6);
             }
         }
@@ -79,7 +81,8 @@ sealed partial class CarBody
 
         // three frames from front to back, of four corners each
         var cage = new Cage();
-        foreach (var (ahead, narrow, inwards) in (ReadOnlySpan<(float, float, float)>)[(0.075f, 0.40f, 0.02f), (0.03f, 0.92f, 0), (-0.048f, 1, 0)])
+        foreach (var (ahead, narrow, inwards) in (ReadOnlySpan<(float, float, float)>)[(0.075f, 0.40f, 0.02f), (0.03f, 0.92f, 0),
+            (-0.048f, 1, 0)])
             foreach (var (x, y) in (ReadOnlySpan<(float, float)>)[(-0.085f, -0.061f), (0.10f, -0.048f), (0.10f, 0.049f), (-0.085f, 0.063f)])
                 cage.Points.Add(middle + size * new Vector3(x * narrow - inwards, y * narrow, ahead));
         for (int i = 0; i < 4; i++)
@@ -102,7 +105,8 @@ sealed partial class CarBody
             shell.Cut((p, _) => p.Y - middle.Y + 0.022f * size).To(mesh, Surface.Plastic); // the cap is painted, the rest black
         }
         shell.To(mesh, design.BlackPillars ? Surface.Lens : Surface.Paint, 0, design.BlackPillars ? black : Tint.White);
-        mesh.Tube(foot - new Vector3(0.02f, 0, 0), middle + new Vector3(-0.04f, -0.045f, 0) * size, 0.016f, Surface.Plastic, 6, 0.012f, caps: false);
+        mesh.Tube(foot - new Vector3(0.02f, 0, 0), middle + new Vector3(-0.04f, -0.045f, 0) * size, 0.016f, Surface.Plastic, 6, 0.012f,
+            caps: false);
     }
 
     /// <summary>A scoop on the bonnet that rises towards its open mouth.</summary>
@@ -118,7 +122,8 @@ sealed partial class CarBody
             for (int i = 0; i <= steps; i++)
             {
                 float across = i / (float)steps, along = k / (float)steps, rise = (1 - MathF.Pow(across, 6)) * along * (2 - along);
-                hood.Points.Add(On(Sheet.Top, new(halfWidth * across, back + length * along)).Position + new Vector3(0, design.Scoop * rise + 0.001f, 0));
+                hood.Points.Add(On(Sheet.Top, new(halfWidth * across, back + length * along)).Position
+                    + new Vector3(0, design.Scoop * rise + 0.001f, 0));
                 int a = k * row + i;
                 if (k < steps && i < steps) hood.Corners.AddRange([a, a + row, a + row + 1, a, a + row + 1, a + 1]);
             }
@@ -128,7 +133,8 @@ sealed partial class CarBody
         for (int i = steps * row; i < steps * row + steps; i++)
         {
             // the mouth: a lip, and darkness behind it
-            Vector3 a = hood.Points[i], b = hood.Points[i + 1], into = new(0, -0.008f, -0.04f), down = into - new Vector3(0, design.Scoop, 0);
+            Vector3 a = hood.Points[i], b = hood.Points[i + 1], into = new(0, -0.008f, -0.04f),
+                down = into - new Vector3(0, design.Scoop, 0);
             mesh.Quad(a + into, b + into, b, a, Surface.Plastic);
             mesh.Quad(a + down, b + down, b + into, a + into, Surface.Gap, dark);
         }
@@ -157,9 +163,11 @@ sealed partial class CarBody
         uint tint = Tint.Grey(0.7f, 0.25f);
         float between = InsideOfWheels;
         Vector3? last = null;
-        foreach (var point in whole.Rim().Select(edge => whole.Points[edge.From]).Where(p => p.Y < design.BumperFront && (p.X > 0.01f || p.Y < design.Clearance + 0.25f)).OrderBy(p => p.Z))
+        foreach (var point in whole.Rim().Select(edge => whole.Points[edge.From])
+            .Where(p => p.Y < design.BumperFront && (p.X > 0.01f || p.Y < design.Clearance + 0.25f)).OrderBy(p => p.Z))
         {
-            bool atWheel = MathF.Min(MathF.Abs(point.Z - design.FrontAxle), MathF.Abs(point.Z - design.RearAxle)) < design.ArchRadius + 0.02f;
+            float toAxle = MathF.Min(MathF.Abs(point.Z - design.FrontAxle), MathF.Abs(point.Z - design.RearAxle));
+            bool atWheel = toAxle < design.ArchRadius + 0.02f;
             var edge = point with { X = atWheel ? MathF.Min(point.X, between) : point.X, Y = point.Y + 0.004f };
             if (last is { } before)
             {
@@ -222,7 +230,8 @@ sealed partial class CarBody
         for (int i = 0; i <= steps; i++)
         {
             float z = float.Lerp(design.Header - 0.06f, design.RoofEnd + 0.06f, i / (float)steps);
-            var at = On(Sheet.Top, new(lattice.RoofRail(5).X - 0.02f, z)).Position + new Vector3(0.005f, i is 0 or steps ? -0.006f : 0.032f, 0);
+            var at = On(Sheet.Top, new(lattice.RoofRail(5).X - 0.02f, z)).Position
+                + new Vector3(0.005f, i is 0 or steps ? -0.006f : 0.032f, 0);
             if (last is { } before)
                 Part(PartName.Body).Tube(before, at, 0.013f, design.ChromeTrim ? Surface.Chrome : Surface.Plastic, 6, caps: false);
             last = at;

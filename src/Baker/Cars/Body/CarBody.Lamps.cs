@@ -33,7 +33,8 @@ sealed partial class CarBody
                 float half = size[0] * 0.75f;
                 Vector2[] line = [at - new Vector2(half, 0), at + new Vector2(half, 0)];
                 Part(name).Strip(On(lamp.Sheet), line, new(half, -0.01f, 0.004f, Surface.Lens));
-                lit.Add(0.28f, Hair * 4, (mesh, surface, tint, lift) => mesh.Strip(On(lamp.Sheet), line, new(half, -0.01f, 0.004f + lift, surface, tint)));
+                lit.Add(0.28f, Hair * 4, (mesh, surface, tint, lift) =>
+                    mesh.Strip(On(lamp.Sheet), line, new(half, -0.01f, 0.004f + lift, surface, tint)));
             }
             return;
         }
@@ -67,7 +68,8 @@ sealed partial class CarBody
         void Line(Vector2[] points, bool closed)
         {
             Part(name).Strip(on, points, new(lamp.Half, -deep, front, lit.ByDay, lit.DayTint), step, closed);
-            lit.Add(0.8f, Hair, (mesh, surface, tint, lift) => mesh.Strip(on, points, new(lamp.Half, front - 0.002f, front + lift, surface, tint), step, closed), line: true);
+            lit.Add(0.8f, Hair, (mesh, surface, tint, lift) =>
+                mesh.Strip(on, points, new(lamp.Half, front - 0.002f, front + lift, surface, tint), step, closed), line: true);
         }
         if (lamp.Ring > 0) Line(RightHalf(new Outline(Outline.Points(lamp.Shape)).Inset(lamp.Ring).Soft(lamp.Round).Corners), closed: true);
         foreach (string line in lamp.Lines.Split(';', StringSplitOptions.RemoveEmptyEntries)) Line(Outline.Points(line), closed: false);
@@ -80,11 +82,13 @@ sealed partial class CarBody
         foreach (var (at, size) in Sized(lamp.Eyes))
         {
             var spot = On(lamp.Sheet, at);
-            if (deep < 0) mesh.Tube(spot.Position, spot.Above(-deep * 0.45f), size[0] * 0.6f, Surface.Plastic, 12, size[0] * 0.95f); // stands out
+            // stands out
+            if (deep < 0) mesh.Tube(spot.Position, spot.Above(-deep * 0.45f), size[0] * 0.6f, Surface.Plastic, 12, size[0] * 0.95f);
             spot = spot with { Position = spot.Above(-deep * 0.45f) };
             mesh.Cup(spot, size[0]);
             mesh.Dome(spot, size[0], rear ? Surface.TailGlow : Surface.Lens, Tint.Grey(rear ? 0.08f : 0.9f));
-            lit.Add(rear ? 0.5f : 0.30f, Hair, (glow, surface, tint, lift) => glow.Dome(spot with { Position = spot.Above(lift) }, size[0], surface, tint));
+            lit.Add(rear ? 0.5f : 0.30f, Hair, (glow, surface, tint, lift) =>
+                glow.Dome(spot with { Position = spot.Above(lift) }, size[0], surface, tint));
         }
         foreach (var (at, size) in Sized(lamp.Cells))
         {
@@ -102,7 +106,8 @@ sealed partial class CarBody
         const float frame = 0.004f;
         void Cell(Surface surface, uint tint, Vector2 at, float[] size) => mesh.RoundBox(Vector3.Zero,
             new(size[0] / 2 + frame, size[1] / 2 + frame, deep * 0.3f), 0.006f, surface, On(lamp.Sheet, at).Frame(-deep * 0.55f), 1, tint);
-        void CellLight(MeshBuilder into, Surface surface, uint tint, Vector2 at, float[] size, float lift) => into.RoundBox(new(0, 0, deep * 0.12f + lift),
+        void CellLight(MeshBuilder into, Surface surface, uint tint, Vector2 at, float[] size, float lift) =>
+            into.RoundBox(new(0, 0, deep * 0.12f + lift),
             new(size[0] / 2 - frame, size[1] / 2 - frame, deep * 0.25f), 0.005f, surface, On(lamp.Sheet, at).Frame(-deep * 0.55f), 1, tint);
     }
 }
@@ -112,7 +117,8 @@ sealed class LampGlows(PartMeshes parts, string part, Light lamp)
 {
     public delegate void Draw(MeshBuilder mesh, Surface surface, uint tint, float lift);
 
-    readonly bool rear = lamp.Sheet == Sheet.Rear, hasLines = lamp.Lines != "" || lamp.Ring > 0, hasEyes = lamp.Eyes != "" || lamp.Cells != "";
+    readonly bool rear = lamp.Sheet == Sheet.Rear, hasLines = lamp.Lines != "" || lamp.Ring > 0,
+        hasEyes = lamp.Eyes != "" || lamp.Cells != "";
 
     /// <summary>What the lines look like while no light is on.</summary>
     public Surface ByDay => rear ? Surface.TailGlow : Surface.HeadGlow;
@@ -134,6 +140,7 @@ sealed class LampGlows(PartMeshes parts, string part, Light lamp)
             draw(parts.Glow(part, CarLightRole.Head), Surface.HeadGlow, Tint.Grey(tone), lift);
         }
         // without an amber light of its own, the lamp turns its lines amber, or else its cells
-        if (lamp.Amber == "" && !lamp.Behind && line == hasLines) draw(parts.Glow(part, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, lift * 3);
+        if (lamp.Amber == "" && !lamp.Behind && line == hasLines)
+            draw(parts.Glow(part, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, lift * 3);
     }
 }

@@ -77,7 +77,8 @@ sealed partial class CarBody
                 break;
             case Fill.Slats or Fill.Fins:
                 for (float x = mouth.Pitch / 2; x < high.X; x += mouth.Pitch)
-                    if (x > low.X) Put(new(x, low.Y), new(x, high.Y), Between(-mouth.Depth * 0.9f, mouth.Fill == Fill.Fins ? mouth.Stands : -0.006f));
+                    if (x > low.X)
+                        Put(new(x, low.Y), new(x, high.Y), Between(-mouth.Depth * 0.9f, mouth.Fill == Fill.Fins ? mouth.Stands : -0.006f));
                 break;
             case Fill.Lattice:
                 for (float x = low.X - tall; x < high.X + tall; x += mouth.Pitch)

@@ -10,9 +10,9 @@ sealed partial class CarBody
     const float HalfGap = 0.0038f;
 
     /// <summary>
-    /// A strip on an outline becomes the dark gap; what lies inside becomes a part with folded edges. The folds are darker than the rest, so that
-    /// the line stays whole from some way off, where the gap is thinner than a pixel. A door or lid also gets a thick edge, and the body a frame
-    /// round the hole.
+    /// A strip on an outline becomes the dark gap; what lies inside becomes a part with folded edges. The folds are darker than the rest,
+    /// so that the line stays whole from some way off, where the gap is thinner than a pixel. A door or lid also gets a thick edge, and the
+    /// body a frame round the hole.
     /// </summary>
     void CutPanel(string name, Skin.Distance outline, Vector3? inwards = null)
     {
@@ -24,7 +24,8 @@ sealed partial class CarBody
         }
         float half = Level == 0 ? HalfGap : farHalfGap;
         var hole = skin.Cut((p, n) => outline(p, n) - half, 0.03f);
-        if (Level == 0 && inwards is { } frame) hole.Copy().Thin().Walls(_ => frame * 1.6f).To(Part(PartName.Body), Surface.Plastic, 0, dark);
+        if (Level == 0 && inwards is { } frame)
+            hole.Copy().Thin().Walls(_ => frame * 1.6f).To(Part(PartName.Body), Surface.Plastic, 0, dark);
         var panel = hole.Cut((p, n) => outline(p, n) + half, 0.03f);
         if (Level == 1)
         {
@@ -67,7 +68,8 @@ sealed partial class CarBody
         float chin = design.Clearance + design.NoseLift + design.Valance, hem = design.Clearance + design.TailLift + design.Valance;
         skin.Cut((p, n) => MathF.Max(p.Y - sill, MathF.Max(p.Z - design.FrontAxle, design.RearAxle - p.Z)), 0.03f)
             .To(Part(PartName.SideSkirts), Surface.Plastic, 0.004f);
-        skin.Cut((p, n) => p.Z < design.FrontAxle + 0.1f ? 0.05f : p.Y - chin, 0.04f).To(Part(PartName.FrontBumper), Surface.Plastic, 0.003f);
+        skin.Cut((p, n) => p.Z < design.FrontAxle + 0.1f ? 0.05f : p.Y - chin, 0.04f)
+            .To(Part(PartName.FrontBumper), Surface.Plastic, 0.003f);
         skin.Cut((p, n) => p.Z > design.RearAxle - 0.1f ? 0.05f : p.Y - hem, 0.04f).To(Part(PartName.RearBumper), Surface.Plastic, 0.003f);
     }
 
@@ -77,10 +79,12 @@ sealed partial class CarBody
 
     void CutBonnet()
     {
-        float front = lines.HalfWidth(design.Nose) * 0.80f, back = lines.HalfWidth(design.Cowl) - design.Shoulder - 0.075f, lip = design.Nose - 0.085f;
+        float front = lines.HalfWidth(design.Nose) * 0.80f, back = lines.HalfWidth(design.Cowl) - design.Shoulder - 0.075f,
+            lip = design.Nose - 0.085f;
         var lid = OnBothSides(0.06f, new(front * 0.6f, lip + 0.01f - design.NoseRound * 0.08f), new(front, lip - design.NoseRound * 0.45f),
             new(back, design.Cowl + 0.03f), new(back * 0.5f, design.Cowl + 0.13f));
-        CutPanel(PartName.Bonnet, (p, n) => n.Y < 0.45f || p.Z < design.Cowl - 0.02f || p.Y < design.NoseHeight - 0.1f ? 0.05f : lid.Distance(p.X, p.Z),
+        CutPanel(PartName.Bonnet, (p, n) => n.Y < 0.45f || p.Z < design.Cowl - 0.02f || p.Y < design.NoseHeight - 0.1f ? 0.05f
+            : lid.Distance(p.X, p.Z),
             new Vector3(0, -0.022f, 0));
         if (Level > 0) return;
         // the black sill below the windscreen, where the wipers rest
@@ -98,7 +102,8 @@ sealed partial class CarBody
         if (design.Hatchback)
         {
             float window = design.DeckHeight + 0.02f;
-            CutPanel(PartName.Boot, (p, n) => p.Z > design.RearAxle - 0.1f || n.Z > 0.2f ? 0.05f : MathF.Max(gate.Distance(p.X, p.Y), p.Y - window));
+            CutPanel(PartName.Boot, (p, n) => p.Z > design.RearAxle - 0.1f || n.Z > 0.2f ? 0.05f
+                : MathF.Max(gate.Distance(p.X, p.Y), p.Y - window));
             return;
         }
         CutPanel(PartName.Boot, (p, n) =>
@@ -118,7 +123,8 @@ sealed partial class CarBody
             var door = new Outline(shape).Round(0.05f, 4);
             CutPanel(name, (p, n) => n.X < 0.3f ? 0.05f : door.Distance(p.Z, p.Y), new Vector3(-0.045f, 0, 0));
         }
-        Door(PartMeshes.FrontDoor, new(front, sill), new(front + 0.02f, sill + 0.25f), Belt(front - 0.015f), Belt(post), new(post + 0.01f, sill));
+        Door(PartMeshes.FrontDoor, new(front, sill), new(front + 0.02f, sill + 0.25f), Belt(front - 0.015f), Belt(post),
+            new(post + 0.01f, sill));
         if (design.Doors == 2) return;
         float rear = design.RearAxle + design.ArchRadius + 0.03f;
         Door(PartMeshes.RearDoor, new(post, sill), new(rear + 0.03f, sill), new(rear, design.WheelRadius + 0.10f),
@@ -139,11 +145,13 @@ sealed partial class CarBody
         if (Level > 0) return;
 
         float floor = deck.Points.Average(p => p.Y);
-        bed.RoundBox(new(wide - 0.09f, floor + 0.10f, design.RearAxle), new(0.10f, 0.12f, 0.40f), 0.05f, Surface.Plastic, steps: 1); // over the wheel
+        // over the wheel
+        bed.RoundBox(new(wide - 0.09f, floor + 0.10f, design.RearAxle), new(0.10f, 0.12f, 0.40f), 0.05f, Surface.Plastic, steps: 1);
         for (float x = 0.06f; x < wide - 0.05f; x += 0.12f)
             bed.Box(new(x, floor - 0.02f, back + 0.02f), new(x + 0.05f, floor + 0.014f, front - 0.02f), Surface.Plastic);
         // a hoop behind the cab, to tie things to
-        Vector3 foot = new(wide + 0.02f, design.DeckHeight - 0.01f, front - 0.05f), knee = new(wide - 0.07f, design.Height - 0.20f, front + 0.02f);
+        Vector3 foot = new(wide + 0.02f, design.DeckHeight - 0.01f, front - 0.05f),
+            knee = new(wide - 0.07f, design.Height - 0.20f, front + 0.02f);
         var top = new Vector3(wide - 0.20f, design.Height - 0.10f, front + 0.02f);
         void Rod(Vector3 from, Vector3 to) => bed.Tube(from, to, 0.025f, Surface.Plastic, 8, caps: false);
         Rod(foot, knee);

@@ -122,8 +122,10 @@ sealed partial class CarBody
             float share = Share(p, n), at = Vector3.Dot(p, along);
             if (share == 0 || at <= from || at >= to) continue;
             float off = Off(p), end = Math.Clamp((crossesMiddle ? to - at : MathF.Min(at - from, to - at)) / fold.Fade, 0, 1);
-            float height = fold.Height * share * end * end * (3 - 2 * end) * MathF.Exp(-MathF.Abs(off) / (off > 0 ? fold.Above : fold.Below));
-            // the normal follows from the slope, which turns over between the two edges; asked of the triangles, it would make reflections tremble
+            float away = MathF.Abs(off) / (off > 0 ? fold.Above : fold.Below);
+            float height = fold.Height * share * end * end * (3 - 2 * end) * MathF.Exp(-away);
+            // the normal follows from the slope, which turns over between the two edges; asked of the triangles, it would make reflections
+            // tremble
             float slope = float.Lerp(1 / fold.Below, -1 / fold.Above, Math.Clamp((off + edge) / (2 * edge), 0, 1));
             float bend = (line[at + 0.01f] - line[at - 0.01f]) / 0.02f;
             skin.Points[i] = p + push * height;

@@ -90,7 +90,8 @@ sealed partial class CarBody
         foreach (string drawing in strip.Shape.Split(';'))
         {
             var line = Outline.Points(drawing);
-            string part = !strip.OnDoors ? PartOf(strip.Sheet, strip.Part) : line[0].X > lines.DoorPost - 0.1f || design.Doors == 2 ? PartMeshes.FrontDoor : PartMeshes.RearDoor;
+            string part = !strip.OnDoors ? PartOf(strip.Sheet, strip.Part) : line[0].X > lines.DoorPost - 0.1f || design.Doors == 2
+                ? PartMeshes.FrontDoor : PartMeshes.RearDoor;
             Part(part).Strip(On(strip.Sheet), line, bar, Level == 0 ? 0.07f : 0.2f, caps: strip.High > 0.012f);
         }
     }

@@ -29,10 +29,12 @@ sealed partial class CarBody
             }
             // the sheet is folded inwards round the opening; behind it stands a dark half drum
             if (Level == 0)
-                hole.Thin().Walls(_ => new(-0.10f, 0, 0), p => MathF.Abs(Opening(p)) < 0.004f).To(Part(PartName.Underbody), Surface.Plastic, 0, dark);
+                hole.Thin().Walls(_ => new(-0.10f, 0, 0), p => MathF.Abs(Opening(p)) < 0.004f)
+                    .To(Part(PartName.Underbody), Surface.Plastic, 0, dark);
             float outer = lines.HalfWidth(axle) + design.Flare - 0.075f;
             int around = Level switch { 0 => 28, 1 => 14, _ => 8 };
-            Part(PartName.Underbody).Lathe([new(InsideOfWheels, 0.02f), new(InsideOfWheels, design.ArchRadius - 0.045f), new(outer, design.ArchRadius + 0.004f)], around,
+            Part(PartName.Underbody).Lathe([new(InsideOfWheels, 0.02f), new(InsideOfWheels, design.ArchRadius - 0.045f),
+                new(outer, design.ArchRadius + 0.004f)], around,
                 Surface.Gap, Matrix4x4.CreateTranslation(0, design.WheelRadius, axle), -1.75f, 1.75f, flip: true, dark);
         }
     }
@@ -67,10 +69,12 @@ sealed partial class CarBody
         }
         if (design.ChromeTrim && Level == 0)
         {
-            var belt = Enumerable.Range(0, 9).Select(i => float.Lerp(design.Cowl - 0.16f, rearEnd + 0.06f, i / 8f)).Select(z => new Vector2(z, lines.Belt[z] + 0.004f));
+            var belt = Enumerable.Range(0, 9).Select(i => float.Lerp(design.Cowl - 0.16f, rearEnd + 0.06f, i / 8f))
+                .Select(z => new Vector2(z, lines.Belt[z] + 0.004f));
             Part(PartName.Body).Strip(On(Sheet.Flank), [.. belt], new(0.006f, -0.002f, 0.006f, Surface.Chrome), 0.2f, caps: true);
         }
-        Glaze(PartName.RearWindow, (p, n) => p.Z > design.RoofEnd + 0.05f || n.Z > -0.05f || p.Y < design.BeltRear - 0.03f ? 0.05f : back.Distance(p.X, p.Y), 0.03f);
+        Glaze(PartName.RearWindow, (p, n) => p.Z > design.RoofEnd + 0.05f || n.Z > -0.05f || p.Y < design.BeltRear - 0.03f ? 0.05f
+            : back.Distance(p.X, p.Y), 0.03f);
         if (design.BlackPillars || design.BlackRoof) BlackenRoof();
     }
 
@@ -82,7 +86,8 @@ sealed partial class CarBody
     {
         Vector3 foot = lattice.RoofRail(footStation), head = lattice.RoofRail(headStation);
         float footY = MathF.Min(foot.Y, lattice.MiddleAt(footStation).Y), headY = head.Y + 0.045f;
-        return new Outline(new(-foot.X, footY), new(foot.X, footY), new(head.X, headY), new(-head.X, headY)).Inset(low, pillar, high, pillar).Round(0.07f, 4);
+        return new Outline(new(-foot.X, footY), new(foot.X, footY), new(head.X, headY), new(-head.X, headY))
+            .Inset(low, pillar, high, pillar).Round(0.07f, 4);
     }
 
     /// <summary>What is left between belt and roof rail is pillars: in black, the roof seems to float.</summary>
@@ -147,7 +152,8 @@ sealed partial class CarBody
         skin.Cut((p, n) => MathF.Max(screen(p, n) - 0.05f, lines.Belt[p.Z] + 0.01f - p.Y)).To(Part(PartName.Body), Surface.Lens, 0, black);
         var roof = skin.Cut((p, n) => p.Z > design.Cowl - 0.03f || p.Z < design.BackBase ? 0.1f
             : MathF.Max(lines.Belt[p.Z] + 0.012f - p.Y, design.BackBase + 0.01f - p.Z), 0.03f);
-        roof.Thin().Walls(_ => new(0, -0.16f, 0), p => p.Z < design.BackBase + 0.03f).To(Part(PartName.Interior), Surface.Seat); // behind the seats
+        // behind the seats
+        roof.Thin().Walls(_ => new(0, -0.16f, 0), p => p.Z < design.BackBase + 0.03f).To(Part(PartName.Interior), Surface.Seat);
         PadDoorTops();
     }
 

@@ -6,8 +6,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Cars.Body;
 
 /// <summary>
-/// The body: a lattice bent into a car, smoothed by subdivision, creased along the designer's lines, then cut into parts with outlines drawn in
-/// the side, front, rear and top view. Only the right half is made; the left half is its mirror image.
+/// The body: a lattice bent into a car, smoothed by subdivision, creased along the designer's lines, then cut into parts with outlines
+/// drawn in the side, front, rear and top view. Only the right half is made; the left half is its mirror image.
 /// </summary>
 sealed partial class CarBody
 {

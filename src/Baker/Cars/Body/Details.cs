@@ -24,7 +24,8 @@ static class Details
         {
             Vector2 joint = Foot((pivot + tip) / 2, 0.012f);
             mesh.Strip(body.On(Sheet.Top), [Foot(pivot, -0.02f), joint], new(0.008f, 0.004f, 0.022f, Surface.Plastic), 0.1f);
-            mesh.Strip(body.On(Sheet.Top), [Foot(pivot * 0.94f + tip * 0.06f, 0.012f), joint, Foot(tip, 0.04f)], new(0.005f, 0, 0.014f, Surface.Rubber), 0.1f);
+            mesh.Strip(body.On(Sheet.Top), [Foot(pivot * 0.94f + tip * 0.06f, 0.012f), joint, Foot(tip, 0.04f)],
+                new(0.005f, 0, 0.014f, Surface.Rubber), 0.1f);
         }
     }
 
@@ -36,7 +37,8 @@ static class Details
         var middle = design.Electric ? new Vector2(design.FrontAxle - design.WheelRadius - 0.17f, design.BeltFront - 0.17f)
             : new(design.RearAxle + 0.02f, MathF.Max(design.WheelRadius * 2 + 0.09f, design.BeltRear - 0.15f));
         static float Boxy(float x) => MathF.Sign(x) * MathF.Pow(MathF.Abs(x), 0.7f) * half;
-        var ring = Enumerable.Range(0, corners).Select(i => MathF.SinCos(i * MathF.Tau / corners)).Select(turn => middle + new Vector2(Boxy(turn.Cos), Boxy(turn.Sin)));
+        var ring = Enumerable.Range(0, corners).Select(i => MathF.SinCos(i * MathF.Tau / corners))
+            .Select(turn => middle + new Vector2(Boxy(turn.Cos), Boxy(turn.Sin)));
         Spot Wing(Vector2 at) => design.Electric ? body.On(Sheet.Flank, at).Mirrored : body.On(Sheet.Flank, at);
         mesh.Strip(Wing, [.. ring], new(0.0028f, -0.002f, 0.0006f, Surface.Gap, Tint.Grey(1, 0.1f)), 0.1f, closed: true);
     }

@@ -39,10 +39,14 @@ sealed class PaintSpace
     /// <summary>Round the four corners, and over the car from nose to tail.</summary>
     public PaintWay[] Ways()
     {
-        Vector2 front = PaintSheets.Foot(PaintSheet.Front), roof = PaintSheets.Foot(PaintSheet.Roof), rear = PaintSheets.Foot(PaintSheet.Rear);
-        float bonnet = design.NoseHeight - design.Clearance, boot = design.TailHeight + design.Kick - design.Clearance, eaves = Eaves - design.RoofEnd;
-        var over = new PaintWay(PaintSheet.Front, PaintSheet.Roof, true, front + roof + new Vector2(0, bonnet + design.Nose + eaves), float.MaxValue);
-        var down = new PaintWay(PaintSheet.Roof, PaintSheet.Rear, false, rear - roof + new Vector2(0, boot - design.Tail - eaves), float.MaxValue);
+        Vector2 front = PaintSheets.Foot(PaintSheet.Front), roof = PaintSheets.Foot(PaintSheet.Roof),
+            rear = PaintSheets.Foot(PaintSheet.Rear);
+        float bonnet = design.NoseHeight - design.Clearance, boot = design.TailHeight + design.Kick - design.Clearance,
+            eaves = Eaves - design.RoofEnd;
+        var over = new PaintWay(PaintSheet.Front, PaintSheet.Roof, true, front + roof + new Vector2(0, bonnet + design.Nose + eaves),
+            float.MaxValue);
+        var down = new PaintWay(PaintSheet.Roof, PaintSheet.Rear, false, rear - roof + new Vector2(0, boot - design.Tail - eaves),
+            float.MaxValue);
         var ways = new List<PaintWay> { over, down, new(PaintSheet.Front, PaintSheet.Rear, true, over.Step + down.Step, float.MaxValue) };
         foreach (var (flank, side) in (ReadOnlySpan<(PaintSheet, int)>)[(PaintSheet.Left, 1), (PaintSheet.Right, -1)])
         {
@@ -53,7 +57,9 @@ sealed class PaintSpace
         return [.. ways.SelectMany(way => new[] { way, way.Back })];
     }
 
-    /// <summary>Cuts painted triangles where two sheets meet, and writes the place on the texture into the uv of paint and windows.</summary>
+    /// <summary>
+    /// Cuts painted triangles where two sheets meet, and writes the place on the texture into the uv of paint and windows.
+    /// </summary>
     public MeshBuilder Unroll(MeshBuilder mesh) => new Unrolling(this, mesh).Result;
 
     Corner Near(float z) => z > 0 ? nose : tail;
@@ -89,24 +95,29 @@ sealed class PaintSpace
             case PaintSheet.Roof:
                 return foot + new Vector2(p.X, p.Z - design.RoofEnd + Eaves);
             case PaintSheet.Front:
-                return foot + (deck ? new Vector2(-p.X, design.NoseHeight - design.Clearance + Run(design.Nose - p.Z, p.Y - design.NoseHeight))
-                    : new(left * Across(x, p.Z, nose), up));
+                if (!deck) return foot + new Vector2(left * Across(x, p.Z, nose), up);
+                return foot + new Vector2(-p.X, design.NoseHeight - design.Clearance + Run(design.Nose - p.Z, p.Y - design.NoseHeight));
             default:
+                if (!deck) return foot + new Vector2(-left * Across(x, -p.Z, tail), up);
                 float edge = design.TailHeight + design.Kick;
-                return foot + (deck ? new Vector2(p.X, edge - design.Clearance + Run(p.Z - design.Tail, p.Y - edge))
-                    : new(-left * Across(x, -p.Z, tail), up));
+                return foot + new Vector2(p.X, edge - design.Clearance + Run(p.Z - design.Tail, p.Y - edge));
         }
     }
 
     /// <summary>
-    /// Windows have a texture of their own with the same sheets. Side windows lie on the flanks, where the paint leaves them out; windscreen
-    /// and rear window hang on the sheets of nose and tail.
+    /// Windows have a texture of their own with the same sheets. Side windows lie on the flanks, where the paint leaves them out;
+    /// windscreen and rear window hang on the sheets of nose and tail.
     /// </summary>
     Vector2 PlaceOnWindows(Vector3 p, Vector3 facing)
     {
         if (MathF.Abs(facing.X) > 0.6f) return Place(p, p.X < 0 ? PaintSheet.Left : PaintSheet.Right, false);
-        return facing.Z > 0 ? PaintSheets.Foot(PaintSheet.Front) + new Vector2(-p.X, WindowTop - Run(p.Z - design.Header, design.Height - design.HeaderDrop - p.Y))
-            : PaintSheets.Foot(PaintSheet.Rear) + new Vector2(p.X, WindowTop - Run(design.RoofEnd - p.Z, design.Height - design.RoofDrop - p.Y));
+        if (facing.Z > 0)
+        {
+            float below = Run(p.Z - design.Header, design.Height - design.HeaderDrop - p.Y);
+            return PaintSheets.Foot(PaintSheet.Front) + new Vector2(-p.X, WindowTop - below);
+        }
+        float behind = Run(design.RoofEnd - p.Z, design.Height - design.RoofDrop - p.Y);
+        return PaintSheets.Foot(PaintSheet.Rear) + new Vector2(p.X, WindowTop - behind);
     }
 
     static float Run(float along, float up) => MathF.Sqrt(along * along + MathF.Max(0, up) * MathF.Max(0, up));
@@ -151,7 +162,8 @@ sealed class PaintSpace
             this.space = space;
             for (int i = 0; i < mesh.Indices.Count; i += 3)
             {
-                Vertex a = mesh.Vertices[(int)mesh.Indices[i]], b = mesh.Vertices[(int)mesh.Indices[i + 1]], c = mesh.Vertices[(int)mesh.Indices[i + 2]];
+                Vertex a = mesh.Vertices[(int)mesh.Indices[i]], b = mesh.Vertices[(int)mesh.Indices[i + 1]],
+                    c = mesh.Vertices[(int)mesh.Indices[i + 2]];
                 if ((Surface)a.Surface == Surface.Paint) Paint(a, b, c);
                 else if ((Surface)a.Surface == Surface.Glass) Glaze(a, b, c);
                 else Put(a, b, c, vertex => vertex.Uv);

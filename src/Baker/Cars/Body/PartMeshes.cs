@@ -22,7 +22,8 @@ sealed class PartMeshes
     public MeshBuilder Whole(string part) => wholes.TryGetValue(part, out var mesh) ? mesh : wholes[part] = new();
 
     /// <summary>What shines on the right half while a light is on. For signals, name the right one.</summary>
-    public MeshBuilder Glow(string part, CarLightRole role) => glows.TryGetValue((part, role), out var mesh) ? mesh : glows[(part, role)] = new();
+    public MeshBuilder Glow(string part, CarLightRole role) =>
+        glows.TryGetValue((part, role), out var mesh) ? mesh : glows[(part, role)] = new();
 
     /// <summary>The finished parts with both sides.</summary>
     public SortedDictionary<string, MeshBuilder> Join()

@@ -34,7 +34,8 @@ static class Spoilers
             float z = roof ? design.RoofEnd + 0.045f : design.Tail + 0.12f + 0.09f * across * across;
             var root = body.On(Sheet.Top, new(across * wide, z)).Position;
             var tip = root + new Vector3(0, rise * end, -run * end);
-            return [root + new Vector3(0, 0.001f, 0.03f), tip, tip + new Vector3(0, -0.016f, 0.004f), root + new Vector3(0, -0.04f, -run * 0.35f)];
+            return [root + new Vector3(0, 0.001f, 0.03f), tip, tip + new Vector3(0, -0.016f, 0.004f),
+                root + new Vector3(0, -0.04f, -run * 0.35f)];
         }
         var sections = Enumerable.Range(0, steps + 1).Select(i => Section(1 - i / (float)steps * 2)).ToArray();
         int first = mesh.Vertices.Count;
@@ -59,7 +60,8 @@ static class Spoilers
     public static void Blade(MeshBuilder mesh, Vector3 middle, float halfWidth, float depth, int level)
     {
         int steps = level switch { 0 => 16, 1 => 6, _ => 2 };
-        ReadOnlySpan<Vector2> profile = [new(0, 0), new(0.25f, 0.016f), new(0.6f, 0.016f), new(1, 0.006f), new(1, 0), new(0.5f, -0.006f), new(0.15f, -0.010f), new(0, 0)];
+        ReadOnlySpan<Vector2> profile = [new(0, 0), new(0.25f, 0.016f), new(0.6f, 0.016f), new(1, 0.006f), new(1, 0), new(0.5f, -0.006f),
+            new(0.15f, -0.010f), new(0, 0)];
         var sections = new Vector3[steps + 1][];
         for (int i = 0; i <= steps; i++)
         {
@@ -68,7 +70,8 @@ static class Spoilers
             for (int k = 0; k < profile.Length; k++)
             {
                 var point = profile[k];
-                sections[i][k] = middle + new Vector3(across * halfWidth, point.X * 0.07f + point.Y - 0.02f * across * across, 0.13f - point.X * depth);
+                sections[i][k] = middle + new Vector3(across * halfWidth, point.X * 0.07f + point.Y - 0.02f * across * across,
+                    0.13f - point.X * depth);
             }
         }
         int first = mesh.Vertices.Count;
@@ -81,7 +84,8 @@ static class Spoilers
         }
     }
 
-    public static void Strut(MeshBuilder mesh, Vector3 foot, Vector3 top) => Plate(mesh, foot + new Vector3(0, 0, -0.05f), foot + new Vector3(0, 0, 0.07f),
+    public static void Strut(MeshBuilder mesh, Vector3 foot, Vector3 top) =>
+        Plate(mesh, foot + new Vector3(0, 0, -0.05f), foot + new Vector3(0, 0, 0.07f),
         top + new Vector3(0, 0, 0.07f), top + new Vector3(0, 0, -0.02f), 0.006f);
 
     /// <summary>A thin sheet that stands along the car.</summary>

@@ -23,7 +23,8 @@ sealed class CabinPlan(CarDesign design)
 
     /// <summary>The hip joints of the driver; seats are low in low cars.</summary>
     public Vector3 DriverHips => new(-SeatAcross, Floor + 0.19f + (design.Height - 1.14f) * 0.28f, Dash - Reach - 0.20f);
-    public Vector3 RearHips => new(-SeatAcross * 0.94f, DriverHips.Y + 0.02f, MathF.Max(DriverHips.Z - RearLegroom, design.RoofEnd + 0.04f));
+    public Vector3 RearHips => new(-SeatAcross * 0.94f, DriverHips.Y + 0.02f,
+        MathF.Max(DriverHips.Z - RearLegroom, design.RoofEnd + 0.04f));
 
     public Vector3 SteeringWheel => DriverHips + new Vector3(0, 0.285f, Reach);
 
@@ -31,7 +32,8 @@ sealed class CabinPlan(CarDesign design)
     public static Vector3 Column => new(0, -MathF.Sin(WheelTilt), MathF.Cos(WheelTilt));
 
     /// <summary>How far the backs lean, in degrees, so that heads stay under the roof.</summary>
-    public float Recline => Math.Clamp(MathF.Acos(MathF.Min(1, (design.Height - design.RoofDrop - 0.03f - DriverHips.Y) / BackToHead)) * 180 / MathF.PI, 16, 36);
+    public float Recline => Math.Clamp(MathF.Acos(MathF.Min(1,
+        (design.Height - design.RoofDrop - 0.03f - DriverHips.Y) / BackToHead)) * 180 / MathF.PI, 16, 36);
 
     public Vector3 DriverEyes
     {

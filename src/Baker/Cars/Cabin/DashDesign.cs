@@ -4,7 +4,9 @@ namespace Kestrava.Baker.Cars.Cabin;
 
 enum Vents { Slots, Round, Slim }
 
-/// <summary>The makers' tastes inside: what the band across the dashboard is made of, the vents, the screens, and the steering wheel.</summary>
+/// <summary>
+/// The makers' tastes inside: what the band across the dashboard is made of, the vents, the screens, and the steering wheel.
+/// </summary>
 sealed record DashDesign(Surface Band, float BandTone, Vents Vents)
 {
     public float Hood = 0.030f;       // how high the roof over the dials rises

@@ -7,15 +7,16 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Cars.Cabin;
 
 /// <summary>
-/// The dashboard: one section drawn from the windscreen over the edge down to the knees, and swept from door to door. It rises over the dials
-/// and comes round towards the doors.
+/// The dashboard: one section drawn from the windscreen over the edge down to the knees, and swept from door to door. It rises over the
+/// dials and comes round towards the doors.
 /// </summary>
 sealed class Dashboard
 {
     const float Tolerance = 0.0012f;
     const int Columns = 41, StepsPerPoint = 5;
 
-    // The section: ahead of the edge, above the top. Where the band begins and ends is named by the points; the first two rise to the windscreen.
+    // The section: ahead of the edge, above the top. Where the band begins and ends is named by the points; the first two rise to the
+    // windscreen.
     static readonly Vector2[] section =
     [
         new(0.54f, 0), new(0.28f, 0), new(0.010f, 0), new(-0.030f, -0.022f), new(-0.022f, -0.058f), new(0.006f, -0.078f),
@@ -66,7 +67,8 @@ sealed class Dashboard
             y = MathF.Min(y, body.On(Sheet.Top, new(MathF.Abs(x), z)).Position.Y - 0.022f);
         }
         // the roof over the dials stands up and leans towards the driver
-        float near = (x + plan.SeatAcross) / 0.21f, over = MathF.Exp(-near * near * near * near) * MathF.Exp(-(along - 2.3f) * (along - 2.3f) / 1.6f);
+        float near = (x + plan.SeatAcross) / 0.21f,
+            over = MathF.Exp(-near * near * near * near) * MathF.Exp(-(along - 2.3f) * (along - 2.3f) / 1.6f);
         return new(x, y + style.Hood * over, z - style.Hood * 1.1f * over);
     }
 
@@ -102,10 +104,12 @@ sealed class Dashboard
                 case Vents.Round:
                     const float radius = 0.036f;
                     var axis = towardsDriver * pose;
-                    mesh.Lathe([new(-0.01f, radius), new(0.006f, radius), new(0.008f, radius * 0.92f), new(0.002f, radius * 0.80f)], 20, Surface.Chrome, axis);
+                    mesh.Lathe([new(-0.01f, radius), new(0.006f, radius), new(0.008f, radius * 0.92f), new(0.002f, radius * 0.80f)], 20,
+                        Surface.Chrome, axis);
                     mesh.Lathe([new(0.002f, radius * 0.80f), new(-0.004f, 0)], 20, Surface.Gap, axis);
                     for (int i = -1; i <= 1; i++)
-                        mesh.Box(new(-radius * 0.74f, i * 0.014f - 0.0025f, -0.003f), new(radius * 0.74f, i * 0.014f + 0.0025f, 0.002f), Surface.Plastic, pose: pose);
+                        mesh.Box(new(-radius * 0.74f, i * 0.014f - 0.0025f, -0.003f), new(radius * 0.74f, i * 0.014f + 0.0025f, 0.002f),
+                            Surface.Plastic, pose: pose);
                     break;
                 default:
                     var half = style.Vents == Vents.Slots ? new Vector2(0.062f, 0.026f) : new(0.075f, 0.013f);
@@ -114,7 +118,8 @@ sealed class Dashboard
                     for (int i = 0; i < bars; i++)
                     {
                         float y = ((i + 0.5f) / bars * 2 - 1) * half.Y * 0.85f;
-                        mesh.Box(new(-half.X * 0.94f, y - 0.0018f, -0.007f), new(half.X * 0.94f, y + 0.0018f, -0.003f), Surface.Steel, Tint.Grey(0.5f, 0.6f), pose);
+                        mesh.Box(new(-half.X * 0.94f, y - 0.0018f, -0.007f), new(half.X * 0.94f, y + 0.0018f, -0.003f), Surface.Steel,
+                            Tint.Grey(0.5f, 0.6f), pose);
                     }
                     break;
             }
@@ -142,7 +147,8 @@ sealed class Dashboard
             const float radius = 0.056f;
             var pose = Frame(x + side, 3.2f, 0.004f, 0.20f);
             var axis = towardsDriver * pose;
-            mesh.Lathe([new(-0.02f, radius), new(0.022f, radius), new(0.024f, radius * 0.93f), new(0.004f, radius * 0.90f)], 24, Surface.Chrome, axis);
+            mesh.Lathe([new(-0.02f, radius), new(0.022f, radius), new(0.024f, radius * 0.93f), new(0.004f, radius * 0.90f)], 24,
+                Surface.Chrome, axis);
             AddRoundPicture(pose, radius * 0.92f, new(side < 0 ? 0.2f : 0.8f, 0.75f), new(0.18f, 0.25f));
         }
     }
@@ -182,7 +188,8 @@ sealed class Dashboard
         for (uint i = 0; i <= around; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / around); // clockwise from the top
-            mesh.Add(Vector3.Transform(new(sin * radius, cos * radius, -0.005f), pose), normal, uvMiddle + new Vector2(sin, -cos) * uvHalf, Surface.Screen);
+            mesh.Add(Vector3.Transform(new(sin * radius, cos * radius, -0.005f), pose), normal, uvMiddle + new Vector2(sin, -cos) * uvHalf,
+                Surface.Screen);
             if (i > 0) mesh.Triangle(middle, middle + i, middle + i + 1);
         }
     }

@@ -7,8 +7,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Cars.Cabin;
 
 /// <summary>
-/// The inner side of doors and flanks: a soft sheet that follows the metal, with an armrest that grows out of it, a leather panel, the band of
-/// the dashboard, a pocket and a loudspeaker.
+/// The inner side of doors and flanks: a soft sheet that follows the metal, with an armrest that grows out of it, a leather panel, the band
+/// of the dashboard, a pocket and a loudspeaker.
 /// </summary>
 sealed class DoorCards
 {
@@ -25,7 +25,8 @@ sealed class DoorCards
         var cards = new DoorCards(design, plan, style, body);
         float front = design.Cowl - 0.14f, post = cards.lines.DoorPost, arch = design.RearAxle + design.ArchRadius + 0.05f;
         cards.AddCard(parts.Half(PartMeshes.FrontDoor), front, MathF.Max(post, arch - 0.1f) + 0.012f, hasSpeaker: true);
-        if (design.Doors == 4) cards.AddCard(parts.Half(PartMeshes.RearDoor), post - 0.012f, MathF.Min(arch, post - 0.35f), hasSpeaker: false);
+        if (design.Doors == 4)
+            cards.AddCard(parts.Half(PartMeshes.RearDoor), post - 0.012f, MathF.Min(arch, post - 0.35f), hasSpeaker: false);
         // behind the doors the panels stand above the wheels
         float from = design.Doors == 4 ? MathF.Min(arch, post - 0.35f) : MathF.Max(post, arch - 0.1f);
         if (!design.Bed) cards.AddQuarter(parts.Half(PartName.Interior), from, design.BackBase);
@@ -44,7 +45,8 @@ sealed class DoorCards
     {
         // close to the window the metal leans in
         float belt = lines.Belt[z], glass = lines.ShoulderWidth(z) - design.Shoulder - 0.012f;
-        float metal = body.On(Sheet.Flank, new(z, MathF.Min(y, belt - 0.01f))).Position.X - Thickness, x = MathF.Min(metal, glass + MathF.Max(0, belt - y) * 0.9f);
+        float metal = body.On(Sheet.Flank, new(z, MathF.Min(y, belt - 0.01f))).Position.X - Thickness,
+            x = MathF.Min(metal, glass + MathF.Max(0, belt - y) * 0.9f);
         float below = ArmrestHeight - y; // the rest has a flat top and a long belly
         float bulge = below < 0 ? MathF.Exp(-below * below / 0.0004f) : MathF.Exp(-below * below / 0.0060f);
         float roll = MathF.Exp(-MathF.Pow((lines.Belt[z] - 0.02f - y) / 0.035f, 2)) * 0.012f;
@@ -71,7 +73,8 @@ sealed class DoorCards
 
         // drawn from the side: the band of the dashboard runs on, below it lies leather
         float bandTop = ArmrestHeight + 0.175f;
-        var band = new Outline(new(back + 0.05f, bandTop - 0.045f), new(front - 0.02f, bandTop - 0.030f), new(front - 0.02f, bandTop + 0.005f), new(back + 0.05f, bandTop));
+        var band = new Outline(new(back + 0.05f, bandTop - 0.045f), new(front - 0.02f, bandTop - 0.030f),
+            new(front - 0.02f, bandTop + 0.005f), new(back + 0.05f, bandTop));
         var leather = new Outline(new(back + 0.05f, ArmrestHeight - 0.035f), new(front - 0.16f, ArmrestHeight - 0.03f),
             new(front - 0.10f, bandTop - 0.045f), new(back + 0.05f, bandTop - 0.060f)).Soft(0.02f);
         card.Cut((p, _) => band.Distance(p.Z, p.Y), 0.03f).To(mesh, style.Band, 0, Tint.Grey(style.BandTone));
@@ -79,7 +82,8 @@ sealed class DoorCards
         if (hasSpeaker)
         {
             var speaker = new Vector2(front - 0.20f, low + 0.13f);
-            card.Cut((p, _) => Vector2.Distance(new(p.Z, p.Y), speaker) - 0.078f, 0.02f).To(mesh, Surface.Grille, 0, Tint.Grey(0.8f, 0.6f), p => new(p.Z, p.Y));
+            card.Cut((p, _) => Vector2.Distance(new(p.Z, p.Y), speaker) - 0.078f, 0.02f)
+                .To(mesh, Surface.Grille, 0, Tint.Grey(0.8f, 0.6f), p => new(p.Z, p.Y));
         }
         card.To(mesh, Surface.Dash);
         AddHandle(mesh, front, bandTop - 0.055f);

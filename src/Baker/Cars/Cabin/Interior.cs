@@ -62,18 +62,23 @@ sealed class Interior
     void AddFloor()
     {
         float back = design.RearAxle + design.WheelRadius;
-        mesh.Box(new(-halfWidth, plan.Floor - 0.02f, back), new(halfWidth, plan.Floor, design.Cowl - 0.05f), Surface.Cloth, Tint.Grey(0.08f, 0.5f));
-        mesh.Box(new(-halfWidth, plan.Floor, design.Cowl - 0.08f), new(halfWidth, design.BeltFront - 0.08f, design.Cowl - 0.05f), Surface.Dash, Tint.Grey(0.5f, 0.3f));
-        mesh.Box(new(-halfWidth, plan.Floor, back - 0.02f), new(halfWidth, design.BeltRear - 0.08f, back), Surface.Cloth, Tint.Grey(0.08f, 0.4f));
+        mesh.Box(new(-halfWidth, plan.Floor - 0.02f, back), new(halfWidth, plan.Floor, design.Cowl - 0.05f), Surface.Cloth,
+            Tint.Grey(0.08f, 0.5f));
+        mesh.Box(new(-halfWidth, plan.Floor, design.Cowl - 0.08f), new(halfWidth, design.BeltFront - 0.08f, design.Cowl - 0.05f),
+            Surface.Dash, Tint.Grey(0.5f, 0.3f));
+        mesh.Box(new(-halfWidth, plan.Floor, back - 0.02f), new(halfWidth, design.BeltRear - 0.08f, back), Surface.Cloth,
+            Tint.Grey(0.08f, 0.4f));
     }
 
     /// <summary>Between the seats: a lever or a switch for the gears, cups, and a soft rest for the elbows.</summary>
     void AddConsole()
     {
-        float cushion = plan.DriverHips.Y - 0.08f, height = cushion + style.ConsoleHeight - 0.05f, front = plan.Dash + 0.05f, back = plan.DriverHips.Z - 0.18f;
+        float cushion = plan.DriverHips.Y - 0.08f, height = cushion + style.ConsoleHeight - 0.05f, front = plan.Dash + 0.05f,
+            back = plan.DriverHips.Z - 0.18f;
         float middle = (front + back) / 2, length = (front - back) / 2, rise = (height - plan.Floor) / 2;
         mesh.RoundBox(new(0, plan.Floor + rise, middle), new(0.092f, rise, length), 0.030f, Surface.Dash, steps: 2);
-        mesh.RoundBox(new(0, height, front - 0.30f), new(0.068f, 0.004f, 0.20f), 0.004f, style.Band, steps: 1, tint: Tint.Grey(style.BandTone));
+        mesh.RoundBox(new(0, height, front - 0.30f), new(0.068f, 0.004f, 0.20f), 0.004f, style.Band, steps: 1,
+            tint: Tint.Grey(style.BandTone));
         mesh.RoundBox(new(0, height + 0.018f, back + 0.15f), new(0.086f, 0.028f, 0.15f), 0.025f, Surface.Seat, steps: 2);
         foreach (float z in (ReadOnlySpan<float>)[front - 0.40f, front - 0.475f])
             mesh.Lathe([new(0.006f, 0.036f), new(0.007f, 0.031f), new(-0.020f, 0.030f), new(-0.020f, 0)], 16, Surface.Gap,
@@ -113,15 +118,18 @@ sealed class Interior
         if (design.Bed || design.OpenTop)
         {
             float half = (design.BeltRear - plan.Floor) / 2;
-            mesh.RoundBox(new(0, plan.Floor + half - 0.02f, design.BackBase + 0.07f), new(halfWidth, half, 0.03f), 0.025f, Surface.Dash, steps: 1);
+            mesh.RoundBox(new(0, plan.Floor + half - 0.02f, design.BackBase + 0.07f), new(halfWidth, half, 0.03f), 0.025f, Surface.Dash,
+                steps: 1);
             return;
         }
         float back = design.BackBase + 0.02f;
         if (last - back < 0.08f) return;
-        mesh.RoundBox(new(0, design.BeltRear - 0.07f, (back + last) / 2), new(halfWidth * 0.86f, 0.018f, (last - back) / 2), 0.015f, Surface.Dash, steps: 1);
+        mesh.RoundBox(new(0, design.BeltRear - 0.07f, (back + last) / 2), new(halfWidth * 0.86f, 0.018f, (last - back) / 2), 0.015f,
+            Surface.Dash, steps: 1);
         // and the wall that carries it
         float rise = (design.BeltRear - 0.08f - plan.Floor) / 2;
-        mesh.Box(new(-halfWidth * 0.86f, plan.Floor, last - 0.02f), new(halfWidth * 0.86f, plan.Floor + 2 * rise, last), Surface.Cloth, Tint.Grey(0.08f, 0.4f));
+        mesh.Box(new(-halfWidth * 0.86f, plan.Floor, last - 0.02f), new(halfWidth * 0.86f, plan.Floor + 2 * rise, last), Surface.Cloth,
+            Tint.Grey(0.08f, 0.4f));
     }
 
     /// <summary>On the windscreen, turned to the driver.</summary>
@@ -142,7 +150,8 @@ sealed class Interior
         {
             Vector3 Under(float x, float z) => body.On(Sheet.Top, new(side * x, z)).Position - new Vector3(0, 0.035f, 0);
             float front = design.Header + 0.03f, back = design.Header - 0.10f;
-            Vector3 a = Under(0.20f, front), b = Under(0.20f, back), c = Under(0.50f, back), d = Under(0.50f, front), thick = new(0, 0.012f, 0);
+            Vector3 a = Under(0.20f, front), b = Under(0.20f, back), c = Under(0.50f, back), d = Under(0.50f, front),
+                thick = new(0, 0.012f, 0);
             uint tint = Tint.Of(0.42f, 0.39f, 0.35f);
             if (side < 0) (a, b, c, d) = (d, c, b, a);
             mesh.Quad(a, b, c, d, Surface.Cloth, tint);

@@ -17,7 +17,8 @@ static class Seats
     // across: where each column lies, and how far it stands out of that line; the sides rise into bolsters
     static readonly (float Across, float Out)[] columns =
     [
-        (-1, -0.10f), (-1.02f, 0.035f), (-0.84f, 0.070f), (-0.60f, 0.012f), (0, 0), (0.60f, 0.012f), (0.84f, 0.070f), (1.02f, 0.035f), (1, -0.10f),
+        (-1, -0.10f), (-1.02f, 0.035f), (-0.84f, 0.070f), (-0.60f, 0.012f), (0, 0), (0.60f, 0.012f), (0.84f, 0.070f), (1.02f, 0.035f),
+            (1, -0.10f),
     ];
 
     const int Cushion = 5; // rows before this one belong to the cushion
@@ -76,6 +77,7 @@ static class Seats
         var pose = Matrix4x4.CreateRotationX(-(recline - 4) * MathF.PI / 180) * Matrix4x4.CreateTranslation(middle);
         mesh.RoundBox(Vector3.Zero, new(halfWidth, 0.070f, 0.042f), 0.038f, Surface.Seat, pose, 2);
         foreach (float x in (ReadOnlySpan<float>)[-0.05f, 0.05f])
-            mesh.Tube(Vector3.Transform(new(x, -0.12f, -0.022f), pose), Vector3.Transform(new(x, -0.05f, -0.004f), pose), 0.006f, Surface.Chrome, 5, caps: false);
+            mesh.Tube(Vector3.Transform(new(x, -0.12f, -0.022f), pose), Vector3.Transform(new(x, -0.05f, -0.004f), pose), 0.006f,
+                Surface.Chrome, 5, caps: false);
     }
 }

@@ -20,12 +20,15 @@ static class SteeringWheel
         {
             wheel.RoundBox(new(side * 0.112f, 0.010f, 0), new(0.062f, 0.019f, 0.008f), 0.007f, Surface.Dash, pose, 1);
             wheel.RoundBox(new(side * 0.092f, 0.012f, -0.0075f), new(0.024f, 0.012f, 0.003f), 0.003f, Surface.Gap, pose, 1);
-            wheel.RoundBox(new(side * 0.118f, 0.012f, 0.034f), new(0.022f, 0.038f, 0.003f), 0.003f, Surface.Steel, pose, 1, Tint.Grey(0.35f)); // paddles
+            // paddles
+            wheel.RoundBox(new(side * 0.118f, 0.012f, 0.034f), new(0.022f, 0.038f, 0.003f), 0.003f, Surface.Steel, pose, 1,
+                Tint.Grey(0.35f));
         }
         if (style.Spokes == 3)
         {
             foreach (int side in (ReadOnlySpan<int>)[-1, 1])
-                wheel.RoundBox(new(side * 0.026f, -0.098f, 0), new(0.008f, 0.066f, 0.006f), 0.005f, Surface.Steel, pose, 1, Tint.Grey(0.6f));
+                wheel.RoundBox(new(side * 0.026f, -0.098f, 0), new(0.008f, 0.066f, 0.006f), 0.005f, Surface.Steel, pose, 1,
+                    Tint.Grey(0.6f));
         }
         AddColumn(interior, pose);
     }
@@ -48,7 +51,9 @@ static class SteeringWheel
             return Along(angle) + (outwards * cos - Vector3.UnitZ * sin) * Grip;
         });
         // the seams of a ring share their normals
-        for (int i = 0; i <= around; i++) grid.Normals[section * (around + 1) + i] = grid.Normals[i] = Vector3.Normalize(grid.Normals[i] + grid.Normals[section * (around + 1) + i]);
+        for (int i = 0; i <= around; i++)
+            grid.Normals[section * (around + 1) + i] = grid.Normals[i] =
+            Vector3.Normalize(grid.Normals[i] + grid.Normals[section * (around + 1) + i]);
         for (int k = 0; k <= section; k++)
         {
             int first = k * (around + 1), last = first + around;
@@ -64,6 +69,7 @@ static class SteeringWheel
     {
         mesh.Tube(Vector3.Transform(new(0, 0, 0.022f), pose), Vector3.Transform(new(0, 0, 0.24f), pose), 0.036f, Surface.Plastic, 12);
         foreach (int side in (ReadOnlySpan<int>)[-1, 1])
-            mesh.Tube(Vector3.Transform(new(side * 0.03f, 0.012f, 0.055f), pose), Vector3.Transform(new(side * 0.165f, 0.026f, 0.050f), pose), 0.007f, Surface.Plastic, 8, 0.0085f);
+            mesh.Tube(Vector3.Transform(new(side * 0.03f, 0.012f, 0.055f), pose),
+                Vector3.Transform(new(side * 0.165f, 0.026f, 0.050f), pose), 0.007f, Surface.Plastic, 8, 0.0085f);
     }
 }

@@ -27,14 +27,16 @@ sealed record CarDesign(string Id)
     public float Dash = 0.47f, ScreenRun = 0.76f, RoofRun = 1.16f, BackRun = 0.70f, RoofDrop = 0.06f, HeaderDrop = 0.05f;
 
     // heights from nose to tail; the kick turns up the edge of the boot
-    public float NoseHeight = 0.765f, CowlHeight = 0.965f, BeltFront = 0.94f, BeltRear = 0.985f, DeckHeight = 1.045f, TailHeight = 1.03f, Kick;
+    public float NoseHeight = 0.765f, CowlHeight = 0.965f, BeltFront = 0.94f, BeltRear = 0.985f, DeckHeight = 1.045f, TailHeight = 1.03f,
+        Kick;
 
     // seen from above and from the front; the lifts raise the bumpers from the road
     public float NoseTaper = 0.86f, TailTaper = 0.88f, NoseRound = 0.30f, TailRound = 0.17f, Shoulder = 0.082f, Tumblehome = 0.18f;
     public float NoseLift = 0.03f, TailLift = 0.13f;
 
     // five heights from the upper edge to the sill: how far nose and tail lean out, and how wide the flank is
-    public float[] Prow = [0, 0.03f, 0.092f, 0.104f, 0.039f], Stern = [0, 0.015f, 0.107f, 0.10f, -0.04f], Waist = [1, 1.006f, 0.970f, 0.998f, 0.935f];
+    public float[] Prow = [0, 0.03f, 0.092f, 0.104f, 0.039f], Stern = [0, 0.015f, 0.107f, 0.10f, -0.04f],
+        Waist = [1, 1.006f, 0.970f, 0.998f, 0.935f];
 
     // surface: humps over the wheels, wide hips, flared arches with a stepped band, air round the tyre, sharpness of the edges
     public float FenderCrest = 0.012f, Hip, Flare = 0.018f, ArchBand, ArchGap = 0.045f, Bulge;
@@ -49,7 +51,8 @@ sealed record CarDesign(string Id)
     public Spoiler Spoiler;
     public Overfender Overfender;
     public string Pipes = "";            // exhaust tips on the rear sheet: "across,up,radius" in centimetres
-    public float PlateFront = 0.42f, PlateRear = 0.78f, BadgeFront, BadgeRear, NameRear; // heights; 0 leaves them off or where they are usual
+    // heights; 0 leaves them off or where they are usual
+    public float PlateFront = 0.42f, PlateRear = 0.78f, BadgeFront, BadgeRear, NameRear;
 
     public string Paint = "#808080", RimColor = "#C5C6CA", Calipers = "#6D6D71", Leather = "#966F52";
 

@@ -2,15 +2,17 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Designs;
 
-/// <summary>The four sheets on which a designer draws. Front and rear are measured round the corner, so that a lamp can wrap round it.</summary>
+/// <summary>
+/// The four sheets on which a designer draws. Front and rear are measured round the corner, so that a lamp can wrap round it.
+/// </summary>
 enum Sheet { Front, Rear, Flank, Top }
 
 /// <summary>What fills an opening.</summary>
 enum Fill { Empty, Bars, Slats, Lattice, Honeycomb, Fins, Body }
 
 /// <summary>
-/// One thing drawn on one half of a body: points "across,up" in centimetres from the middle of the car and from the ground. On the flank they
-/// are "ahead,up", on the top "across,ahead". A shape that crosses the middle starts at -10.
+/// One thing drawn on one half of a body: points "across,up" in centimetres from the middle of the car and from the ground. On the flank
+/// they are "ahead,up", on the top "across,ahead". A shape that crosses the middle starts at -10.
 /// </summary>
 abstract record Drawn(Sheet Sheet, string Shape);
 
@@ -37,7 +39,8 @@ sealed record Patch(Sheet Sheet, string Shape, Surface Surface = Surface.Lens, f
 }
 
 /// <summary>Strips that lie on the skin, parted by semicolons; high ones make blades and bumpers.</summary>
-sealed record Strip(Sheet Sheet, string Shape, Surface Surface = Surface.Chrome, float Half = 0.006f, float High = 0.005f) : Drawn(Sheet, Shape)
+sealed record Strip(Sheet Sheet, string Shape, Surface Surface = Surface.Chrome, float Half = 0.006f, float High = 0.005f)
+    : Drawn(Sheet, Shape)
 {
     public string Part = PartName.Body;
     public bool OnDoors; // on the door that lies under it
@@ -46,8 +49,8 @@ sealed record Strip(Sheet Sheet, string Shape, Surface Surface = Surface.Chrome,
 
 /// <summary>
 /// A lamp: a dark housing behind a clear cover. In it glow lines, a ring along the edge, round eyes ("across,up,radius") and square cells
-/// ("across,up,width,height"), those for turning in amber. Fog lamps belong to the bumper. One that sits behind a grille has no opening of its
-/// own; with a negative depth it stands out.
+/// ("across,up,width,height"), those for turning in amber. Fog lamps belong to the bumper. One that sits behind a grille has no opening of
+/// its own; with a negative depth it stands out.
 /// </summary>
 sealed record Light(Sheet Sheet, string Shape) : Drawn(Sheet, Shape)
 {

@@ -97,8 +97,10 @@ static class Faces
     [
         new Mouth(Sheet.Front, "-10,62 46,62 56,74 54,91 -10,92", Fill.Lattice, 0.05f)
         { Frame = Surface.Lens, FrameWidth = 0.026f, Bar = Surface.Chrome, Pitch = 0.07f, Bold = 0.004f, Round = 0.022f },
-        new Light(Sheet.Front, "59,87 98,88 112,91 112,95 59,94") { Lines = "62,90.4 98,91.2 110,93", Half = 0.010f, Depth = 0.025f, Round = 0.02f },
-        new Light(Sheet.Front, "72,62 96,63 99,78 73,77") { Cells = "81,73.2,10,5 90,73.4,6,5 81.5,67,10,5", Depth = 0.045f, Round = 0.022f },
+        new Light(Sheet.Front, "59,87 98,88 112,91 112,95 59,94") { Lines = "62,90.4 98,91.2 110,93", Half = 0.010f, Depth = 0.025f,
+            Round = 0.02f },
+        new Light(Sheet.Front, "72,62 96,63 99,78 73,77") { Cells = "81,73.2,10,5 90,73.4,6,5 81.5,67,10,5", Depth = 0.045f,
+            Round = 0.022f },
         new Patch(Sheet.Front, "-10,31 52,32 58,43 -10,44", Surface.Steel, 1) { Part = PartName.FrontBumper, Lift = 0.012f },
         new Mouth(Sheet.Front, "-10,47 60,47 64,56 -10,57", Fill.Bars, 0.04f) { Pitch = 0.04f },
     ];
@@ -106,12 +108,14 @@ static class Faces
     // a wall with a name on it
     public static readonly Drawn[] Pickup =
     [
-        new Mouth(Sheet.Front, "-10,66 60,66 62,96 -10,97", Fill.Honeycomb, 0.06f) { Frame = Surface.Lens, FrameWidth = 0.030f, Round = 0.014f },
+        new Mouth(Sheet.Front, "-10,66 60,66 62,96 -10,97", Fill.Honeycomb, 0.06f) { Frame = Surface.Lens, FrameWidth = 0.030f,
+            Round = 0.014f },
         new Strip(Sheet.Front, "0,81.5 58,81.5", Surface.Plastic, 0.042f, 0.012f) { Part = PartName.FrontBumper },
         new Letters(Sheet.Front, "0,81.5", "CORVANE", 0.045f) { Surface = Surface.Steel, Wide = 2.0f, Bold = 0.12f, Raised = 0.017f },
         new Light(Sheet.Front, "65,69 92,70 96,95 65,95")
         { Lines = "90,72 68,72 68,92.5 92,92.5", Half = 0.009f, Cells = "80,86,13,7 80,77.5,13,6", Depth = 0.045f, Round = 0.02f },
-        new Patch(Sheet.Front, "-10,47 99,47 105,50 105,59 99,62 -10,62", Surface.Chrome, 1) { Part = PartName.FrontBumper, Lift = 0.035f, Round = 0.02f },
+        new Patch(Sheet.Front, "-10,47 99,47 105,50 105,59 99,62 -10,62", Surface.Chrome, 1) { Part = PartName.FrontBumper, Lift = 0.035f,
+            Round = 0.02f },
         new Strip(Sheet.Front, "0,54.5 96,54.5", Surface.Plastic, 0.010f, 0.040f) { Part = PartName.FrontBumper },
         new Light(Sheet.Front, "o 80,41,4") { Behind = true, Part = PartName.FrontBumper, Eyes = "80,41,4" },
         new Strip(Sheet.Front, "46,41 54,41", Surface.Indicator, 0.018f, 0.03f) { Part = PartName.FrontBumper },
@@ -122,7 +126,8 @@ static class Faces
     [
         new Light(Sheet.Front, "-10,60 92,60.5 114,64 114,67 92,65 -10,65")
         { Lines = "0,62.5 92,62.7 111,65.3", Half = 0.009f, Depth = 0.018f, Round = 0.012f },
-        new Light(Sheet.Front, "62,50 96,52 104,58 66,57") { Cells = "73,53.8,6,2.8 82,54.4,6,2.8 91,55.2,6,2.8", Depth = 0.03f, Round = 0.022f },
+        new Light(Sheet.Front, "62,50 96,52 104,58 66,57") { Cells = "73,53.8,6,2.8 82,54.4,6,2.8 91,55.2,6,2.8", Depth = 0.03f,
+            Round = 0.022f },
         new Mouth(Sheet.Front, "-10,23 52,23 60,30 -10,31", Fill.Bars, 0.04f) { Pitch = 0.03f },
         new Mouth(Sheet.Front, "88,26 96,27 100,44 95,45", Fill.Empty, 0.04f),
     ];
@@ -152,7 +157,8 @@ static class Faces
     public static readonly Drawn[] Dot =
     [
         new Light(Sheet.Front, "-10,56 84,56 92,62 90,71 -10,72")
-        { Cells = "62,66.7,4.6,4.6 69,66.7,4.6,4.6 76,66.7,4.6,4.6 62,60.6,4.6,4.6 69,60.6,4.6,4.6 76,60.6,4.6,4.6", Depth = 0.03f, Round = 0.03f },
+        { Cells = "62,66.7,4.6,4.6 69,66.7,4.6,4.6 76,66.7,4.6,4.6 62,60.6,4.6,4.6 69,60.6,4.6,4.6 76,60.6,4.6,4.6", Depth = 0.03f,
+            Round = 0.03f },
         new Mouth(Sheet.Front, "-10,27 48,27 54,36 -10,36", Fill.Bars, 0.04f) { Pitch = 0.03f },
         new Mouth(Sheet.Front, "82,28 94,30 96,42 86,41", Fill.Empty, 0.03f) { Round = 0.06f },
     ];

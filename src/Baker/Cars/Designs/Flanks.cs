@@ -2,7 +2,9 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Designs;
 
-/// <summary>The lines that run along the flanks and over the bonnets: "ahead,up" on the side sheet, "across,ahead" on the top sheet.</summary>
+/// <summary>
+/// The lines that run along the flanks and over the bonnets: "ahead,up" on the side sheet, "across,ahead" on the top sheet.
+/// </summary>
 static class Flanks
 {
     public static readonly Drawn[] Hatch =
@@ -91,7 +93,8 @@ static class Flanks
     ];
 
     // hot air leaves through the bonnet
-    public static readonly Drawn[] Vents = [new Mouth(Sheet.Top, "30,120 50,113 52,127 33,137", Fill.Bars, 0.03f) { Part = PartName.Bonnet, Round = 0.02f,
+    public static readonly Drawn[] Vents = [new Mouth(Sheet.Top, "30,120 50,113 52,127 33,137", Fill.Bars, 0.03f) { Part = PartName.Bonnet,
+        Round = 0.02f,
         Pitch = 0.035f }];
 
     /// <summary>Blades across the engine cover.</summary>

@@ -1,8 +1,8 @@
 namespace Kestrava.Baker.Cars.Designs;
 
 /// <summary>
-/// The sixteen cars. Five makers: Tavik builds for everybody, Ostrel for families and mountains, Corvane for work and noise, Ilvane electric,
-/// Sarrano for the wall of a bedroom.
+/// The sixteen cars. Five makers: Tavik builds for everybody, Ostrel for families and mountains, Corvane for work and noise, Ilvane
+/// electric, Sarrano for the wall of a bedroom.
 /// </summary>
 static class Fleet
 {
@@ -58,7 +58,8 @@ static class Fleet
         Wheelbase = 2.60f, FrontOverhang = 0.92f, RearOverhang = 0.86f, Width = 1.93f, Height = 1.255f, Clearance = 0.14f,
         Tyre = new(285, 30, 20), Rim = 2,
         Dash = 0.42f, ScreenRun = 0.86f, RoofRun = 0.66f, BackRun = 1.08f, RoofDrop = 0.055f, HeaderDrop = 0.055f,
-        NoseHeight = 0.625f, CowlHeight = 0.86f, BeltFront = 0.85f, BeltRear = 0.925f, DeckHeight = 0.95f, TailHeight = 0.93f, Kick = 0.035f,
+        NoseHeight = 0.625f, CowlHeight = 0.86f, BeltFront = 0.85f, BeltRear = 0.925f, DeckHeight = 0.95f, TailHeight = 0.93f,
+            Kick = 0.035f,
         NoseTaper = 0.84f, TailTaper = 0.92f, NoseRound = 0.38f, Shoulder = 0.10f, Tumblehome = 0.22f,
         TailLift = 0.15f, BumperFront = 0.49f, BumperRear = 0.50f,
         Prow = [0, 0.069f, 0.152f, 0.167f, 0.072f], Stern = [0.02f, 0.0f, 0.05f, 0.05f, -0.08f],
@@ -80,7 +81,8 @@ static class Fleet
         NoseTaper = 0.93f, TailTaper = 0.93f, NoseRound = 0.13f, TailRound = 0.10f, Shoulder = 0.085f, Tumblehome = 0.17f,
         BumperFront = 0.52f, BumperRear = 0.56f,
         Prow = [0, -0.031f, -0.008f, -0.002f, -0.017f], Stern = [0, 0.005f, 0.085f, 0.08f, -0.044f],
-        FenderCrest = 0.022f, Hip = 0.03f, Flare = 0.025f, ArchGap = 0.032f, Bulge = 0.022f, NoseCrease = 1.8f, TailCrease = 2.2f, ShoulderCrease = 1.8f,
+        FenderCrest = 0.022f, Hip = 0.03f, Flare = 0.025f, ArchGap = 0.032f, Bulge = 0.022f, NoseCrease = 1.8f, TailCrease = 2.2f,
+            ShoulderCrease = 1.8f,
         Doors = 2, Stripes = true,
         Scoop = 0.055f, Splitter = 0.025f, Spoiler = Spoiler.Lip, Pipes = "58,36,4.8 47,36,4.8",
         PlateFront = 0.465f, PlateRear = 0.66f, BadgeFront = 0.65f, BadgeRear = 0.845f,
@@ -259,6 +261,7 @@ static class Fleet
 
     public static readonly CarDesign[] All =
     [
-        Hatch, Saloon, Estate, Coupe, Muscle, Suv, Pickup, Electric, Roadster, Supercar, HotHatch, FastSaloon, TrackCoupe, BigMuscle, Dot, Arc,
+        Hatch, Saloon, Estate, Coupe, Muscle, Suv, Pickup, Electric, Roadster, Supercar, HotHatch, FastSaloon, TrackCoupe, BigMuscle, Dot,
+            Arc,
     ];
 }

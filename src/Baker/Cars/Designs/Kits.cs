@@ -6,8 +6,8 @@ namespace Kestrava.Baker.Cars.Designs;
 enum Overfender { None, Lip, Bolted }
 
 /// <summary>
-/// Other clothes for any car: a kit for the street and one for the track, or for the trail if the car is tall. A kit replaces what lies wholly on
-/// the bumpers and leaves lamps and grille alone, so that each of its parts also fits beside those of another kit.
+/// Other clothes for any car: a kit for the street and one for the track, or for the trail if the car is tall. A kit replaces what lies
+/// wholly on the bumpers and leaves lamps and grille alone, so that each of its parts also fits beside those of another kit.
 /// </summary>
 static class Kits
 {
@@ -24,7 +24,8 @@ static class Kits
             [
                 .. front.Kept, .. rear.Kept,
                 new Mouth(Sheet.Front, $"-10,{front.Low} 52,{front.Low} 60,{(front.Low + jaw) / 2} 55,{jaw} -10,{jaw}", Fill.Honeycomb),
-                new Mouth(Sheet.Front, $"72,{front.Low + 1} 95,{front.Low + 4} 98,{cheek} 90,{cheek} 76,{(front.Low + cheek) / 2}", Fill.Bars, 0.055f) { Pitch = 0.055f, Bold = 0.005f },
+                new Mouth(Sheet.Front, $"72,{front.Low + 1} 95,{front.Low + 4} 98,{cheek} 90,{cheek} 76,{(front.Low + cheek) / 2}",
+                    Fill.Bars, 0.055f) { Pitch = 0.055f, Bold = 0.005f },
                 Diffuser(rear, 66, 13, 0.16f, 0.004f),
             ],
             Splitter = car.Splitter + 0.022f, Skirt = car.Skirt + 0.022f, Overfender = Overfender.Lip,
@@ -41,8 +42,10 @@ static class Kits
             Drawings =
             [
                 .. front.Kept, .. rear.Kept,
-                new Mouth(Sheet.Front, $"-10,{front.Low} 72,{front.Low} 80,{front.Low + 4} 68,{jaw} -10,{jaw}", Fill.Slats, 0.07f) { Pitch = 0.16f, Bold = 0.004f, Round = 0.016f },
-                new Strip(Sheet.Front, $"90,{canard} 112,{canard + 5};92,{canard + 10} 112,{canard + 15}", Surface.Lens, 0.0025f, 0.055f) { Part = PartName.FrontBumper, Tone = 0.25f },
+                new Mouth(Sheet.Front, $"-10,{front.Low} 72,{front.Low} 80,{front.Low + 4} 68,{jaw} -10,{jaw}", Fill.Slats,
+                    0.07f) { Pitch = 0.16f, Bold = 0.004f, Round = 0.016f },
+                new Strip(Sheet.Front, $"90,{canard} 112,{canard + 5};92,{canard + 10} 112,{canard + 15}", Surface.Lens, 0.0025f,
+                    0.055f) { Part = PartName.FrontBumper, Tone = 0.25f },
                 Diffuser(rear, 78, 17, 0.13f, 0.030f),
             ],
             Splitter = car.Splitter + 0.050f, Skirt = car.Skirt + 0.045f, Overfender = Overfender.Bolted,
@@ -59,18 +62,22 @@ static class Kits
             Drawings =
             [
                 .. front.Kept, .. rear.Kept,
-                new Patch(Sheet.Front, $"-10,{front.Low} 60,{front.Low + 1} 66,{low + 5} -10,{low + 5}", Surface.Steel, 1) { Part = PartName.FrontBumper, Lift = 0.014f },
+                new Patch(Sheet.Front, $"-10,{front.Low} 60,{front.Low + 1} 66,{low + 5} -10,{low + 5}", Surface.Steel,
+                    1) { Part = PartName.FrontBumper, Lift = 0.014f },
                 new Strip(Sheet.Front, $"0,{low + 9} 88,{low + 9}", Surface.Plastic, 0.030f, 0.060f) { Part = PartName.FrontBumper },
-                new Light(Sheet.Front, $"o 44,{low + 10},5") { Behind = true, Part = PartName.FrontBumper, Eyes = $"44,{low + 10},5.5 62,{low + 10},5.5", Depth = -0.16f },
+                new Light(Sheet.Front, $"o 44,{low + 10},5") { Behind = true, Part = PartName.FrontBumper,
+                    Eyes = $"44,{low + 10},5.5 62,{low + 10},5.5", Depth = -0.16f },
                 new Strip(Sheet.Front, $"28,{low + 1} 34,{low + 1}", Surface.Indicator, 0.016f, 0.035f) { Part = PartName.FrontBumper },
-                new Patch(Sheet.Rear, $"-10,{rear.Low} 60,{rear.Low + 1} 66,{rear.Low + 10} -10,{rear.Low + 10}", Surface.Steel, 1) { Part = PartName.RearBumper, Lift = 0.014f },
+                new Patch(Sheet.Rear, $"-10,{rear.Low} 60,{rear.Low + 1} 66,{rear.Low + 10} -10,{rear.Low + 10}", Surface.Steel,
+                    1) { Part = PartName.RearBumper, Lift = 0.014f },
             ],
             Skirt = car.Skirt + 0.05f, Overfender = Overfender.Bolted,
         };
     }
 
     static Mouth Diffuser(Space rear, int halfWidth, int tall, float pitch, float stands) =>
-        new(Sheet.Rear, $"-10,{rear.Low} {halfWidth},{rear.Low} {halfWidth + 6},{rear.Low + tall} -10,{rear.Low + tall + 1}", Fill.Fins, 0.06f)
+        new(Sheet.Rear, $"-10,{rear.Low} {halfWidth},{rear.Low} {halfWidth + 6},{rear.Low + tall} -10,{rear.Low + tall + 1}", Fill.Fins,
+            0.06f)
         { Part = PartName.RearBumper, Pitch = pitch, Bold = 0.0045f, Round = 0.018f, Stands = stands };
 
     /// <summary>Where a bumper has room for new drawings; centimetres on its sheet.</summary>
@@ -89,7 +96,8 @@ static class Kits
             edge = (front ? car.BumperFront : car.BumperRear) * 100 - 3;
             Low = MathF.Round((car.Clearance + (front ? car.NoseLift : car.TailLift) + car.Valance) * 100 + 1.5f);
             Kept = [.. car.Drawings.Where(drawn => drawn.Sheet == sheet && !(PartOf(drawn) == part && Highest(drawn) < edge))];
-            others = [.. Kept.Where(drawn => drawn is Mouth or Light or Patch).Select(drawn => (drawn, new Outline(Outline.Points(drawn.Shape))))];
+            others = [.. Kept.Where(drawn => drawn is Mouth or Light or Patch)
+                .Select(drawn => (drawn, new Outline(Outline.Points(drawn.Shape))))];
         }
 
         /// <summary>The upper edge of something new between two places across the car.</summary>
@@ -103,6 +111,7 @@ static class Kits
 
         static float Highest(Drawn drawn) => drawn.Shape.Split(';').Max(line => new Outline(Outline.Points(line)).High.Y) * 100;
 
-        static string PartOf(Drawn drawn) => drawn switch { Mouth mouth => mouth.Part, Light light => light.Part, Patch patch => patch.Part, Strip strip => strip.Part, _ => "" };
+        static string PartOf(Drawn drawn) => drawn switch { Mouth mouth => mouth.Part, Light light => light.Part, Patch patch => patch.Part,
+            Strip strip => strip.Part, _ => "" };
     }
 }

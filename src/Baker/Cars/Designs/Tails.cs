@@ -47,7 +47,8 @@ static class Tails
     public static readonly Drawn[] Muscle =
     [
         new Light(Sheet.Rear, "40,78 94,78 96,91 38,91")
-        { Lines = "46,79.5 44,89.5;56,79.5 54,89.5;66,79.5 64,89.5;76,79.5 74,89.5;86,79.5 84,89.5", Half = 0.022f, Depth = 0.02f, Round = 0.012f },
+        { Lines = "46,79.5 44,89.5;56,79.5 54,89.5;66,79.5 64,89.5;76,79.5 74,89.5;86,79.5 84,89.5", Half = 0.022f, Depth = 0.02f,
+            Round = 0.012f },
         new Patch(Sheet.Rear, "-10,76 98,76 100,93 -10,93") { Round = 0.014f },
         Valance("-10,29 66,29 70,42 -10,42"),
     ];
@@ -67,14 +68,16 @@ static class Tails
         new Light(Sheet.Rear, "82,78 104,79 105,112 82,112")
         { Lines = "86,82 86,108;100,82 100,108", Half = 0.012f, Amber = "93,95,7,6", Depth = 0.03f, Round = 0.014f },
         new Letters(Sheet.Rear, "0,97", "CORVANE", 0.085f) { Surface = Surface.Paint, Wide = 2.1f, Bold = 0.1f, Tone = 0.05f },
-        new Patch(Sheet.Rear, "-10,47 99,47 105,50 105,59 99,62 -10,62", Surface.Chrome, 1) { Part = PartName.RearBumper, Lift = 0.05f, Round = 0.02f },
+        new Patch(Sheet.Rear, "-10,47 99,47 105,50 105,59 99,62 -10,62", Surface.Chrome, 1) { Part = PartName.RearBumper, Lift = 0.05f,
+            Round = 0.02f },
     ];
 
     // a row of dashes from corner to corner
     public static readonly Drawn[] Electric =
     [
         new Light(Sheet.Rear, "-10,88 92,88 114,91 114,95 92,94 -10,94")
-        { Lines = string.Join(';', Enumerable.Range(0, 13).Select(i => $"{i * 8 + 1.2},91 {i * 8 + 6.8},91")), Half = 0.011f, Depth = 0.018f,
+        { Lines = string.Join(';', Enumerable.Range(0, 13).Select(i => $"{i * 8 + 1.2},91 {i * 8 + 6.8},91")), Half = 0.011f,
+            Depth = 0.018f,
             Round = 0.012f },
         Valance("-10,29 60,29 68,40 -10,41"),
     ];

@@ -7,7 +7,9 @@ namespace Kestrava.Baker.Cars.Wheels;
 
 enum DiscPattern { Plain, Drilled, Slotted, Carbon }
 
-/// <summary>Brake discs of 245 mm and the calipers that hold them. Their outer side looks towards +x; the caliper sits behind the axle.</summary>
+/// <summary>
+/// Brake discs of 245 mm and the calipers that hold them. Their outer side looks towards +x; the caliper sits behind the axle.
+/// </summary>
 static class Brakes
 {
     const float Radius = 0.1225f, HalfThickness = 0.008f;
@@ -17,7 +19,8 @@ static class Brakes
         var mesh = new MeshBuilder();
         if (level == 2) return mesh;
         uint tint = Tint.Grey(pattern == DiscPattern.Carbon ? 0.22f : 0.8f, 0.5f);
-        mesh.Lathe([new(0.018f, 0), new(0.018f, Radius * 0.47f), new(HalfThickness, Radius * 0.52f), new(HalfThickness, Radius), new(-HalfThickness, Radius),
+        mesh.Lathe([new(0.018f, 0), new(0.018f, Radius * 0.47f), new(HalfThickness, Radius * 0.52f), new(HalfThickness, Radius),
+            new(-HalfThickness, Radius),
             new(-HalfThickness, Radius * 0.5f)], level == 0 ? 30 : 12, Surface.Disc, flip: true, tint: tint);
         if (level > 0) return mesh;
         if (pattern is DiscPattern.Drilled or DiscPattern.Carbon)
@@ -37,7 +40,8 @@ static class Brakes
     /// <summary>A dark place on the disc.</summary>
     static void AddMark(MeshBuilder mesh, float angle, float radius, float halfAcross, float halfAlong)
     {
-        Vector3 at = Point(HalfThickness + 0.0006f, radius, angle), along = Point(0, halfAlong, angle + (halfAlong > halfAcross ? 0.45f : 0));
+        Vector3 at = Point(HalfThickness + 0.0006f, radius, angle),
+            along = Point(0, halfAlong, angle + (halfAlong > halfAcross ? 0.45f : 0));
         var across = Vector3.Normalize(Vector3.Cross(Vector3.UnitX, along)) * halfAcross;
         mesh.Quad(at - across - along, at + across - along, at + across + along, at - across + along, Surface.Gap);
     }
@@ -48,8 +52,10 @@ static class Brakes
         var mesh = new MeshBuilder();
         if (level == 2) return mesh;
         float half = 0.30f + 0.055f * pistons, from = -1.45f - half, to = -1.45f + half, stands = 0.026f + 0.002f * pistons;
-        mesh.Lathe([new(-0.020f, Radius * 1.05f), new(stands - 0.006f, Radius * 1.04f), new(stands, Radius * 0.95f), new(stands, Radius * 0.72f),
-            new(stands - 0.004f, Radius * 0.64f), new(HalfThickness + 0.002f, Radius * 0.62f)], level == 0 ? 10 : 3, Surface.Caliper, from: from, to: to);
+        mesh.Lathe([new(-0.020f, Radius * 1.05f), new(stands - 0.006f, Radius * 1.04f), new(stands, Radius * 0.95f),
+            new(stands, Radius * 0.72f),
+            new(stands - 0.004f, Radius * 0.64f), new(HalfThickness + 0.002f, Radius * 0.62f)], level == 0 ? 10 : 3, Surface.Caliper,
+                from: from, to: to);
         AddEnd(from, -1);
         AddEnd(to, 1);
         if (level > 0) return mesh;
@@ -58,7 +64,8 @@ static class Brakes
         for (int i = 0; i < shown; i++)
         {
             float angle = from + (i + 0.5f) / shown * (to - from);
-            mesh.Tube(Point(stands - 0.004f, Radius * 0.82f, angle), Point(stands + 0.004f, Radius * 0.82f, angle), 0.0125f, Surface.Caliper, 12, 0.0115f);
+            mesh.Tube(Point(stands - 0.004f, Radius * 0.82f, angle), Point(stands + 0.004f, Radius * 0.82f, angle), 0.0125f,
+                Surface.Caliper, 12, 0.0115f);
         }
         return mesh;
 

@@ -16,7 +16,8 @@ static class Rims
         var mesh = new MeshBuilder();
         if (level == 2)
         {
-            mesh.Lathe([new(HalfWidth * 0.9f, 0), new(HalfWidth * 1.01f, Radius * 0.96f)], 9, Surface.RimMetal, flip: true, tint: Tint.Grey(0.3f));
+            mesh.Lathe([new(HalfWidth * 0.9f, 0), new(HalfWidth * 1.01f, Radius * 0.96f)], 9, Surface.RimMetal, flip: true,
+                tint: Tint.Grey(0.3f));
             return mesh;
         }
         AddBarrel(mesh, design, level);
@@ -37,7 +38,8 @@ static class Rims
         var surface = design.BrightLip ? Surface.Chrome : Surface.RimMetal;
         void Ring(bool inside, Surface surface, uint tint, params ReadOnlySpan<Vector2> profile) =>
             mesh.Lathe(profile.ToArray(), around, surface, flip: inside, tint: tint);
-        Ring(true, Surface.RimMetal, Tint.Grey(0.35f, 0.10f), new(-HalfWidth * 0.8f, Radius), new(-HalfWidth * 0.5f, Radius - 0.028f), new(face, Radius - 0.025f));
+        Ring(true, Surface.RimMetal, Tint.Grey(0.35f, 0.10f), new(-HalfWidth * 0.8f, Radius), new(-HalfWidth * 0.5f, Radius - 0.028f),
+            new(face, Radius - 0.025f));
         Ring(true, surface, Tint.Grey(1, 0.55f), new(face, Radius - 0.025f), new(HalfWidth * 0.76f, Radius - 0.018f));
         Ring(false, surface, Tint.White, new(HalfWidth * 0.76f, Radius - 0.018f), new(HalfWidth * 0.93f, Radius - 0.012f),
             new(HalfWidth * 0.93f + 0.004f, Radius - 0.002f), new(HalfWidth * 0.9f, Radius + 0.008f));
@@ -48,7 +50,8 @@ static class Rims
     {
         const float root = Hub * 0.75f, edge = Radius - 0.016f;
         int steps = level == 0 ? 5 : 1;
-        ReadOnlySpan<Vector2> section = [new(-1.2f, design.Thick), new(-1, 0.007f), new(-0.70f, 0), new(0.70f, 0), new(1, 0.007f), new(1.2f, design.Thick)];
+        ReadOnlySpan<Vector2> section = [new(-1.2f, design.Thick), new(-1, 0.007f), new(-0.70f, 0), new(0.70f, 0), new(1, 0.007f),
+            new(1.2f, design.Thick)];
         var rings = new Vector3[steps + 1][];
         for (int k = 0; k <= steps; k++)
         {
@@ -67,7 +70,8 @@ static class Rims
     static void AddHub(MeshBuilder mesh, RimDesign design, int level)
     {
         float end = Face(design) - design.Dish, cap = design.Cap;
-        mesh.Lathe([new(end + 0.010f, 0), new(end + 0.010f, cap - 0.004f), new(end + 0.008f, cap), new(end + 0.001f, cap + 0.003f), new(end + 0.001f, Hub - 0.008f),
+        mesh.Lathe([new(end + 0.010f, 0), new(end + 0.010f, cap - 0.004f), new(end + 0.008f, cap), new(end + 0.001f, cap + 0.003f),
+            new(end + 0.001f, Hub - 0.008f),
             new(end - 0.008f, Hub), new(end - 0.05f, Hub)], level == 0 ? 18 : 8, Surface.RimMetal, flip: true);
         if (level > 0) return;
         mesh.Lathe([new(end + 0.0105f, 0), new(end + 0.0105f, cap * 0.72f)], 10, Surface.Gap, flip: true);

@@ -17,15 +17,19 @@ static class Tyres
         float outer = RimRadius + sidewall;
         if (level == 2)
         {
-            mesh.Lathe([new(-HalfWidth, RimRadius), new(-HalfWidth, outer), new(HalfWidth, outer), new(HalfWidth, RimRadius)], 9, Surface.Rubber);
+            mesh.Lathe([new(-HalfWidth, RimRadius), new(-HalfWidth, outer), new(HalfWidth, outer), new(HalfWidth, RimRadius)], 9,
+                Surface.Rubber);
             return mesh;
         }
         int around = level == 0 ? 40 : 16;
         float groove = outer - 0.008f;
         void Ring(params ReadOnlySpan<Vector2> profile) => mesh.Lathe(profile.ToArray(), around, Surface.Rubber);
-        Ring(new(-HalfWidth * 0.86f, RimRadius - 0.008f), new(-HalfWidth * 1.03f, RimRadius + sidewall * 0.45f), new(-HalfWidth * 0.88f, groove));
-        Ring(new(HalfWidth * 0.88f, groove), new(HalfWidth * 0.96f, RimRadius + sidewall * 0.86f), new(HalfWidth * 1.03f, RimRadius + sidewall * 0.58f),
-            new(HalfWidth * 1.035f, RimRadius + sidewall * 0.30f), new(HalfWidth * 0.97f, RimRadius + 0.008f), new(HalfWidth * 0.86f, RimRadius - 0.008f));
+        Ring(new(-HalfWidth * 0.86f, RimRadius - 0.008f), new(-HalfWidth * 1.03f, RimRadius + sidewall * 0.45f),
+            new(-HalfWidth * 0.88f, groove));
+        Ring(new(HalfWidth * 0.88f, groove), new(HalfWidth * 0.96f, RimRadius + sidewall * 0.86f),
+            new(HalfWidth * 1.03f, RimRadius + sidewall * 0.58f),
+            new(HalfWidth * 1.035f, RimRadius + sidewall * 0.30f), new(HalfWidth * 0.97f, RimRadius + 0.008f),
+                new(HalfWidth * 0.86f, RimRadius - 0.008f));
         if (level == 1)
         {
             Ring(new(-HalfWidth * 0.88f, outer - 0.004f), new(HalfWidth * 0.88f, outer - 0.004f));
@@ -74,6 +78,7 @@ static class Tyres
         float middle = RimRadius + sidewall * 0.44f, height = MathF.Min(sidewall * 0.34f, 0.03f);
         var bar = new Bar(height * 0.07f, -0.001f, 0.0022f, Surface.Rubber);
         foreach (float turn in (ReadOnlySpan<float>)[0, MathF.PI])
-            mesh.Write(at => new(Point(HalfWidth * 1.034f, middle + at.Y, turn - at.X / middle), Vector3.UnitX), "OTAVATO", Vector2.Zero, height, 1.7f, bar);
+            mesh.Write(at => new(Point(HalfWidth * 1.034f, middle + at.Y, turn - at.X / middle), Vector3.UnitX), "OTAVATO", Vector2.Zero,
+                height, 1.7f, bar);
     }
 }

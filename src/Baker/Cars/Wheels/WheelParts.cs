@@ -22,7 +22,8 @@ static class WheelParts
             var design = RimDesign.All[i];
             yield return ($"rim_{i}", level => Turned(Rims.Build(design, level)));
         }
-        foreach (var pattern in Enum.GetValues<DiscPattern>()) yield return ($"disc_{(int)pattern}", level => Brakes.BuildDisc(pattern, level));
+        foreach (var pattern in Enum.GetValues<DiscPattern>())
+            yield return ($"disc_{(int)pattern}", level => Brakes.BuildDisc(pattern, level));
         for (int i = 0; i < 5; i++)
         {
             int pistons = i == 0 ? 1 : i * 2;
