@@ -39,6 +39,7 @@ public class TextTests
         Assert.Equal(WidthOf("mm") * 2, WidthOf("<size=200%>mm"), 0.6f);
         Assert.Equal(WidthOf("mm") * 2, WidthOf("<size=30>mm"), 0.6f);
         Assert.InRange(WidthOf("<sprite=0>"), 15, 25);
+        Assert.True(WidthOf("<b>width</b>") > WidthOf("width"));
     }
 
     [Fact]
@@ -70,6 +71,7 @@ public class TextTests
         float line = text.HeightAt(10000);
         Assert.Equal(line * 3, text.HeightAt(text.NaturalWidth * 0.45f), 0.1f);
         Assert.Equal(line * 2, New("first\nsecond").HeightAt(1000), 0.1f);
+        Assert.Equal(line * 1.5f, New("first\n<line-height=50%>second").HeightAt(1000), 0.1f);
 
         text.Wraps = false;
         text.SmallestSize = 5;

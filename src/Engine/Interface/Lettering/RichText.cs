@@ -5,7 +5,8 @@ using SkiaSharp;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// Tags in texts: <c>&lt;color=#RRGGBB&gt;</c> or a colour's name, <c>&lt;size=30&gt;</c> or <c>&lt;size=250%&gt;</c>, <c>&lt;sprite=n&gt;</c>.
+/// Tags in texts: <c>&lt;color=#RRGGBB&gt;</c> or a colour's name, <c>&lt;size=30&gt;</c> or <c>&lt;size=250%&gt;</c>, <c>&lt;b&gt;</c>,
+/// <c>&lt;line-height=82%&gt;</c>, <c>&lt;sprite=n&gt;</c>.
 /// Those that are never closed hold until the end; an unknown tag is shown as it stands.
 /// </summary>
 public static class RichText
@@ -18,22 +19,33 @@ public static class RichText
     public static IReadOnlyList<TextIcon?> Icons { get; set; } = [];
 
     /// <summary>How a stretch of text differs from the text's own style.</summary>
-    internal record struct Span(int Start, float Size, SKColor? Color, TextIcon? Icon);
+    internal record struct Span(int Start, float Size, SKColor? Color = null, bool IsBold = false, float LineHeight = 1, TextIcon? Icon = null);
+
+    /// <summary>What the tags so far have said.</summary>
+    sealed class State(float size)
+    {
+        public readonly float OwnSize = size;
+        public readonly Stack<SKColor?> Colors = new([null]);
+        public readonly Stack<float> Sizes = new([size]);
+        public bool IsBold;
+        public float LineHeight = 1;
+
+        public Span SpanAt(int start, TextIcon? icon = null) => new(start, Sizes.Peek(), Colors.Peek(), IsBold, LineHeight, icon);
+    }
 
     /// <summary>Writes the bare text and where its looks change.</summary>
     internal static string Read(string text, float size, bool isLiteral, List<Span> spans)
     {
         spans.Clear();
-        spans.Add(new(0, size, null, null));
+        spans.Add(new(0, size));
         if (isLiteral || !text.Contains('<')) return text;
 
         var bare = new StringBuilder(text.Length);
-        var colors = new Stack<SKColor?>([null]);
-        var sizes = new Stack<float>([size]);
+        var state = new State(size);
         for (int at = 0; at < text.Length; at++)
         {
             int end = text[at] == '<' ? text.IndexOf('>', at) : -1;
-            if (end < 0 || !Obey(text.AsSpan(at + 1, end - at - 1), size, colors, sizes, out var icon))
+            if (end < 0 || !Obey(text.AsSpan(at + 1, end - at - 1), state, out var icon))
             {
                 bare.Append(text[at]);
                 continue;
@@ -41,15 +53,15 @@ public static class RichText
             at = end;
             if (icon is not null)
             {
-                spans.Add(new(bare.Length, sizes.Peek(), colors.Peek(), icon));
+                spans.Add(state.SpanAt(bare.Length, icon));
                 bare.Append(IconMark);
             }
-            spans.Add(new(bare.Length, sizes.Peek(), colors.Peek(), null));
+            spans.Add(state.SpanAt(bare.Length));
         }
         return bare.ToString();
     }
 
-    static bool Obey(ReadOnlySpan<char> tag, float size, Stack<SKColor?> colors, Stack<float> sizes, out TextIcon? icon)
+    static bool Obey(ReadOnlySpan<char> tag, State state, out TextIcon? icon)
     {
         icon = null;
         int equals = tag.IndexOf('=');
@@ -57,16 +69,22 @@ public static class RichText
         switch (equals < 0 ? tag : tag[..equals])
         {
             case "color" when ReadColor(value) is { } color:
-                colors.Push(color);
+                state.Colors.Push(color);
                 return true;
             case "/color":
-                if (colors.Count > 1) colors.Pop();
+                if (state.Colors.Count > 1) state.Colors.Pop();
                 return true;
-            case "size" when ReadSize(value, size) is { } other:
-                sizes.Push(other);
+            case "size" when ReadSize(value, state.OwnSize) is { } size:
+                state.Sizes.Push(size);
                 return true;
             case "/size":
-                if (sizes.Count > 1) sizes.Pop();
+                if (state.Sizes.Count > 1) state.Sizes.Pop();
+                return true;
+            case "b" or "/b":
+                state.IsBold = tag.Length == 1;
+                return true;
+            case "line-height" when ReadSize(value, 100) is { } percent:
+                state.LineHeight = percent / 100;
                 return true;
             case "sprite" when int.TryParse(value, NumberStyles.Integer, CultureInfo.InvariantCulture, out int index):
                 if (index >= 0 && index < Icons.Count) icon = Icons[index];
@@ -96,7 +114,7 @@ public static class RichText
     {
         bool isPart = value is [.., '%'];
         if (!float.TryParse(isPart ? value[..^1] : value, NumberStyles.Float, CultureInfo.InvariantCulture, out float number)) return null;
-        return Math.Clamp(isPart ? size * number / 100 : number, 1, 400);
+        return Math.Clamp(isPart ? size * number / 100 : number, 0.1f, 400);
     }
 
     static void ReportOnce(string line)

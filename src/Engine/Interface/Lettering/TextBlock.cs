@@ -97,11 +97,12 @@ sealed class TextBlock
             var itsScript = Writing.Of(character);
             bool isShared = Writing.IsShared(itsScript) || character < 0x20;
 
+            var weight = spans[span].IsBold ? Weight.Bold : style.Weight;
             var last = runs.Count > 0 ? runs[^1] : default;
             bool goesOn = runs.Count > 0 && last.Span == spans[span] && last.Level == levels[at] && Bare[at] != '\n' && Bare[last.Start] != '\n'
                 && (isShared || script is null || script == itsScript);
             var typeface = goesOn && isShared && last.Typeface.Has(character) ? last.Typeface
-                : isShared && character < 0x20 ? Typeface.Own(style.Weight) : Typeface.For(character, style.Weight);
+                : isShared && character < 0x20 ? Typeface.Own(weight) : Typeface.For(character, weight);
             if (goesOn && ReferenceEquals(typeface, last.Typeface)) runs[^1] = last with { End = at + length };
             else
             {
@@ -209,11 +210,15 @@ sealed class TextBlock
 
     void SetLine(TextStyle style, int start, int end, float x)
     {
-        float size = start == end ? style.Size : 0;
+        float size = start == end ? style.Size : 0, lineHeight = TextStyle.LineHeight;
         foreach (var run in runs)
-            if (run.Start < end && run.End > start) size = MathF.Max(size, run.Span.Size);
+        {
+            if (run.Start >= end || run.End <= start) continue;
+            size = MathF.Max(size, run.Span.Size);
+            lineHeight = TextStyle.LineHeight * run.Span.LineHeight;
+        }
         LargestSize = MathF.Max(LargestSize, size);
-        float height = size * TextStyle.LineHeight, baseline = Height + (height + size * TextStyle.Capitals) / 2;
+        float height = size * lineHeight, baseline = Height + (height + size * TextStyle.Capitals) / 2;
         Height += height;
 
         foreach (int index in InReadingOrder(start, end))
