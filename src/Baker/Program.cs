@@ -8,6 +8,7 @@ if (args is ["fingerprint"])
     Console.WriteLine($"{GeneratedWorld.Make().Fingerprint:x8}");
     return 0;
 }
+using Kestrava.Baker.Surfaces;
 
 // Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes
 // that lies under one of its inputs. A step may read what another one made: it then waits for it.
@@ -16,4 +17,5 @@ return Bake.Run(args,
     new("cars", CarBaker.BakeCars, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),
     new("parts", CarBaker.BakeParts, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),
     IslandBake.Step,
+    SurfaceBake.Step,
 ]);

@@ -8,14 +8,14 @@ namespace Kestrava.Engine.Drawing;
 public static unsafe class GrainTexture
 {
     public const int Size = 512;
-    public const string FileName = "grain.textures";
+    public const string Folder = "surfaces", FileName = "grain.textures";
 
     internal static uint Load(GL gl)
     {
         const int layer = Size * Size * 4;
         int count = Enum.GetValues<Grain>().Length;
         byte[] pixels = new byte[layer * count];
-        string path = Path.Combine(Storage.BakedFolder, FileName);
+        string path = Path.Combine(Storage.BakedFolder, Folder, FileName);
         if (File.Exists(path))
         {
             using var file = File.OpenRead(path);
