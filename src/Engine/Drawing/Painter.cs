@@ -30,6 +30,7 @@ sealed unsafe class Painter
     readonly uint emptyArray, frameBuffer, detail;
     readonly View view = new();
     readonly Dictionary<(int Width, int Height), PictureBuffers> offscreen = [];
+    static readonly Matrix4x4 nothingSeen = new() { M44 = -1 }; // puts every place behind the camera
 
     PictureBuffers? window;
     FrameBlock frame;
@@ -55,6 +56,7 @@ sealed unsafe class Painter
         surroundings = new(gl, scene);
         finish = new(gl);
         frost = new(gl);
+        Times = new(gl);
         lamps = new(numbers, tiles);
         sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "#define FARTHEST 0.\n" : "#define FARTHEST -1.\n");
         Units.Connect(sky);
@@ -72,6 +74,7 @@ sealed unsafe class Painter
     /// <summary>The window's last picture for the interface; none before the first.</summary>
     public BlurredPicture? Blurred { get; private set; }
 
+    public PassTimes Times { get; }
     public int DrawCalls => scene.Calls;
     public long Triangles => scene.Triangles;
 
@@ -133,13 +136,18 @@ sealed unsafe class Painter
         Aim(camera, high);
         foreach (var levels in LevelsOfDetail.All) levels.Choose(view.Eye, view.ReachFactor);
         SetLight();
+        Times.Next("clouds");
         PaintClouds();
+        Times.Next("shadows");
         shadows.Draw(view, Light.Direction, this, ref frame);
+        Times.Next("surroundings");
         BindShared(null);
         surroundings.Draw(view, this, ref frame);
-        frame.OldViewProjection = oldViewProjection;
+        frame.OldViewProjection = window.HasOldPicture ? oldViewProjection : nothingSeen;
         Draw(window, camera, 0, width, height);
+        Times.Next("frost");
         Blurred = frost.Draw(window, Light);
+        Times.Next(null);
         oldViewProjection = view.ViewProjection;
         window.HasOldPicture = true;
     }
@@ -153,6 +161,7 @@ sealed unsafe class Painter
         SetLight();
         PaintClouds();
         shadows.Draw(view, Light.Direction, this, ref frame);
+        frame.OldViewProjection = nothingSeen;
         Draw(buffers, camera, GpuTexture.FramebufferOf(gl, target), target.Width, target.Height);
     }
 
@@ -199,7 +208,7 @@ sealed unsafe class Painter
         gl.DepthMask(false);
         SendFrame(view, ref frame);
         gl.BindVertexArray(emptyArray);
-        clouds.Draw(Light with { Clouds = frame.GlowAndClouds.W });
+        clouds.Draw(Light, frame.GlowAndClouds.W);
         frame.Tiling.Z = clouds.Blend;
         gl.Enable(EnableCap.DepthTest);
         gl.DepthMask(true);
@@ -208,6 +217,7 @@ sealed unsafe class Painter
 
     void Draw(PictureBuffers buffers, Camera camera, uint target, int width, int height)
     {
+        Times.Next("solid");
         Collect(view);
         scene.Prepare(view);
         var needs = Sort(view, buffers.Width, buffers.Height, ref frame);
@@ -222,8 +232,10 @@ sealed unsafe class Painter
         gl.ClearColor(background.X, background.Y, background.Z, 0);
         gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
         scene.DrawSolid(view, needs);
+        Times.Next("sky");
         if (camera.Background is null) DrawSky(view, disc: true);
 
+        Times.Next("clear");
         gl.DepthMask(false);
         gl.Enable(EnableCap.Blend);
         gl.BlendFuncSeparate(BlendingFactor.One, BlendingFactor.OneMinusSrcAlpha, BlendingFactor.Zero, BlendingFactor.OneMinusSrcAlpha);
@@ -232,6 +244,7 @@ sealed unsafe class Painter
         gl.DepthMask(true);
         view.Empty();
 
+        Times.Next("finish");
         buffers.Resolve();
         gl.BindVertexArray(emptyArray);
         finish.Draw(buffers, view, Light, frame.SunAndRain.W, camera.Background is not null, target, width, height);

@@ -20,6 +20,7 @@ sealed unsafe class CloudPass
     int strip;
     double began;
     Daylight? painted;
+    float paintedCovers;
 
     public CloudPass(GL gl)
     {
@@ -42,12 +43,12 @@ sealed unsafe class CloudPass
     public float Blend => strip / (float)Strips;
 
     /// <summary>Paints the next strip; all of them when the light has jumped. The frame block must hold the light of the sky.</summary>
-    public void Draw(Daylight light)
+    public void Draw(Daylight light, float covers)
     {
-        bool isNew = painted is null || Differs(painted, light);
-        if (light.Clouds <= 0 && isNew) // nothing to paint
+        bool isNew = painted is null || MathF.Abs(covers - paintedCovers) > 0.1f || Differs(painted, light);
+        if (covers <= 0 && isNew) // nothing to paint
         {
-            painted = light;
+            (painted, paintedCovers) = (light, covers);
             foreach (uint framebuffer in framebuffers)
             {
                 gl.BindFramebuffer(FramebufferTarget.Framebuffer, framebuffer);
@@ -56,7 +57,7 @@ sealed unsafe class CloudPass
             }
             return;
         }
-        if (light.Clouds <= 0) return;
+        if (covers <= 0) return;
         gl.Viewport(0, 0, (uint)size, (uint)size);
         program.Use();
         program.Set("drift", (float)(Clock.Time * DriftPerSecond));
@@ -67,7 +68,7 @@ sealed unsafe class CloudPass
             Paint();
             Turn();
             strip = 0;
-            painted = light;
+            (painted, paintedCovers) = (light, covers);
         }
         gl.Enable(EnableCap.ScissorTest);
         if (strip == 0) began = Clock.Time;
@@ -79,7 +80,7 @@ sealed unsafe class CloudPass
         if (++strip < Strips) return;
         strip = 0;
         Turn();
-        painted = light;
+        (painted, paintedCovers) = (light, covers);
     }
 
     void Paint()
@@ -96,7 +97,7 @@ sealed unsafe class CloudPass
 
     /// <summary>A scene was loaded or the clock was set: a slow blend would look wrong.</summary>
     static bool Differs(Daylight a, Daylight b) =>
-        !ReferenceEquals(a, b) && ((a.Direction - b.Direction).Length() > 0.08f || (a.Sun - b.Sun).Length() > 0.4f || Math.Abs(a.Clouds - b.Clouds) > 0.1f);
+        !ReferenceEquals(a, b) && ((a.Direction - b.Direction).Length() > 0.08f || (a.Sun - b.Sun).Length() > 0.4f);
 
     public void Bind()
     {

@@ -8,13 +8,19 @@ vec3 skyOn(vec3 n) {
 
 // Share of the sun that arrives. Slack moves the question off the surface, so that coarse facets do not shade their neighbours.
 float sunOn(vec3 at, vec3 n, float slack) {
+#ifdef PROBE
+    // reflections look into all directions: the widest map has most of them
+    const float ahead = 0.;
+    const int c = 3;
+#else
     float ahead = dot(at - eye, forwardAndNight.xyz);
     int c = int(ahead > cascadeEnds.x) + int(ahead > cascadeEnds.y) + int(ahead > cascadeEnds.z);
+#endif
     float graze = 1. - max(dot(n, sunDirection), 0.);
     vec4 s = cascades[c] * vec4(at + n * (cascadeTexels[c] * 2. + slack * graze * graze), 1);
     vec2 texel = vec2(1. / float(textureSize(shadowMap, 0).x));
-    vec4 q = vec4(s.xy, float(c), s.z);
-#if defined(LEAVES) || defined(_SHADER_QUALITY_LOW) || SHADOW_SAMPLES == 1
+    vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
+#if defined(LEAVES) || defined(PROBE) || defined(_SHADER_QUALITY_LOW) || SHADOW_SAMPLES == 1
     float sum = texture(shadowMap, q);
 #elif SHADOW_SAMPLES == 4
     // four reads that each blend four texels: a soft edge three texels wide

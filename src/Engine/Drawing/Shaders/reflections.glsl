@@ -1,9 +1,13 @@
 // What a surface mirrors: the surroundings from a cube, and on wet ground what the last picture showed.
 
 vec3 surroundings(vec3 at, vec3 r, float blur) {
+#if defined(PROBE) || defined(SIMPLE)
+    return r.y < 0. ? ground : air(r); // the cube cannot mirror itself
+#else
     // the cube was taken 1 m above the road: a sill is lower, and sees more of the asphalt and less of the grass behind it
     if (r.y < 0.) r.xz *= clamp(at.y - roadLevel, .1, 1.5);
     return textureLod(around, r, blur - AROUND_SHIFT).rgb * picture.w;
+#endif
 }
 
 #if defined(WET) && defined(SCREEN_REFLECTIONS)
