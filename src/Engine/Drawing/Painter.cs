@@ -5,6 +5,7 @@ using Kestrava.Engine.Drawing.Gpu;
 using Kestrava.Engine.Drawing.Passes;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Silk.NET.OpenGL;
 
@@ -16,6 +17,8 @@ namespace Kestrava.Engine.Drawing;
 /// </summary>
 sealed unsafe class Painter
 {
+    const float GroundSquare = 256; // metres; the sizes of the ground's textures divide it
+
     readonly GL gl;
     readonly Programs programs;
     readonly TexelBuffer numbers, tiles;
@@ -36,6 +39,7 @@ sealed unsafe class Painter
     FrameBlock frame;
     Daylight? measured;
     Matrix4x4 oldViewProjection;
+    Vector3 oldOrigin;
 
     public Painter(GL gl)
     {
@@ -143,12 +147,13 @@ sealed unsafe class Painter
         Times.Next("surroundings");
         BindShared(null);
         surroundings.Draw(view, this, ref frame);
-        frame.OldViewProjection = window.HasOldPicture ? oldViewProjection : nothingSeen;
+        var origin = PhysicsWorld.Offset;
+        frame.OldViewProjection = window.HasOldPicture ? Matrix4x4.CreateTranslation(origin - oldOrigin) * oldViewProjection : nothingSeen;
         Draw(window, camera, 0, width, height);
         Times.Next("frost");
         Blurred = frost.Draw(window, Light);
         Times.Next(null);
-        oldViewProjection = view.ViewProjection;
+        (oldViewProjection, oldOrigin) = (view.ViewProjection, origin);
         window.HasOldPicture = true;
     }
 
@@ -194,6 +199,7 @@ sealed unsafe class Painter
         frame.HorizonAndWarmth = new(light.Horizon, Math.Clamp(1 - light.Direction.Y * 3, 0, 1));
         frame.GlowAndClouds = new(light.Glow, own != null && own.Clouds >= 0 ? own.Clouds : light.Clouds);
         frame.GroundAndRoad = new(light.Ground, surroundings.RoadLevel);
+        frame.Origin = new(Maths.Repeat(PhysicsWorld.Offset.X, GroundSquare), 0, Maths.Repeat(PhysicsWorld.Offset.Z, GroundSquare), 0);
         frame.Picture.W = ReflectionProbe.Active is var probe && probe != null ? probe.Intensity : 1;
         if (ReferenceEquals(measured, light)) return;
         measured = light;

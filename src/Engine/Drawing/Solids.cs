@@ -31,6 +31,29 @@ public static class Solids
         indices.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
     }
 
+    /// <summary>Round its own middle; uv runs once around and from the foot to the top.</summary>
+    public static Mesh Ball(float radius, int rings, Surface surface)
+    {
+        var vertices = new List<Vertex>();
+        var indices = new List<uint>();
+        int around = rings * 2;
+        for (int ring = 0; ring <= rings; ring++)
+            for (int i = 0; i <= around; i++)
+            {
+                var (low, wide) = MathF.SinCos((ring / (float)rings - 0.5f) * MathF.PI);
+                var (x, z) = MathF.SinCos(i * MathF.Tau / around);
+                var normal = new Vector3(x * wide, low, z * wide);
+                vertices.Add(new()
+                {
+                    Position = normal * radius, Normal = normal, Uv = new(i / (float)around, ring / (float)rings), Tint = uint.MaxValue, Surface = (int)surface,
+                });
+                if (ring == rings || i == around) continue;
+                uint here = (uint)vertices.Count - 1, above = here + (uint)around + 1;
+                indices.AddRange([here, here + 1, above, here + 1, above + 1, above]);
+            }
+        return Finish("Ball", vertices, indices);
+    }
+
     /// <summary>Ground over a square, its height asked for at every corner of its cells.</summary>
     public static Mesh Terrain(float side, int cells, Func<float, float, float> height, Surface surface)
     {

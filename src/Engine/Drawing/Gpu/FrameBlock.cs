@@ -23,6 +23,6 @@ struct FrameBlock
     public Vector4 EyeAndTime, ForwardAndNight, SunAndRain, SunColorAndFog, ZenithAndSea, HorizonAndWarmth, GlowAndClouds, GroundAndRoad;
     public Six Skylight;
     public FourMatrices Cascades;
-    public Vector4 CascadeEnds, CascadeTexels, Tiling, Picture;
+    public Vector4 CascadeEnds, CascadeTexels, Tiling, Origin, Picture;
     public Cars CarAt, CarSize;
 }

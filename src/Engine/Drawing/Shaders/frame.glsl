@@ -15,6 +15,7 @@ layout(std140) uniform Frame {
     vec4 cascadeEnds;           // metres ahead
     vec4 cascadeTexels;         // metres
     vec4 tiling;                // pixels of a tile, tiles in a row, blend of the two cloud pictures, share of old pixels
+    vec4 origin;                // where the scene's zero lies on the ground, in metres within a square of 256
     vec4 picture;               // width and height in pixels; first lamp among the numbers; strength of reflections
     vec4 carAt[32], carSize[32];// place and heading; half width, half length
 };
@@ -41,6 +42,9 @@ uniform sampler2DArrayShadow shadowMap;
 uniform samplerCube around;             // the surroundings, for paint and chrome
 uniform sampler2D clouds, oldClouds;
 uniform sampler2D oldPicture, oldDepth;
+
+// The ground's textures stay where they are when the origin moves, as long as their sizes divide 256 m.
+#define groundAt (world.xz + origin.xz)
 
 float luminance(vec3 c) { return dot(c, vec3(.25, .6, .15)); }
 

@@ -2,10 +2,10 @@
 
 Matter land(vec3 v, vec3 n) {
     Matter m = Matter(vec3(0), .95, 0., 0., .1, n, 1., vec3(0));
-    vec2 q = world.xz;
+    vec2 q = groundAt;
     float near = clamp(1.25 - length(world - eye) / 90., 0., 1.), low = 1. - max(dot(n, v), 0.);
     low = low * low * low; // blades show their tips to a low eye and their roots to a high one
-    vec4 wide = texture(detail, vec3(q * .0173, TextureMeadow)), close = texture(detail, vec3(q * .31 + wide.gb * .05, TextureMeadow), SHARP);
+    vec4 wide = texture(detail, vec3(q * .01953125, TextureMeadow)), close = texture(detail, vec3(q * .30859375 + wide.gb * .05, TextureMeadow), SHARP);
 
     if (is(SurfaceField)) {
         // crops: rows along uv.y; far away only their mean colour is left
@@ -20,9 +20,8 @@ Matter land(vec3 v, vec3 n) {
 
     // rock: layers that dip a little, broken by joints; projected from the side on which the wall faces
     bool facesX = abs(n.x) > abs(n.z);
-    vec2 w = facesX ? world.zy : world.xy;
-    w.y += w.x * .09;
-    vec4 face = texture(detail, vec3(w * vec2(.021, .034), TextureRock)), chip = texture(detail, vec3(w.yx * .11 + face.r * .06, TextureRock), -.5);
+    float side = facesX ? q.y : q.x;
+    vec4 face = texture(detail, vec3(side * .01953125, world.y * .034 + side * .00390625, TextureRock)), chip = texture(detail, vec3(vec2(world.y * .11, side * .109375) + face.r * .06, TextureRock), -.5);
     vec3 rock = mix(vec3(.094, .088, .084), vec3(.205, .168, .128), smoothstep(.30, .70, face.r * .7 + face.a * .3));
     rock *= mix(vec3(1), vec3(1.12, .96, .82), smoothstep(.5, .65, chip.a)) * (.42 + 1.16 * face.r) * (.68 + .64 * chip.r);
     float bare = smoothstep(.83, .70, n.y + (close.r - .5) * .16 + (face.r - .5) * .20), scree = smoothstep(.90, .82, n.y + (wide.r - .5) * .2);

@@ -39,7 +39,7 @@ void dissolve() {
 // Rain: a dark, smooth film on whatever lies flat, with puddles where a slow noise is low.
 void wet(inout Matter m, vec3 n, float flatness) {
 #ifdef WET
-    float low = texture(detail, vec3(world.xz * .03125, TexturePlaster)).r * 2. + texture(detail, vec3(world.zx * .08203125, TexturePlaster)).r;
+    float low = texture(detail, vec3(groundAt * .03125, TexturePlaster)).r * 2. + texture(detail, vec3(groundAt.yx * .08203125, TexturePlaster)).r;
     float film = rain * flatness * smoothstep(.6, .8, n.y), puddle = film * smoothstep(1.56, 1.41, low);
     m.color *= mix(1., .55, film);
     m.normal = normalize(mix(m.normal, vec3(0, 1, 0), puddle));

@@ -14,6 +14,7 @@ Matter things(vec3 v, vec3 n) {
     bool isPicture = surface >= SurfaceSign && surface <= SurfacePoster;
     m.color *= mix(vec3(1), isPicture ? t.rgb * t.rgb : t.rgb * 2., c.z);
     m.rough = clamp(m.rough * mix(1., t.a * 2., c.z * .6), .04, 1.);
+    if (is(SurfaceGrille)) m.rough = mix(.95, m.rough, t.r); // holes do not shine
     if (is(SurfacePainted) || is(SurfaceSheet)) m.color *= copyTint.rgb;
 
     // lamps of cars shine a little by day, street lamps and signs only at night, screens and tunnels always

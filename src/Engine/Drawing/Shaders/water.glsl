@@ -2,8 +2,8 @@
 
 vec3 water(vec3 v, float sun) {
     float away = length(world - eye), depth = tint.r * 25.;
-    vec4 a = texture(detail, vec3(world.xz * .061 + time * vec2(.018, .011), TextureWaves));
-    vec4 b = texture(detail, vec3(world.zx * .0137 - time * vec2(.004, .006), TextureWaves));
+    vec4 a = texture(detail, vec3(groundAt * .0625 + time * vec2(.018, .011), TextureWaves));
+    vec4 b = texture(detail, vec3(groundAt.yx * .01171875 - time * vec2(.004, .006), TextureWaves));
     float calm = mix(1., .35, smoothstep(40., 900., away)), shallow = smoothstep(0., 3., depth);
     vec2 slope = (a.gb - .5) * .55 + (b.gb - .5) * .75;
     vec3 n = normalize(vec3(slope.x * (.6 + .4 * shallow), 1. / calm, slope.y * (.6 + .4 * shallow)));
@@ -23,7 +23,7 @@ vec3 water(vec3 v, float sun) {
     c += sunColor * sun * highlight(n, v, sunDirection, mix(.10, .30, smoothstep(10., 700., away))) * .035 * (1. + 2. * mirror);
 
     // foam: lines that run up the beach, and a few crests further out, both torn by the small waves
-    float torn = smoothstep(.35, .65, texture(detail, vec3(world.xz * .37 + a.gb * .1, TextureWaves)).r), swell = sin(depth * 7. - time * .9 + b.r * 9.);
+    float torn = smoothstep(.35, .65, texture(detail, vec3(groundAt * .37109375 + a.gb * .1, TextureWaves)).r), swell = sin(depth * 7. - time * .9 + b.r * 9.);
     float line = smoothstep(.35, .95, swell) * smoothstep(1.5, .3, depth) * .9 + smoothstep(.16, .02, depth);
     float crest = smoothstep(.66, .80, a.r * .45 + b.r * .62) * .75 * calm * shallow;
     return mix(c, day * .60, clamp((line + crest) * (.25 + torn), 0., 1.) * .9);

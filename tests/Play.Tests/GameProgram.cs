@@ -1,0 +1,31 @@
+using System.Diagnostics;
+
+namespace Kestrava.Play.Tests;
+
+/// <summary>The real program, started as a player starts it.</summary>
+static class GameProgram
+{
+    public sealed record Result(int ExitCode, string Errors);
+
+    /// <summary>Runs it to its end.</summary>
+    public static Result Run(string[] arguments, params (string Name, string Value)[] environment)
+    {
+        string data = Directory.CreateTempSubdirectory("kestrava").FullName;
+        var start = new ProcessStartInfo("dotnet", [Path.Combine(AppContext.BaseDirectory, "Kestrava.dll"), "--data-folder", data, .. arguments])
+        {
+            RedirectStandardError = true, RedirectStandardOutput = true,
+        };
+        start.Environment["SDL_AUDIODRIVER"] = "dummy";
+        if (VirtualScreen.Display is { } display) start.Environment["DISPLAY"] = display;
+        foreach (var (name, value) in environment) start.Environment[name] = value;
+
+        using var game = Process.Start(start)!;
+        game.OutputDataReceived += (_, _) => { };
+        game.BeginOutputReadLine();
+        var errors = game.StandardError.ReadToEndAsync();
+        bool hasEnded = game.WaitForExit(TimeSpan.FromSeconds(120));
+        if (!hasEnded) game.Kill(entireProcessTree: true);
+        Directory.Delete(data, recursive: true);
+        return hasEnded ? new(game.ExitCode, errors.Result) : throw new TimeoutException($"The game did not end: {string.Join(' ', arguments)}");
+    }
+}

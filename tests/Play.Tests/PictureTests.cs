@@ -1,0 +1,52 @@
+using SkiaSharp;
+
+namespace Kestrava.Play.Tests;
+
+public class PictureTests
+{
+    /// <summary>Takes a picture of a scene into artifacts/pictures, where people look at it too.</summary>
+    static SKBitmap Take(string scene)
+    {
+        string file = Path.Combine(PictureFolder(), $"{scene.ToLowerInvariant().Replace(' ', '-')}.png");
+        File.Delete(file);
+        var result = GameProgram.Run(["--scene", scene, "--size", "960x540", "--frames", "10", "--picture", file]);
+        Assert.True(result.ExitCode == 0, result.Errors);
+        Assert.Equal("", result.Errors);
+        return SKBitmap.Decode(file);
+    }
+
+    static string PictureFolder()
+    {
+        var folder = new DirectoryInfo(AppContext.BaseDirectory);
+        while (!File.Exists(Path.Combine(folder.FullName, "Kestrava.slnx"))) folder = folder.Parent!;
+        return Directory.CreateDirectory(Path.Combine(folder.FullName, "artifacts", "pictures")).FullName;
+    }
+
+    static float Brightness(SKBitmap picture) => picture.Pixels.Average(pixel => (pixel.Red + pixel.Green + pixel.Blue) / 765f);
+
+    [Fact]
+    public void Every_hour_has_its_own_full_picture()
+    {
+        using SKBitmap day = Take("Light"), evening = Take("Golden Light"), night = Take("Rainy Night");
+        foreach (var picture in (SKBitmap[])[day, evening, night])
+        {
+            var colors = picture.Pixels.CountBy(pixel => pixel).ToList();
+            Assert.True(colors.Count > 5000, $"Only {colors.Count} colours");
+            Assert.True(colors.Max(color => color.Value) < picture.Pixels.Length / 10, "One colour fills a tenth of the picture");
+        }
+        Assert.True(Brightness(day) > Brightness(evening) && Brightness(evening) > Brightness(night) * 1.5f);
+
+        // the red ball stands on the left in front of the meadow: the right way round, lit and in its colour
+        var ball = day.GetPixel(150, 300);
+        Assert.True(ball.Red > 2 * ball.Green && ball.Red > 2 * ball.Blue, $"{ball} instead of red");
+    }
+
+    [Fact]
+    public void An_old_graphics_driver_ends_the_game_with_one_sentence()
+    {
+        var result = GameProgram.Run(["--frames", "2"], ("MESA_GL_VERSION_OVERRIDE", "3.0"));
+        Assert.Equal(1, result.ExitCode);
+        Assert.StartsWith("Kestrava needs a graphics driver with OpenGL 4.1", result.Errors);
+        Assert.Single(result.Errors.TrimEnd().Split('\n'));
+    }
+}
