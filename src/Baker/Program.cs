@@ -1,5 +1,6 @@
 using Kestrava.Baker;
 using Kestrava.Baker.Cars;
+using Kestrava.Baker.Surfaces;
 using Kestrava.Baker.World;
 
 // Two machines with the same number make the same island.
@@ -8,7 +9,6 @@ if (args is ["fingerprint"])
     Console.WriteLine($"{GeneratedWorld.Make().Fingerprint:x8}");
     return 0;
 }
-using Kestrava.Baker.Surfaces;
 
 // Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes
 // that lies under one of its inputs. A step may read what another one made: it then waits for it.

@@ -26,11 +26,8 @@ public static class GameStart
         SceneLoader.Register(FirstScene, () => { });
         SceneLoader.Register(YardScene.Name, YardScene.Build);
         GalleryScene.Register();
-<<<<<<< HEAD
         SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
         SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => BakedWorld.Placements));
-=======
         LightScene.Register();
->>>>>>> ebdc744 (A scene for looking at light, and tests that take its picture)
     }
 }
