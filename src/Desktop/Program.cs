@@ -32,11 +32,12 @@ try
             break;
         }
         window.Show();
+        window.KeepBeat(DrawingSettings.FrameCap);
     }
     GameLoop.Quit();
     return 0;
 }
-catch (WindowException problem)
+catch (Exception problem) when (problem is WindowException or ShaderException)
 {
     Console.Error.WriteLine(problem.Message);
     return 1;

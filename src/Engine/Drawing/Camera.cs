@@ -24,7 +24,7 @@ public sealed class Camera : Component
     /// <summary>None: the window.</summary>
     public Texture? Target;
 
-    /// <summary>None: the sky. Its alpha stays in the target, for pictures without a background.</summary>
+    /// <summary>None: the sky. With an alpha of 0 the target stays transparent where nothing was drawn.</summary>
     public Vector4? Background;
 
     /// <summary>Bit n lets it see objects on layer n.</summary>

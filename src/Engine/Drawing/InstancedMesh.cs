@@ -94,6 +94,8 @@ public sealed class InstancedMesh : Drawable
         {
             if (!view.Sees(centers[i], radius)) continue;
             float distance = Vector3.Distance(centers[i], view.DetailEye) / view.ReachFactor, from = 0;
+            if (distance >= Levels[^1].Reach) continue;
+            if (view.Coarseness > 1) distance = MathF.Min(distance * view.Coarseness, Levels[^1].Reach * (1 - 2 * LevelsOfDetail.Soft));
             foreach (ref readonly var level in Levels.AsSpan())
             {
                 if (distance < from * (1 - LevelsOfDetail.Soft)) break;

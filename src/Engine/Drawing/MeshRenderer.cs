@@ -49,6 +49,6 @@ public sealed class MeshRenderer : Drawable
     {
         if (mesh is null) return;
         Refresh();
-        if (view.Sees(bounds)) view.Add(mesh, Materials, new(place, Tint, Share), bounds.Center, CastsShadows);
+        if (view.Sees(bounds)) view.Add(mesh, Materials, new(place, Tint, Share, Numbers), bounds.Center, CastsShadows);
     }
 }

@@ -253,7 +253,7 @@ sealed unsafe class Painter
         Times.Next("finish");
         buffers.Resolve();
         gl.BindVertexArray(emptyArray);
-        finish.Draw(buffers, view, Light, frame.SunAndRain.W, camera.Background is not null, target, width, height);
+        finish.Draw(buffers, view, Light, frame.SunAndRain.W, camera.Background is { W: < 1 }, target, width, height);
         gl.Enable(EnableCap.DepthTest);
     }
 

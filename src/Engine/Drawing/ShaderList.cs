@@ -52,6 +52,10 @@ public sealed partial class Shader
     public static readonly Shader CarInterior = new("Car Interior", "scene", ["THINGS", "INTERIOR"], Opaque, qualityKeywords,
         [.. litProperties, Color("_InteriorColor"), Color("_LeatherColor")]);
 
+    /// <summary>People in their clothes; see <see cref="PersonSurface"/>.</summary>
+    public static readonly Shader Person = new("Person", "scene", ["PERSON"], Opaque, qualityKeywords,
+        [.. Enumerable.Range(0, PersonSurface.Regions).Select(region => Color($"_Region{region}"))]);
+
     /// <summary>Colour as it is, without light: lines, markers, flames.</summary>
     public static readonly Shader Unlit = new("Unlit", "unlit", [], Transparent, [], Color("_BaseColor"), Map("_BaseMap"), Number("_Additive", 0));
 

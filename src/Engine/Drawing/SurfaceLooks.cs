@@ -91,6 +91,7 @@ static class SurfaceLooks
     /// <summary>The shader that draws a surface. What shares one is drawn together.</summary>
     public static Shader ShaderOf(Surface surface) => surface switch
     {
+        >= (Surface)PersonSurface.First => Shader.Person,
         Surface.Paint => Shader.CarPaint,
         Surface.Glass or Surface.Cover => Shader.Glass,
         Surface.Asphalt or Surface.Line or Surface.RaceKerb or Surface.Gravel or Surface.Concrete => Shader.Road,

@@ -42,12 +42,18 @@ sealed class View
     /// <summary>From here distances for levels of detail are measured, so that shadows match what casts them.</summary>
     public Vector3 DetailEye;
     public float ReachFactor = 1;
+
+    /// <summary>Above 1, coarser levels of detail are taken than the distance asks for.</summary>
+    public float Coarseness = 1;
     public uint SeesLayers = uint.MaxValue;
 
-    /// <summary>Small things nearer than this are left out.</summary>
+    /// <summary>Things of up to twice this radius whose middle is nearer than it are left out.</summary>
     public float ClearRadius;
 
     public float Near;
+
+    /// <summary>For shadows: the view in which they must be seen. What throws its shadow past it is left out.</summary>
+    public View? Receiver;
 
     /// <summary>Smaller things cast no shadow that one could see.</summary>
     public float SmallestCaster;
@@ -110,7 +116,8 @@ sealed class View
             var plane = planes[i];
             if (Vector3.Dot(plane.AsVector3(), center) + Vector3.Dot(Vector3.Abs(plane.AsVector3()), half) + plane.W < 0) return false;
         }
-        return IsLargeEnough(center, half.Length()) && !IsCleared(center, half.Length());
+        float radius = half.Length();
+        return IsLargeEnough(center, radius) && !IsCleared(center, radius) && ShadowIsSeen(center, radius);
     }
 
     public bool Sees(Vector3 center, float radius)
@@ -120,11 +127,23 @@ sealed class View
             var plane = planes[i];
             if (Vector3.Dot(plane.AsVector3(), center) + plane.W < -radius) return false;
         }
-        return IsLargeEnough(center, radius) && !IsCleared(center, radius);
+        return IsLargeEnough(center, radius) && !IsCleared(center, radius) && ShadowIsSeen(center, radius);
+    }
+
+    /// <summary>False when something stands outside one side of the receiving view, and its shadow leads further away from it.</summary>
+    bool ShadowIsSeen(Vector3 center, float radius)
+    {
+        if (Receiver is null) return true;
+        for (int i = 0; i < 6; i++)
+        {
+            var plane = Receiver.planes[i];
+            if (Vector3.Dot(plane.AsVector3(), center) + plane.W < -radius && Vector3.Dot(plane.AsVector3(), Forward) <= 0) return false;
+        }
+        return true;
     }
 
     bool IsCleared(Vector3 center, float radius) =>
-        ClearRadius > 0 && radius < ClearRadius && Vector3.DistanceSquared(center, Eye) < ClearRadius * ClearRadius;
+        ClearRadius > 0 && radius < ClearRadius * 2 && Vector3.DistanceSquared(center, Eye) < ClearRadius * ClearRadius;
 
     bool IsLargeEnough(Vector3 center, float radius) => IsShadow
         ? radius >= SmallestCaster

@@ -14,6 +14,7 @@ public sealed unsafe class GameWindow : IDisposable
     readonly SDL_GLContextState* context;
     readonly Dictionary<SDL_JoystickID, nint> pads = [];
     bool isPointerLocked, isTyping;
+    ulong nextBeat; // nanoseconds
 
     public GL Gl { get; }
     public bool WantsToClose { get; private set; }
@@ -59,6 +60,15 @@ public sealed unsafe class GameWindow : IDisposable
     }
 
     public void Show() => SDL_GL_SwapWindow(window);
+
+    /// <summary>Sleeps until the next frame of a steady beat is due. 0 does not wait.</summary>
+    public void KeepBeat(int framesPerSecond)
+    {
+        if (framesPerSecond <= 0) return;
+        ulong beat = 1_000_000_000ul / (ulong)framesPerSecond, now = SDL_GetTicksNS();
+        nextBeat = Math.Max(nextBeat + beat, now); // who comes late does not catch up
+        if (nextBeat > now) SDL_DelayPrecise(nextBeat - now);
+    }
 
     void Measure()
     {

@@ -65,6 +65,3 @@ sealed unsafe class GpuProgram
         fixed (Vector4* first = values) gl.Uniform4(place, (uint)values.Length, (float*)first);
     }
 }
-
-/// <summary>A shader text that the graphics driver refused, with its file and line.</summary>
-public sealed class ShaderException(string message) : Exception(message);

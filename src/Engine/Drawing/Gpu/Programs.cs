@@ -49,6 +49,7 @@ sealed class Programs(GL gl)
         Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // without that filter a smaller mip has to do
         Define($"AROUND_SHIFT {Passes.SurroundingsPass.MissingLevels}.");
         foreach (var surface in Enum.GetValues<Surface>()) Define($"Surface{surface} {(int)surface}");
+        foreach (var stuff in Enum.GetValues<Stuff>()) Define($"Stuff{stuff} {(int)stuff}");
         foreach (var grain in Enum.GetValues<Grain>()) Define($"Texture{grain} {(int)grain}.");
 
         int value = 0, texture = 0;

@@ -18,6 +18,7 @@ sealed unsafe class CloudPass
     readonly uint[] pictures = new uint[3], framebuffers = new uint[3]; // shown before, shown now, in work
     readonly int size;
     int strip;
+    bool hasJumped; // the picture before shows another sky
     double began;
     Daylight? painted;
     float paintedCovers;
@@ -65,9 +66,7 @@ sealed unsafe class CloudPass
         {
             Paint();
             Turn();
-            Paint();
-            Turn();
-            strip = 0;
+            (strip, hasJumped) = (0, true);
             (painted, paintedCovers) = (light, covers);
         }
         gl.Enable(EnableCap.ScissorTest);
@@ -78,7 +77,7 @@ sealed unsafe class CloudPass
         Paint();
         gl.Disable(EnableCap.ScissorTest);
         if (++strip < Strips) return;
-        strip = 0;
+        (strip, hasJumped) = (0, false);
         Turn();
         (painted, paintedCovers) = (light, covers);
     }
@@ -102,7 +101,7 @@ sealed unsafe class CloudPass
     public void Bind()
     {
         gl.ActiveTexture(TextureUnit.Texture0 + Units.OldClouds);
-        gl.BindTexture(TextureTarget.Texture2D, pictures[0]);
+        gl.BindTexture(TextureTarget.Texture2D, pictures[hasJumped ? 1 : 0]);
         gl.ActiveTexture(TextureUnit.Texture0 + Units.Clouds);
         gl.BindTexture(TextureTarget.Texture2D, pictures[1]);
     }

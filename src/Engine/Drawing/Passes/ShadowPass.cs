@@ -11,6 +11,7 @@ sealed unsafe class ShadowPass
     public const int Most = 4;
     const float CasterReach = 260; // metres towards the sun
     const float SmallestTexels = 1.2f;
+    const float DistantCoarseness = 1.8f; // from the second map on
 
     // shares of the shadow distance at which each map ends
     static readonly float[][] shares = [[1], [0.14f, 1], [0.058f, 0.22f, 1], [0.045f, 0.13f, 0.36f, 1]];
@@ -68,8 +69,10 @@ sealed unsafe class ShadowPass
             // a ball round this part of the view keeps its size when the camera turns
             float radius = (to - from) * 0.62f + to * 0.22f, texel = 2 * radius / size;
             Aim(camera.Eye + camera.Forward * ((from + to) / 2), toSun, radius, texel);
+            view.Receiver = camera;
             view.DetailEye = camera.Eye;
             view.ReachFactor = camera.ReachFactor;
+            view.Coarseness = i == 0 ? 1 : DistantCoarseness;
             view.SeesLayers = camera.SeesLayers;
             view.SmallestCaster = texel * SmallestTexels;
             from = to * 0.9f;

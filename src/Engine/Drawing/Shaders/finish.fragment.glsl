@@ -41,5 +41,12 @@ void main() {
     c = mix(c, veil.rgb, veil.a);
     c = film(c * (1. - dot(q, q) * vignette));
     c += (fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584)))) - .5) / 255.;
-    color = vec4(c, keepsAlpha > 0. ? step(1e-7, texture(depth, uv).r) : 1.);
+    color = vec4(c, 1);
+    if (keepsAlpha > 0.) {
+        // nothing was drawn where the depth is still 0; the edge is a pixel wide
+        vec2 half_ = .5 / vec2(textureSize(depth, 0));
+        color.a = .25 * (step(1e-7, texture(depth, uv + half_).r) + step(1e-7, texture(depth, uv - half_).r)
+            + step(1e-7, texture(depth, uv + vec2(half_.x, -half_.y)).r) + step(1e-7, texture(depth, uv + vec2(-half_.x, half_.y)).r));
+        color.rgb *= color.a;
+    }
 }

@@ -15,6 +15,8 @@
 #include "water.glsl"
 #elif defined(PAINT)
 #include "paint.glsl"
+#elif defined(PERSON)
+#include "person.glsl"
 #endif
 
 // Solid things: the colour, and how much of it came from the sky, which corners will take away again.
@@ -44,12 +46,12 @@ void wet(inout Matter m, vec3 n, float flatness) {
     m.color *= mix(1., .55, film);
     m.normal = normalize(mix(m.normal, vec3(0, 1, 0), puddle));
     m.rough = mix(m.rough, mix(.34, .07, puddle), film);
-    m.coat = max(m.coat, film * mix(.35, 1., puddle));
+    m.coat = max(m.coat, film * mix(.55, 1., puddle));
     m.coatRough = mix(.42, .16, puddle);
 #endif
 }
 
-#if !defined(PAINT) && !defined(WATER)
+#if !defined(PAINT) && !defined(WATER) && !defined(PERSON)
 vec4 lit(Matter m, vec3 v, float wrap) {
     float nv = max(dot(m.normal, v), .001), shade = underCars(world);
     float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.);
@@ -106,6 +108,8 @@ void main() {
 #else
     color = painted(v, n, isBack);
 #endif
+#elif defined(PERSON)
+    color = person(v, isBack ? -n : n);
 #elif defined(WATER)
     color = vec4(water(v, sunOn(world, n, 0.)), 0);
 #elif defined(GLASS)
@@ -132,9 +136,10 @@ void main() {
 #endif
 
 #ifdef CLEAR
-    color.rgb = mix(vec3(0), throughAir(color.rgb / max(color.a, .01), world, v), 1.) * color.a;
+    color.rgb = clamp(throughAir(color.rgb / max(color.a, .01), world, v), 0., 60.) * color.a;
 #else
     vec3 far = throughAir(color.rgb, world, v);
-    color = vec4(min(far, vec3(60)), color.a * min(luminance(color.rgb) / max(luminance(far), 1e-4), 1.));
+    if (isnan(far.r + far.g + far.b)) far = vec3(0); // it would spread through the blurred copies as a dark square
+    color = vec4(clamp(far, 0., 60.), clamp(color.a * luminance(color.rgb) / max(luminance(far), 1e-4), 0., 1.));
 #endif
 }
