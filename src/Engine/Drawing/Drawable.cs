@@ -20,19 +20,14 @@ public abstract class Drawable : Component
     /// <summary>Multiplies the colour of surfaces that take one, such as plaster and paint. Linear; alpha is free for the shader.</summary>
     public Vector4 Tint = Vector4.One;
 
-<<<<<<< HEAD
     /// <summary>
     /// How much of it shows while one level of detail gives way to another: 1 all, 0 nothing. Two drawables with s and s − 1 share the pixels.
     /// <see cref="LevelsOfDetail"/> sets it, or whoever chooses levels by rules of his own.
     /// </summary>
     public float Share = 1;
-=======
+
     /// <summary>Free for the shader. People close their eyes with the first and look with the others.</summary>
     public Vector3 Numbers;
-
-    /// <summary>How much of it shows while one level of detail gives way to another: 1 all, 0 nothing.</summary>
-    internal float Share = 1;
->>>>>>> cdbbf20 (People in the light of everything else; shadows leave out what they cannot show; a steady beat of frames)
 
     public Material? Material
     {
