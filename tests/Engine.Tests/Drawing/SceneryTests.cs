@@ -1,0 +1,121 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Engine.Tests.Drawing;
+
+public class SceneryTests
+{
+    public SceneryTests() => GameLoop.Begin();
+
+    static void Run(float seconds)
+    {
+        for (int frame = 0; frame < (int)MathF.Round(seconds * 60); frame++) GameLoop.Step(1 / 60f);
+    }
+
+    [Fact]
+    public void A_camera_finds_places_in_its_picture_and_back()
+    {
+        var camera = new SceneObject("camera").Add<Camera>();
+        camera.Transform.Position = new(10, 2, -5);
+        camera.Transform.Rotation = Maths.Euler(0, 90, 0); // looks along x, so that -z lies on its right
+
+        var seen = camera.WorldToViewport(new(30, 3, -8));
+        Assert.True(seen.X > 0.5f && seen.Y > 0.5f);
+        Assert.Equal(20, seen.Z, 3);
+        Assert.True((camera.ViewportToWorld(seen) - new Vector3(30, 3, -8)).Length() < 0.001f);
+        Assert.True((camera.ViewportToRay(new(0.5f, 0.5f)).Direction - Vector3.UnitX).Length() < 0.001f);
+        camera.Render(); // without a screen it does nothing
+    }
+
+    [Fact]
+    public void The_highest_camera_fills_the_window_and_others_can_draw_into_textures()
+    {
+        var low = new SceneObject("low").Add<Camera>(camera => camera.Order = 1);
+        var high = new SceneObject("high").Add<Camera>(camera => camera.Order = 2);
+        new SceneObject("photo").Add<Camera>(camera => (camera.Order, camera.Target) = (9, Texture.ForCamera(64, 32)));
+        Assert.Equal(high, Camera.Main);
+        high.IsEnabled = false;
+        Assert.Equal(low, Camera.Main);
+    }
+
+    [Fact]
+    public void Hiding_by_force_and_switching_off_are_two_things()
+    {
+        var looks = new SceneObject("box").Add<MeshRenderer>(looks => looks.Mesh = Solids.Box(Vector3.One, Surface.Steel));
+        looks.ForceOff = true;
+        Assert.False(looks.IsShown);
+        looks.IsEnabled = false;
+        looks.ForceOff = false;
+        Assert.False(looks.IsShown);
+        looks.IsEnabled = true;
+        Assert.True(looks.IsShown);
+
+        looks.Transform.Position = new(5, 0, 0);
+        looks.Transform.LocalScale = new(2, 4, 2);
+        Assert.Equal(new Box(new(4, -2, -1), new(6, 2, 1)), looks.Bounds);
+    }
+
+    [Fact]
+    public void A_trail_follows_fades_and_moves_with_the_world()
+    {
+        var trail = new SceneObject("car").Add<TrailRenderer>(trail => (trail.Spacing, trail.FadeTime) = (0.9f, 1));
+        for (int i = 0; i < 30; i++)
+        {
+            trail.Transform.Position = new(i, 0, 0);
+            GameLoop.Step(0.1f);
+        }
+        Assert.InRange(trail.PointCount, 9, 11); // one second at a metre every tenth
+
+        var points = new Vector3[trail.PointCount];
+        Assert.Equal(points.Length, trail.GetPoints(points));
+        Assert.Equal(29, points[^1].X);
+        for (int i = 0; i < points.Length; i++) points[i].X -= 1000;
+        trail.SetPoints(points);
+        Assert.True(trail.Bounds.Min.X < -900);
+
+        trail.IsEmitting = false;
+        Run(1.1f);
+        Assert.Equal(0, trail.PointCount);
+    }
+
+    [Fact]
+    public void Particles_are_born_at_their_rate_and_live_on_when_it_stops()
+    {
+        var smoke = new SceneObject("smoke");
+        var puffs = smoke.Add<ParticleSystem>(puffs => (puffs.Rate, puffs.ParticleLifetime, puffs.PlaysWhenEnabled) = (50, 2, false));
+        var sparks = new SceneObject("sparks", smoke).Add<ParticleSystem>(sparks => (sparks.Rate, sparks.Burst, sparks.PlaysWhenEnabled) = (0, 7, false));
+        Run(0.5f);
+        Assert.Equal(0, puffs.ParticleCount);
+
+        puffs.Play();
+        Assert.Equal(7, sparks.ParticleCount);
+        Run(1);
+        Assert.InRange(puffs.ParticleCount, 48, 51);
+
+        puffs.Stop();
+        Run(0.5f);
+        Assert.InRange(puffs.ParticleCount, 48, 51);
+        Run(2);
+        Assert.Equal(0, puffs.ParticleCount);
+
+        puffs.Play();
+        puffs.Clear();
+        Assert.Equal(0, sparks.ParticleCount);
+    }
+
+    [Theory]
+    [InlineData(7, 90, true)]     // rises in the east
+    [InlineData(12.9, 180, true)] // stands in the south at noon
+    [InlineData(19, 270, true)]
+    [InlineData(23, 0, false)]
+    public void The_sun_follows_the_clock(float hour, float compass, bool isDay)
+    {
+        var sky = new SceneObject("sky").Add<Sky>(sky => sky.TimeOfDay = hour);
+        Assert.Equal(isDay, sky.Light.Night == 0);
+        if (isDay) Assert.True(MathF.Abs(Maths.DeltaAngle(compass, Daylight.SunAt(hour).Compass)) < 25);
+        Assert.True(sky.Light.Direction.Y > 0, "Light never comes from below");
+        Assert.Equal(1, sky.Light.Direction.Length(), 3);
+    }
+}
