@@ -1,6 +1,3 @@
-using System.Text.Json;
-using System.Text.Json.Serialization;
-using Kestrava.Engine.Content;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation.Catalogues;
 
@@ -9,18 +6,14 @@ namespace Kestrava.Game.Tests.CarValues;
 /// <summary>The sixteen cars of the game, as the garage shows them.</summary>
 public class FleetTests
 {
-    static readonly JsonSerializerOptions table = new() { IncludeFields = true, Converters = { new JsonStringEnumConverter() } };
-
     [Fact]
     public void EveryTierIsABetterCar()
     {
-        var models = Directory.GetFiles(Path.Combine(Storage.TablesFolder, "cars"))
-            .Select(file => JsonSerializer.Deserialize<CarScriptableData>(File.ReadAllText(file), table)!);
+        var models = new GameContent().Cars.cars.ConvertAll(model => model!);
         var cars = GarageCarDataUtility.ConvertToUIData(models).Zip(models, (shown, model) =>
             (Tier: model.store!.tier, shown.Score, Values: shown.CarValues, Stats: CarCalculationUtility.CalculateAllStats(shown.CarValues, false))).ToArray();
 
         Assert.Equal(16, cars.Length);
-        Assert.All(cars, car => Assert.True(car.Values.IsDriveReady()));
         Assert.All(cars, car => Assert.InRange(car.Stats.acceleration, 2, 15));
 
         var tiers = cars.GroupBy(car => car.Tier).OrderBy(tier => tier.Key).ToArray();

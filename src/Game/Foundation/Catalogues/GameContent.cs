@@ -1,0 +1,85 @@
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.Foundation.Catalogues;
+
+/// <summary>Every catalogue, read from the tables in <c>content</c> and checked: what would only be noticed on the road is a mistake here.</summary>
+public sealed class GameContent
+{
+    public readonly CarRegistry Cars = new();
+    public readonly UpgradeDatabase Upgrades;
+    public readonly StoreItemDatabase StoreItems = new();
+    public readonly RimDatabase Rims = Table.Read<RimDatabase>("parts/rims.json");
+    public readonly BrakeDatabase Brakes = Table.Read<BrakeDatabase>("parts/brakes.json");
+    public readonly SpoilerDatabase Spoilers = Table.Read<SpoilerDatabase>("parts/spoilers.json");
+    public readonly CarPartsDatabase CarParts = Table.Read<CarPartsDatabase>("parts/fittings.json");
+    public readonly CarLightsDatabase CarLights = Table.Read<CarLightsDatabase>("parts/lights.json");
+    public readonly FlagsDatabase Flags = Table.Read<FlagsDatabase>("parts/flags.json");
+
+    readonly HashSet<string> soldIds = new(StringComparer.Ordinal);
+
+    /// <summary>Throws a <see cref="TableException"/> at the first mistake.</summary>
+    public GameContent()
+    {
+        SellParts();
+        Upgrades = UpgradeTable.Read(this);
+        foreach (string file in Table.FilesIn("cars")) AddCar(file);
+        Cars.cars.Sort(static (a, b) => a!.store!.price.CompareTo(b!.store!.price));
+    }
+
+    void SellParts()
+    {
+        foreach (var rim in Rims.Rims!) Sell("parts/rims.json", rim!.store, StoreCategory.Rim, rim.netId);
+        foreach (var disc in Brakes.brakeDiscs) Sell("parts/brakes.json", disc!.store, StoreCategory.BrakeDisc, disc.netId);
+        foreach (var caliper in Brakes.brakeCalipers) Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId);
+        for (int i = 0; i < Spoilers.customSpoilers.Count; i++) Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i);
+        foreach (var flag in Flags.flags) Sell("parts/flags.json", flag!.store, StoreCategory.Flag, flag.netId);
+
+        for (var type = CarPartType.Exhaust; type <= CarPartType.HeadHood; type++)
+            foreach (var part in CarParts.GetPartsByType(type))
+            {
+                part!.partType = type;
+                Sell("parts/fittings.json", part.store, StoreCategory.CarPart, $"{type}{part.netId}");
+            }
+        for (var type = CarLightType.StrobeLight; type <= CarLightType.Neon; type++)
+            foreach (var light in CarLights.GetLightsByType(type))
+            {
+                light!.lightType = type;
+                var category = type switch { CarLightType.StrobeLight => StoreCategory.StrobeLight, CarLightType.Lightbar => StoreCategory.Lightbar, _ => StoreCategory.Neon };
+                Sell("parts/lights.json", light.store, category, light.netId);
+            }
+    }
+
+    void AddCar(string file)
+    {
+        var car = Table.Read<CarScriptableData>(file);
+        car.carId = Path.GetFileNameWithoutExtension(file);
+        car.wheelRadius = CarValues.CarDriveReady.GetDriveReadyRadiusOrDefault(new(car.rimId, car.tireWidth, car.tireAspectRatio, car.tireDiameter), 0);
+        if (car.store is not null) car.store.displayName = car.carName;
+        Sell(file, car.store, StoreCategory.Car, car.carId, OwnershipModel.Car);
+        if (car.bodyKitDatabase is not null) SellBodyKits(file, car);
+        if (CarChecks.FindMistake(car, this) is { } mistake) throw new TableException(file, mistake);
+        Cars.cars.Add(car);
+    }
+
+    void SellBodyKits(string file, CarScriptableData car)
+    {
+        for (var type = BodyKitType.FrontBumper; type <= BodyKitType.Fender; type++)
+            foreach (var kit in car.bodyKitDatabase!.GetBodyKitsByType(type))
+            {
+                kit!.bodyKitType = type;
+                bool isStock = kit.netId == 0;
+                Sell(file, kit.store, StoreCategory.BodyKit, $"{car.carId}-{type}{kit.netId}", isStock ? OwnershipModel.StockDefault : OwnershipModel.ReusablePart);
+                kit.store!.scope = StoreScope.CarSpecific;
+            }
+    }
+
+    /// <summary>Puts an item into the store. Inventories keep its id, which is made of what it is and its number there.</summary>
+    internal void Sell(string file, StoreItem? item, StoreCategory category, object number, OwnershipModel ownership = OwnershipModel.ReusablePart)
+    {
+        string id = $"{category}/{number}";
+        if (item is not { displayName.Length: > 0 }) throw new TableException(file, $"{id} has no store item with a displayName");
+        if (!soldIds.Add(id)) throw new TableException(file, $"{id} is there twice");
+        (item.id, item.category, item.ownership, item.scope) = (id, category, ownership, StoreScope.Global);
+        StoreItems.items.Add(item);
+    }
+}
