@@ -27,6 +27,7 @@ public static class GameLoop
     {
         IsQuitting = false;
         stepDebt = 0;
+        lock (runningWork) runningWork.Clear(); // its continuations go with the queue
         MainThread.Reset();
         Clock.Reset();
         Activation.Reset();

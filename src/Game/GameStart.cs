@@ -1,5 +1,8 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Menus.Style;
 using Kestrava.Game.Scenes;
 using Kestrava.Game.World;
@@ -14,11 +17,23 @@ public static class GameStart
     /// <summary>Scenes by name. Another first scene than the usual one helps to look at a place or a screen alone.</summary>
     public static void Begin(string? scene = null)
     {
+        ResetStatics();
         RichText.Icons = Icons.InTexts;
         MapRegistry.Reset();
         RegisterScenes();
         BakedWorld.RegisterContent();
         SceneLoader.Load(scene ?? FirstScene);
+    }
+
+    /// <summary>Forgets what a game before this one left in the same process.</summary>
+    public static void ResetStatics()
+    {
+        GameState.IsInMenu = false;
+        UserDetailsJsonHandler.ResetStatics();
+        GameSettingsJsonHandler.ResetStatics();
+        ProgressionJsonHandler.ResetStatics();
+        LocalSaveJsonCache.Clear();
+        APIManager.ResetStatics();
     }
 
     public static void RegisterScenes()

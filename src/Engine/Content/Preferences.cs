@@ -1,4 +1,6 @@
 using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
 using System.Text.Json;
 
 namespace Kestrava.Engine.Content;
@@ -61,7 +63,7 @@ public static class Preferences
             if (!IsReadable) return false;
             try
             {
-                byte[] text = JsonSerializer.SerializeToUtf8Bytes(Values);
+                byte[] text = Sign(JsonSerializer.SerializeToUtf8Bytes(Values));
                 Storage.WriteAtomically(FilePath, text);
                 Storage.WriteAtomically(CopyPath, text);
                 isChanged = false;
@@ -85,15 +87,28 @@ public static class Preferences
         {
             try
             {
-                if (JsonSerializer.Deserialize<Dictionary<string, string>>(File.ReadAllBytes(path)) is { } read) return read;
+                if (JsonSerializer.Deserialize<Dictionary<string, string>>(CheckSignature(File.ReadAllBytes(path))) is not { } read) continue;
+                isChanged = path == CopyPath; // the next flush mends the file
+                return read;
             }
-            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or JsonException)
+            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or JsonException or InvalidDataException)
             {
                 Log.Error($"Preferences could not be read from {path}: {fault.Message}");
             }
         }
         IsReadable = false;
         return [];
+    }
+
+    // The last line is the hash of what stands before it: a damaged letter inside a text would still be readable, and wrong.
+
+    static byte[] Sign(byte[] text) => [.. text, (byte)'\n', .. Encoding.ASCII.GetBytes(Convert.ToHexString(SHA256.HashData(text)))];
+
+    static ReadOnlySpan<byte> CheckSignature(ReadOnlySpan<byte> signed)
+    {
+        int end = signed.LastIndexOf((byte)'\n');
+        if (end < 0 || !signed.SequenceEqual(Sign(signed[..end].ToArray()))) throw new InvalidDataException("it was changed or damaged");
+        return signed[..end];
     }
 
     internal static void Reopen()

@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
 
 namespace Kestrava.Game.CarValues;
 

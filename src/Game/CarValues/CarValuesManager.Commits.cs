@@ -1,4 +1,5 @@
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.CarValues;

@@ -1,5 +1,6 @@
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Foundation.Catalogues;
 
 namespace Kestrava.Game.CarValues;

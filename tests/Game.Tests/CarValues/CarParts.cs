@@ -6,6 +6,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Vehicles;

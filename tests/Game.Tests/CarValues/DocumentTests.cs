@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Tests.CarValues;
