@@ -2,9 +2,12 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Menus.Style;
 using Kestrava.Game.Scenes;
+using Kestrava.Game.Settings;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game;
@@ -29,10 +32,16 @@ public static class GameStart
     public static void ResetStatics()
     {
         GameState.IsInMenu = false;
+        MainMenuStartupGate.ResetStatics();
+        InitializationBootstrap.ResetStatics();
+        GlobalReferencesInstaller.ResetStatics();
+        References.ResetStatics();
+        LiveConfigService.ResetStatics();
         UserDetailsJsonHandler.ResetStatics();
         GameSettingsJsonHandler.ResetStatics();
         ProgressionJsonHandler.ResetStatics();
         LocalSaveJsonCache.Clear();
+        ControlSettingsRuntime.ResetStatics();
         APIManager.ResetStatics();
     }
 

@@ -17,7 +17,7 @@ public sealed class Scene(string name)
 /// <summary>How far a scene is. Wait for it in a routine with <c>Wait.Until(() => load.IsDone)</c>, or await <see cref="Completion"/>.</summary>
 public sealed class SceneLoad
 {
-    internal const float ReadyToActivate = 0.9f;
+    public const float ReadyToActivate = 0.9f;
 
     internal readonly string Name;
     internal readonly bool Adds;
@@ -29,7 +29,9 @@ public sealed class SceneLoad
     /// <summary>0 to 0.9 while the scene prepares, 1 when it is there.</summary>
     public float Progress { get; internal set; }
     public bool IsDone { get; internal set; }
-    public bool HasFailed { get; internal set; }
+    public bool HasFailed => Failure is not null;
+    /// <summary>Why there is no scene.</summary>
+    public string? Failure { get; internal set; }
     /// <summary>While false, the load stops at 0.9 and waits.</summary>
     public bool MayActivate { get; set; } = true;
     public Scene? Scene { get; internal set; }

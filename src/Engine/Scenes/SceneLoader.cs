@@ -103,7 +103,7 @@ public static class SceneLoader
             load.Progress = SceneLoad.ReadyToActivate;
             if (!load.MayActivate) continue;
             loads.RemoveAt(i--);
-            if (load.Preparation is { IsFaulted: true } broken) Fail(load, $"Scene \"{load.Name}\" could not be prepared: {broken.Exception!.InnerException}");
+            if (load.Preparation is { IsFaulted: true } broken) Fail(load, $"Scene \"{load.Name}\" could not be prepared", broken.Exception!.InnerException);
             else Build(load);
         }
     }
@@ -126,7 +126,7 @@ public static class SceneLoader
         }
         catch (Exception fault)
         {
-            Fail(load, $"Scene \"{load.Name}\" could not be built: {fault}");
+            Fail(load, $"Scene \"{load.Name}\" could not be built", fault);
             loaded.Remove(scene);
             return;
         }
@@ -158,10 +158,11 @@ public static class SceneLoader
         ActiveChanged?.Invoke(old, scene);
     }
 
-    static void Fail(SceneLoad load, string why)
+    static void Fail(SceneLoad load, string what, Exception? fault = null)
     {
-        Log.Error(why);
-        load.HasFailed = load.IsDone = true;
+        Log.Error(fault is null ? what : $"{what}: {fault}");
+        load.Failure = fault is null ? what : $"{what}: {fault.GetBaseException().Message}";
+        load.IsDone = true;
         load.Signal.SetResult();
     }
 

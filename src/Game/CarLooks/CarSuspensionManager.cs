@@ -154,7 +154,7 @@ public sealed partial class CarSuspensionManager : Component
 
     // ---- trying out, in the workshop
 
-    bool MayPreview => References.CurrentVehicle != null && References.CurrentVehicle == carManager.vehicleManager
+    bool MayPreview => References.CurrentVehicle.VehicleManager != null && References.CurrentVehicle.VehicleManager == carManager.vehicleManager
         && (GameState.IsInMenu || carManager.HasRuntimeStateAuthority);
 
     public void ApplyPreviewSettings(in SuspensionSettings settings)

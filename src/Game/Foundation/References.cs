@@ -1,16 +1,73 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Foundation;
 
-/// <summary>Where everybody finds what there is once in the game.</summary>
+/// <summary>Where everybody finds what there is once in the game. What has been destroyed reads as null.</summary>
 public static partial class References
 {
-    /// <summary>The car that the player uses, shows or tunes.</summary>
-    public static VehicleManager? CurrentVehicle { get; set; }
+    // ---- cars
+
+    /// <summary>The car that the player drives or, in the menu, looks at.</summary>
+    public static VehicleRefs CurrentVehicle { get; } = new();
+
+    /// <summary>The player's own car.</summary>
+    public static VehicleRefs OwnedVehicle { get; } = new();
+
+    public static event Action<CarManager?>? OnCarManagerInitialized;
+    public static event Action<VehicleManager?>? OnCurrentVehicleChanged;
+
+    public static void SetCurrentVehicle(VehicleManager? vehicleManager)
+    {
+        if (CurrentVehicle.VehicleManager == vehicleManager) return;
+        CurrentVehicle.Set(vehicleManager);
+        GameLog.Info(CurrentVehicle.CarManager != null ? "[References] CURRENT VEHICLE SET" : "[References] CURRENT VEHICLE NON SET");
+        OnCarManagerInitialized?.Invoke(CurrentVehicle.CarManager);
+        OnCurrentVehicleChanged?.Invoke(vehicleManager);
+    }
+
+    public static void SetOwnedVehicle(VehicleManager? vehicleManager) => OwnedVehicle.Set(vehicleManager);
+
+    /// <summary>One car, and what is asked of it most often.</summary>
+    public sealed class VehicleRefs
+    {
+        public VehicleManager? VehicleManager { get; private set; }
+        public CarManager? CarManager { get; private set; }
+        public CarValuesManager? CarValuesManager { get; private set; }
+        public Rigidbody? CarRigidbody { get; private set; }
+
+        public void Set(VehicleManager? vehicleManager)
+        {
+            VehicleManager = vehicleManager;
+            CarManager = vehicleManager != null ? vehicleManager.Get<CarManager>() : null;
+            CarValuesManager = CarManager != null ? CarManager.carValuesManager : null;
+            CarRigidbody = CarManager != null ? CarManager.carRigidbody : null;
+        }
+    }
+
+    // ---- the view
+
+    public static Transform? cameraTransform { get; private set; }
+    public static Camera? camera { get; private set; }
+    public static event Action<Camera?>? OnCameraChanged;
+
+    public static void SetCameraTransform(Transform? transform)
+    {
+        cameraTransform = transform;
+        var found = transform != null ? transform.Object.Get<Camera>() : null;
+        if (found == camera) return;
+        camera = found;
+        OnCameraChanged?.Invoke(found);
+    }
 
     // ---- catalogues
+
     public static UpgradeDatabase? UpgradeDatabase { get; set; }
     public static StoreItemDatabase? StoreItemDatabase { get; set; }
     public static CarPartsDatabase? CarPartsDatabase { get; set; }
@@ -21,4 +78,24 @@ public static partial class References
     public static SpoilerDatabase? SpoilerDatabase { get; set; }
     public static CarPhotoDatabase? CarPhotoDatabase { get; set; }
     public static BodyKitIconDatabase? BodyKitIconDatabase { get; set; }
+
+    internal static void ResetStatics()
+    {
+        OnCarManagerInitialized = null;
+        OnCurrentVehicleChanged = null;
+        OnCameraChanged = null;
+        CurrentVehicle.Set(null);
+        OwnedVehicle.Set(null);
+        SetCameraTransform(null);
+        UpgradeDatabase = null;
+        StoreItemDatabase = null;
+        CarPartsDatabase = null;
+        FlagsDatabase = null;
+        BrakeDatabase = null;
+        RimDatabase = null;
+        CarLightsDatabase = null;
+        SpoilerDatabase = null;
+        CarPhotoDatabase = null;
+        BodyKitIconDatabase = null;
+    }
 }

@@ -129,9 +129,9 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     protected override void Frame()
     {
         if (!IsReady) return;
-        if (References.CurrentVehicle != followedVehicle)
+        if (References.CurrentVehicle.VehicleManager != followedVehicle)
         {
-            followedVehicle = References.CurrentVehicle;
+            followedVehicle = References.CurrentVehicle.VehicleManager;
             smoothedVelocity = Vector3.Zero;
             nextUpdateTime = 0;
         }

@@ -24,7 +24,7 @@ public static class WorldTrackedTargetResolver
 
     public static bool TryGetLocalGameplayTarget(out WorldTrackedTarget target)
     {
-        var vehicle = References.CurrentVehicle;
+        var vehicle = References.CurrentVehicle.VehicleManager;
         if (vehicle != null)
         {
             var body = vehicle.vehicleRigidbody;

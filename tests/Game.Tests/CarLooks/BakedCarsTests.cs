@@ -1,15 +1,17 @@
 using System.Collections.Concurrent;
 using System.Numerics;
-using System.Text.Json.Nodes;
 using Kestrava.Baker.Cars;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Foundation.Catalogues;
 
 namespace Kestrava.Game.Tests.CarLooks;
 
 public class BakedCarsTests
 {
+    static readonly Lazy<GameContent> content = new(() => new());
+
     static readonly Lazy<ConcurrentDictionary<string, (CarModel Car, CarPart[][] Kits)>> cars = new(() =>
     {
         var built = new ConcurrentDictionary<string, (CarModel, CarPart[][])>();
@@ -50,10 +52,8 @@ public class BakedCarsTests
     public void WheelsStandOnTheGroundAndFitTheTablesOfTheGame(string id)
     {
         var car = cars.Value[id].Car;
-        var table = JsonNode.Parse(File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "content", "cars", id + ".json")))!;
-        Assert.Equal((int)table["tireWidth"]!, car.RearWheels.tireWidth);
-        Assert.Equal((int)table["tireAspectRatio"]!, car.RearWheels.tireAspectRatio);
-        Assert.Equal((int)table["tireDiameter"]!, car.RearWheels.tireDiameter);
+        Assert.True(content.Value.Cars.TryGetCarById(id, out var model));
+        Assert.Equal(model.ToCarValuesData().visual!.rearWheel, car.RearWheels);
         for (int i = 0; i < 4; i++)
         {
             Assert.Equal(CarRimManager.CalculateWheelRadius(i < 2 ? car.FrontWheels : car.RearWheels), car.WheelAnchors[i].Y, 0.0001f);

@@ -24,6 +24,7 @@ static class CarParts
     public static void Prepare(string dataFolder)
     {
         Storage.DataFolder = dataFolder;
+        GameStart.ResetStatics();
         GameState.IsInMenu = false;
         var models = new CarRegistry();
         models.cars.Add(new()

@@ -205,6 +205,10 @@ public sealed class DocumentTests : IDisposable
         }
     }
 
-    static void BreakSuspension(string path) =>
-        File.WriteAllText(path, File.ReadAllText(path).Replace("\"rideHeight\":0.35", "\"rideHeight\":0"));
+    static void BreakSuspension(string path)
+    {
+        var file = CarJsonHandler.LoadAll(path)!;
+        file.carValues.suspensionSettings.front.damping.rideHeight = 0;
+        Assert.True(CarJsonHandler.WriteWrapper(CarParts.Key, path, file));
+    }
 }

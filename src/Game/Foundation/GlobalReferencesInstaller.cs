@@ -1,0 +1,28 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation.Catalogues;
+
+namespace Kestrava.Game.Foundation;
+
+/// <summary>Puts the catalogues where everybody finds them. The first one in a run does it for good.</summary>
+public sealed class GlobalReferencesInstaller : Component
+{
+    static bool hasInitialized;
+
+    [Needed] public GameContent content = null!;
+
+    protected override void Created()
+    {
+        if (hasInitialized) return;
+        hasInitialized = true;
+        References.UpgradeDatabase = content.Upgrades;
+        References.StoreItemDatabase = content.StoreItems;
+        References.CarPartsDatabase = content.CarParts;
+        References.FlagsDatabase = content.Flags;
+        References.BrakeDatabase = content.Brakes;
+        References.RimDatabase = content.Rims;
+        References.CarLightsDatabase = content.CarLights;
+        References.SpoilerDatabase = content.Spoilers;
+    }
+
+    internal static void ResetStatics() => hasInitialized = false;
+}

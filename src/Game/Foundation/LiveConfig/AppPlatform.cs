@@ -1,0 +1,39 @@
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Kestrava.Engine.Content;
+using Kestrava.Game.Analytics;
+
+namespace Kestrava.Game.Foundation.LiveConfig;
+
+public enum AppPlatformStatus { Available, Unavailable }
+
+/// <summary>
+/// The services that an app platform offers to a game. On a desktop computer nothing is reported anywhere, and a file in the data folder plays the remote
+/// configuration: <c>remote-config.json</c>, an object with keys of <see cref="GameConfigs"/>.
+/// </summary>
+public class AppPlatform
+{
+    public const string RemoteConfigFile = "remote-config.json";
+
+    JsonObject? fetched, active;
+
+    /// <summary>Tests put a slow or broken one here.</summary>
+    public static AppPlatform Current { get; set; } = new();
+
+    public virtual Task<AppPlatformStatus> CheckDependenciesAsync() => Task.FromResult(AppPlatformStatus.Available);
+    public virtual ICrashReportingBackend CreateCrashReporting() => NullCrashReportingBackend.Instance;
+    public virtual IAnalyticsBackend CreateAnalytics() => NullAnalyticsBackend.Instance;
+    public virtual Task InitializeRemoteConfigAsync() => Task.CompletedTask;
+
+    public virtual async Task FetchRemoteConfigAsync(bool forceRefresh)
+    {
+        string text = await File.ReadAllTextAsync(Path.Combine(Storage.DataFolder, RemoteConfigFile));
+        fetched = JsonNode.Parse(text, documentOptions: new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true }) as JsonObject
+            ?? throw new InvalidDataException($"{RemoteConfigFile} must hold an object");
+    }
+
+    public void ActivateFetchedValues() => active = fetched ?? active;
+
+    /// <summary>Null when the remote side says nothing about it.</summary>
+    public JsonValue? GetRemoteValue(string key) => active?[key] as JsonValue;
+}

@@ -1,0 +1,51 @@
+using System.Text.Json.Nodes;
+
+namespace Kestrava.Game.Foundation.LiveConfig;
+
+/// <summary>Reads remote values as the types that the game expects.</summary>
+public sealed class AppPlatformRemoteConfigProvider
+{
+    readonly AppPlatform platform = AppPlatform.Current;
+
+    public bool IsReady { get; private set; }
+
+    public async Task InitializeAsync()
+    {
+        await platform.InitializeRemoteConfigAsync();
+        platform.ActivateFetchedValues(); // of an earlier run
+        IsReady = true;
+    }
+
+    public async Task FetchAndActivateAsync(bool forceRefresh)
+    {
+        if (!IsReady) return;
+        await platform.FetchRemoteConfigAsync(forceRefresh);
+        platform.ActivateFetchedValues();
+    }
+
+    public bool HasRemoteValue(string? key) => IsReady && !string.IsNullOrEmpty(key) && platform.GetRemoteValue(key) is not null;
+
+    /// <summary>Null when there is none, or none of the type of <paramref name="usual"/>.</summary>
+    public object? TryGetValue(string? key, object? usual)
+    {
+        if (!HasRemoteValue(key)) return null;
+        try
+        {
+            return Convert(platform.GetRemoteValue(key!)!, usual);
+        }
+        catch (Exception fault) when (fault is InvalidOperationException or FormatException)
+        {
+            GameLog.Warn($"[AppPlatformRemoteConfigProvider] Failed to read remote value for '{key}': {fault.Message}");
+            return null;
+        }
+    }
+
+    static object? Convert(JsonValue value, object? usual) => usual switch
+    {
+        bool => value.GetValue<bool>(),
+        int => unchecked((int)value.GetValue<long>()),
+        float => (float)value.GetValue<double>(),
+        string => value.ToString(),
+        _ => null,
+    };
+}

@@ -1,0 +1,29 @@
+using System.Reflection;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Foundation.Startup;
+
+/// <summary>Calls <c>Initialize</c> on a list of objects, once in a run, whatever scenes come later.</summary>
+public sealed class InitializationBootstrap : Component
+{
+    static bool hasInitialized;
+
+    public EngineObject?[] initializationTargets = [];
+
+    protected override void Created()
+    {
+        if (hasInitialized) return;
+        hasInitialized = true;
+        foreach (var target in initializationTargets)
+            if (target != null) Initialize(target);
+    }
+
+    static void Initialize(EngineObject target)
+    {
+        const BindingFlags Any = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        if (target.GetType().GetMethod("Initialize", Any, []) is { } initialize) initialize.Invoke(target, null);
+        else GameLog.Warn($"{target.Name} does not expose a parameterless Initialize method.");
+    }
+
+    internal static void ResetStatics() => hasInitialized = false;
+}

@@ -1,0 +1,20 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Menus.Widgets;
+
+namespace Kestrava.Game.Foundation.Startup;
+
+/// <summary>Says why the game cannot start, over everything else, and lets the player leave.</summary>
+public static class StartFailure
+{
+    const int OverTheLoadingScreen = 2000;
+
+    public static void Show(string reason)
+    {
+        var panel = Canvas.New("Start failure", OverTheLoadingScreen).Area.Column().Hang(At.Middle, 640).Panel("Failure");
+        panel.Text("The game cannot start", Letters.Lead);
+        panel.Text(reason, Letters.Body);
+        panel.Button("Quit").Clicked += GameLoop.Quit;
+    }
+}

@@ -1,0 +1,39 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>Hands out what stands in the scene of the lasting interface to the scenes that come and go, and shows the frame rate to who wants it.</summary>
+public sealed class PersistentReferenceHolder : Component
+{
+    public SceneObject? fpsTextObject;
+
+    public static PersistentReferenceHolder? Instance { get; private set; }
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    protected override void Enabled()
+    {
+        if (Instance != this) return;
+        ApplyCurrentSettings();
+        ControlSettingsRuntime.SettingsChanged += HandleSettings;
+    }
+
+    protected override void Disabled() => ControlSettingsRuntime.SettingsChanged -= HandleSettings;
+
+    void HandleSettings(ControlSettingsRuntime.SettingsChange change)
+    {
+        if (change.ShowFpsChanged) ApplyFpsVisibility(change.IsShowFps);
+    }
+
+    public void ApplyCurrentSettings() => ApplyFpsVisibility(ControlSettingsRuntime.GetIsShowFps());
+
+    public void ApplyFpsVisibility(bool isVisible)
+    {
+        if (fpsTextObject != null) fpsTextObject.SetActive(isVisible);
+    }
+}
