@@ -1,5 +1,6 @@
 using Kestrava.Baker;
 using Kestrava.Baker.Cars;
+using Kestrava.Baker.Sounds;
 using Kestrava.Baker.Surfaces;
 using Kestrava.Baker.World;
 
@@ -18,4 +19,6 @@ return Bake.Run(args,
     new("parts", CarBaker.BakeParts, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),
     IslandBake.Step,
     SurfaceBake.Step,
+    new("music", SoundStep.MakeMusic, "src/Baker/Sounds/Music", "src/Baker/Sounds/Foley.cs", "src/Engine/Sound/Signals"),
+    new("sounds", SoundStep.MakeClips, "src/Baker/Sounds", "src/Game/Driving/Sounds/Engines", "src/Game/Driving/Sounds/Road", "src/Engine/Sound/Signals"),
 ]);

@@ -3,6 +3,7 @@ using Kestrava.Benchmarks.Driving;
 using Kestrava.Benchmarks.Engine;
 using Kestrava.Benchmarks.Interface;
 using Kestrava.Benchmarks.Rooms;
+using Kestrava.Benchmarks.Sound;
 
 // dotnet run -c Release --project tests/Benchmarks            every measurement
 // dotnet run -c Release --project tests/Benchmarks -- hooks   some of them
@@ -13,6 +14,8 @@ var all = new Dictionary<string, Action>
     ["interface"] = InterfaceBenchmark.Run,
     ["shift"] = ShiftBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
+    ["sound"] = MixBenchmark.Run,
+    ["sheets"] = SoundSheets.Run,
     ["values"] = DocumentBenchmark.Run,
     ["cars"] = DrivingBenchmark.Run,
     ["driving"] = DrivingReport.Run,

@@ -83,7 +83,7 @@ public static class Audio
     static void GiveOrders(PlayingSound sound, AudioSource source, bool isNew)
     {
         ref var orders = ref sound.Wanted;
-        orders.Volume = Math.Max(source.Volume * sound.OwnVolume, 0);
+        orders.Volume = source.IsMuted ? 0 : Math.Max(source.Volume * sound.OwnVolume, 0);
         orders.Pitch = Math.Clamp(source.Pitch * sound.OwnPitch, 0.01f, 8);
         orders.Output = source.Output ?? Mixer.Master;
         orders.SpatialBlend = Math.Clamp(source.SpatialBlend, 0, 1);

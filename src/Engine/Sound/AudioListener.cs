@@ -14,6 +14,8 @@ public sealed class AudioListener : Component
     protected internal override void Enabled() => listeners.Add(this);
     protected internal override void Disabled() => listeners.Remove(this);
 
+    public static AudioListener? Current => listeners.Count > 0 ? listeners[^1] : null;
+
     /// <summary>A place as the listener sees it: x to the right, y up, z ahead.</summary>
     internal static Vector3 Locate(Vector3 place) => listeners.Count == 0 ? Vector3.Zero
         : Vector3.Transform(place - listeners[^1].Transform.Position, Quaternion.Conjugate(listeners[^1].Transform.Rotation));

@@ -36,6 +36,7 @@ public sealed class AudioSource : Component
 
     public bool Loops;
     public bool PlaysWhenEnabled;
+    public bool IsMuted;
     public float Volume = 1;
     public float Pitch = 1; // speed of clips; voices know their own pitch
 

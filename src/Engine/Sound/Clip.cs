@@ -26,7 +26,7 @@ public sealed class Clip
 
     public Clip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
 
-    /// <summary>One of the game's own sounds, "car/horn" for example. A file that is missing or broken gives silence and one line in the log.</summary>
+    /// <summary>One of the game's own sounds, "sounds/car/horn" for example. A file that is missing or broken gives silence and one line in the log.</summary>
     public static Clip Baked(string name)
     {
         if (baked.TryGetValue(name, out var known)) return known;
@@ -36,7 +36,7 @@ public sealed class Clip
         return clip;
     }
 
-    public static string PathOf(string name) => Path.Combine(Storage.BakedFolder, "sounds", name + ClipFile.Extension);
+    public static string PathOf(string name) => Path.Combine(Storage.BakedFolder, name + ClipFile.Extension);
 
     void Read(string path)
     {

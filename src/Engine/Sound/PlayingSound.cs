@@ -68,7 +68,7 @@ sealed class PlayingSound
         bool isSpatial = now.SpatialBlend > 0 && Air is not null;
         if (!hasBegun)
         {
-            volume = voice is null ? wanted : 0; // a clip has its own beginning, a voice comes in the middle
+            volume = voice is null && !loops ? wanted : 0; // a clip has its own beginning, voices and loops come in the middle
             Air?.Clear(now);
             hasBegun = true;
         }

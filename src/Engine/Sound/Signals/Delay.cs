@@ -12,6 +12,12 @@ public sealed class Delay(double seconds)
         samples[now] = input;
     }
 
+    public float Read(int samplesAgo)
+    {
+        int at = now - samplesAgo;
+        return samples[at < 0 ? at + samples.Length : at];
+    }
+
     public float Read(double samplesAgo)
     {
         int whole = (int)samplesAgo;

@@ -5,23 +5,24 @@ namespace Kestrava.Engine.Sound.Signals;
 /// </summary>
 public sealed class Reverb
 {
-    static readonly float[] Metres = [9.7f, 11.3f, 13.1f, 14.9f, 17.3f, 19.1f, 21.7f, 24.1f]; // unrelated, or the room rings
+    static readonly float[] metres = [9.7f, 11.3f, 13.1f, 14.9f, 17.3f, 19.1f, 21.7f, 24.1f]; // unrelated, or the room rings
 
     readonly Delay[] paths = new Delay[8];
-    readonly float[] lengths = new float[8], kept = new float[8], echoes = new float[8];
+    readonly int[] lengths = new int[8]; // samples
+    readonly float[] kept = new float[8], echoes = new float[8];
     readonly OnePole[] walls = new OnePole[8];
     readonly Delay before = new(0.12);
-    readonly float wait;
+    readonly int wait;
     OnePole floor = new(140), floorRight = new(140);
 
     /// <param name="size">1 is a hall of 20 m; a tunnel 1.6, a room 0.4</param>
     /// <param name="seconds">until the sound has fallen by 60 dB</param>
     public Reverb(float size, float seconds, float brightHertz, float waitSeconds = 0.012f)
     {
-        wait = waitSeconds * Rate.Hertz;
+        wait = Rate.Samples(waitSeconds);
         for (int i = 0; i < 8; i++)
         {
-            lengths[i] = MathF.Round(Metres[i] * size / 343 * Rate.Hertz);
+            lengths[i] = Rate.Samples(metres[i] * size / 343);
             paths[i] = new(lengths[i] * Rate.Seconds + 0.001);
             walls[i] = new(brightHertz);
         }

@@ -1,0 +1,19 @@
+namespace Kestrava.Baker.Sounds;
+
+/// <summary>Four quiet answers of the buttons, like small wooden bars tuned to the key of the menu's music (D major).</summary>
+static class InterfaceClips
+{
+    const float D5 = 587.33f, E5 = 659.26f, A5 = 880, D6 = 1174.66f;
+
+    public static float[] Tap() => Bar(new(0.14, 22), 0, A5, 0.022f, 1).Finish(0.17f);
+    public static float[] Back() => Bar(Bar(new(0.2, 23), 0, A5, 0.018f, 0.7f), 0.045, D5, 0.03f, 1).Finish(0.15f);
+    public static float[] Confirm() => Bar(Bar(new(0.5, 24), 0, A5, 0.05f, 0.8f), 0.07, D6, 0.11f, 1).Finish(0.2f);
+
+    /// <summary>Two low, damped knocks a tone apart: no, but nobody is scolded.</summary>
+    public static float[] Refuse() => Bar(Bar(new(0.3, 26), 0, E5 / 2, 0.035f, 1), 0.095, D5 / 2, 0.05f, 1).Finish(0.2f);
+
+    /// <summary>A struck bar: its tone, the overtone two octaves above, and the felt of the mallet.</summary>
+    static Foley Bar(Foley clip, double at, float hertz, float decay, float gain) => clip
+        .Ring(at, hertz, decay, gain).Ring(at, hertz * 3.98f, decay * 0.25f, 0.16f * gain).Ring(at, hertz * 9.2f, 0.004f, 0.05f * gain)
+        .Burst(at, hertz * 1.6f, 1.2f, 0.004f, 0.16f * gain);
+}

@@ -1,0 +1,38 @@
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Sound.Signals;
+
+namespace Kestrava.Baker.Sounds;
+
+/// <summary>Sounds without beginning and end: what would come after the end fades into what stands at the beginning.</summary>
+static class Loop
+{
+    const float BlendSeconds = 0.5f, SettlingSeconds = 1.5f;
+
+    public static float[] Of(Voice voice, double seconds, float gain)
+    {
+        float[] samples = new float[Rate.Samples(SettlingSeconds + seconds + BlendSeconds)];
+        voice.Render(samples);
+        for (int i = 0; i < samples.Length; i++) samples[i] *= gain;
+        return Close(samples.AsSpan(Rate.Samples(SettlingSeconds)), Rate.Samples(seconds));
+    }
+
+    /// <param name="sound">sees the number of the sample</param>
+    public static float[] Of(double seconds, Func<int, float> sound)
+    {
+        float[] samples = new float[Rate.Samples(seconds + BlendSeconds)];
+        for (int i = 0; i < samples.Length; i++) samples[i] = sound(i);
+        return Close(samples, Rate.Samples(seconds));
+    }
+
+    static float[] Close(ReadOnlySpan<float> samples, int length)
+    {
+        float[] loop = samples[..length].ToArray();
+        int blend = samples.Length - length;
+        for (int i = 0; i < blend; i++)
+        {
+            float part = (float)i / blend;
+            loop[i] = MathF.Sqrt(part) * loop[i] + MathF.Sqrt(1 - part) * samples[length + i]; // unrelated noises add up by their power
+        }
+        return loop;
+    }
+}

@@ -1,0 +1,73 @@
+namespace Kestrava.Baker.Sounds.Music;
+
+/// <summary>The start line: E minor, 136 beats a minute. Groove, chorus, groove, a held breath, and the chorus again.</summary>
+static class RaceTheme
+{
+    static readonly Tempo Tempo = new(136, 40);
+    static readonly int[] EMinor = [4, 6, 7, 9, 11, 0, 2];
+
+    const string Groove = "Em | Em | C | D | Em | Em | C | B7sus B7 |";
+    const string Chorus = "C | D | Em | G/B | C | D | B7sus | B7";
+    const string Breath = "| Am9 | Am9 | Cmaj9 | Cmaj9 | Am9 | G/B | C | B7 |";
+
+    public static readonly Chart Chart = new($"{Groove} {Chorus} | {Groove[..^1]} {Breath} {Chorus}", 59);
+
+    const string Call = "E5 1, G5 1, E5 .5, D5 .5, E5 1, F#5 1.5, E5 .5, D5 1, A4 1, G5 1.5, F#5 .5, E5 1, B4 1, D5 1, B4 1, D5 1, G5 1";
+    const string Rise = "E5 1, G5 1, C6 1, B5 1, A5 1.5, G5 .5, F#5 1, D5 1, E5 2, F#5 1, A5 1, F#5 1, D#5 1, F#5 1, B5 1";
+
+    const string Hook = """
+        E4 .75, E4 .25, G4 .5, E4 .5, B4 .75, A4 .25, G4 .5, D4 .5, E4 .75, E4 .25, G4 .5, A4 .5, B4 1, A4 .5, G4 .5,
+        E4 .75, E4 .25, G4 .5, C5 .5, B4 .75, G4 .25, E4 .5, G4 .5, F#4 .75, F#4 .25, A4 .5, D5 .5, A4 .75, F#4 .25, E4 .5, D4 .5,
+        E4 .75, E4 .25, G4 .5, E4 .5, B4 .75, A4 .25, G4 .5, D4 .5, E4 .75, E4 .25, G4 .5, A4 .5, B4 1, D5 .5, B4 .5,
+        C5 .75, C5 .25, B4 .5, G4 .5, E4 .75, E4 .25, G4 .5, C5 .5, B4 .5, A4 .5, F#4 1, D#4 .5, F#4 .5, A4 .5, B4 .5
+        """;
+
+    public static Reel Compose()
+    {
+        var band = new Players(Tempo, 51);
+        var (pad, riff, stab, lead, bass, drums) = (new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo));
+        double[] kicks = Enumerable.Range(0, 40 * 4).Where(beat => beat is < 96 or >= 128).Select(beat => (double)beat).ToArray();
+
+        foreach (var (from, to) in new[] { (0, 8), (16, 24) })
+        {
+            band.Sing(riff, from, Hook, (key, seconds, force, _) => Instruments.Pluck(key, seconds, force), 0.5f);
+            band.Sing(riff, from, Hook, (key, seconds, force, _) => Instruments.DrivenBass(key, seconds, force), 0.25f, 0, -12);
+            if (from > 0) band.Sing(lead, from, Hook, Instruments.Lead, 0.22f, 0.2f, 12); // the second time it has somebody to talk to
+            band.Bass(bass, Chart, from, to, "rr.rr.rrr.rrr.oa", EMinor, Driven, 0.5f, 33);
+        }
+        foreach (int from in new[] { 8, 32 })
+        {
+            band.Bass(bass, Chart, from, from + 8, "r.rrr.rrr.rrr.rr", EMinor, Driven, 0.5f, 33);
+            band.Comp(stab, Chart.Between(from, from + 8), Wide, 0.3f, 0, (0, 0.6, 0.8f), (0.75, 0.6, 0.7f), (1.5, 0.9, 0.75f), (2.75, 0.5, 0.65f), (3.5, 0.45, 0.7f));
+            band.Sing(lead, from, Call, Instruments.Lead, 0.5f);
+            band.Sing(lead, from + 4, Rise, Instruments.Lead, 0.5f);
+            band.Drum(drums, from, from + 1, "X...............", Drums.Crash, 0.6f, 0.3f);
+        }
+        band.Comp(pad, Chart.Changes, (key, seconds, force) => Instruments.Pad(key, seconds, force, 1.5f, 0.12f), 0.22f, 0, (0, 4, 0.7f));
+        band.Arpeggio(riff, Chart, 24, 32, "1234321+1234+432", 0.25, (key, seconds, force) => Instruments.Pluck(key, seconds, force, 0.55f), 0.34f, 12, 0.6f);
+        band.Bass(bass, Chart, 24, 30, "r-------------a-", EMinor, Driven, 0.45f, 33);
+
+        foreach (var (from, to) in new[] { (0, 24), (32, 40) })
+        {
+            band.Drum(drums, from, to, "X...X...X...X..o", Drums.Kick, 0.55f);
+            band.Drum(drums, from, to, "....X..o.o..X...", Drums.Snare, 0.5f, 0, 3);
+            band.Drum(drums, from, to, "xoxoxoxoxoxoxoxo", Drums.Hat, 0.32f, 0.25f);
+        }
+        band.Drum(drums, 8, 16, "..x...x...x...x.", Drums.OpenHat, 0.22f, -0.2f);
+        band.Drum(drums, 32, 40, "..x...x...x...x.", Drums.OpenHat, 0.22f, -0.2f);
+        band.Drum(drums, 24, 30, "x.........x.....", Drums.Kick, 0.5f);
+        band.Drum(drums, 30, 31, "x...x...x...x...", Drums.Snare, 0.3f);
+        band.Drum(drums, 31, 32, "x.x.x.x.xxxxXXXX", Drums.Snare, 0.4f);
+        band.Drum(drums, 7, 8, "..........x.x.xx", force => Drums.Tom(110, force), 0.5f, -0.3f);
+        band.Drum(drums, 23, 24, "........x.x.xxxx", force => Drums.Tom(95, force), 0.5f, 0.3f);
+        drums.Add(4 * 28, () => Drums.Riser(band.Seconds(16)), 0.5f);
+
+        var moving = pad.Chorus(0.8f).Mix(stab.Chorus(0.7f)).Duck(Tempo, kicks, 0.6f, 0.6f).Mix(riff);
+        var room = new Reel(Tempo).Mix(moving, 0.3f).Mix(lead, 0.4f).Mix(drums, 0.1f).Hall(0.8f, 1.5f, 5200);
+        var echo = new Reel(Tempo).Mix(riff, 0.3f).Mix(lead, 0.45f).Echo(band.Seconds(0.75), 0.35f).Duck(Tempo, kicks, 0.4f, 0.5f);
+        return moving.Mix(lead).Mix(bass.Duck(Tempo, kicks, 0.45f, 0.35f)).Mix(drums).Mix(room, 0.45f).Mix(echo, 1.8f).Master(1, 0.4f);
+    }
+
+    static float[] Driven(float key, double seconds, float force) => Instruments.DrivenBass(key, seconds, force);
+    static float[] Wide(float key, double seconds, float force) => Instruments.Pad(key, seconds, force, 2.6f, 0.004f);
+}

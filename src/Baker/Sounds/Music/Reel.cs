@@ -1,0 +1,79 @@
+using Kestrava.Engine.Sound.Signals;
+
+namespace Kestrava.Baker.Sounds.Music;
+
+/// <summary>
+/// One track of a loop, as a ring of tape: what rings on past the end is already there at the beginning.
+/// That alone makes every loop seamless.
+/// </summary>
+sealed class Reel(Tempo tempo)
+{
+    const double MemorySeconds = 8; // no effect remembers longer
+    const int MostAtOnce = 64; // notes that are being played while others are already on the tape
+
+    readonly float[] left = new float[tempo.LoopSamples], right = new float[tempo.LoopSamples];
+    readonly Queue<(double Beat, Task<float[]> Note, float Gain, float Pan)> coming = [];
+
+    public Tempo Tempo => tempo;
+    public float[] Left { get { Record(0); return left; } }
+    public float[] Right { get { Record(0); return right; } }
+
+    /// <param name="pan">-1 left, 1 right</param>
+    public void Add(double beat, Func<float[]> play, float gain = 1, float pan = 0)
+    {
+        coming.Enqueue((beat, Task.Run(play), gain, pan));
+        Record(MostAtOnce);
+    }
+
+    /// <summary>In the order of the score, so that the sum is the same on every machine.</summary>
+    void Record(int leave)
+    {
+        while (coming.Count > leave)
+        {
+            var (beat, note, gain, pan) = coming.Dequeue();
+            float toLeft = gain * MathF.Cos((pan + 1) * MathF.PI / 4), toRight = gain * MathF.Sin((pan + 1) * MathF.PI / 4);
+            int at = (Rate.Samples(tempo.SecondsAt(beat)) % left.Length + left.Length) % left.Length;
+            foreach (float sample in note.Result)
+            {
+                left[at] += toLeft * sample;
+                right[at] += toRight * sample;
+                if (++at == left.Length) at = 0;
+            }
+        }
+    }
+
+    /// <summary>Runs an effect around the ring. It hears the end first, so that it does not know of a beginning.</summary>
+    public Reel Through(Func<int, float, float, (float Left, float Right)> effect)
+    {
+        Record(0);
+        var result = new Reel(tempo);
+        for (int i = left.Length - Math.Min(Rate.Samples(MemorySeconds), left.Length); i < left.Length; i++) effect(i, left[i], right[i]);
+        for (int i = 0; i < left.Length; i++) (result.left[i], result.right[i]) = effect(i, left[i], right[i]);
+        return result;
+    }
+
+    public Reel Mix(Reel other, float gain = 1)
+    {
+        Record(0);
+        other.Record(0);
+        for (int i = 0; i < left.Length; i++)
+        {
+            left[i] += gain * other.left[i];
+            right[i] += gain * other.right[i];
+        }
+        return this;
+    }
+}
+
+/// <param name="Swing">how late every second sixteenth comes, in parts of a sixteenth</param>
+sealed record Tempo(float BeatsPerMinute, int Bars, float Swing = 0)
+{
+    public double SecondsAt(double beat)
+    {
+        double sixteenth = beat * 4;
+        double between = 1 - Math.Abs(sixteenth - 2 * Math.Floor(sixteenth / 2) - 1); // 1 on the off sixteenths
+        return (beat + 0.25 * Swing * between) * 60 / BeatsPerMinute;
+    }
+
+    public int LoopSamples => Rate.Samples(Bars * 4 * 60.0 / BeatsPerMinute);
+}

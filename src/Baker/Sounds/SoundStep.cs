@@ -1,0 +1,48 @@
+using Kestrava.Baker.Sounds.Music;
+using Kestrava.Engine.Sound;
+using Kestrava.Game.Driving.Sounds.Engines;
+
+namespace Kestrava.Baker.Sounds;
+
+/// <summary>Every sound that the game plays from a file. What is missing here is computed while it plays.</summary>
+static class SoundStep
+{
+    static readonly (string Name, Func<Reel> Compose)[] pieces =
+    [
+        ("menu", MenuTheme.Compose), ("cruise", CruiseTheme.Compose), ("race", RaceTheme.Compose),
+    ];
+
+    static readonly (string Name, Func<float[]> Make)[] clips =
+    [
+        ("car/impact-0", () => CarClips.Impact(0)), ("car/impact-1", () => CarClips.Impact(1)), ("car/impact-2", () => CarClips.Impact(2)),
+        ("car/impact-3", () => CarClips.Impact(3)), ("car/impact-4", () => CarClips.Impact(4)), ("car/bump", CarClips.Bump),
+        ("car/signal-on", CarClips.SignalOn), ("car/signal-stop", CarClips.SignalStop), ("car/horn", CarClips.Horn),
+        ("car/asphalt", CarClips.Asphalt), ("car/nitro", CarClips.Nitro), ("car/brake", CarClips.Brake),
+        ("props/wood", PropClips.Wood), ("props/metal", PropClips.Metal), ("props/plastic", PropClips.Plastic),
+        ("interface/tap", InterfaceClips.Tap), ("interface/back", InterfaceClips.Back),
+        ("interface/confirm", InterfaceClips.Confirm), ("interface/refuse", InterfaceClips.Refuse),
+        .. EngineRange.All.SelectMany(EngineClips),
+    ];
+
+    static (string, Func<float[]>)[] EngineClips(EngineCharacter engine) =>
+    [
+        ($"engines/{engine.Name}/start", () => StartAndStop.Start(engine, inside: 0)), ($"engines/{engine.Name}/start-inside", () => StartAndStop.Start(engine, inside: 1)),
+        ($"engines/{engine.Name}/stop", () => StartAndStop.Stop(engine, inside: 0)), ($"engines/{engine.Name}/stop-inside", () => StartAndStop.Stop(engine, inside: 1)),
+    ];
+
+    public static void MakeMusic(BakeOutput output) => Parallel.ForEach(pieces, piece =>
+    {
+        var reel = piece.Compose();
+        Write(output, piece.Name, reel.Left, reel.Right);
+    });
+
+    public static void MakeClips(BakeOutput output) => Parallel.ForEach(clips, clip => Write(output, clip.Name, clip.Make()));
+
+    static void Write(BakeOutput output, string name, params float[][] channels)
+    {
+        short[] samples = new short[channels[0].Length * channels.Length];
+        for (int i = 0; i < samples.Length; i++)
+            samples[i] = (short)MathF.Round(short.MaxValue * Math.Clamp(channels[i % channels.Length][i / channels.Length], -1, 1));
+        output.Write(name + ClipFile.Extension, file => file.Write(ClipFile.Pack(samples, channels.Length)));
+    }
+}

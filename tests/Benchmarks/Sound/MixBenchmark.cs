@@ -1,0 +1,47 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Sound.Signals;
+using Kestrava.Game.Driving.Sounds.Engines;
+
+namespace Kestrava.Benchmarks.Sound;
+
+/// <summary>Eight cars of a full room and 24 other sounds around them, all moving.</summary>
+static class MixBenchmark
+{
+    const float FrameTime = 1f / 60;
+
+    public static void Run()
+    {
+        GameLoop.Begin();
+        Audio.Recording = new();
+        new SceneObject("ears").Add<AudioListener>();
+        var sources = new List<AudioSource>();
+        for (int i = 0; i < 8; i++)
+        {
+            var engine = new EngineVoice(EngineRange.All[i], (uint)i + 1) { Controls = new(4000, 0.8f) };
+            sources.Add(Place(source => source.Voice = engine));
+        }
+        var noise = new Noise(3);
+        var clip = new Clip("loop", [.. Enumerable.Range(0, Rate.Hertz).Select(_ => (short)(2000 * noise.Next()))]);
+        for (int i = 0; i < 24; i++) sources.Add(Place(source => (source.Clip, source.Loops, source.Pitch) = (clip, true, 0.9f)));
+
+        int frame = 0;
+        double frameCost = Measure.Median(() =>
+        {
+            frame++;
+            for (int i = 0; i < sources.Count; i++) sources[i].Transform.Position = new(20 * MathF.Sin(frame * 0.01f + i), 0, 20 * MathF.Cos(frame * 0.01f + i));
+            GameLoop.Step(FrameTime);
+        }, 600);
+        Measure.Tell("eight engines and 24 other sources, of one core", frameCost / 1e6 / FrameTime * 100, "%", 10);
+
+        static AudioSource Place(Action<AudioSource> prepare)
+        {
+            var source = new SceneObject("source").Add<AudioSource>();
+            source.SpatialBlend = 1;
+            prepare(source);
+            source.Play();
+            return source;
+        }
+    }
+}
