@@ -9,8 +9,11 @@ public static class CarContent
     static readonly ConcurrentDictionary<string, Lazy<CarModel>> cars = new();
     static readonly ConcurrentDictionary<string, Lazy<CarPart>> parts = new();
 
-    public static CarModel Car(string id) => cars.GetOrAdd(id, id =>
-        new(() => CarFile.LoadCar(Path.Combine(Storage.BakedFolder, "cars", id + ".car")))).Value;
+    public static CarModel Car(string id) => cars.GetOrAdd(id, id => new(() => CarFile.LoadCar(PathOf(id)))).Value;
+
+    public static bool HasCar(string id) => File.Exists(PathOf(id));
+
+    static string PathOf(string id) => Path.Combine(Storage.BakedFolder, "cars", id + ".car");
 
     /// <summary>A part that fits every car: "rim_3", "tire", "disc_1".</summary>
     public static CarPart Shared(string name) => Part(Path.Combine("parts", name + ".part"));

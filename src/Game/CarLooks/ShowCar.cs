@@ -9,7 +9,7 @@ namespace Kestrava.Game.CarLooks;
 /// <summary>A car as it leaves the factory, in one piece: for traffic, pictures and whoever only needs to look at it.</summary>
 public static class ShowCar
 {
-    static readonly float[] reaches = [16, 55, 600]; // metres
+    internal static readonly float[] Reaches = [16, 55, 600]; // metres
 
     public static SceneObject Build(string id, int kit = 0, bool lit = false)
     {
@@ -22,7 +22,7 @@ public static class ShowCar
             var looks = standing.Add<MeshRenderer>();
             looks.Mesh = Join(car, level, kit, lit);
             looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => materials[part.Name])];
-            levels[level] = new(reaches[level], looks);
+            levels[level] = new(Reaches[level], looks);
         }
         standing.Add<LevelsOfDetail>().Levels = levels;
         standing.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (car.High.X * 0.9f, (car.High.Z - car.Low.Z) / 2));
@@ -50,7 +50,20 @@ public static class ShowCar
     /// <summary>All parts of one level with one kit and the standard wheels.</summary>
     public static Mesh Join(CarModel car, int level, int kit = 0, bool lit = false)
     {
-        var pieces = car.Parts.Select(part => (part.Levels[level], Matrix4x4.Identity)).ToList();
+        var pieces = Body(car, level, kit);
+        if (lit) pieces.AddRange(NightLights(car).Select(light => (light.Levels[level], Matrix4x4.Identity)));
+        for (int wheel = 0; wheel < car.WheelAnchors.Length; wheel++)
+        {
+            pieces.AddRange(Turning(car, wheel, level));
+            pieces.Add(Caliper(car, wheel, level));
+        }
+        return MeshJoin.Join(car.Id, pieces);
+    }
+
+    /// <summary>Everything but the wheels, and without one part if that is asked.</summary>
+    internal static List<(Mesh, Matrix4x4)> Body(CarModel car, int level, int kit = 0, string? without = null)
+    {
+        var pieces = car.Parts.Where(part => part.Name != without).Select(part => (part.Levels[level], Matrix4x4.Identity)).ToList();
         foreach (string slot in PartName.Slots)
         {
             var part = CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : kit);
@@ -58,9 +71,7 @@ public static class ShowCar
             pieces.AddRange(part.Sockets.Select(socket => (OnSocket(socket.Name)?.Levels[level], PlaceOf(socket)))
                 .Where(piece => piece.Item1 is not null)!);
         }
-        if (lit) pieces.AddRange(NightLights(car).Select(light => (light.Levels[level], Matrix4x4.Identity)));
-        for (int wheel = 0; wheel < car.WheelAnchors.Length; wheel++) pieces.AddRange(Wheel(car, wheel, level));
-        return MeshJoin.Join(car.Id, pieces);
+        return pieces;
     }
 
     /// <summary>What the factory fixes to a socket.</summary>
@@ -74,7 +85,8 @@ public static class ShowCar
     static Matrix4x4 PlaceOf(CarSocket socket) =>
         Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
 
-    static IEnumerable<(Mesh, Matrix4x4)> Wheel(CarModel car, int index, int level)
+    /// <summary>Tyre, rim and disc.</summary>
+    internal static IEnumerable<(Mesh, Matrix4x4)> Turning(CarModel car, int index, int level)
     {
         var size = index < 2 ? car.FrontWheels : car.RearWheels;
         bool right = index % 2 == 1;
@@ -84,13 +96,18 @@ public static class ShowCar
         var wheel = Matrix4x4.CreateScale(across, up, up) * side;
         yield return (TireShape.At(size, level), wheel);
         yield return (CarContent.Shared($"rim_{size.rimId}").Levels[level], wheel);
-        float brake = car.BrakeDiscDiameter / 245;
-        var inside = Matrix4x4.CreateScale(right ? brake : -brake, brake, brake) * place;
-        yield return (CarContent.Shared("disc_1").Levels[level], inside);
-        yield return (CarContent.Shared("caliper_2").Levels[level], inside);
+        yield return (CarContent.Shared("disc_1").Levels[level], BrakePlace(car, index));
     }
 
-    static Dictionary<string, Material> Materials(CarModel car)
+    internal static (Mesh, Matrix4x4) Caliper(CarModel car, int index, int level) => (CarContent.Shared("caliper_2").Levels[level], BrakePlace(car, index));
+
+    static Matrix4x4 BrakePlace(CarModel car, int index)
+    {
+        float size = car.BrakeDiscDiameter / 245;
+        return Matrix4x4.CreateScale(index % 2 == 1 ? size : -size, size, size) * Matrix4x4.CreateTranslation(car.WheelAnchors[index]);
+    }
+
+    internal static Dictionary<string, Material> Materials(CarModel car)
     {
         Material New(string name, NetworkColor color)
         {

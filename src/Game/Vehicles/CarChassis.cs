@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation.Catalogues;
 
@@ -13,7 +14,15 @@ public sealed record CarChassis(
     public float Wheelbase => WheelMiddles[0].Z - WheelMiddles[2].Z;
     public float MassCentreZ => WheelMiddles[2].Z + Wheelbase * FrontShare;
 
-    public static CarChassis Of(CarScriptableData model) => Plain(model);
+    const float Clearance = 0.25f; // m; as far as the springs give way, the floor must not touch the road
+
+    public static CarChassis Of(CarScriptableData model) => CarContent.HasCar(model.carId) ? Baked(model, CarContent.Car(model.carId)) : Plain(model);
+
+    static CarChassis Baked(CarScriptableData model, CarModel body)
+    {
+        var hulls = body.Hulls.Select(hull => hull.Select(point => point with { Y = MathF.Max(point.Y, Clearance) }).ToArray());
+        return new(body.WheelAnchors, [.. hulls], FrontShareOf(model));
+    }
 
     /// <summary>A middling car, for a model without a baked body.</summary>
     static CarChassis Plain(CarScriptableData model)
@@ -22,7 +31,7 @@ public sealed record CarChassis(
         float y = model.wheelRadius;
         return new(
             [new(-HalfTrack, y, HalfBase), new(HalfTrack, y, HalfBase), new(-HalfTrack, y, -HalfBase), new(HalfTrack, y, -HalfBase)],
-            [Box(new(-0.87f, 0.27f, -2.1f), new(0.87f, 0.85f, 2.1f)), Box(new(-0.65f, 0.85f, -1.4f), new(0.65f, 1.35f, 0.5f))],
+            [Box(new(-0.87f, Clearance, -2.1f), new(0.87f, 0.85f, 2.1f)), Box(new(-0.65f, 0.85f, -1.4f), new(0.65f, 1.35f, 0.5f))],
             FrontShareOf(model));
     }
 

@@ -31,14 +31,14 @@ public static class CarTemplate
 
     public static string NameOf(string carId) => $"car/{carId}";
 
-    /// <summary>Makes every model known to the rooms of this peer.</summary>
-    public static void Register(CarRegistry registry)
+    /// <summary>Makes every model known to the rooms of this peer. Whoever looks at nothing may leave out the looks.</summary>
+    public static void Register(CarRegistry registry, bool areSeen = true)
     {
         foreach (var model in registry.Cars)
-            if (model is not null) RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, CarChassis.Of(model)));
+            if (model is not null) RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, CarChassis.Of(model), areSeen));
     }
 
-    public static SceneObject Build(CarScriptableData model, CarChassis chassis)
+    public static SceneObject Build(CarScriptableData model, CarChassis chassis, bool isSeen = true)
     {
         var car = new SceneObject(model.carId) { Layer = Layers.Car };
         car.Add<NetworkedObject>();
@@ -54,6 +54,7 @@ public static class CarTemplate
         AddWheels(car, hub, model, chassis);
         AddPhysics(car, hub, model);
         AddLooks(car, hub);
+        if (isSeen && CarContent.HasCar(model.carId)) DrivenCar.Dress(car, hub, CarContent.Car(model.carId));
         AddTelemetry(car, hub);
         AddLocalScripts(car, hub, model);
         vehicle.remoteScripts = new SceneObject("remote scripts", car);

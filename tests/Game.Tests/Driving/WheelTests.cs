@@ -71,6 +71,7 @@ public class WheelTests
     {
         LayPlane(0);
         Run(1);
+        foreach (var wheel in wheels) wheel.HoldsAtRest = false;
         foreach (var wheel in wheels[2..]) wheel.MotorTorque = 900;
         Run(5);
         float speed = body.Velocity.Length();

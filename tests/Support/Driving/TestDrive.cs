@@ -51,7 +51,7 @@ public sealed class TestDrive
         GameState.IsInMenu = false;
         var models = CarTables.Load();
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
-        CarTemplate.Register(models);
+        CarTemplate.Register(models, areSeen: false);
         RoomRunner.StartAlone("ann");
         layGround();
     }

@@ -1,0 +1,72 @@
+using System.Collections.Concurrent;
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Wheels;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>The looks of a car that drives: the body in one piece, wheels that follow their springs, a steering wheel that turns.</summary>
+public static class DrivenCar
+{
+    static readonly ConcurrentDictionary<(string Car, string Piece, int Level), Mesh> meshes = new(); // shared by all cars of a model
+
+    public static void Dress(SceneObject car, CarManager hub, CarModel model)
+    {
+        var materials = ShowCar.Materials(model);
+        var body = new SceneObject("body", car);
+        Show(body, model, materials, level => ShowCar.Body(model, level, without: PartName.SteeringWheel));
+        body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
+        AddSteeringWheel(body, hub, model, materials);
+
+        var wheels = new WheelData[4];
+        for (int i = 0; i < wheels.Length; i++) wheels[i] = AddWheel(car, hub, model, materials, i);
+        (hub.wheelSetup!.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
+    }
+
+    static WheelData AddWheel(SceneObject car, CarManager hub, CarModel model, Dictionary<string, Material> materials, int index)
+    {
+        var axle = hub.axles[index / 2];
+        var home = Matrix4x4.CreateTranslation(-model.WheelAnchors[index]);
+        var carrier = new SceneObject($"wheel carrier {index}", car);
+        carrier.Transform.LocalPosition = model.WheelAnchors[index];
+        Show(carrier, model, materials, level => [Moved(ShowCar.Caliper(model, index, level))]);
+        var spinning = new SceneObject($"wheel {index}", carrier);
+        Show(spinning, model, materials, level => ShowCar.Turning(model, index, level).Select(Moved));
+        carrier.Add<WheelModel>(looks =>
+        {
+            looks.Wheel = (index % 2 == 0 ? axle.leftWheel : axle.rightWheel)!;
+            (looks.Carrier, looks.Spinning) = (carrier.Transform, spinning.Transform);
+        });
+        return new() { nonRotatingTransform = carrier.Transform, rotatingTransform = spinning.Transform };
+
+        (Mesh, Matrix4x4) Moved((Mesh Mesh, Matrix4x4 Place) piece) => (piece.Mesh, piece.Place * home);
+    }
+
+    /// <summary>Its object stands on the column, which is its own forward axis.</summary>
+    static void AddSteeringWheel(SceneObject body, CarManager hub, CarModel model, Dictionary<string, Material> materials)
+    {
+        if (model.FindPart(PartName.SteeringWheel) is not { } part) return;
+        var wheel = new SceneObject("steering wheel", body);
+        var turn = Maths.LookRotation(model.SteeringWheel.Column);
+        wheel.Transform.SetLocalPose(model.SteeringWheel.Center, turn);
+        var home = Matrix4x4.CreateTranslation(-model.SteeringWheel.Center) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(turn));
+        Show(wheel, model, materials, level => [(part.Levels[level], home)]);
+        hub.wheelSetup!.steeringWheels = [wheel.Transform];
+    }
+
+    static void Show(SceneObject on, CarModel model, Dictionary<string, Material> materials, Func<int, IEnumerable<(Mesh, Matrix4x4)>> piecesAt)
+    {
+        var levels = new LevelsOfDetail.Level[CarPart.LevelCount];
+        for (int level = 0; level < levels.Length; level++)
+        {
+            var looks = on.Add<MeshRenderer>();
+            looks.Mesh = meshes.GetOrAdd((model.Id, on.Name, level), key => MeshJoin.Join($"{key.Car} {key.Piece}", piecesAt(key.Level)));
+            looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => materials[part.Name])];
+            levels[level] = new(ShowCar.Reaches[level], looks);
+        }
+        on.Add<LevelsOfDetail>().Levels = levels;
+    }
+}
