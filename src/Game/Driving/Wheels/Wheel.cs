@@ -42,7 +42,7 @@ public sealed class Wheel : Component
     const float HoldFactor = 5, HoldSpeed = 1.2f;  // rolling and brake torque count more near standstill
     const float StandHold = 0.45f, StandSpeed = 0.35f; // without drive a car stands on slopes up to the arc sine of this
     const float Overspin = 22;                     // m/s that a driven rim may run ahead of the car
-    const float AntiLock = 0.5f, AntiLockSide = 300; // slip that braking may use, and how much less in a bend
+    const float AntiLock = 0.5f, AntiLockSide = 1000; // slip that braking may use, and how much less in a bend
     const float SkidSlip = 0.22f;
     const float MostPropPush = 2;                  // m/s that a tyre gives a loose thing under it in one step
 
