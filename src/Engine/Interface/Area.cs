@@ -74,7 +74,9 @@ public sealed class Area : Component
 
     // ---- placing in one word
 
-    /// <summary>Hangs on a corner, an edge or the middle of its parent, see <see cref="At"/>. Distances run inwards, from the middle to the right and up.</summary>
+    /// <summary>
+    /// Hangs on a corner, an edge or the middle of its parent, see <see cref="At"/>. Distances run inwards, from the middle to the right and up.
+    /// </summary>
     public Area Hang(Vector2 on, float width = 0, float height = 0, float x = 0, float y = 0)
     {
         anchorMin = anchorMax = pivot = on;

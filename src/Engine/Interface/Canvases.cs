@@ -44,7 +44,8 @@ public static class Canvases
     /// <summary>Draws everything, as last laid out. Without a screen this paints a picture.</summary>
     public static void Draw(SKCanvas target, Backdrop? backdrop = null)
     {
-        if (pen is null || !ReferenceEquals(pen.Canvas, target) || pen.Scale != Display.Scale || pen.Backdrop != backdrop) pen = new(target, Display.Scale, backdrop);
+        if (pen is null || !ReferenceEquals(pen.Canvas, target) || pen.Scale != Display.Scale || pen.Backdrop != backdrop)
+            pen = new(target, Display.Scale, backdrop);
         var screen = new SKRect(0, 0, Display.Size.X, Display.Size.Y);
         foreach (var canvas in all) Draw(canvas.Area, pen, screen, 1);
         target.ResetMatrix();

@@ -163,7 +163,8 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         canvas.ClipRoundRect(round, antialias: true);
         canvas.ResetMatrix();
         fill.Color = Faded(SKColors.White);
-        canvas.DrawImage(softer ? backdrop.Softer : backdrop.Soft, new SKRect(0, 0, Display.Size.X, Display.Size.Y), new SKSamplingOptions(SKFilterMode.Linear), fill);
+        var screen = new SKRect(0, 0, Display.Size.X, Display.Size.Y);
+        canvas.DrawImage(softer ? backdrop.Softer : backdrop.Soft, screen, new SKSamplingOptions(SKFilterMode.Linear), fill);
         canvas.Restore();
         return true;
     }

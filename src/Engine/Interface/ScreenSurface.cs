@@ -30,7 +30,7 @@ sealed class ScreenSurface
         current = this;
     }
 
-    /// <summary>What a camera has drawn into its texture, without a way through the processor. Nothing without a screen, or before the first picture.</summary>
+    /// <summary>What a camera has drawn into its texture. Nothing without a screen, or before the first picture.</summary>
     public static SKImage? PictureOf(Texture texture) => texture.OnCard is { } copy ? current?.Find(copy.Id, texture) : null;
 
     SKImage Find(uint id, Texture texture)

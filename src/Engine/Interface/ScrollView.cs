@@ -12,7 +12,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     const float NotchLength = 64;   // units of one notch of the wheel
     const float Deceleration = 0.06f; // part of the speed that is left after a second
     const float Overshoot = 0.35f;  // how far content follows the finger beyond its end
-    const float ReturnTime = 0.1f;  // seconds
+    const float ReturnTime = 0.1f, FastestReturn = 1e5f; // seconds, units a second
 
     Vector2 lastPosition;
     Vector2 returning;
@@ -122,7 +122,8 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
         if (kept != start)
         {
             Velocity = Vector2.Zero;
-            start = new(Maths.SmoothDamp(start.X, kept.X, ref returning.X, ReturnTime, 1e5f, time), Maths.SmoothDamp(start.Y, kept.Y, ref returning.Y, ReturnTime, 1e5f, time));
+            start.X = Maths.SmoothDamp(start.X, kept.X, ref returning.X, ReturnTime, FastestReturn, time);
+            start.Y = Maths.SmoothDamp(start.Y, kept.Y, ref returning.Y, ReturnTime, FastestReturn, time);
             if (Vector2.Distance(start, kept) < 0.3f) start = kept;
         }
         else returning = Vector2.Zero;

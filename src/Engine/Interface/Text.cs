@@ -49,7 +49,8 @@ public sealed class Text : Graphic, IContent
     TextBlock Fitted(float width, float height)
     {
         if (Natural.Width <= width + 0.01f && Natural.Height <= height + 0.01f || !wraps && !cuts && smallest <= 0) return Natural;
-        if (shown is not null && shownFor.Width == width && (shownFor.Height == height || shownFor.Height > height && shown.Height <= height + 0.01f)) return shown;
+        bool isFitted = shownFor == (width, height) || shownFor.Width == width && shownFor.Height > height && shown?.Height <= height + 0.01f;
+        if (shown is not null && isFitted) return shown;
         shownFor = (width, height);
         float room = wraps || cuts ? width : float.PositiveInfinity;
         shown = new(content, style, isLiteral, room, align, cuts && !wraps);

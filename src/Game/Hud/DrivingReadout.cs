@@ -5,7 +5,7 @@ using Kestrava.Game.Menus.Widgets;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Everything that tells the driver about the car, in the lower right corner and the lower middle. Whoever knows the car writes its numbers here.</summary>
+/// <summary>The car's instruments, in the lower right corner and the lower middle. Whoever knows the car writes its numbers here.</summary>
 public sealed class DrivingReadout : Component
 {
     [Needed] public Gauge Gauge = null!;

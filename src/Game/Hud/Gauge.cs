@@ -23,7 +23,7 @@ public sealed class Gauge : Graphic
     const float Sides = 147;                            // degrees of the outer ring for fuel, and as many for heat
 
     static readonly string[] speeds = [.. Enumerable.Range(0, 1000).Select(number => number.ToString())]; // ready, so that driving makes no garbage
-    static readonly SKPath needle = SKPath.ParseSvgPathData(FormattableString.Invariant($"M-3.2 {-Ring - 8}L3.2 {-Ring - 8}L1.6 {-Ring + 17}L-1.6 {-Ring + 17}z"));
+    static readonly SKPath needle = SKPath.ParseSvgPathData("M-3.2 -89L3.2 -89L1.6 -64L-1.6 -64z"); // pointing up, from 8 outside the ring to 17 inside
 
     /// <summary>In the unit below it.</summary>
     public float Speed;
@@ -99,5 +99,9 @@ public sealed class Gauge : Graphic
         pen.Text(speeds[speed], left + zeros * digit, y, style, Ink.Text);
     }
 
-    static Vector2 On(float x, float y, float radius, float angle) => new(x + radius * MathF.Sin(angle * Maths.Radians), y - radius * MathF.Cos(angle * Maths.Radians));
+    static Vector2 On(float x, float y, float radius, float angle)
+    {
+        var (sin, cos) = MathF.SinCos(angle * Maths.Radians);
+        return new(x + radius * sin, y - radius * cos);
+    }
 }

@@ -10,7 +10,8 @@ public sealed class LampRow : Graphic, IContent
 {
     const float Step = 42, Ends = 6, Height = 44;
 
-    public IReadOnlyList<Icon> Lamps = [Icons.SignalLeft, Icons.Headlight, Icons.Hazard, Icons.Ignition, Icons.Lock, Icons.Cruise, Icons.Drift, Icons.SignalRight];
+    public IReadOnlyList<Icon> Lamps =
+        [Icons.SignalLeft, Icons.Headlight, Icons.Hazard, Icons.Ignition, Icons.Lock, Icons.Cruise, Icons.Drift, Icons.SignalRight];
 
     readonly Dictionary<Icon, LampState> states = [];
 

@@ -21,8 +21,11 @@ static class GalleryPages
         head.MainButton("Resume", Icons.Play, Hint.Back);
 
         var places = page.Column(6).Hang(At.TopLeft, 216, x: -16, y: 90);
-        foreach (var (name, icon) in ((string, Icon)[])[("Paused", Icons.Pause), ("General", Icons.General), ("Graphics", Icons.Graphics), ("Audio", Icons.Audio), ("Controls", Icons.Controls)])
-            places.Place(name, icon, () => { }, isHere: name == "Graphics");
+        Place("Paused", Icons.Pause);
+        Place("General", Icons.General);
+        Place("Graphics", Icons.Graphics);
+        Place("Audio", Icons.Audio);
+        Place("Controls", Icons.Controls);
 
         var list = page.Column(3).Band(1, left: 240, y: 88);
         Segments("Quality preset", 2, "Low", "Medium", "High", "Ultra");
@@ -40,6 +43,7 @@ static class GalleryPages
         hints.KeyHint(Hint.Change, "Change");
         hints.KeyHint(Hint.Tabs, "Tabs");
 
+        void Place(string name, Icon icon) => places.Place(name, icon, () => { }, isHere: name == "Graphics");
         void Segments(string name, int chosen, params string[] options) => list.Setting(name).Segments(chosen, options).Area.SizeDelta = new(380, 34);
         void Slider(string name, float value) => list.Setting(name).Slider(0, 100, value, percent => $"{percent:F0}%").Area.SizeDelta = new(380, 34);
     }
@@ -58,7 +62,8 @@ static class GalleryPages
         readout.Lamps[Icons.Lock] = LampState.Locked;
 
         var status = screen.Row(22).Hang(At.TopRight, x: 32, y: 34);
-        foreach (string amount in (string[])["<sprite=0> <color=#65E890>1,284,500", "<sprite=1> 320", "<sprite=2> 85"]) status.Text(amount, Letters.BodyBold).HasShadow = true;
+        foreach (string amount in (string[])["<sprite=0> <color=#65E890>1,284,500", "<sprite=1> 320", "<sprite=2> 85"])
+            status.Text(amount, Letters.BodyBold).HasShadow = true;
 
         AddNotice(screen);
         AddCombo(screen);

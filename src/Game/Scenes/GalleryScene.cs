@@ -112,7 +112,8 @@ public static class GalleryScene
         {
             var card = cards.Panel("Card", ground, 12);
             card.Grow = 1;
-            card.Text(ground switch { Ground.Paper => "Paper", Ground.ChosenCard => "Card", _ => " " }, Letters.LabelBold, ground == Ground.Paper ? Ink.Dark : null, 0.5f);
+            string name = ground switch { Ground.Paper => "Paper", Ground.ChosenCard => "Card", _ => " " };
+            card.Text(name, Letters.LabelBold, ground == Ground.Paper ? Ink.Dark : null, 0.5f);
             if (ground == Ground.Card) AddLock(card);
         }
         AddMirror(cards);

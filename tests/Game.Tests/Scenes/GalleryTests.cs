@@ -2,6 +2,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Scenes;
+using SkiaSharp;
 
 namespace Kestrava.Game.Tests.Scenes;
 
@@ -35,6 +36,29 @@ public class GalleryTests
         Step(1);
         Devices.ReportMouse(MouseButton.Left, false);
         Step(1);
+    }
+
+    [Theory]
+    [InlineData("")]
+    [InlineData(" settings")]
+    [InlineData(" driving")]
+    [InlineData(" loading")]
+    public void Every_page_is_drawn_without_a_complaint(string page)
+    {
+        var complaints = new List<string>();
+        void Listen(LogLevel level, string line)
+        {
+            if (level == LogLevel.Error) complaints.Add(line);
+        }
+        Log.Written += Listen;
+        SceneLoader.Load(GalleryScene.Name + page);
+        Step(3);
+        using var picture = new SKBitmap(1920, 1080);
+        using var canvas = new SKCanvas(picture);
+        Canvases.Draw(canvas);
+        Log.Written -= Listen;
+        Assert.Empty(complaints);
+        Assert.True(picture.GetPixelSpan().ToArray().Distinct().Count() > 200); // letters with soft edges, and surfaces
     }
 
     [Fact]

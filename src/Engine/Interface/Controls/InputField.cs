@@ -1,5 +1,7 @@
+using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Time;
+using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
@@ -11,6 +13,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     string text = "";
     int caret, anchor;
     double blinkStart;
+    float scroll; // units of text that have left on the left
     bool isWriting;
 
     /// <summary>Where the text begins and ends inside the element.</summary>
@@ -118,15 +121,15 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         base.PointerDown(e);
         bool wasWriting = isWriting;
         BeginWriting();
-        if (wasWriting) PutCaret(CharacterAt(e), Devices.IsModifierHeld(Key.LeftShift));
+        if (wasWriting) PutCaret(CharacterAt(e.Position), Devices.IsModifierHeld(Key.LeftShift));
     }
 
     public void PointerClicked(PointerEvent e) { }
-    public void DragBegan(PointerEvent e) => PutCaret(TextBlock.Of(Shown, Style).CharacterAt(Area.PartAt(e.PressedAt).X * Area.Width - Padding.Left + scroll), keepsAnchor: false);
-    public void Dragged(PointerEvent e) => PutCaret(CharacterAt(e), keepsAnchor: true);
+    public void DragBegan(PointerEvent e) => PutCaret(CharacterAt(e.PressedAt), keepsAnchor: false);
+    public void Dragged(PointerEvent e) => PutCaret(CharacterAt(e.Position), keepsAnchor: true);
     public void DragEnded(PointerEvent e) { }
 
-    int CharacterAt(PointerEvent e) => TextBlock.Of(Shown, Style).CharacterAt(Area.PartAt(e.Position).X * Area.Width - Padding.Left + scroll);
+    int CharacterAt(Vector2 pixels) => TextBlock.Of(Shown, Style).CharacterAt(Area.PartAt(pixels).X * Area.Width - Padding.Left + scroll);
 
     // ---- keys
 
@@ -205,10 +208,8 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
 
     // ---- for its looks
 
-    float scroll;
-
     /// <summary>Draws text, selection and caret, moved so that the caret is always seen.</summary>
-    public void DrawText(Pen pen, SkiaSharp.SKColor letters, SkiaSharp.SKColor faint, SkiaSharp.SKColor selected)
+    public void DrawText(Pen pen, SKColor letters, SKColor faint, SKColor selected)
     {
         var block = TextBlock.Of(Shown, Style);
         float room = pen.Width - Padding.Across, middle = pen.Height / 2, half = Style.Size * 0.72f, at = block.EdgeBefore(caret);
@@ -225,7 +226,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         }
         if (text.Length == 0 && !isWriting) pen.Text(Placeholder, Padding.Left, middle, Style, faint);
         else pen.Text(Shown, left, middle, Style, letters);
-        if (ShowsCaret) pen.Box(SkiaSharp.SKRect.Create(left + at - 0.75f, middle - half, 1.5f, half * 2), letters);
+        if (ShowsCaret) pen.Box(SKRect.Create(left + at - 0.75f, middle - half, 1.5f, half * 2), letters);
         pen.Canvas.Restore();
     }
 }

@@ -33,7 +33,10 @@ public sealed class Grid : LayoutGroup
     {
         var (columns, width, height) = Measure(area.Width);
         for (int i = 0; i < Items.Count; i++)
-            Put(area, Items[i] with { Width = width, Height = height }, Padding.Left + i % columns * (width + Gap), Padding.Top + i / columns * (height + Gap));
+        {
+            var (row, column) = Math.DivRem(i, columns);
+            Put(area, Items[i] with { Width = width, Height = height }, Padding.Left + column * (width + Gap), Padding.Top + row * (height + Gap));
+        }
     }
 
     (int Columns, float Width, float Height) Measure(float width)

@@ -248,7 +248,10 @@ sealed class TextBlock
             x += glyph.Advance;
         }
         if (count == 0) return x;
-        using var font = new SKFont(run.Typeface.Face, run.Span.Size, style.Wide, -style.Lean) { Subpixel = true, Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None };
+        using var font = new SKFont(run.Typeface.Face, run.Span.Size, style.Wide, -style.Lean)
+        {
+            Subpixel = true, Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None,
+        };
         using var builder = new SKTextBlobBuilder();
         builder.AddPositionedRun(ids[..count], font, places[..count]);
         pieces.Add(new(builder.Build(), null, run.Span.Color, new(from, baseline), run.Span.Size));

@@ -45,7 +45,7 @@ sealed class Typeface
     {
         var usual = Own(weight);
         if (usual.Has(character)) return usual;
-        var style = new SKFontStyle((int)(weight == Weight.Bold ? SKFontStyleWeight.Bold : SKFontStyleWeight.Normal), (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
+        var style = weight == Weight.Bold ? SKFontStyle.Bold : SKFontStyle.Normal;
         if (SKFontManager.Default.MatchCharacter(null, style, null, character) is not { } face)
         {
             if (missing.Add(Writing.Of(character))) Log.Warn($"No font has the character U+{character:X4}, and others like it may be missing too");
@@ -56,7 +56,9 @@ sealed class Typeface
         return typeface;
     }
 
-    /// <summary>The font's package, itself inside this assembly, keeps its files in one resource: an index of path, place and length, then the files.</summary>
+    /// <summary>
+    /// The font's package, itself inside this assembly, keeps its files in one resource: an index of path, place and length, then the files.
+    /// </summary>
     static byte[] ReadFile(string path)
     {
         using var package = new MemoryStream();

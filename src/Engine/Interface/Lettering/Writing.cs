@@ -16,7 +16,8 @@ static class Writing
     public static bool IsShared(Script script) =>
         script == Script.Common || script == Script.Inherited || script == Script.Unknown;
 
-    public static bool RunsLeft(int character) => character is >= 0x0590 and <= 0x08FF or >= 0xFB1D and <= 0xFDFF or >= 0xFE70 and <= 0xFEFC or >= 0x10800 and <= 0x10FFF;
+    public static bool RunsLeft(int character) =>
+        character is >= 0x0590 and <= 0x08FF or >= 0xFB1D and <= 0xFDFF or >= 0xFE70 and <= 0xFEFC or >= 0x10800 and <= 0x10FFF;
 
     const byte Right = 0, Left = 1, Figure = 2, Neutral = 3; // where a character wants to run
 
@@ -62,7 +63,8 @@ static class Writing
     static bool IsStrong(char letter) => char.IsLetter(letter) || char.IsSurrogate(letter) || RunsLeft(letter);
 
     /// <summary>Whether a line may end behind this character.</summary>
-    public static bool MayBreakAfter(string text, int at) => text[at] is ' ' or '-' or '\u200B' || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1]));
+    public static bool MayBreakAfter(string text, int at) =>
+        text[at] is ' ' or '-' or '\u200B' || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1]));
 
     static bool IsIdeograph(char letter) => letter is >= '\u3040' and <= '\u9FFF' or >= '\uAC00' and <= '\uD7AF';
 }

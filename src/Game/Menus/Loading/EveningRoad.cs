@@ -90,6 +90,9 @@ public sealed class EveningRoad : Graphic
         trees = wood.Detach();
     }
 
-    static float HillAt(int range, float x) =>
-        ranges[range].Height * (0.35f + Maths.Noise(x * ranges[range].Width, 10 + range * 7) + 0.3f * Maths.Noise(x * ranges[range].Width * 3, 20 + range * 7) - 0.15f);
+    static float HillAt(int range, float x)
+    {
+        x *= ranges[range].Width;
+        return ranges[range].Height * (0.2f + Maths.Noise(x, 10 + range * 7) + 0.3f * Maths.Noise(x * 3, 20 + range * 7));
+    }
 }

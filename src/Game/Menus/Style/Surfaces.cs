@@ -13,7 +13,8 @@ public static class Surfaces
     const float WithoutBlur = 0.82f;
 
     /// <summary>Dark glass: the blurred world, a tint, and an edge that catches light from above.</summary>
-    public static void Glass(this Pen pen, SKRect box, float radius = Panel, float tint = ThinGlass, SKColor? color = null, bool softer = false, bool edge = true)
+    public static void Glass(this Pen pen, SKRect box, float radius = Panel, float tint = ThinGlass, SKColor? color = null, bool softer = false,
+        bool edge = true)
     {
         bool showsWorld = pen.World(box, radius, softer);
         pen.Box(box, (color ?? Ink.Dark).WithAlpha(Part(showsWorld ? tint : MathF.Max(tint, WithoutBlur))), radius);
@@ -34,7 +35,8 @@ public static class Surfaces
     }
 
     /// <summary>Progress is a lane line: dashes that fill one after the other.</summary>
-    public static void Lane(this Pen pen, float x, float y, float width, float part, SKColor color, float height = 4, float dash = 14, float gap = 4, SKColor? empty = null)
+    public static void Lane(this Pen pen, float x, float y, float width, float part, SKColor color, float height = 4, float dash = 14, float gap = 4,
+        SKColor? empty = null)
     {
         int count = Math.Max(1, (int)MathF.Round((width + gap) / (dash + gap)));
         dash = (width + gap) / count - gap;

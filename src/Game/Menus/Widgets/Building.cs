@@ -24,11 +24,7 @@ public static class Building
     public static Area Panel(this Area parent, string name, Ground ground = Ground.Glass, float padding = Surfaces.PanelPadding, float gap = 12)
     {
         var panel = parent.Child(name);
-        panel.Object.Add<Surface>(surface =>
-        {
-            surface.Ground = ground;
-            surface.Radius = ground switch { Ground.DialogGlass => Surfaces.Dialog, Ground.Card or Ground.ChosenCard or Ground.Paper => Surfaces.Card, Ground.FullGlass or Ground.Veil => 0, _ => Surfaces.Panel };
-        });
+        panel.Object.Add<Surface>(surface => (surface.Ground, surface.Radius) = (ground, Surface.RadiusOf(ground)));
         panel.Object.Add<Column>(column => (column.Padding, column.Gap) = (new(padding), gap));
         return panel;
     }
@@ -150,7 +146,8 @@ public static class Building
             (look.Control, look.Label, look.Icon, look.Kind, look.Hint, button.IsFirst) = (button, label, icon, kind, hint, kind == ButtonKind.Main));
 
     /// <summary>What to press next. A screen has one at most.</summary>
-    public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default) => parent.Button(label, icon, ButtonKind.Main, hint);
+    public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default) =>
+        parent.Button(label, icon, ButtonKind.Main, hint);
 
     /// <summary>A square button with only an icon. Fingers hit it beside its edge too.</summary>
     public static Button IconButton(this Area parent, Icon icon, float size = 40, ButtonKind kind = ButtonKind.Quiet)
@@ -222,7 +219,8 @@ public static class Building
         });
 
     /// <summary>A control and its looks on one new element; their references are set before either wakes.</summary>
-    static TControl Control<TControl, TLook>(Area parent, string name, Action<TControl, TLook> prepare) where TControl : Control, new() where TLook : Graphic, new()
+    static TControl Control<TControl, TLook>(Area parent, string name, Action<TControl, TLook> prepare)
+        where TControl : Control, new() where TLook : Graphic, new()
     {
         TControl control = null!;
         Templates.Build(() =>

@@ -15,7 +15,10 @@ public sealed class Confetti : Graphic
 
     static readonly SKColor[] colors = [Ink.Ember, Ink.EmberLight, Ink.Gold, Ink.Light, Ink.Gem, Ink.Rising];
 
-    readonly (Vector2 Place, Vector2 Speed, float Turn, float Spin, float Size, SKColor Color)[] pieces = new (Vector2, Vector2, float, float, float, SKColor)[Pieces];
+    /// <summary>Places are parts of the screen, speeds units a second, turns radians.</summary>
+    record struct Piece(Vector2 Place, Vector2 Speed, float Turn, float Spin, float Size, SKColor Color);
+
+    readonly Piece[] pieces = new Piece[Pieces];
     float age = Length;
 
     public bool IsPlaying => age < Length;
@@ -28,7 +31,8 @@ public sealed class Confetti : Graphic
         for (int i = 0; i < Pieces; i++)
         {
             int side = i % 2; // 0 from the left, 1 from the right
-            pieces[i] = (new(side, 1), new(Between(120, 900) * (1 - 2 * side), Between(-1250, -700)), Between(0, 6), Between(-9, 9), Between(7, 13), colors[i % colors.Length]);
+            var speed = new Vector2(Between(120, 900) * (1 - 2 * side), Between(-1250, -700));
+            pieces[i] = new(new(side, 1), speed, Between(0, 6), Between(-9, 9), Between(7, 13), colors[i % colors.Length]);
         }
     }
 

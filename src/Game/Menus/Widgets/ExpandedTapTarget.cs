@@ -35,8 +35,8 @@ public sealed class ExpandedTapTarget : Component
     Area EnsureProxy()
     {
         if (proxyRect != null && proxyRect.Object.Parent == Object) return proxyRect;
-        proxyRect = Object.Children.FirstOrDefault(child => child.Name == ProxyObjectName) is SceneObject old ? Area.Of(old) : Area.Of(this).Child(ProxyObjectName);
-        return proxyRect;
+        var old = Object.Children.FirstOrDefault(child => child.Name == ProxyObjectName);
+        return proxyRect = old != null ? Area.Of(old) : Area.Of(this).Child(ProxyObjectName);
     }
 
     void UpdateProxyOffsets(Area proxy)

@@ -5,7 +5,8 @@ namespace Kestrava.Game.Menus.Widgets;
 /// <summary>The key or pad button that does the same as a click, in the signs of the device in use. Fingers need none.</summary>
 public readonly record struct Hint(string Key, string Pad)
 {
-    public static readonly Hint Confirm = new("ENTER", "A"), Back = new("ESC", "B"), Tabs = new("Q E", "LB RB"), Choose = new("↑ ↓", "↑ ↓"), Change = new("← →", "← →");
+    public static readonly Hint Confirm = new("ENTER", "A"), Back = new("ESC", "B"), Tabs = new("Q E", "LB RB");
+    public static readonly Hint Choose = new("↑ ↓", "↑ ↓"), Change = new("← →", "← →");
 
     public string Text => Devices.LastUsed switch { DeviceKind.Touch => "", DeviceKind.Pad => Pad ?? "", _ => Key ?? "" };
 }

@@ -44,7 +44,13 @@ public sealed class PanelMotion : Component
     {
         StopAll();
         group.Alpha = 0;
-        float duration = Entrance switch { Entrance.Dialog => Motion.DialogIn, Entrance.Toast => Motion.ToastIn, Entrance.PopUp => Motion.PopUpIn, _ => Motion.PanelIn };
+        float duration = Entrance switch
+        {
+            Entrance.Dialog => Motion.DialogIn,
+            Entrance.Toast => Motion.ToastIn,
+            Entrance.PopUp => Motion.PopUpIn,
+            _ => Motion.PanelIn,
+        };
         Begin(group.TweenFade(1, duration), Ease.OutCubic);
         if (Motion.IsReduced) return;
         if (Entrance is Entrance.Dialog or Entrance.PopUp)

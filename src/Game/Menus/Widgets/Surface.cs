@@ -30,6 +30,15 @@ public sealed class Surface : Graphic
 
     public Surface() => CatchesTouches = true;
 
+    /// <summary>What stands inside a panel has tighter corners, what covers the screen has none.</summary>
+    public static float RadiusOf(Ground ground) => ground switch
+    {
+        Ground.DialogGlass => Surfaces.Dialog,
+        Ground.Card or Ground.ChosenCard or Ground.Paper => Surfaces.Card,
+        Ground.FullGlass or Ground.Veil => 0,
+        _ => Surfaces.Panel,
+    };
+
     protected override void Draw(Pen pen)
     {
         var box = pen.Bounds;

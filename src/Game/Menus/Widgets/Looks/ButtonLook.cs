@@ -96,7 +96,8 @@ public sealed class ButtonLook : Graphic, IContent
     void DrawContent(Pen pen, SKColor ink)
     {
         var style = StyleAt(pen.Height);
-        float icon = Label.Length == 0 ? MathF.Min(pen.Height * 0.52f, style.Size * 1.6f) : style.Size * 1.3f, gap = style.Size * 0.55f, middle = pen.Height / 2;
+        float icon = Label.Length == 0 ? MathF.Min(pen.Height * 0.52f, style.Size * 1.6f) : style.Size * 1.3f;
+        float gap = style.Size * 0.55f, middle = pen.Height / 2;
         float x = Kind == ButtonKind.Line ? 12 : (pen.Width - (Label.Length == 0 ? icon : ContentWidth(style))) / 2;
         if (Icon is not null && !IconBehind)
         {

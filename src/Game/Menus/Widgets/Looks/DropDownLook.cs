@@ -10,6 +10,7 @@ namespace Kestrava.Game.Menus.Widgets;
 public sealed class DropDownLook : Graphic, IContent
 {
     const float RowHeight = 40, LongestList = 6.5f; // rows; the half one shows that it goes on
+    const float Gap = 6; // between field and list
     const int OverEverything = 900;
 
     [Needed] public Choice Choice = null!;
@@ -45,7 +46,8 @@ public sealed class DropDownLook : Graphic, IContent
         float height = MathF.Min(Choice.Options.Count, LongestList) * RowHeight + 8;
         var corner = list.Area.FromScreen(Area.ScreenPoint(At.BottomLeft)) + list.Area.Size / 2;
         bool opensUp = corner.Y < height + Surfaces.Margin;
-        var panel = list.Area.Panel("List", Ground.DialogGlass, 4).Hang(At.BottomLeft, Area.Width, height, corner.X, opensUp ? corner.Y + Area.Height + 6 : corner.Y - height - 6);
+        float y = opensUp ? corner.Y + Area.Height + Gap : corner.Y - height - Gap;
+        var panel = list.Area.Panel("List", Ground.DialogGlass, 4).Hang(At.BottomLeft, Area.Width, height, corner.X, y);
         panel.Object.Add<FocusPanel>();
         var view = panel.List(0);
         Area.Of(view).Grow = 1;

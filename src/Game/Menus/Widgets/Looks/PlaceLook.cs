@@ -28,12 +28,15 @@ public sealed class PlaceLook : Graphic, IContent
 
     protected override void Draw(Pen pen)
     {
-        float on = here.Towards(IsHere, Motion.Hover), over = hover.Towards(Button.State is ControlState.Hovered or ControlState.Pressed, Motion.Hover), middle = pen.Height / 2;
+        float on = here.Towards(IsHere, Motion.Hover), middle = pen.Height / 2;
+        float over = hover.Towards(Button.State is ControlState.Hovered or ControlState.Pressed, Motion.Hover);
         pen.Box(pen.Bounds, Ink.Light.WithAlpha((byte)(26 * over * (1 - on) + 255 * on)), Surfaces.Segment);
         pen.FocusRing(pen.Bounds, Surfaces.Segment, focus.Towards(Button.ShowsFocus, Motion.Hover));
         var ink = Button.State == ControlState.Off ? Ink.Faint : Ink.Mix(Ink.Light.WithAlpha(215), Ink.Dark, on);
         pen.Icon(Icon, 28, middle, 21, ink);
         pen.Text(Label, 54, middle, Letters.Lead, ink);
-        if (Figure.Length > 0) pen.Text(Figure, pen.Width - 14, middle, Letters.LabelBold, IsHere ? Ink.Dark.WithAlpha(190) : Calls ? Ink.EmberLight : Ink.Soft, 1);
+        if (Figure.Length == 0) return;
+        var figureInk = IsHere ? Ink.Dark.WithAlpha(190) : Calls ? Ink.EmberLight : Ink.Soft;
+        pen.Text(Figure, pen.Width - 14, middle, Letters.LabelBold, figureInk, 1);
     }
 }

@@ -51,7 +51,8 @@ public sealed class TabsLook : Graphic, IContent
             if (isOpen)
             {
                 pen.Box(SKRect.Create(x, middle + Style.Size * 0.95f, MathF.Min(width, 28), 3), Ink.Light, 1);
-                pen.FocusRing(SKRect.Create(x - 4, middle - Style.Size * 0.7f, width + 8, Style.Size * 1.4f), 4, focus.Towards(Choice.ShowsFocus, Motion.Hover));
+                var word = SKRect.Create(x - 4, middle - Style.Size * 0.7f, width + 8, Style.Size * 1.4f);
+                pen.FocusRing(word, 4, focus.Towards(Choice.ShowsFocus, Motion.Hover));
             }
             x += width + Gap;
         }

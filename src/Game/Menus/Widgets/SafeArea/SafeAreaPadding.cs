@@ -55,7 +55,8 @@ public sealed class SafeAreaPadding : Component
         if (horizontalFollowsOrientation && Display.Orientation == ScreenOrientation.LandscapeLeft) fromRight = 0;
 
         float unit = 1 / Display.Scale;
-        float leftIn = Trim(fromLeft, left) * unit, rightIn = Trim(fromRight, right) * unit, bottomIn = Trim(fromBottom, bottom) * unit, topIn = Trim(fromTop, top) * unit;
+        float leftIn = Trim(fromLeft, left) * unit, rightIn = Trim(fromRight, right) * unit;
+        float bottomIn = Trim(fromBottom, bottom) * unit, topIn = Trim(fromTop, top) * unit;
         bool stretchesAcross = !Maths.Approximately(rectTransform.AnchorMin.X, rectTransform.AnchorMax.X);
         bool stretchesDown = !Maths.Approximately(rectTransform.AnchorMin.Y, rectTransform.AnchorMax.Y);
         AppliedOffsetMinDelta = new(stretchesAcross ? leftIn : leftIn - rightIn, stretchesDown ? bottomIn : bottomIn - topIn);

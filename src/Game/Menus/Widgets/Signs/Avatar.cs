@@ -7,8 +7,8 @@ namespace Kestrava.Game.Menus.Widgets;
 /// <summary>A player's picture: a helmet in colours of his own, until there is a better one.</summary>
 public sealed class Avatar : Graphic, IContent
 {
-    static readonly SKColor[] shells = [new(0xFFF2F4F8), new(0xFFFFB02E), new(0xFF33C6A4), new(0xFFF0546A), new(0xFF8F7BFF), new(0xFF5BB8FF), new(0xFF20242F), new(0xFFB8E34B)];
-    static readonly SKColor[] grounds = [new(0xFF2B5CE9), new(0xFF23407F), new(0xFF0E5A55), new(0xFF5A1F43), new(0xFF33267A), new(0xFF164A78), new(0xFF8A5A2B), new(0xFF3E5A1C)];
+    static readonly uint[] shells = [0xFFF2F4F8, 0xFFFFB02E, 0xFF33C6A4, 0xFFF0546A, 0xFF8F7BFF, 0xFF5BB8FF, 0xFF20242F, 0xFFB8E34B];
+    static readonly uint[] grounds = [0xFF2B5CE9, 0xFF23407F, 0xFF0E5A55, 0xFF5A1F43, 0xFF33267A, 0xFF164A78, 0xFF8A5A2B, 0xFF3E5A1C];
     static readonly SKPath helmet = SKPath.ParseSvgPathData("M20 7c8.4 0 13 5.2 13 13.5 0 6.5-1.5 12-4 14.5H11c-2.5-2.5-4-8-4-14.5C7 12.2 11.6 7 20 7z");
     static readonly SKPath stripe = SKPath.ParseSvgPathData("M17.6 7.1L22.4 7.1 23 16 17 16z");
     static readonly SKPath visor = SKPath.ParseSvgPathData("M9 17.5c6-2.2 16-2.2 22 0 1 0 1.5 7.6-.5 8.6-6 2-15 2-21 0-2-1-1.5-8.6-.5-8.6z");
@@ -26,7 +26,7 @@ public sealed class Avatar : Graphic, IContent
     {
         uint seed = 17;
         foreach (char letter in PlayerName) seed = seed * 31 + letter;
-        var (shell, ground) = (shells[seed % 8], grounds[(seed * 3 + seed / 8) % 8]);
+        SKColor shell = shells[seed % 8], ground = grounds[(seed * 3 + seed / 8) % 8];
         var box = SKRect.Create((pen.Width - Size) / 2, (pen.Height - Size) / 2, Size, Size);
         pen.Canvas.Save();
         pen.Cut(box, Size * 0.24f);

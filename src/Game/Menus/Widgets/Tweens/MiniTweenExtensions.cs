@@ -63,7 +63,8 @@ public static class MiniTweenExtensions
     public static MiniTween TweenColor(this Graphic graphic, SKColor to, float duration)
     {
         var from = graphic.Color;
-        return Start(graphic, duration, p => graphic.Color = new(Between(from.Red, to.Red, p), Between(from.Green, to.Green, p), Between(from.Blue, to.Blue, p), Between(from.Alpha, to.Alpha, p)));
+        return Start(graphic, duration, p => graphic.Color =
+            new(Between(from.Red, to.Red, p), Between(from.Green, to.Green, p), Between(from.Blue, to.Blue, p), Between(from.Alpha, to.Alpha, p)));
     }
 
     /// <summary>Grows for a moment and comes back.</summary>
