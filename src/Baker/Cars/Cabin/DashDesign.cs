@@ -9,8 +9,8 @@ enum Vents { Slots, Round, Slim }
 /// </summary>
 sealed record DashDesign(Surface Band, float BandTone, Vents Vents)
 {
-    public float Hood = 0.030f;       // how high the roof over the dials rises
-    public bool DriverScreen = true, RoundDials, WideScreen;
+    public float Hood = 0.014f;       // how high the dashboard rises under the dials
+    public bool RoundDials, WideScreen;
     public float ConsoleHeight = 0.13f; // between the seats, above the cushions' edge
     public int Spokes = 3;
     public bool FlatWheel;            // cut off below, as in sports cars
@@ -19,8 +19,8 @@ sealed record DashDesign(Surface Band, float BandTone, Vents Vents)
     {
         "TAVIK" => new(Surface.Painted, 0.32f, Vents.Round),
         "OSTREL" => new(Surface.Bark, 1.2f, Vents.Slots) { ConsoleHeight = 0.15f },
-        "CORVANE" => new(Surface.Steel, 0.30f, Vents.Round) { RoundDials = true, Hood = 0.045f, DriverScreen = false },
+        "CORVANE" => new(Surface.Steel, 0.30f, Vents.Round) { RoundDials = true, Hood = 0.024f },
         "ILVANE" => new(Surface.Cloth, 0.42f, Vents.Slim) { WideScreen = true, Hood = 0, Spokes = 2, ConsoleHeight = 0.09f },
-        _ => new(Surface.Seat, 1, Vents.Slim) { Hood = 0.042f, FlatWheel = true, ConsoleHeight = 0.18f },
+        _ => new(Surface.Seat, 1, Vents.Slim) { Hood = 0.022f, FlatWheel = true, ConsoleHeight = 0.18f },
     };
 }

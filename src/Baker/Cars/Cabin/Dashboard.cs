@@ -126,38 +126,51 @@ sealed class Dashboard
         }
     }
 
-    /// <summary>What the driver reads: a screen under the hood, or two deep round dials.</summary>
+    /// <summary>What the driver reads, just above the rim of his steering wheel: a screen, or two round dials.</summary>
     void AddDials()
     {
+        const float lean = 0.20f;
         float x = -plan.SeatAcross;
-        if (style.WideScreen)
+        if (style.RoundDials)
         {
-            // one thin pane from the driver to the middle
-            float right = 0.14f, middle = (x - 0.12f + right) / 2, half = (right - x + 0.12f) / 2;
-            AddScreen(Frame(middle, 2.6f, 0.012f, 0.16f), new(half, 0.052f), dials: true);
+            const float radius = 0.050f;
+            foreach (float side in (ReadOnlySpan<float>)[-0.062f, 0.062f])
+            {
+                var pose = AboveTheWheel(x + side, radius, lean);
+                var axis = towardsDriver * pose;
+                mesh.Lathe([new(-0.055f, 0), new(-0.050f, radius * 0.55f), new(-0.012f, radius * 1.02f), new(0.010f, radius * 1.02f)], 24,
+                    Surface.Plastic, axis);
+                mesh.Lathe([new(0.010f, radius * 1.02f), new(0.014f, radius), new(0.014f, radius * 0.94f), new(0.004f, radius * 0.90f)], 24,
+                    Surface.Chrome, axis);
+                AddRoundPicture(pose, radius * 0.91f, new(side < 0 ? 0.2f : 0.8f, 0.75f), new(0.18f, 0.24f));
+            }
             return;
         }
-        if (style.DriverScreen)
-        {
-            AddScreen(Frame(x, 3.1f, 0.006f, 0.20f), new(0.128f, 0.050f), dials: true);
-            return;
-        }
-        foreach (float side in (ReadOnlySpan<float>)[-0.066f, 0.066f])
-        {
-            const float radius = 0.056f;
-            var pose = Frame(x + side, 3.2f, 0.004f, 0.20f);
-            var axis = towardsDriver * pose;
-            mesh.Lathe([new(-0.02f, radius), new(0.022f, radius), new(0.024f, radius * 0.93f), new(0.004f, radius * 0.90f)], 24,
-                Surface.Chrome, axis);
-            AddRoundPicture(pose, radius * 0.92f, new(side < 0 ? 0.2f : 0.8f, 0.75f), new(0.18f, 0.25f));
-        }
+        // the widest is one thin pane from the driver to the middle of the car
+        float right = style.WideScreen ? 0.14f : x + 0.122f, left = x - 0.122f, middle = (left + right) / 2;
+        var half = new Vector2((right - left) / 2, 0.046f);
+        var screen = AboveTheWheel(middle, half.Y, lean);
+        AddScreen(screen, half, dials: true);
+        mesh.RoundBox(new(0, -half.Y - 0.014f, 0.016f), new(half.X * 0.6f, 0.030f, 0.010f), 0.009f, Surface.Dash, screen, 1); // its foot
+    }
+
+    /// <summary>A frame for something on the edge of the dashboard that the rim of the steering wheel does not hide from the driver.</summary>
+    Matrix4x4 AboveTheWheel(float x, float halfHeight, float lean)
+    {
+        Vector3 eyes = plan.DriverEyes, column = CabinPlan.Column;
+        var rim = plan.SteeringWheel + new Vector3(0, column.Z, -column.Y) * (CabinPlan.WheelRadius + 0.02f);
+        float z = plan.Dash - 0.01f, hidden = eyes.Y + (rim.Y - eyes.Y) * (z - eyes.Z) / (rim.Z - eyes.Z);
+        float y = MathF.Max(hidden, top + (style.RoundDials ? style.Hood - 0.006f : -0.03f)) + halfHeight;
+        var away = Vector3.Normalize(new(0, -lean, 1));
+        var up = Vector3.Normalize(Vector3.UnitY - away * away.Y);
+        return new(1, 0, 0, 0, 0, up.Y, up.Z, 0, 0, away.Y, away.Z, 0, x, y, z, 1);
     }
 
     /// <summary>A tablet that stands on the band, in the middle of the car and turned to the driver.</summary>
     void AddCentralScreen()
     {
         if (style.WideScreen) return;
-        var turned = Matrix4x4.CreateRotationY(0.10f) * Frame(0.01f, 3.3f, 0.030f, 0.12f);
+        var turned = Matrix4x4.CreateRotationY(0.10f) * Frame(0.02f, 3.0f, 0.034f, 0.14f);
         AddScreen(turned, new(0.118f, 0.068f), dials: false);
     }
 

@@ -64,7 +64,7 @@ static class Faces
     public static readonly Drawn[] Estate =
     [
         new Mouth(Sheet.Front, "-10,45 44,45 48,58 45,72 -10,73", Fill.Slats, 0.05f)
-        { Frame = Surface.Chrome, FrameWidth = 0.020f, Bar = Surface.Chrome, Pitch = 0.048f, Bold = 0.0045f, Round = 0.022f },
+        { Frame = Surface.Chrome, FrameWidth = 0.020f, Bar = Surface.Chrome, Pitch = 0.052f, Bold = 0.0030f, Round = 0.022f },
         new Light(Sheet.Front, "52,59 96,61 112,66 110,74 52,73")
         { Lines = "55,66 108,69", Half = 0.008f, Eyes = "70,70.6,2.4 80,70.9,2.4 70,62.6,2.4 80,62.9,2.4", Depth = 0.04f, Round = 0.022f },
         new Mouth(Sheet.Front, "-10,26 60,26 66,37 -10,37", Fill.Bars, 0.05f) { Pitch = 0.04f },
