@@ -15,8 +15,8 @@ if (args is ["fingerprint"])
 // that lies under one of its inputs. A step may read what another one made: it then waits for it.
 return Bake.Run(args,
 [
-    new("cars", CarBaker.BakeCars, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),
-    new("parts", CarBaker.BakeParts, "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks"),
+    CarBaker.Cars,
+    CarBaker.Parts,
     IslandBake.Step,
     SurfaceBake.Step,
     new("music", SoundStep.MakeMusic, "src/Baker/Sounds/Music", "src/Baker/Sounds/Foley.cs", "src/Engine/Sound/Signals"),

@@ -6,8 +6,17 @@ namespace Kestrava.Baker.Cars;
 /// <summary>Writes the files of all cars and of the parts that they share.</summary>
 static class CarBaker
 {
+    static readonly string[] inputs =
+    [
+        "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks/CarFile.cs", "src/Game/CarLooks/CarModel.cs", "src/Game/CarLooks/CarPart.cs",
+        "src/Game/CarLooks/CarMaterial.cs", "src/Game/CarLooks/PaintSheet.cs", "src/Game/CarLooks/PartName.cs",
+        "src/Engine/Drawing/Mesh.cs", "src/Engine/Drawing/Vertex.cs", "src/Engine/Drawing/Surface.cs",
+    ];
+
+    public static readonly BakeStep Cars = new("cars", BakeCars, inputs), Parts = new("parts", BakeParts, inputs);
+
     /// <summary>One file for each car, and one for each of its parts that players change.</summary>
-    public static void BakeCars(BakeOutput output)
+    static void BakeCars(BakeOutput output)
     {
         int done = 0;
         Parallel.ForEach(Fleet.All, design =>
@@ -24,7 +33,7 @@ static class CarBaker
     }
 
     /// <summary>Wheels, brakes, and what hangs on the sockets of every car.</summary>
-    public static void BakeParts(BakeOutput output) => Parallel.ForEach(WheelParts.All().Concat(Accessories.All()), shared =>
+    static void BakeParts(BakeOutput output) => Parallel.ForEach(WheelParts.All().Concat(Accessories.All()), shared =>
     {
         var part = new CarPart
         {
