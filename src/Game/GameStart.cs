@@ -49,6 +49,7 @@ public static class GameStart
     {
         SceneLoader.Register(FirstScene, () => { });
         SceneLoader.Register(YardScene.Name, YardScene.Build);
+        SceneLoader.Register(TestTrackScene.Name, TestTrackScene.Build);
         GalleryScene.Register();
         SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
         SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => BakedWorld.Placements));

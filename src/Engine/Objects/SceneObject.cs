@@ -34,6 +34,7 @@ public sealed class SceneObject : EngineObject
             Parent = parent;
             parent.ChildList.Add(this);
             IsActive = parent.IsActive;
+            Transform.ParentChanged();
         }
         else Scene.RootList.Add(this);
     }

@@ -3,6 +3,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Wheels;
 
@@ -20,6 +21,7 @@ public static class DrivenCar
         Show(body, model, materials, level => ShowCar.Body(model, level, without: PartName.SteeringWheel));
         body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         AddSteeringWheel(body, hub, model, materials);
+        AddViews(car, hub, model);
 
         var wheels = new WheelData[4];
         for (int i = 0; i < wheels.Length; i++) wheels[i] = AddWheel(car, hub, model, materials, i);
@@ -55,6 +57,20 @@ public static class DrivenCar
         var home = Matrix4x4.CreateTranslation(-model.SteeringWheel.Center) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(turn));
         Show(wheel, model, materials, level => [(part.Levels[level], home)]);
         hub.wheelSetup!.steeringWheels = [wheel.Transform];
+    }
+
+    static void AddViews(SceneObject car, CarManager hub, CarModel model)
+    {
+        var holder = car.Add<VehicleCameraHolder>();
+        foreach (var anchor in model.Cameras)
+        {
+            if (anchor.IsInterior && holder.cameraReferences.Exists(view => view.isInterior)) continue; // the passenger's
+            var place = new SceneObject(anchor.Name, car);
+            place.Transform.SetLocalPose(anchor.Position, Maths.Euler(anchor.Pitch, 0, 0));
+            var view = place.Add<CameraReference>();
+            (view.cameraName, view.fieldOfView, view.isInterior) = (anchor.Name, anchor.FieldOfView, anchor.IsInterior);
+            holder.cameraReferences.Add(view);
+        }
     }
 
     static void Show(SceneObject on, CarModel model, Dictionary<string, Material> materials, Func<int, IEnumerable<(Mesh, Matrix4x4)>> piecesAt)

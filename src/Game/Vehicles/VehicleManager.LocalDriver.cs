@@ -1,10 +1,12 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>The car that the local player drives. Only there the scripts run that read his input.</summary>
-public sealed partial class VehicleManager
+public sealed partial class VehicleManager : IWorldShiftListener
 {
     public SceneObject? localScripts; // run where the local player drives the car
     public SceneObject? remoteScripts; // run everywhere else
@@ -34,6 +36,7 @@ public sealed partial class VehicleManager
             isUsedByLocalPlayer = true;
         }
         UsedInstance = this;
+        References.SetCurrentVehicle(this);
     }
 
     public void DisableLocalDriverMode()
@@ -45,4 +48,10 @@ public sealed partial class VehicleManager
         }
         if (UsedInstance == this) UsedInstance = null;
     }
+
+    // ---- the origin moves, the car stays where it is
+
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+    public void OnWorldShifted(Vector3 delta) => Transform.Position -= delta;
 }

@@ -132,6 +132,14 @@ public class LifeTests
     }
 
     [Fact]
+    public void A_child_made_below_a_moved_object_stands_with_it()
+    {
+        var parent = new SceneObject("parent");
+        parent.Transform.Position = new(3, 0, 0);
+        Assert.Equal(new(3, 0, 0), new SceneObject("child", parent).Transform.Position);
+    }
+
+    [Fact]
     public void Reparenting_keeps_the_pose_that_is_asked_for_and_follows_the_parents_switch()
     {
         var parent = new SceneObject("parent");

@@ -29,6 +29,8 @@ public sealed class TestDrive
     public readonly Rigidbody Body;
     public readonly List<Sample> Log = new(4096);
 
+    static readonly CarRegistry models = new GameContent().Cars;
+
     readonly bool isPlain;
     Vector3 driven; // what the treadmill took off
     float steer;
@@ -49,7 +51,6 @@ public sealed class TestDrive
     {
         GameLoop.Begin();
         GameState.IsInMenu = false;
-        var models = CarTables.Load();
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models, areSeen: false);
         RoomRunner.StartAlone("ann");
