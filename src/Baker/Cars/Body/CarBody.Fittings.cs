@@ -163,8 +163,7 @@ sealed partial class CarBody
         uint tint = Tint.Grey(0.7f, 0.25f);
         float between = InsideOfWheels;
         Vector3? last = null;
-        foreach (var point in whole.Rim().Select(edge => whole.Points[edge.From])
-            .Where(p => p.Y < design.BumperFront && (p.X > 0.01f || p.Y < design.Clearance + 0.25f)).OrderBy(p => p.Z))
+        foreach (var point in whole.Rim().Select(edge => whole.Points[edge.From]).Where(p => p.X > 0.01f).OrderBy(p => p.Z))
         {
             float toAxle = MathF.Min(MathF.Abs(point.Z - design.FrontAxle), MathF.Abs(point.Z - design.RearAxle));
             bool atWheel = toAxle < design.ArchRadius + 0.02f;

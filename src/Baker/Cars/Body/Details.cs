@@ -49,8 +49,8 @@ static class Details
         var foot = body.On(Sheet.Top, new(0, design.RoofEnd + 0.10f)).Position;
         Vector3 tip = foot + new Vector3(0, 0.040f, -0.060f), nose = foot + new Vector3(0, -0.004f, 0.085f);
         Vector3 right = foot + new Vector3(0.020f, -0.006f, -0.05f), left = right with { X = -0.020f };
-        mesh.Quad(nose, tip, tip, right, Surface.Paint);
-        mesh.Quad(nose, left, left, tip, Surface.Paint);
-        mesh.Quad(right, tip, tip, left, Surface.Paint);
+        mesh.Quad(nose, right, tip, tip, Surface.Paint);
+        mesh.Quad(nose, tip, left, left, Surface.Paint);
+        mesh.Quad(right, left, tip, tip, Surface.Paint);
     }
 }

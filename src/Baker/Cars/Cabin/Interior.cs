@@ -61,7 +61,7 @@ sealed class Interior
 
     void AddFloor()
     {
-        float back = design.RearAxle + design.WheelRadius;
+        float back = design.Bed ? design.BackBase + 0.10f : design.RearAxle + design.WheelRadius;
         mesh.Box(new(-halfWidth, plan.Floor - 0.02f, back), new(halfWidth, plan.Floor, design.Cowl - 0.05f), Surface.Cloth,
             Tint.Grey(0.08f, 0.5f));
         mesh.Box(new(-halfWidth, plan.Floor, design.Cowl - 0.08f), new(halfWidth, design.BeltFront - 0.08f, design.Cowl - 0.05f),

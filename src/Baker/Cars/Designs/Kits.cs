@@ -22,11 +22,11 @@ static class Kits
         {
             Drawings =
             [
-                .. front.Kept, .. rear.Kept,
                 new Mouth(Sheet.Front, $"-10,{front.Low} 52,{front.Low} 60,{(front.Low + jaw) / 2} 55,{jaw} -10,{jaw}", Fill.Honeycomb),
                 new Mouth(Sheet.Front, $"72,{front.Low + 1} 95,{front.Low + 4} 98,{cheek} 90,{cheek} 76,{(front.Low + cheek) / 2}",
                     Fill.Bars, 0.055f) { Pitch = 0.055f, Bold = 0.005f },
                 Diffuser(rear, 66, 13, 0.16f, 0.004f),
+                .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.022f, Skirt = car.Skirt + 0.022f, Overfender = Overfender.Lip,
         };
@@ -41,12 +41,12 @@ static class Kits
         {
             Drawings =
             [
-                .. front.Kept, .. rear.Kept,
                 new Mouth(Sheet.Front, $"-10,{front.Low} 72,{front.Low} 80,{front.Low + 4} 68,{jaw} -10,{jaw}", Fill.Slats,
                     0.07f) { Pitch = 0.16f, Bold = 0.004f, Round = 0.016f },
                 new Strip(Sheet.Front, $"90,{canard} 112,{canard + 5};92,{canard + 10} 112,{canard + 15}", Surface.Lens, 0.0025f,
                     0.055f) { Part = PartName.FrontBumper, Tone = 0.25f },
                 Diffuser(rear, 78, 17, 0.13f, 0.030f),
+                .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.050f, Skirt = car.Skirt + 0.045f, Overfender = Overfender.Bolted,
         };
@@ -61,7 +61,6 @@ static class Kits
         {
             Drawings =
             [
-                .. front.Kept, .. rear.Kept,
                 new Patch(Sheet.Front, $"-10,{front.Low} 60,{front.Low + 1} 66,{low + 5} -10,{low + 5}", Surface.Steel,
                     1) { Part = PartName.FrontBumper, Lift = 0.014f },
                 new Strip(Sheet.Front, $"0,{low + 9} 88,{low + 9}", Surface.Plastic, 0.030f, 0.060f) { Part = PartName.FrontBumper },
@@ -70,6 +69,7 @@ static class Kits
                 new Strip(Sheet.Front, $"28,{low + 1} 34,{low + 1}", Surface.Indicator, 0.016f, 0.035f) { Part = PartName.FrontBumper },
                 new Patch(Sheet.Rear, $"-10,{rear.Low} 60,{rear.Low + 1} 66,{rear.Low + 10} -10,{rear.Low + 10}", Surface.Steel,
                     1) { Part = PartName.RearBumper, Lift = 0.014f },
+                .. front.Kept, .. rear.Kept,
             ],
             Skirt = car.Skirt + 0.05f, Overfender = Overfender.Bolted,
         };
@@ -96,7 +96,7 @@ static class Kits
             edge = (front ? car.BumperFront : car.BumperRear) * 100 - 3;
             Low = MathF.Round((car.Clearance + (front ? car.NoseLift : car.TailLift) + car.Valance) * 100 + 1.5f);
             Kept = [.. car.Drawings.Where(drawn => drawn.Sheet == sheet && !(PartOf(drawn) == part && Highest(drawn) < edge))];
-            others = [.. Kept.Where(drawn => drawn is Mouth or Light or Patch)
+            others = [.. Kept.Where(drawn => drawn is Mouth or Light)
                 .Select(drawn => (drawn, new Outline(Outline.Points(drawn.Shape))))];
         }
 
