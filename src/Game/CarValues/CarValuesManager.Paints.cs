@@ -1,4 +1,6 @@
+using Kestrava.Game.Backend;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.CarValues;
@@ -122,6 +124,10 @@ public sealed partial class CarValuesManager
     }
 
     public static PlateTemplateDatabase? TryGetPlateTemplateDatabase() => VinylSceneController.PlateTemplates;
+
+    /// <summary>For a plate that nobody has chosen yet; 0 until the player's country is known.</summary>
+    public static int ResolvePreviewLicensePlateTemplateId() =>
+        APIManager.HasCountryIso2 ? ResolveBestDefaultPlateTemplateId(UserDetails.Instance?.CountryIso2) : 0;
 
     /// <summary>The plainest design of a country: one without a variant, marked by "-", where there is any.</summary>
     public static int ResolveBestDefaultPlateTemplateId(string? iso2)

@@ -1,6 +1,7 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Foundation.Saves;
 
 namespace Kestrava.Game.CarValues;
 
@@ -65,6 +66,42 @@ public static class GarageCarDataUtility
 
     public static List<GarageCarUIData> ConvertToUIData(IEnumerable<CarScriptableData?> models) =>
         [.. models.OfType<CarScriptableData>().Select(static model => new GarageCarUIData(model.ToCarValuesData(), model.carId, model.carName, ""))];
+
+    public static int GetOwnedCarCount() => UserDetails.Instance?.OwnedCarKeys.Count(static key =>
+        CarJsonHandler.TryParseOwnedCarKey(key, out string carId, out _)
+        && CarRegistryHolder.TryGetCarById(carId, out _) && CarJsonHandler.CarSaveFileExists(key)) ?? 0;
+
+    public static bool HasAtLeastTwoOwnedCars() => GetOwnedCarCount() > 1;
+
+    /// <summary>The player's cars. Those of one model stand together, and the model that came first stands first.</summary>
+    public static List<GarageCarUIData> GetOwnedCarsData() =>
+    [
+        .. (UserDetails.Instance?.OwnedCarKeys ?? []).Select(ReadOwnedCar).OfType<OwnedCarFileEntry>()
+            .GroupBy(static car => car.modelCarId).OrderBy(static model => model.Min(static car => car.createdTicksUtc))
+            .SelectMany(static model => model.OrderBy(static car => car.createdTicksUtc))
+            .Select(static car => new GarageCarUIData(car.carValues, car.modelCarId, car.carData.carName, car.ownedCarKey)),
+    ];
+
+    sealed record OwnedCarFileEntry(string modelCarId, string ownedCarKey, long createdTicksUtc, CarScriptableData carData, CarValuesData carValues);
+
+    static OwnedCarFileEntry? ReadOwnedCar(string key)
+    {
+        if (!CarJsonHandler.TryParseOwnedCarKey(key, out string carId, out _))
+        {
+            Log.Warn($"[Garage] Skipping car file with invalid key: {key}");
+            return null;
+        }
+        if (!CarRegistryHolder.TryGetCarById(carId, out var model))
+        {
+            Log.Warn($"[Garage] No CarScriptableData found for modelCarId: {carId} (file: {key})");
+            return null;
+        }
+        if (!CarJsonHandler.CarSaveFileExists(key)) return null;
+        string path = CarJsonHandler.GetFilePath(key);
+        if (CarJsonHandler.LoadCarValues(path) is { } values) return new(carId, key, File.GetCreationTimeUtc(path).Ticks, model, values);
+        Log.Warn($"[Garage] Failed to load car values for: {key}");
+        return null;
+    }
 
     // ---- shares from 0 to 1
 

@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Catalogues;
+using SkiaSharp;
 
 namespace Kestrava.Game.CarValues;
 
@@ -17,7 +18,7 @@ public sealed class GarageCarUIData
     public Vector4 Image { get; } // the colour of the body
     public CarValuesData CarValues { get; }
     public string Tier { get; }
-    public Vector4 TierColor { get; }
+    public SKColor TierColor { get; }
     public int TopSpeed { get; } // km/h
     public int HP { get; }
     public string? CarSprite { get; } // address of the photo

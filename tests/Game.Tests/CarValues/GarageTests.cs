@@ -1,4 +1,7 @@
+using Kestrava.Engine;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Foundation.Saves;
 
 namespace Kestrava.Game.Tests.CarValues;
 
@@ -26,4 +29,34 @@ public class GarageTests
     [InlineData(3, 500, 400, 3)]
     public void TheTierRisesWithTheScore(int tier, int stock, int score, int expected) =>
         Assert.Equal(expected, GarageCarDataUtility.CalculateUpgradedTier(tier, stock, score));
+
+    [Fact]
+    public void OwnedCarsStandByModelAndAge()
+    {
+        string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
+        GameLoop.Begin();
+        CarParts.Prepare(folder);
+        string[] keys = ["testcar~000000000001", "testcar~000000000002", "testcar~000000000003", "unknown~000000000001", "nonsense"];
+        UserDetails.Instance = new() { OwnedCarKeys = [.. keys] };
+        try
+        {
+            foreach (string key in keys[..2].Reverse())
+            {
+                var values = CarRegistryHolder.GetCarData(0)!.ToCarValuesData();
+                values.brakes = 5;
+                Assert.True(CarJsonHandler.TryPatchDocument(key, file => file.carValues = values, createIfMissing: true));
+                Thread.Sleep(20); // files are told apart by their age
+            }
+            var cars = GarageCarDataUtility.GetOwnedCarsData();
+            Assert.Equal([keys[1], keys[0]], cars.Select(car => car.OwnedCarKey));
+            Assert.True(GarageCarDataUtility.HasAtLeastTwoOwnedCars());
+            Assert.True(cars[0].UpgradedTier > cars[0].InitialTier); // its brakes are better than the model's
+            Assert.Equal(("Test Car", "S"), (cars[0].CarName, cars[0].Tier));
+        }
+        finally
+        {
+            UserDetails.Instance = null;
+            Directory.Delete(folder, recursive: true);
+        }
+    }
 }
