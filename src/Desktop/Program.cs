@@ -29,6 +29,7 @@ try
         if (options.Picture is { } file && frame == options.Frames)
         {
             Renderer.SavePicture(file);
+            Console.WriteLine($"{file}: {Renderer.DrawCalls} draw calls, {Renderer.Triangles:N0} triangles");
             break;
         }
         window.Show();

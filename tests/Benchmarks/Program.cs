@@ -4,6 +4,7 @@ using Kestrava.Benchmarks.Engine;
 using Kestrava.Benchmarks.Interface;
 using Kestrava.Benchmarks.Rooms;
 using Kestrava.Benchmarks.Sound;
+using Kestrava.Benchmarks.World;
 
 // dotnet run -c Release --project tests/Benchmarks            every measurement
 // dotnet run -c Release --project tests/Benchmarks -- hooks   some of them
@@ -13,6 +14,7 @@ var all = new Dictionary<string, Action>
     ["hooks"] = HookBenchmark.Run,
     ["interface"] = InterfaceBenchmark.Run,
     ["shift"] = ShiftBenchmark.Run,
+    ["flight"] = FlightBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
     ["sound"] = MixBenchmark.Run,
     ["sheets"] = SoundSheets.Run,

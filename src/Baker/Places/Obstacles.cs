@@ -24,10 +24,17 @@ static class Obstacles
     public static void Add(string name, Level[] levels, Matrix4x4 pose, MeshBuilder barriers)
     {
         string family = name.TrimEnd("0123456789 ".ToCharArray()).Replace(" corner", "");
-        if (trunks.Contains(family)) barriers.Box(new(-0.2f, Deep, -0.2f), new(0.2f, 3, 0.2f), Surface.Bark, pose: pose);
+        if (trunks.Contains(family)) AddTrunk(pose, barriers);
         else if (houses.Contains(family)) AddHouse(levels[^1].Mesh, pose, barriers);
         else if (large.Contains(family)) barriers.Append(levels[^1].Mesh, pose);
         else if (family == "wheel") barriers.Box(new(-9, Deep, -6), new(9, 4, 7), Surface.Wall, pose: pose);
+    }
+
+    /// <summary>Three faces are enough: there are thousands.</summary>
+    static void AddTrunk(Matrix4x4 pose, MeshBuilder barriers)
+    {
+        Vector3 At(int i, float height) => Vector3.Transform(new(0.25f * MathF.Sin(i * MathF.Tau / 3), height, 0.25f * MathF.Cos(i * MathF.Tau / 3)), pose);
+        for (int i = 0; i < 3; i++) barriers.Quad(At(i, Deep), At(i, 2.5f), At(i + 1, 2.5f), At(i + 1, Deep), Surface.Bark);
     }
 
     /// <summary>The box round its walls; roofs stand over.</summary>

@@ -37,7 +37,7 @@ public sealed class Stock(Chunks chunks)
         var place = new ThingPlace(kind, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One, tint ?? Vector3.One);
         bool isFar = levels[kind][^1].Reach > SeenFromAfar && !IsTree(name);
         Listed(isFar ? far : near, chunk).Add(place);
-        Obstacles.Add(name, levels[kind], place.Pose, chunk.Barriers);
+        Obstacles.Add(name, levels[kind], place.Pose, chunk.Solid);
         if (name == "turbine")
         {
             var hub = Vector3.Transform(Landmarks.Hub, place.Pose);

@@ -1,5 +1,4 @@
 using System.Numerics;
-using System.Runtime.InteropServices;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.World;
@@ -9,33 +8,59 @@ namespace Kestrava.Baker.World;
 /// <summary>Turns what was built for a chunk into what its file holds.</summary>
 public static class ChunkWriter
 {
-    const int PartsAcross = 4; // physics takes the ground in squares of 64 m, so that no frame has much to do
+    const int MostTriangles = 600; // that physics takes in at once, so that no frame has much to do
 
     /// <summary>Vertices count from the chunk's corner: far from zero, numbers of 32 bits are too coarse for number plates.</summary>
     public static Mesh ToMesh(MeshBuilder builder, Vector2 corner)
     {
-        foreach (ref var vertex in CollectionsMarshal.AsSpan(builder.Vertices)) vertex.Position -= new Vector3(corner.X, 0, corner.Y);
-        return builder.ToMesh().SplitBySurface();
+        var mesh = builder.ToMesh();
+        foreach (ref var vertex in mesh.Vertices.AsSpan()) vertex.Position -= new Vector3(corner.X, 0, corner.Y);
+        mesh.MeasureBounds();
+        return mesh.SplitBySurface();
     }
 
-    /// <summary>The ground of the near mesh and all barriers, parted into squares.</summary>
-    public static ChunkData.SolidPart[] Solids(Mesh near, Mesh barriers)
+    /// <summary>Roads and everything else that cars touch, parted into squares that count from the chunk's corner.</summary>
+    public static ChunkData.SolidPart[] Solids(Chunk chunk)
     {
-        var parts = new Solid[PartsAcross * PartsAcross];
-        foreach (var mesh in (ReadOnlySpan<Mesh>)[near, barriers])
-            for (int i = 0; i < mesh.Indices.Length; i += 3)
+        var triangles = new List<Triangle>();
+        Collect(chunk[Detail.Near], chunk.FirstRoadIndex, Chunk.IsGround);
+        Collect(chunk.Solid, 0, _ => true);
+
+        void Collect(MeshBuilder mesh, int from, Func<Surface, bool> isSolid)
+        {
+            var corner = new Vector3(chunk.Corner.X, 0, chunk.Corner.Y);
+            for (int i = from; i < mesh.Indices.Count; i += 3)
             {
-                Vertex a = mesh.Vertices[mesh.Indices[i]], b = mesh.Vertices[mesh.Indices[i + 1]], c = mesh.Vertices[mesh.Indices[i + 2]];
+                Vertex a = mesh.Vertices[(int)mesh.Indices[i]], b = mesh.Vertices[(int)mesh.Indices[i + 1]], c = mesh.Vertices[(int)mesh.Indices[i + 2]];
                 var surface = (Surface)(int)a.Surface;
-                if (mesh == near && !Chunk.IsGround(surface)) continue;
-                var middle = (a.Position + b.Position + c.Position) / 3;
-                int part = Square(middle.X) + Square(middle.Z) * PartsAcross;
-                (parts[part] ??= new()).Add(a.Position, b.Position, c.Position, (byte)surface);
+                if (isSolid(surface)) triangles.Add(new(a.Position - corner, b.Position - corner, c.Position - corner, (byte)surface));
             }
-        return [.. parts.Where(part => part is not null).Select(part => part.ToPart())];
+        }
+
+        var parts = new List<ChunkData.SolidPart>();
+        Part(triangles, Vector2.Zero, Plan.ChunkSize, parts);
+        return [.. parts];
     }
 
-    static int Square(float metres) => Math.Clamp((int)(metres / Plan.ChunkSize * PartsAcross), 0, PartsAcross - 1);
+    readonly record struct Triangle(Vector3 A, Vector3 B, Vector3 C, byte Surface)
+    {
+        public Vector3 Middle => (A + B + C) / 3;
+    }
+
+    static void Part(List<Triangle> triangles, Vector2 corner, float size, List<ChunkData.SolidPart> parts)
+    {
+        if (triangles.Count > MostTriangles)
+        {
+            size /= 2;
+            Vector2 middle = corner + new Vector2(size);
+            foreach (var quarter in triangles.ToLookup(t => (t.Middle.X > middle.X, t.Middle.Z > middle.Y)))
+                Part([.. quarter], corner + new Vector2(quarter.Key.Item1 ? size : 0, quarter.Key.Item2 ? size : 0), size, parts);
+            return;
+        }
+        var solid = new Solid();
+        foreach (var triangle in triangles) solid.Add(triangle.A, triangle.B, triangle.C, triangle.Surface);
+        parts.Add(solid.ToPart());
+    }
 
     /// <summary>Triangles that share their corners.</summary>
     sealed class Solid

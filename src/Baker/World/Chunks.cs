@@ -16,12 +16,15 @@ public sealed class Chunk(int east, int north)
     public readonly int East = east, North = north;
     public readonly Vector2 Corner = new Vector2(east, north) * Plan.ChunkSize;
 
-    /// <summary>Walls and rails that stop a car. The ground of the near mesh is solid by itself.</summary>
-    public readonly MeshBuilder Barriers = new();
+    /// <summary>What cars touch besides roads: land, walls, rails, houses.</summary>
+    public readonly MeshBuilder Solid = new();
+
+    /// <summary>Where the roads begin in the near mesh; before them comes the land, which is solid in a simpler form.</summary>
+    public int FirstRoadIndex;
 
     public MeshBuilder this[Detail detail] => meshes[(int)detail];
 
-    /// <summary>What one drives and walks on.</summary>
+    /// <summary>What of the near mesh one drives and walks on.</summary>
     public static bool IsGround(Surface surface) => surface is Surface.Grass or Surface.Field or Surface.Asphalt or Surface.Gravel or Surface.Concrete
         or Surface.Pavement or Surface.Kerb or Surface.RaceKerb;
 }

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Engine.Drawing;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.World;
 
@@ -21,8 +20,7 @@ public sealed class DriveCheck
     public void Add(Chunk chunk)
     {
         var corner = new Vector3(chunk.Corner.X + Plan.Origin.X, 0, chunk.Corner.Y + Plan.Origin.Y);
-        Mesh near = ChunkWriter.ToMesh(chunk[Detail.Near], chunk.Corner), barriers = ChunkWriter.ToMesh(chunk.Barriers, chunk.Corner);
-        foreach (var part in ChunkWriter.Solids(near, barriers)) Add(corner, part);
+        foreach (var part in ChunkWriter.Solids(chunk)) Add(corner, part);
     }
 
     void Add(Vector3 corner, ChunkData.SolidPart part)

@@ -92,9 +92,8 @@ public static class IslandBake
     static void Write(BinaryWriter file, Chunk chunk, Stock stock, uint bakeId)
     {
         var ground = ChunkWriter.ToMesh(chunk[Detail.Near], chunk.Corner);
-        var barriers = ChunkWriter.ToMesh(chunk.Barriers, chunk.Corner);
         ChunkData.Write(file, bakeId, ground, [.. stock.Near(chunk).Select(place => place.From(chunk.Corner))],
-            [.. stock.Lamps(chunk).Select(lamp => lamp.From(chunk.Corner))], ChunkWriter.Solids(ground, barriers));
+            [.. stock.Lamps(chunk).Select(lamp => lamp.From(chunk.Corner))], ChunkWriter.Solids(chunk));
     }
 
     /// <summary>One row of the blocks that are seen from afar.</summary>

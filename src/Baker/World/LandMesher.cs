@@ -25,6 +25,7 @@ public sealed class LandMesher
     public void Shape(Chunks chunks) => Parallel.ForEach(chunks.All, chunk =>
     {
         Lay(chunk, Detail.Near, cell: 4, skirt: 2);
+        chunk.FirstRoadIndex = chunk[Detail.Near].Indices.Count;
         Lay(chunk, Detail.Middle, cell: 8, skirt: 6);
         Lay(chunk, Detail.Far, cell: 16, skirt: 25);
     });
@@ -43,6 +44,7 @@ public sealed class LandMesher
         var sheet = new Sheet(this, chunk, detail, cell);
         for (int i = 0; i < sheet.Count; i++)
             for (int j = 0; j < sheet.Count; j++) sheet.AddCell(i, j);
+        if (detail == Detail.Near) sheet.AddSolid(0, 0, sheet.Count);
         for (int i = 0; i < sheet.Count; i++)
         {
             sheet.AddSkirt(i, 0, i + 1, 0, skirt);
@@ -56,7 +58,7 @@ public sealed class LandMesher
     sealed class Sheet
     {
         readonly LandMesher land;
-        readonly MeshBuilder mesh;
+        readonly MeshBuilder mesh, solid;
         readonly Vector2 corner;
         readonly float cell;
         readonly bool hasMouths;
@@ -68,7 +70,7 @@ public sealed class LandMesher
 
         public Sheet(LandMesher land, Chunk chunk, Detail detail, float cell)
         {
-            (this.land, this.cell, mesh, corner, Count) = (land, cell, chunk[detail], chunk.Corner, (int)(Plan.ChunkSize / cell));
+            (this.land, this.cell, mesh, solid, corner, Count) = (land, cell, chunk[detail], chunk.Solid, chunk.Corner, (int)(Plan.ChunkSize / cell));
             (heights, normals, grass) = (new float[Count + 1, Count + 1], new Vector3[Count + 1, Count + 1], new uint?[Count + 1, Count + 1]);
             hasMouths = detail == Detail.Near;
             for (int i = 0; i <= Count; i++)
@@ -123,6 +125,47 @@ public sealed class LandMesher
         {
             mesh.Triangle(a, b, level ? c : d);
             mesh.Triangle(level ? a : b, c, d);
+        }
+
+        /// <summary>The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles.</summary>
+        public void AddSolid(int i, int j, int size)
+        {
+            if (size > 1 && !IsFlat(i, j, size))
+            {
+                int half = size / 2;
+                AddSolid(i, j, half);
+                AddSolid(i, j + half, half);
+                AddSolid(i + half, j, half);
+                AddSolid(i + half, j + half, half);
+                return;
+            }
+            float a = heights[i, j], b = heights[i, j + size], c = heights[i + size, j + size], d = heights[i + size, j];
+            if (MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) < Sunk || size == 1 && land.InTunnelMouth(P(i + 0.5f, j + 0.5f))) return;
+            uint first = (uint)solid.Vertices.Count;
+            foreach (var (x, z) in ((int, int)[])[(i, j), (i, j + size), (i + size, j + size), (i + size, j)])
+                solid.Add(new(P(x, z).X, heights[x, z], P(x, z).Y), Vector3.UnitY, default, TouchedAt(i, j));
+            bool level = size > 1 || MathF.Abs(a - c) < MathF.Abs(d - b);
+            solid.Triangle(first, first + 1, first + (level ? 2u : 3));
+            solid.Triangle(first + (level ? 0u : 1), first + 2, first + 3);
+        }
+
+        Surface TouchedAt(int i, int j) => land.cover.SurfaceAt(P(i + 0.5f, j + 0.5f)) is var surface && surface == Surface.Field ? Surface.Grass : surface;
+
+        /// <summary>Whether two triangles can stand for a square of cells.</summary>
+        bool IsFlat(int i, int j, int size)
+        {
+            const float bump = 0.04f; // metres that nobody feels
+            float a = heights[i, j], b = heights[i, j + size], c = heights[i + size, j + size], d = heights[i + size, j];
+            var surface = TouchedAt(i, j);
+            for (int x = 0; x <= size; x++)
+                for (int z = 0; z <= size; z++)
+                {
+                    float u = x / (float)size, v = z / (float)size;
+                    float plane = v > u ? a + v * (b - a) + u * (c - b) : a + u * (d - a) + v * (c - d);
+                    if (MathF.Abs(heights[i + x, j + z] - plane) > bump) return false;
+                    if (x < size && z < size && (TouchedAt(i + x, j + z) != surface || land.InTunnelMouth(P(i + x + 0.5f, j + z + 0.5f)))) return false;
+                }
+            return true;
         }
 
         public void AddSkirt(int i, int j, int toI, int toJ, float down)

@@ -57,7 +57,7 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
         {
             Vector2 left = outline[i], right = outline[i + 1];
             if (side < 0) (left, right) = (right with { X = -right.X }, left with { X = -left.X });
-            Chunk.Barriers.Quad(A.At(left.X, left.Y), B.At(left.X, left.Y), B.At(right.X, right.Y), A.At(right.X, right.Y), Surface.Kerb);
+            Chunk.Solid.Quad(A.At(left.X, left.Y), B.At(left.X, left.Y), B.At(right.X, right.Y), A.At(right.X, right.Y), Surface.Kerb);
         }
     }
 }

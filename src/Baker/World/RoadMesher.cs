@@ -245,7 +245,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             if (head.Y - foot < 2.5f) continue;
             foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
                 piece.Chunk[detail].Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb, Tint.Grey(0.85f));
-            piece.Chunk.Barriers.Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb);
+            piece.Chunk.Solid.Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb);
         }
         piece.Mesh.Beam(piece.A.At(-half * 0.8f, -1.5f), piece.A.At(half * 0.8f, -1.5f), 0.6f, Surface.Kerb, Tint.Grey(0.8f));
     }

@@ -87,7 +87,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         {
             mesh.Box(new(side * 12.8f - 2.7f, 7, -3), new(side * 12.8f + 2.7f, 7.5f, 0.4f), Surface.Kerb, pose: pose);
             mesh.Box(new(side * 15 - 0.5f, -3, -14), new(side * 15 + 0.5f, 7.4f, 0.3f), Surface.Stone, stone, pose);
-            chunk.Barriers.Box(new(side * (radius + 6) - 6, -2, -0.3f), new(side * (radius + 6) + 6, 7, 0), Surface.Stone, pose: pose);
+            chunk.Solid.Box(new(side * (radius + 6) - 6, -2, -0.3f), new(side * (radius + 6) + 6, 7, 0), Surface.Stone, pose: pose);
         }
         CoverWithTurf(cut, mesh, At);
     }

@@ -110,6 +110,7 @@ public abstract class Collider : Component
         (ownBody.Friction, ownBody.Restitution) = (Friction, Bounciness);
         FollowTransform();
         ownBody.AddShapes(shapes, MassInertiaUpdateMode.Preserve);
+        if (ownBody.MotionType == MotionType.Static) ownBody.SetActivationState(false); // or each new piece of ground costs a second of work
         PhysicsWorld.Add(this);
     }
 

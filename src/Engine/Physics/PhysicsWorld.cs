@@ -31,14 +31,20 @@ public static partial class PhysicsWorld
 
     static World Create()
     {
-        return new World
+        var created = new World
         {
             Gravity = new(0, -9.81f, 0),
             BroadPhaseFilter = new LayerFilter(),
             NarrowPhaseFilter = new TriangleEdgeCollisionFilter(),
             SolveMode = SolveMode.Deterministic,
         };
+        created.DynamicTree.Filter = static (a, b) => !StandStillTogether(a, b) && World.DefaultDynamicTreeFilter(a, b);
+        return created;
     }
+
+    /// <summary>Triangles of ground beside one another: there are a hundred thousand such pairs, and nothing ever happens between them.</summary>
+    static bool StandStillTogether(IDynamicTreeProxy a, IDynamicTreeProxy b) =>
+        a is RigidBodyShape { RigidBody.MotionType: MotionType.Static } && b is RigidBodyShape { RigidBody.MotionType: MotionType.Static };
 
     internal static JVector ToPhysics(Vector3 scene) => (scene + Offset).ToJitter();
     internal static Vector3 ToScene(JVector place) => place.ToVector() - Offset;

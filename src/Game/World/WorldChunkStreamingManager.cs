@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
@@ -113,8 +114,9 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (References.WorldChunkStreamingManager == this) References.SetWorldChunkStreamingManager(null);
         WorldOriginManager.Unsubscribe(this);
         StopRoutines();
-        foreach (var chunk in runtimeChunks.Values) Unload(chunk);
+        foreach (var chunk in runtimeChunks.Values) Assets.Release(chunk.Handle);
         runtimeChunks.Clear();
+        if (streamRoot != null) streamRoot.Destroy();
         inFlightLoads = inFlightInstantiates = 0;
     }
 
@@ -190,6 +192,9 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     // ---- one chunk
 
+    /// <summary>On a machine that takes long for its frames anyway, more may be done in each.</summary>
+    float IntegrationMs => MathF.Max(instantiateIntegrationMs, Clock.UnscaledFrameTime * 100);
+
     IEnumerator<Wait> Load(ChunkCoord coord, RuntimeChunk chunk)
     {
         chunk.State = ChunkState.Loading;
@@ -213,7 +218,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         foreach (var add in ChunkAssembly.Pieces(data, propLibrary))
         {
             add(bindings);
-            if ((Clock.SinceStart - begin) * 1000 < instantiateIntegrationMs) continue;
+            if ((Clock.SinceStart - begin) * 1000 < IntegrationMs) continue;
             yield return Wait.NextFrame;
             begin = Clock.SinceStart;
         }
@@ -234,11 +239,22 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     void Unload(RuntimeChunk chunk)
     {
-        if (chunk.Instance != null) chunk.Instance.Destroy();
+        if (chunk.Instance != null) StartRoutine(Clear(chunk.Instance));
         chunk.Instance = null;
         Assets.Release(chunk.Handle);
         chunk.Handle = null;
         chunk.State = ChunkState.Unloaded;
+    }
+
+    /// <summary>Takes the ground away part by part; all at once it would cost a hitch.</summary>
+    IEnumerator<Wait> Clear(SceneObject instance)
+    {
+        foreach (var component in instance.AllComponents.ToArray())
+        {
+            component.Destroy();
+            if (component is MeshCollider) yield return Wait.NextFrame;
+        }
+        instance.Destroy();
     }
 
     SceneObject StreamRoot
