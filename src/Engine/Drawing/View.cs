@@ -228,14 +228,16 @@ sealed class View
         return sorted.AsSpan(0, count);
     }
 
-    /// <summary>Numbers of the see-through things, from the farthest to the nearest; their queue goes first.</summary>
-    public ReadOnlySpan<int> SortedClear()
+    /// <summary>Puts the see-through things in their order, from the farthest to the nearest; their queue goes first.</summary>
+    public void SortClear()
     {
         if (clearNumbers.Length < ClearCount) clearNumbers = new int[Clear.Length];
         for (int i = 0; i < ClearCount; i++) clearNumbers[i] = i;
         clearOrder.AsSpan(0, ClearCount).Sort(clearNumbers.AsSpan(0, ClearCount));
-        return clearNumbers.AsSpan(0, ClearCount);
     }
+
+    /// <summary>Their numbers in <see cref="Clear"/>, once they are sorted.</summary>
+    public ReadOnlySpan<int> ClearInOrder => clearNumbers.AsSpan(0, ClearCount);
 
     /// <summary>Forgets what was collected.</summary>
     public void Empty()

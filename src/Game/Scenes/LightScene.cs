@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks;
 
 namespace Kestrava.Game.Scenes;
 
@@ -26,6 +27,7 @@ public static class LightScene
         AddGround();
         AddRoad();
         AddPaintedBalls();
+        AddCars(isDark: hour > 20);
         AddStreet();
         AddAir();
         AddCamera();
@@ -80,7 +82,7 @@ public static class LightScene
             ("matt", new(0.20f, 0.45f, 0.22f), 0, 0.2f, 0.15f, 0.15f), ("silver", new(0.62f, 0.64f, 0.67f), 0.15f, 0.98f, 1, 0.25f),
             ("frozen", new(0.35f, 0.45f, 0.55f), 0.6f, 0.5f, 0.6f, 0.08f), ("chrome", new(0.85f, 0.85f, 0.87f), 1, 1, 0, 0),
         ];
-        var mesh = Solids.Ball(0.62f, 48, Surface.Paint);
+        var mesh = Solids.Ball(0.45f, 48, Surface.Paint);
         for (int i = 0; i < paints.Length; i++)
         {
             var paint = paints[i];
@@ -91,11 +93,26 @@ public static class LightScene
             material.SetFloat("_ClearCoatStrength", paint.Coat);
             material.SetFloat("_MicroflakeStrength", paint.Flakes);
             var ball = new SceneObject(paint.Name);
-            ball.Transform.Position = new((i - 2.5f) * 1.4f, 0.62f, 0);
+            ball.Transform.Position = new(-3.5f + i * 0.12f, 0.45f, -1.6f + i * 1.5f);
             ball.Add<MeshRenderer>(looks => (looks.Mesh, looks.Material) = (mesh, material));
             var ground = new SceneObject("shadow", ball);
-            ground.Transform.LocalPosition = new(0, -0.62f, 0);
-            ground.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (0.35f, 0.35f));
+            ground.Transform.LocalPosition = new(0, -0.45f, 0);
+            ground.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (0.25f, 0.25f));
+        }
+    }
+
+    static void AddCars(bool isDark)
+    {
+        (string Id, float X, float Z, float Heading)[] cars =
+        [
+            ("coupe", 0.8f, 0.4f, 205), ("hatch", 1.95f, 17, 0), ("suv", -1.95f, 32, 180), ("saloon", 1.95f, 44, 0), ("muscle", -1.95f, 58, 180),
+            ("pickup", 1.95f, 70, 0), ("roadster", -1.95f, 84, 180), ("estate", 1.95f, 96, 0),
+        ];
+        foreach (var (id, x, z, heading) in cars)
+        {
+            var car = ShowCar.Build(id, lit: isDark);
+            car.Transform.SetPose(new(x, 0, z), Maths.Euler(0, heading, 0));
+            if (id == "coupe") car.Add<ReflectionProbe>();
         }
     }
 
@@ -129,7 +146,7 @@ public static class LightScene
     static void AddAir()
     {
         var smoke = new SceneObject("smoke");
-        smoke.Transform.Position = new(2.6f, 0.1f, 6);
+        smoke.Transform.Position = new(2.6f, 0.3f, 14.6f);
         smoke.Transform.Rotation = Maths.Euler(-80, 0, 0);
         smoke.Add<ParticleSystem>(puffs =>
         {
@@ -150,25 +167,25 @@ public static class LightScene
         {
             line.Material = new(Shader.Unlit);
             (line.LiesFlat, line.StartWidth, line.EndWidth, line.StartColor, line.EndColor) = (true, 0.3f, 0.3f, new(0.2f, 0.7f, 1, 0.8f), new(0.2f, 0.7f, 1, 0));
-            for (int i = 0; i <= 30; i++) line.Points.Add(new(1.9f + MathF.Sin(i * 0.3f) * 0.4f, 0.02f, 4 + i));
+            for (int i = 0; i <= 30; i++) line.Points.Add(new(-1.9f + MathF.Sin(i * 0.3f) * 0.4f, 0.02f, 3 + i));
         });
     }
 
     static void AddCamera()
     {
         var camera = new SceneObject("camera");
-        camera.Transform.Position = new(-1.6f, 1.5f, -6.4f);
-        camera.Transform.Rotation = Maths.Euler(6, 12, 0);
-        camera.Add<Camera>().FieldOfView = 48;
+        camera.Transform.Position = new(-1.9f, 1.35f, -6.6f);
+        camera.Transform.Rotation = Maths.Euler(5, 12, 0);
+        camera.Add<Camera>().FieldOfView = 42;
     }
 
-    /// <summary>Flies round the balls, once in four seconds.</summary>
+    /// <summary>Flies round the first car, once in four seconds.</summary>
     sealed class Circling : Component
     {
         protected override void Frame()
         {
             var (sin, cos) = MathF.SinCos((float)(Clock.Time * MathF.Tau / 4));
-            Transform.Position = new(sin * 4.6f, 1.5f, cos * 1.6f);
+            Transform.Position = new(0.8f + sin * 3.2f, 1.7f, 0.4f + cos * 2.4f);
         }
     }
 }

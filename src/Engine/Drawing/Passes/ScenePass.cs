@@ -33,9 +33,9 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     public void Prepare(View view)
     {
         foreach (var batch in view.Solid) batch.First = numbers.Write<Instance>(batch.Instances.AsSpan(0, batch.Count));
-        if (view.ClearCount == 0) return;
         if (clearFirst.Length < view.ClearCount) clearFirst = new int[view.Clear.Length];
-        var order = view.SortedClear();
+        view.SortClear();
+        var order = view.ClearInOrder;
         for (int i = 0; i < order.Length; i++) clearFirst[i] = numbers.Write<Instance>(new(ref view.Clear[order[i]].Instance));
     }
 
@@ -62,7 +62,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     public void DrawClear(View view, Needs needs)
     {
         Begin();
-        var order = view.SortedClear();
+        var order = view.ClearInOrder;
         for (int i = 0; i < order.Length;)
         {
             ref readonly var item = ref view.Clear[order[i]];

@@ -75,7 +75,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
         mirror = mix(mirror, seen.rgb, seen.a);
     }
 #endif
-    c += (sun * highlight(m.normal, v, sunDirection, max(m.rough, .09)) + shine * .7) * f0;
+    c += (sun * highlight(m.normal, v, sunDirection, max(m.rough, .09)) + shine * (.7 - .35 * rain)) * f0;
     vec3 blurred = m.coat > 0. ? sky : mirror;
     c += blurred * mirrored(f0, m.rough, nv);
     // a clear layer takes from below what it mirrors
