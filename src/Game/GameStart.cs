@@ -15,17 +15,16 @@ namespace Kestrava.Game;
 /// <summary>What the program calls after the engine has begun: registers every scene and loads the first one.</summary>
 public static class GameStart
 {
-    public const string FirstScene = "Start";
-
     /// <summary>Scenes by name. Another first scene than the usual one helps to look at a place or a screen alone.</summary>
     public static void Begin(string? scene = null)
     {
         ResetStatics();
         RichText.Icons = Icons.InTexts;
         MapRegistry.Reset();
+        AppPlatformRuntimeRoot.Bootstrap();
         RegisterScenes();
         BakedWorld.RegisterContent();
-        SceneLoader.Load(scene ?? FirstScene);
+        SceneLoader.Load(scene ?? StartScene.Name);
     }
 
     /// <summary>Forgets what a game before this one left in the same process.</summary>
@@ -43,11 +42,18 @@ public static class GameStart
         LocalSaveJsonCache.Clear();
         ControlSettingsRuntime.ResetStatics();
         APIManager.ResetStatics();
+        AppPlatformRuntimeRoot.ResetStatics();
+        DebugUserService.ResetStatics();
+        InputManager.ResetStatics();
     }
 
     public static void RegisterScenes()
     {
-        SceneLoader.Register(FirstScene, () => { });
+        SceneLoader.Register(StartScene.Name, StartScene.Build);
+        SceneLoader.Register(PersistentServicesScene.Name, PersistentServicesScene.Build, PersistentServicesScene.Prepare);
+        SceneLoader.Register(PersistentUIScene.Name, PersistentUIScene.Build);
+        SceneLoader.Register(MainMenuScene.Name, MainMenuScene.Build);
+        SceneLoader.Register(IslandDriveScene.Name, IslandDriveScene.Build, BakedWorld.Load);
         SceneLoader.Register(YardScene.Name, YardScene.Build);
         SceneLoader.Register(TestTrackScene.Name, TestTrackScene.Build);
         GalleryScene.Register();

@@ -87,6 +87,8 @@ public static partial class References
         CurrentVehicle.Set(null);
         OwnedVehicle.Set(null);
         SetCameraTransform(null);
+        OnNavNetworkChanged = null;
+        ClearWorldBakeRuntimeReferences();
         UpgradeDatabase = null;
         StoreItemDatabase = null;
         CarPartsDatabase = null;

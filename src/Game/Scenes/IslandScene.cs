@@ -12,17 +12,23 @@ public static class IslandScene
 
     public static void Build()
     {
+        AddWorld();
+        AddCamera();
+    }
+
+    public static void AddWorld()
+    {
         var world = new SceneObject("world");
-        world.Add<WorldOriginManager>();
         var streaming = world.Add<WorldChunkStreamingManager>(manager => manager.propLibrary = BakedWorld.Things);
-        world.Add<WorldStartupCoordinator>(coordinator => coordinator.streamingManager = streaming);
+        var coordinator = world.Add<WorldStartupCoordinator>(coordinator => coordinator.streamingManager = streaming);
+        world.Add<GameReferencesInstaller>(installer =>
+            (installer.worldBakeRuntimeReferences, installer.worldStartupCoordinator) = (BakedWorld.RuntimeReferences, coordinator));
         new SceneObject("distance").Add<DistantWorld>(distance =>
         {
             distance.Streaming = streaming;
             distance.Show(BakedWorld.Distance, BakedWorld.Things, BakedWorld.OpenSea, References.ChunkStreamingManifest!.chunkSize);
         });
         new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
-        AddCamera();
     }
 
     static void AddCamera()

@@ -25,6 +25,7 @@ public static class BakedWorld
                 bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = NavNetwork.Read(Open("network")), hasWaterLevel = true,
             };
         });
+        RuntimeReferences = references;
         References.SetWorldBakeRuntimeReferences(references);
         Things = await Task.Run(() => InstancedPropLibrary.Read(Open("things")));
         Views = await Task.Run(() => WorldView.ReadAll(Open("views")));
@@ -34,6 +35,7 @@ public static class BakedWorld
         Distance = [.. (await Task.WhenAll(rows.Select(row => Task.Run(() => DistantBlock.ReadRow(PackedFile.Open(row), bakeId))))).SelectMany(row => row)];
     }
 
+    public static WorldBakeRuntimeReferences? RuntimeReferences { get; private set; }
     public static InstancedPropLibrary Things { get; private set; } = new();
 
     /// <summary>Read when first asked for; a worker thread may do so.</summary>

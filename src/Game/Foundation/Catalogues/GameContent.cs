@@ -15,6 +15,9 @@ public sealed class GameContent
     public readonly CarLightsDatabase CarLights = Table.Read<CarLightsDatabase>("parts/lights.json");
     public readonly FlagsDatabase Flags = Table.Read<FlagsDatabase>("parts/flags.json");
 
+    const float DiscInRim = 25.4f * 0.78f; // mm of a disc for each inch of its rim
+
+    readonly BodyKitTable bodyKits = Table.Read<BodyKitTable>(BodyKitTable.File);
     readonly HashSet<string> soldIds = new(StringComparer.Ordinal);
 
     /// <summary>Throws a <see cref="TableException"/> at the first mistake.</summary>
@@ -53,24 +56,13 @@ public sealed class GameContent
     {
         var car = Table.Read<CarScriptableData>(file);
         car.carId = Path.GetFileNameWithoutExtension(file);
+        car.brakeDiscDiameter = MathF.Round(car.tireDiameter * DiscInRim);
         car.wheelRadius = CarValues.CarDriveReady.GetDriveReadyRadiusOrDefault(new(car.rimId, car.tireWidth, car.tireAspectRatio, car.tireDiameter), 0);
         if (car.store is not null) car.store.displayName = car.carName;
         Sell(file, car.store, StoreCategory.Car, car.carId, OwnershipModel.Car);
-        if (car.bodyKitDatabase is not null) SellBodyKits(file, car);
+        car.bodyKitDatabase = bodyKits.Dress(car, this);
         if (CarChecks.FindMistake(car, this) is { } mistake) throw new TableException(file, mistake);
         Cars.cars.Add(car);
-    }
-
-    void SellBodyKits(string file, CarScriptableData car)
-    {
-        for (var type = BodyKitType.FrontBumper; type <= BodyKitType.Fender; type++)
-            foreach (var kit in car.bodyKitDatabase!.GetBodyKitsByType(type))
-            {
-                kit!.bodyKitType = type;
-                bool isStock = kit.netId == 0;
-                Sell(file, kit.store, StoreCategory.BodyKit, $"{car.carId}-{type}{kit.netId}", isStock ? OwnershipModel.StockDefault : OwnershipModel.ReusablePart);
-                kit.store!.scope = StoreScope.CarSpecific;
-            }
     }
 
     /// <summary>Puts an item into the store. Inventories keep its id, which is made of what it is and its number there.</summary>

@@ -1,0 +1,227 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation.Saves;
+
+namespace Kestrava.Game.Foundation.LiveConfig;
+
+/// <summary>
+/// Brings up the services of the app platform beside the start of the game: crash reports, remote configuration, analytics. However slow or broken they
+/// are, the gate of the live configuration opens in time.
+/// </summary>
+public sealed class AppPlatformRuntimeRoot : Component
+{
+    public const float DependencyTimeoutSeconds = 10, RemoteConfigBudgetSeconds = 5;
+    const float MaxTimeoutStepSeconds = 0.25f; // a longer frame was a hitch, not waiting
+
+    public static AppPlatformRuntimeRoot? Instance { get; private set; }
+    public static bool IsInitializing { get; private set; }
+    public static bool IsReady { get; private set; }
+    public static bool HasFailed { get; private set; }
+    public static bool HasCompletedDependencyCheck { get; private set; }
+    public static string FailureReason { get; private set; } = "";
+
+    public static event Action? OnReady;
+    public static event Action<string>? OnFailed;
+
+    bool isApplicationPaused;
+
+    /// <summary>Before the first scene.</summary>
+    public static void Bootstrap()
+    {
+        if (Instance == null) new SceneObject("AppPlatformRuntimeRoot").Add<AppPlatformRuntimeRoot>();
+    }
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        SceneLoader.KeepAlive(Object);
+        SetState(initializing: false, ready: false, failure: null);
+        HasCompletedDependencyCheck = false;
+        LiveConfigService.BeginStartupLoad();
+        AnalyticsService.InstallBackend(null);
+        CrashReportingService.InstallBackend(null);
+        LiveConfigService.UseFallbackValues();
+        DebugUserService.Initialize();
+        AnalyticsContext.BeginAppSession();
+        APIManager.OnProfileReady += HandleProfileReady;
+        SceneLoader.ActiveChanged += HandleSceneChanged;
+    }
+
+    protected override void Started()
+    {
+        if (Instance == this) StartRoutine(StartPlatform());
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        APIManager.OnProfileReady -= HandleProfileReady;
+        SceneLoader.ActiveChanged -= HandleSceneChanged;
+        Instance = null;
+    }
+
+    IEnumerator<Wait> StartPlatform()
+    {
+        yield return Wait.NextFrame;
+        SetState(initializing: true, ready: false, failure: null);
+
+        var check = AppPlatform.Current.CheckDependenciesAsync();
+        var patience = new Patience(DependencyTimeoutSeconds);
+        while (!check.IsCompleted && patience.IsLeft)
+        {
+            yield return Wait.NextFrame;
+            patience.Spend();
+        }
+        if (FindFault(check) is { } fault)
+        {
+            Fail(fault);
+            yield break;
+        }
+        HasCompletedDependencyCheck = true;
+        yield return Wait.NextFrame;
+
+        foreach (var wait in UpgradeLiveConfig()) yield return wait;
+
+        AnalyticsService.InstallBackend(AppPlatform.Current.CreateAnalytics());
+        AnalyticsService.SetCollectionEnabled(true);
+        AnalyticsContext.ApplyUserProperties();
+        EnterReady();
+    }
+
+    /// <summary>Null when the platform can be used; crash reporting then works.</summary>
+    string? FindFault(Task<AppPlatformStatus> check)
+    {
+        if (!check.IsCompleted) return $"AppPlatform dependency check timed out after {DependencyTimeoutSeconds:0}s.";
+        if (!check.IsCompletedSuccessfully) return check.Exception?.GetBaseException().Message ?? "AppPlatform dependency check was canceled.";
+        if (check.Result != AppPlatformStatus.Available) return $"AppPlatform dependencies unavailable: {check.Result}.";
+        try
+        {
+            CrashReportingService.InstallBackend(AppPlatform.Current.CreateCrashReporting());
+        }
+        catch (Exception fault)
+        {
+            return $"Failed to create AppPlatform app: {fault.Message}";
+        }
+        CrashReportingService.SetCollectionEnabled(true);
+        CrashReportingService.SetCustomKey("scene", SceneLoader.Active.Name);
+        TellLifecycle();
+        return null;
+    }
+
+    /// <summary>Values from the remote side, as far as they come in time.</summary>
+    static IEnumerable<Wait> UpgradeLiveConfig()
+    {
+        try
+        {
+            var provider = new AppPlatformRemoteConfigProvider();
+            var patience = new Patience(RemoteConfigBudgetSeconds);
+            var initialization = provider.InitializeAsync();
+            while (!initialization.IsCompleted && patience.IsLeft)
+            {
+                yield return Wait.NextFrame;
+                patience.Spend();
+            }
+            if (!initialization.IsCompletedSuccessfully)
+            {
+                string what = initialization.IsCompleted ? "failed" : $"timed out after {RemoteConfigBudgetSeconds:0}s";
+                Warn($"Remote Config upgrade {what}. Keeping start-up live-config values.", initialization, orElse: initialization.IsCompleted ? "canceled" : "");
+                yield break;
+            }
+            LiveConfigService.InstallProvider(provider);
+            if (!patience.IsLeft) yield break;
+
+            var fetch = LiveConfigService.FetchAndActivateAsync(forceRefresh: true);
+            while (!fetch.IsCompleted && patience.IsLeft)
+            {
+                yield return Wait.NextFrame;
+                patience.Spend();
+            }
+            if (!fetch.IsCompletedSuccessfully)
+                Warn("Remote Config fetch did not complete. Keeping initialized live-config values.", fetch, orElse: "timed out or canceled");
+        }
+        finally
+        {
+            CloseLiveConfigGate();
+        }
+    }
+
+    static void Warn(string what, Task task, string orElse) =>
+        GameLog.Warn($"[AppPlatformRuntimeRoot] {what} {task.Exception?.GetBaseException().Message ?? orElse}".TrimEnd());
+
+    static void CloseLiveConfigGate()
+    {
+        if (LiveConfigService.HasCompletedStartupLoad) return;
+        LiveConfigService.NotifyValuesUpdated();
+        LiveConfigService.CompleteStartupLoad();
+    }
+
+    static void Fail(string reason)
+    {
+        HasCompletedDependencyCheck = true;
+        CloseLiveConfigGate();
+        SetState(initializing: false, ready: false, failure: string.IsNullOrWhiteSpace(reason) ? "AppPlatform bootstrap failed." : reason);
+        GameLog.Warn($"[AppPlatformRuntimeRoot] {FailureReason}");
+        OnFailed?.Invoke(FailureReason);
+    }
+
+    static void EnterReady()
+    {
+        SetState(initializing: false, ready: true, failure: null);
+        HandleProfileReady();
+        DebugUserService.RefreshAnalyticsState();
+        OnReady?.Invoke();
+    }
+
+    static void SetState(bool initializing, bool ready, string? failure) =>
+        (IsInitializing, IsReady, HasFailed, FailureReason) = (initializing, ready, failure is not null, failure ?? "");
+
+    // ---- what reports are told about the player and the moment
+
+    static void HandleProfileReady()
+    {
+        var details = UserDetails.Instance;
+        string? userId = APIManager.CurrentUserProfile?.UserId;
+        if (string.IsNullOrWhiteSpace(userId)) userId = details?.Account.UserId;
+        AnalyticsService.SetUserId(AccountInfo.IsRealUserId(userId) ? userId : null);
+        if (details is null) return;
+        AnalyticsService.SetUserProperty("is_guest", details.Account.IsGuest ? "true" : "false");
+        AnalyticsService.SetUserProperty("language", details.LanguageCode);
+        if (!string.IsNullOrEmpty(details.LastConnectedRegionCode)) AnalyticsService.SetUserProperty("region", details.LastConnectedRegionCode);
+    }
+
+    static void HandleSceneChanged(Scene old, Scene active) => CrashReportingService.SetCustomKey("scene", active.Name);
+
+    protected override void Paused(bool paused)
+    {
+        isApplicationPaused = paused;
+        TellLifecycle();
+    }
+
+    void TellLifecycle() => CrashReportingService.SetCustomKey("lifecycle", isApplicationPaused ? "paused" : "foreground");
+
+    /// <summary>Counts the frames in which somebody waits.</summary>
+    struct Patience(float seconds)
+    {
+        float spent;
+
+        public readonly bool IsLeft => spent < seconds;
+        public void Spend() => spent += MathF.Min(Clock.UnscaledFrameTime, MaxTimeoutStepSeconds);
+    }
+
+    internal static void ResetStatics()
+    {
+        SetState(initializing: false, ready: false, failure: null);
+        HasCompletedDependencyCheck = false;
+        OnReady = null;
+        OnFailed = null;
+    }
+}

@@ -1,0 +1,56 @@
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Backend;
+
+namespace Kestrava.Game.Foundation.LiveConfig;
+
+/// <summary>Tells whether this device is on the list of those that get debugging tools.</summary>
+public static class DebugUserService
+{
+    static readonly char[] separators = [',', ';', '\n', '\r', '\t', ' '];
+
+    static bool initialized, hasProfileReady;
+
+    public static bool IsEvaluated { get; private set; }
+    public static bool IsDebugUser { get; private set; }
+
+    public static void Initialize()
+    {
+        if (initialized) return;
+        initialized = true;
+        LiveConfigService.OnValuesUpdated += TryEvaluate;
+        APIManager.OnProfileReady += HandleProfileReady;
+        hasProfileReady = APIManager.IsProfileReady;
+        _ = EvaluateAfterStartup();
+    }
+
+    static async Task EvaluateAfterStartup()
+    {
+        await LiveConfigService.WaitForStartupLoadAsync();
+        TryEvaluate();
+    }
+
+    static void HandleProfileReady()
+    {
+        hasProfileReady = true;
+        TryEvaluate();
+    }
+
+    static void TryEvaluate()
+    {
+        if (!hasProfileReady || !LiveConfigService.HasCompletedStartupLoad) return;
+        string device = APIManager.Instance != null ? APIManager.Instance.DeviceId : "";
+        string[] listed = LiveConfigService.GetString(GameConfigs.DebugUserAllowlist.Key).Split(separators, StringSplitOptions.RemoveEmptyEntries);
+        bool isDebugUser = device != "" && listed.Contains(device);
+        bool isNews = !IsEvaluated || isDebugUser != IsDebugUser;
+        (IsEvaluated, IsDebugUser) = (true, isDebugUser);
+        if (isNews) RefreshAnalyticsState();
+    }
+
+    /// <summary>For a back end that came after the evaluation.</summary>
+    public static void RefreshAnalyticsState()
+    {
+        if (IsEvaluated) AnalyticsService.SetUserProperty("debug_user", IsDebugUser ? "true" : "false");
+    }
+
+    internal static void ResetStatics() => initialized = hasProfileReady = IsEvaluated = IsDebugUser = false;
+}

@@ -1,0 +1,32 @@
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Foundation.Saves;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>Turns a car model into a car that the player owns.</summary>
+public static class CarOwnershipManager
+{
+    public static bool IsCarModelOwned(string? modelCarId) =>
+        !string.IsNullOrEmpty(modelCarId) && UserDetails.Instance?.OwnedCarKeys.Any(key => key.StartsWith(modelCarId + CarJsonHandler.OwnedCarKeySeparator, StringComparison.Ordinal)) == true;
+
+    /// <summary>Writes the save of a new car and lists it as the player's. Returns its key, or an empty text when nothing was written.</summary>
+    public static string WriteMintedDocument(CarScriptableData car, CarValuesData values, UpgradesData? upgrades)
+    {
+        if (CarDriveReady.Evaluate(values) is var fail and not CarDriveReadyFail.None)
+        {
+            GameLog.Error($"Cannot acquire '{car.carId}': acquisition data is not drive-ready ({fail}).");
+            return "";
+        }
+        string key = CarJsonHandler.BuildOwnedCarKey(car.carId, CarJsonHandler.CreateInstanceId());
+        bool isWritten = CarJsonHandler.TryPatchDocument(key, document =>
+        {
+            document.carValues = values;
+            if (upgrades is not null) document.upgrades = upgrades;
+        }, createIfMissing: true);
+        if (!isWritten) return "";
+        CarJsonHandler.RegisterOwnedCarKey(key, setSelected: false);
+        return key;
+    }
+}

@@ -1,0 +1,42 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>Brings the numbers of the car that the player drives to the instruments.</summary>
+public sealed class DriversReadings : Component
+{
+    const float KphPerMps = 3.6f;
+
+    DrivingReadout readout = null!;
+
+    protected override void Created() => readout = Get<DrivingReadout>()!;
+
+    protected override void Frame()
+    {
+        var car = VehicleManager.UsedInstance != null ? VehicleManager.UsedInstance.carManager : null;
+        if (car == null || car.carRigidbody == null) return;
+        readout.Gauge.Speed = (int)(car.carRigidbody.Velocity.Length() * KphPerMps);
+        readout.Gauge.Gear = GearOf(car);
+        if (Alive.IsAlive(car.engineCalculator)) readout.Gauge.Revolutions = car.engineCalculator.currentRPM;
+        if (car.carValuesManager != null) readout.Gauge.Fuel = car.carValuesManager.CurrentFuelLiters / MathF.Max(car.carValuesManager.FuelTankCapacity, 1);
+        ShowLamps(car);
+    }
+
+    static string GearOf(CarManager car) => car.gear switch { < 0 => "R", 0 => "N", var gear => gear.ToString() };
+
+    void ShowLamps(CarManager car)
+    {
+        car.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out bool head, out _, out bool ignition);
+        Show(Icons.SignalLeft, left || hazard);
+        Show(Icons.Headlight, head);
+        Show(Icons.Ignition, ignition);
+        Show(Icons.Drift, car.driftController != null && car.driftController.IsDriftModeEnabled);
+    }
+
+    void Show(Icon icon, bool isOn) => readout.Lamps[icon] = isOn ? LampState.On : LampState.Off;
+}

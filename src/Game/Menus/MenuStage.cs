@@ -1,0 +1,69 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Scenes;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>Shows the car that the player has chosen, and drives off in it. Who has none yet finds the first car of the game here.</summary>
+public sealed class MenuStage : Component
+{
+    const float Distance = 6.4f, EyeHeight = 1.25f, SwayDegrees = 16, SwaySeconds = 26;
+    const float FirstAngle = 38; // degrees from straight ahead
+
+    [Needed] public WordTag Tier = null!;
+    [Needed] public Text Maker = null!, Model = null!, Figures = null!;
+    [Needed] public Button Drive = null!;
+
+    Camera view = null!;
+
+    protected override void Created()
+    {
+        GameState.SetMenuState(true);
+        view = new SceneObject("Eye").Add<Camera>(eye => eye.FieldOfView = 38);
+        Drive.Clicked += () => JourneyToIsland.Begin();
+    }
+
+    protected override void Started()
+    {
+        if (ChooseCar() is { } car) Show(car);
+        MainMenuStartupGate.NotifyReady();
+    }
+
+    static CarScriptableData? ChooseCar()
+    {
+        if (!CarJsonHandler.HasSelectedCar() && CarRegistryHolder.GetCarData(0) is { } first)
+            CarJsonHandler.RegisterOwnedCarKey(CarOwnershipManager.WriteMintedDocument(first, first.ToCarValuesData(), null), setSelected: true);
+        CarJsonHandler.TryParseOwnedCarKey(UserDetails.Instance?.SelectedOwnedCarKey, out string model, out _);
+        return CarRegistryHolder.TryGetCarById(model, out var car) ? car : null;
+    }
+
+    void Show(CarScriptableData car)
+    {
+        ShowCar.Build(car.carId);
+        var stats = CarCalculationUtility.CalculateAllStats(car.ToCarValuesData(), returnTorqueCurve: false);
+        string[] words = car.carName.Split(' ', 2);
+        (Maker.Content, Model.Content) = (words[0], words[^1]);
+        Tier.Content = $"Tier {car.store?.tier ?? StoreTier.F}";
+        Figures.Content = $"{stats.hp:0} hp    {stats.topSpeed:0} km/h    {stats.acceleration:0.0} s to 100 km/h";
+    }
+
+    protected override void Frame()
+    {
+        float angle = FirstAngle + SwayDegrees * MathF.Sin((float)(Clock.Time / SwaySeconds) * MathF.Tau);
+        var place = Vector3.Transform(new Vector3(0, EyeHeight, Distance), Maths.Euler(0, angle, 0));
+        view.Transform.SetPose(place, Maths.LookRotation(new Vector3(0, 0.62f, 0) - place));
+    }
+}

@@ -1,0 +1,32 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+
+namespace Kestrava.Game.Scenes;
+
+/// <summary>The open world as a driver sees it: with cameras that follow the car, and instruments.</summary>
+public static class IslandDriveScene
+{
+    public const string Name = "Island drive";
+
+    public static void Build()
+    {
+        GameState.SetMenuState(false);
+        IslandScene.AddWorld();
+        AddCameras();
+        DrivingReadout.New(Canvas.New("Instruments").Area).Object.Add<DriversReadings>();
+    }
+
+    static void AddCameras()
+    {
+        var eye = new SceneObject("cameras");
+        var camera = eye.Add<Camera>();
+        var system = eye.Add<UnifiedCameraSystem>(system => system.cam = camera);
+        var follow = eye.Add<VehicleCameraMode>();
+        var fixedView = eye.Add<StaticCameraMode>();
+        eye.Add<CameraManager>(manager => (manager.unifiedCameraSystem, manager.vehicleCameraMode, manager.staticCameraMode) = (system, follow, fixedView));
+    }
+}

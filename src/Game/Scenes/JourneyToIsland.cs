@@ -1,0 +1,77 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Scenes;
+
+/// <summary>From the menu onto the island, alone: the world loads behind the loading screen, and the player sits in the chosen car.</summary>
+public sealed class JourneyToIsland : Component
+{
+    const float GroundSearch = 60; // metres up and down from where the map says the ground is
+
+    public static void Begin()
+    {
+        var journey = new SceneObject("Journey");
+        SceneLoader.KeepAlive(journey);
+        journey.Add<JourneyToIsland>();
+    }
+
+    protected override void Created() => StartRoutine(Travel());
+
+    IEnumerator<Wait> Travel()
+    {
+        var loadingScreen = LoadingScreenSingleton.Instance!;
+        loadingScreen.Show();
+        yield return Wait.NextFrame;
+        var load = SceneLoader.Load(IslandDriveScene.Name);
+        yield return Wait.Until(() => load.IsDone);
+        loadingScreen.SetProgress(0.5f);
+
+        var place = BakedWorld.Placements.Spawns[0].Pose;
+        WorldOriginManager.Instance!.InitializeOrigin(place.Position);
+        var ground = References.WorldStartupCoordinator!.WarmupAtPositionAsync(place.Position, timeout: 0);
+        yield return Wait.Until(() => ground.IsCompleted);
+
+        RoomRunner.StartAlone(UserDetails.Instance!.Account.UserId!);
+        TakeTheWheel(SpawnChosenCar(place));
+        yield return Wait.NextFrame;
+        loadingScreen.Complete();
+        Object.Destroy();
+    }
+
+    static VehicleManager SpawnChosenCar(PlacedPose place)
+    {
+        var details = UserDetails.Instance!;
+        CarJsonHandler.TryParseOwnedCarKey(details.SelectedOwnedCarKey, out string model, out _);
+        var standing = WorldOriginManager.LocalFromWorld(place.Position);
+        if (PhysicsWorld.Raycast(standing + new Vector3(0, GroundSearch, 0), -Vector3.UnitY, 2 * GroundSearch, out var hit, GroundedPlacementUtility.GroundMask))
+            standing = hit.Point;
+        var spawned = RoomRunner.Spawn(CarTemplate.NameOf(model), car =>
+        {
+            car.Get<VehicleManager>()!.OwnerUserId = details.Account.UserId!;
+            car.Transform.SetPose(standing, place.Rotation);
+        });
+        var vehicle = spawned.Get<VehicleManager>()!;
+        var values = vehicle.carManager!.carValuesManager!;
+        values.ownedCarKey = details.SelectedOwnedCarKey!;
+        values.InitializeCar();
+        return vehicle;
+    }
+
+    static void TakeTheWheel(VehicleManager vehicle)
+    {
+        References.SetOwnedVehicle(vehicle);
+        References.SetCurrentVehicle(vehicle);
+        vehicle.EnableLocalDriverMode();
+        CameraManager.Instance!.SetCurrentVehicle(vehicle, isDriver: true);
+    }
+}

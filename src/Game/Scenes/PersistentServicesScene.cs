@@ -1,0 +1,37 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Scenes;
+
+/// <summary>What the whole game relies on and nobody sees: the player's account, the catalogues, the driver's hands.</summary>
+public static class PersistentServicesScene
+{
+    public const string Name = "PersistentServices";
+
+    static GameContent content = null!;
+
+    public static Task Prepare() => Task.Run(() => content = new());
+
+    public static void Build()
+    {
+        if (!Preferences.IsReadable) throw new IOException($"the saves in {Storage.DataFolder} cannot be read now");
+        Keep<APIManager>("Account");
+        Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
+        Keep<GlobalReferencesInstaller>("Catalogues", installer => installer.content = content);
+        Keep<InputManager>("Driver's hands");
+        CarTemplate.Register(content.Cars);
+    }
+
+    /// <summary>The menu replaces this scene; what stands in it stays.</summary>
+    static void Keep<T>(string name, Action<T>? prepare = null) where T : Component, new()
+    {
+        var service = new SceneObject(name);
+        service.Add(prepare);
+        SceneLoader.KeepAlive(service);
+    }
+}

@@ -1,0 +1,52 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Scenes;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Tests.Foundation;
+
+/// <summary>The whole game, without a screen: from nothing to the menu, and from there onto the island.</summary>
+public sealed class StartupTests : SaveFolder
+{
+    void StartGame()
+    {
+        Storage.DataFolder = Folder;
+        GameLoop.Begin();
+        GameStart.Begin();
+    }
+
+    static void Until(Func<bool> isTrue, string what)
+    {
+        for (double end = Clock.SinceStart + 60; !isTrue(); GameLoop.Step(1f / 30))
+        {
+            Assert.True(Clock.SinceStart < end, $"Waited in vain for {what}");
+            Thread.Sleep(1);
+        }
+    }
+
+    static bool IsMenuShown => LoadingScreenSingleton.Instance is var screen && screen != null && SceneLoader.Active.Name == MainMenuScene.Name && !screen.isVisible;
+
+    [Fact]
+    public void ANewPlayerReachesTheMenuAndDrivesOntoTheIsland()
+    {
+        StartGame();
+        Until(() => IsMenuShown, "the menu");
+        Assert.True(GameState.IsInMenu);
+        string car = UserDetails.Instance!.SelectedOwnedCarKey!;
+        Assert.StartsWith("hatch~", car);
+
+        JourneyToIsland.Begin();
+        Until(() => VehicleManager.UsedInstance != null, "the car");
+        var vehicle = VehicleManager.UsedInstance!;
+        Assert.True(vehicle.IsOwnedByLocalPlayer && vehicle.carManager!.carValuesManager!.IsReadyForConsumers);
+        GameLoop.Quit();
+
+        StartGame();
+        Until(() => IsMenuShown, "the menu again");
+        Assert.Equal(car, UserDetails.Instance!.SelectedOwnedCarKey);
+        Assert.Single(UserDetails.Instance.OwnedCarKeys);
+    }
+}
