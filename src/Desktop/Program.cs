@@ -2,6 +2,7 @@ using Kestrava.Desktop;
 using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Engine.Window;
 using Kestrava.Game;
@@ -15,6 +16,7 @@ try
     GameLoop.Begin();
     using var window = new GameWindow("Kestrava", options.Width, options.Height, options.Fullscreen);
     Renderer.Open(window);
+    Audio.OpenDevice();
     FlightCamera.StartsAt = options.At;
     GameStart.Begin(options.Scene ?? (options.At is null ? null : IslandScene.Name));
 

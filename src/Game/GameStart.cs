@@ -24,6 +24,7 @@ public static class GameStart
         AppPlatformRuntimeRoot.Bootstrap();
         RegisterScenes();
         BakedWorld.RegisterContent();
+        SceneLoader.KeepAlive(LastingSounds.Build());
         SceneLoader.Load(scene ?? StartScene.Name);
     }
 
@@ -41,6 +42,7 @@ public static class GameStart
         ProgressionJsonHandler.ResetStatics();
         LocalSaveJsonCache.Clear();
         ControlSettingsRuntime.ResetStatics();
+        AudioSettingsRuntime.ResetStatics();
         APIManager.ResetStatics();
         AppPlatformRuntimeRoot.ResetStatics();
         DebugUserService.ResetStatics();

@@ -23,15 +23,15 @@ static class CarClips
     /// <summary>A wheel drops into a hole or climbs a kerb.</summary>
     public static float[] Bump() => new Foley(0.35, 3)
         .Ring(0, 82, 0.035f, 0.6f, -0.5f).Burst(0, 120, 1.2f, 0.05f, 1.3f, 0.002f).Burst(0, 260, 1, 0.03f, 0.9f, 0.002f)
-        .Burst(0.012, 900, 0.8f, 0.012f, 0.25f).Ring(0.02, 340, 0.02f, 0.12f).Finish(0.55f);
+        .Burst(0.012, 900, 0.8f, 0.012f, 0.25f).Ring(0.02, 340, 0.02f, 0.12f).Finish(0.4f);
 
     public static float[] SignalOn() => new Foley(0.09, 4)
         .Burst(0, 3300, 0.35f, 0.0025f, 1).Ring(0, 2150, 0.006f, 0.5f).Ring(0, 880, 0.012f, 0.35f)
-        .Burst(0.0042, 2700, 0.4f, 0.002f, 0.35f).Finish(0.3f);
+        .Burst(0.0042, 2700, 0.4f, 0.002f, 0.35f).Finish(0.2f);
 
     public static float[] SignalStop() => new Foley(0.09, 5)
         .Burst(0, 2300, 0.4f, 0.003f, 1).Ring(0, 1480, 0.007f, 0.5f).Ring(0, 640, 0.014f, 0.45f)
-        .Burst(0.0055, 1900, 0.4f, 0.002f, 0.25f).Finish(0.27f);
+        .Burst(0.0055, 1900, 0.4f, 0.002f, 0.25f).Finish(0.18f);
 
     /// <summary>Two notes a third apart, each a diaphragm that strikes its stop: bright, nasal, slightly beating. It loops after a second.</summary>
     public static float[] Horn()
@@ -41,7 +41,7 @@ static class CarClips
         float[] samples = new float[Rate.Hertz];
         for (int round = 0; round < 2; round++) // the second round no longer knows of a beginning
             for (int i = 0; i < samples.Length; i++)
-                samples[i] = 0.12f * disc.Ring(Buzz(low * i * (double)Rate.Seconds) + 0.9f * Buzz(high * i * (double)Rate.Seconds));
+                samples[i] = 0.22f * disc.Ring(Buzz(low * i * (double)Rate.Seconds) + 0.9f * Buzz(high * i * (double)Rate.Seconds));
         return samples;
 
         static float Buzz(double turns) => MathF.Tanh(4 * (Wave.Sine((float)(turns % 1)) - 0.35f)) + 0.4f;

@@ -9,7 +9,7 @@ static class SoundStep
 {
     static readonly (string Name, Func<Reel> Compose)[] pieces =
     [
-        ("menu", MenuTheme.Compose), ("cruise", CruiseTheme.Compose), ("race", RaceTheme.Compose),
+        ("menu", MenuTheme.Compose), ("coast", CoastTheme.Compose), ("cruise", CruiseTheme.Compose), ("race", RaceTheme.Compose),
     ];
 
     static readonly (string Name, Func<float[]> Make)[] clips =

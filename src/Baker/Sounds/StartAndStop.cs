@@ -7,13 +7,15 @@ namespace Kestrava.Baker.Sounds;
 static class StartAndStop
 {
     const int Step = Rate.Hertz / 200; // samples between two orders to the engine
+    const float Loudness = 1.4f; // as the running engine has it at its usual volume
     const float CrankingSeconds = 0.75f, CrankingRpm = 230, RunDownSeconds = 0.75f;
+    const float HandOverSeconds = 0.6f; // in which the running engine takes over from the recording
 
     /// <summary>Starter, first firings, a flare above idle, idle.</summary>
     public static float[] Start(EngineCharacter engine, float inside)
     {
         var (voice, starter) = (new EngineVoice(engine) { Inside = inside }, new StarterMotor());
-        return Record(2.6, (part, seconds) =>
+        return Record(1.6, HandOverSeconds, (part, seconds) =>
         {
             voice.Controls = Starting(seconds, engine.IdleRpm);
             voice.Render(part);
@@ -26,7 +28,7 @@ static class StartAndStop
     {
         var voice = new EngineVoice(engine) { Inside = inside, Controls = new(engine.IdleRpm, 0) };
         voice.Render(new float[Rate.Hertz / 2]); // it was running before
-        return Record(1.3, (part, seconds) =>
+        return Record(1.3, 0.05, (part, seconds) =>
         {
             float shaking = 1 + 0.12f * MathF.Sin(38 * seconds);
             voice.Controls = new(engine.IdleRpm * MathF.Max(0, 1 - seconds / RunDownSeconds) * shaking, 0, Ignition: false);
@@ -42,13 +44,14 @@ static class StartAndStop
         return new(CrankingRpm + (idleRpm + flare - CrankingRpm) * (1 - MathF.Exp(-alight / 0.1f)), 0.55f * MathF.Exp(-alight / 0.22f));
     }
 
-    static float[] Record(double seconds, Action<Span<float>, float> play)
+    static float[] Record(double seconds, double closingSeconds, Action<Span<float>, float> play)
     {
         float[] samples = new float[Rate.Samples(seconds)];
         for (int i = 0; i < samples.Length; i += Step) play(samples.AsSpan(i, Math.Min(Step, samples.Length - i)), i * Rate.Seconds);
+        for (int i = 0; i < samples.Length; i++) samples[i] = Wave.Press(Loudness * samples[i]);
         for (int i = 0; i < Step; i++) samples[i] *= (float)i / Step;
-        int closing = 10 * Step;
-        for (int i = 0; i < closing; i++) samples[^(i + 1)] *= (float)i / closing; // the running engine takes over here
+        int closing = Rate.Samples(closingSeconds);
+        for (int i = 0; i < closing; i++) samples[^(i + 1)] *= (float)i / closing;
         return samples;
     }
 }

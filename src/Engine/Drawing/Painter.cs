@@ -58,9 +58,9 @@ sealed unsafe class Painter
         shadows = new(gl, scene);
         clouds = new(gl);
         surroundings = new(gl, scene);
-        Times = new(gl);
-        finish = new(gl, Times);
+        finish = new(gl);
         frost = new(gl);
+        Times = new(gl);
         lamps = new(numbers, tiles);
         sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "#define FARTHEST 0.\n" : "#define FARTHEST -1.\n");
         Units.Connect(sky);
@@ -130,7 +130,7 @@ sealed unsafe class Painter
     public void DrawWindow(Camera camera, int width, int height)
     {
         float scale = Math.Clamp(DrawingSettings.RenderScale, 0.25f, 2);
-        int samples = DrawingSettings.Multisampling > 0 ? Math.Min(DrawingSettings.Multisampling, 8) : Hardware.IsSoftware ? 1 : 4;
+        int samples = Math.Clamp(DrawingSettings.Multisampling, 1, 8);
         int wide = Math.Max(1, (int)(width * scale)), high = Math.Max(1, (int)(height * scale));
         if (window is null || window.Width != wide || window.Height != high || window.Samples != samples)
         {
@@ -227,7 +227,6 @@ sealed unsafe class Painter
         Collect(view);
         scene.Prepare(view);
         var needs = Sort(view, buffers.Width, buffers.Height, ref frame);
-        if (buffers.Samples > 1) needs |= Needs.Samples;
         frame.Picture.X = buffers.Width;
         frame.Picture.Y = buffers.Height;
         Send(view, ref frame);
@@ -251,7 +250,7 @@ sealed unsafe class Painter
         gl.DepthMask(true);
         view.Empty();
 
-        Times.Next("resolve");
+        Times.Next("finish");
         buffers.Resolve();
         gl.BindVertexArray(emptyArray);
         finish.Draw(buffers, view, Light, frame.SunAndRain.W, camera.Background is { W: < 1 }, target, width, height);

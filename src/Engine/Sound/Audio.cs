@@ -33,8 +33,9 @@ public static class Audio
         });
     }
 
-    internal static PlayingSound Start(AudioSource source, Clip? clip, Voice? voice, bool loops, float volume, float pitch)
+    internal static PlayingSound Start(AudioSource source, AudioClip? clip, Voice? voice, bool loops, float volume, float pitch)
     {
+        clip?.Load();
         if (!spare.TryPop(out var sound)) sound = new();
         sound.Begin(clip, voice, loops);
         (sound.Source, sound.OwnVolume, sound.OwnPitch) = (source, volume, pitch);
@@ -116,6 +117,6 @@ public static class Audio
         Mixer = new("Plain");
         Recording = null;
         AudioListener.Reset();
-        Clip.Reset();
+        AudioClip.Reset();
     }
 }

@@ -7,11 +7,11 @@ namespace Kestrava.Engine.Sound;
 /// </summary>
 public sealed class AudioSource : Component
 {
-    Clip? clip;
+    AudioClip? clip;
     Voice? voice;
     PlayingSound? playing;
 
-    public Clip? Clip
+    public AudioClip? Clip
     {
         get => clip;
         set
@@ -63,7 +63,7 @@ public sealed class AudioSource : Component
     }
 
     /// <summary>Plays a sound once, over whatever plays already.</summary>
-    public void PlayOneShot(Clip? clip, float volume = 1, float pitch = 1)
+    public void PlayOneShot(AudioClip? clip, float volume = 1, float pitch = 1)
     {
         if (clip is not null && IsActiveAndEnabled) Audio.Start(this, clip, null, false, volume, pitch);
     }

@@ -26,7 +26,7 @@ sealed class PlayingSound
     // ---- the mix's side; IsOver tells the game
     public volatile bool IsOver;
     Orders now;
-    Clip? clip;
+    AudioClip? clip;
     Voice? voice;
     bool loops, hasBegun;
     double at; // in the clip
@@ -37,7 +37,7 @@ sealed class PlayingSound
     bool IsWaiting => voice is null && !clip!.IsLoaded;
     bool IsAtEnd => voice is null && clip!.IsLoaded && at >= clip.Length;
 
-    public void Begin(Clip? newClip, Voice? newVoice, bool isLoop)
+    public void Begin(AudioClip? newClip, Voice? newVoice, bool isLoop)
     {
         (clip, voice, loops) = (newClip, newVoice, isLoop);
         (at, sinceEnd, output, hasBegun, IsOver) = (0, 0, null, false, false);

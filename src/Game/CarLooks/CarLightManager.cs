@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -6,7 +7,10 @@ namespace Kestrava.Game.CarLooks;
 public sealed class CarLightManager : Component
 {
     public bool leftSignalOn, rightSignalOn, hazardLightOn, brakeLightOn;
+    public float blinkInterval = 0.5f; // s
     public bool isLocalPlayerDriving; // the dashboard then follows this car
+
+    double blinkingSince;
 
     public bool HeadlightOn { get; private set; }
     public bool RearLightOn { get; private set; }
@@ -14,6 +18,9 @@ public sealed class CarLightManager : Component
 
     /// <summary>Whether a signal blinks at all.</summary>
     public bool IsBlinking { get; private set; }
+
+    /// <summary>The lit phase of the signals.</summary>
+    public bool IsBlinkOn => IsBlinking && (Clock.Time - blinkingSince) % (2 * blinkInterval) < blinkInterval;
 
     public static event Action<bool>? OnHeadlightChanged, OnRearLightChanged;
 
@@ -31,5 +38,11 @@ public sealed class CarLightManager : Component
     }
 
     public void RefreshStopLights() => StopLightsOn = brakeLightOn;
-    public void UpdateBlinkState() => IsBlinking = hazardLightOn || leftSignalOn || rightSignalOn;
+
+    public void UpdateBlinkState()
+    {
+        bool blinks = hazardLightOn || leftSignalOn || rightSignalOn;
+        if (blinks && !IsBlinking) blinkingSince = Clock.Time;
+        IsBlinking = blinks;
+    }
 }

@@ -6,6 +6,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Sounds;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Vehicles;
@@ -51,6 +52,8 @@ public sealed partial class CarManager : NetworkedComponent
     public CarRimManager? carRimManager;
     public CarLicensePlateManager? carLicensePlateManager;
     public CarSuspensionManager? carSuspensionManager;
+    public CarSoundManager? carSoundManager;
+    public EngineSoundManager? engineSoundManager;
     public NitroSystem? nitroSystem;
     public GrimeAccumulation? grimeAccumulation;
     public DriftDetector? driftDetector;

@@ -7,6 +7,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Sounds;
 using Kestrava.Game.Driving.Steering;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation.Catalogues;
@@ -57,6 +58,7 @@ public static class CarTemplate
         if (isSeen && CarContent.HasCar(model.carId)) DrivenCar.Dress(car, hub, CarContent.Car(model.carId));
         AddTelemetry(car, hub);
         AddLocalScripts(car, hub, model);
+        CarSounds.Add(car, hub, model);
         vehicle.remoteScripts = new SceneObject("remote scripts", car);
         return car;
     }
@@ -128,6 +130,7 @@ public static class CarTemplate
 
     static void AddLooks(SceneObject car, CarManager hub)
     {
+        hub.vehicleManager!.vehicleVisualChanger = car.Add<VehicleVisualChanger>();
         hub.wheelSetup = car.Add<WheelSetup>();
         hub.carSuspensionManager = car.Add<CarSuspensionManager>();
         hub.carSuspensionManager.carManager = hub;

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 
@@ -12,6 +13,7 @@ public sealed partial class VehicleManager : NetworkedComponent
 
     public CarManager? carManager;
     public Rigidbody? vehicleRigidbody;
+    public VehicleVisualChanger? vehicleVisualChanger;
 
     [Replicated, Characters(8)] public partial string OwnerUserId { get; set; }
     [Replicated] public partial bool IsLocked { get; set; }

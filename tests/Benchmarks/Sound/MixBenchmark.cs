@@ -23,7 +23,7 @@ static class MixBenchmark
             sources.Add(Place(source => source.Voice = engine));
         }
         var noise = new Noise(3);
-        var clip = new Clip("loop", [.. Enumerable.Range(0, Rate.Hertz).Select(_ => (short)(2000 * noise.Next()))]);
+        var clip = new AudioClip("loop", [.. Enumerable.Range(0, Rate.Hertz).Select(_ => (short)(2000 * noise.Next()))]);
         for (int i = 0; i < 24; i++) sources.Add(Place(source => (source.Clip, source.Loops, source.Pitch) = (clip, true, 0.9f)));
 
         int frame = 0;

@@ -1,6 +1,11 @@
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Sound;
 using Kestrava.Engine.Sound.Signals;
 using Kestrava.Game.Driving.Sounds.Engines;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
+using Kestrava.Tests.Driving;
 using Kestrava.Tests.Sound;
 using SkiaSharp;
 
@@ -16,10 +21,12 @@ static class SoundSheets
         Directory.CreateDirectory(folder);
         using var levels = new StringWriter();
         EngineTable.Write(levels);
+        SoundTable.Write(levels);
         File.WriteAllText(Path.Combine(folder, "levels.txt"), levels.ToString());
         Console.WriteLine(levels);
         DrawOrderMaps();
         DrawIdling();
+        DrawDrives("muscle", "hatch", "electric");
         Console.WriteLine($"  Pictures and levels are in {Path.GetFullPath(folder)}");
     }
 
@@ -53,5 +60,33 @@ static class SoundSheets
             picture.Text($"{engine.Name}: {engine.Layout.Name}", 22, 18 + 85 * n);
         }
         picture.Save(Path.Combine(folder, "idle.png"));
+    }
+
+    /// <summary>Revolutions (blue) and speed (green) of a short drive over the sound that the car made of it.</summary>
+    static void DrawDrives(params string[] cars)
+    {
+        using var picture = new Picture(1300, 12 + 330 * cars.Length);
+        foreach (var (n, car) in cars.Index())
+        {
+            var drive = new TestDrive(car);
+            new SceneObject("volumes").Add<AudioSettingsApplier>();
+            References.SetCurrentVehicle(drive.Car.vehicleManager);
+            var tape = Audio.Recording = new();
+            int from = drive.Log.Count;
+            drive.Run(1);
+            drive.Run(11, () => new(Gas: 1));
+            drive.Run(2);
+            drive.Run(2, () => new(Brake: 0.6f));
+            drive.Run(1, () => new(Gas: 0.5f, Steer: 1, Handbrake: true));
+            drive.Run(3, () => new(Gas: 1, Steer: 0.6f));
+            drive.Run(3, () => new(Brake: 1));
+            tape.Save(Path.Combine(folder, $"drive {car}.wav"));
+
+            var place = SKRect.Create(20, 32 + 330 * n, 1260, 290);
+            picture.Spectrogram(place, tape.Left, $"{car}: through the gears, lift, brake, handbrake turn, slide, stop; {Loudness.Of(tape.Left, tape.Right):0.0} LUFS", 30, 12_000, 4096);
+            picture.Curve(place, [.. drive.Log.Skip(from).Select(sample => sample.Rpm)], car == "electric" ? 30_000 : 12_000, new SKColor(120, 230, 255));
+            picture.Curve(place, [.. drive.Log.Skip(from).Select(sample => sample.Speed)], 150, new SKColor(160, 255, 160));
+        }
+        picture.Save(Path.Combine(folder, "drive.png"));
     }
 }

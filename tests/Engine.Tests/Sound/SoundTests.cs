@@ -32,7 +32,7 @@ public class SoundTests
         }
     }
 
-    static Clip MakeClip(float seconds, float hertz = 440, float gain = 0.25f)
+    static AudioClip MakeClip(float seconds, float hertz = 440, float gain = 0.25f)
     {
         float[] samples = new float[Rate.Samples(seconds)];
         new Tone(hertz, gain).Render(samples);
@@ -240,16 +240,17 @@ public class SoundTests
         Storage.BakedFolder = Directory.CreateTempSubdirectory("kestrava-sound").FullName;
         if (content is not null)
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(Clip.PathOf("car/horn"))!);
-            File.WriteAllBytes(Clip.PathOf("car/horn"), content);
+            Directory.CreateDirectory(Path.GetDirectoryName(AudioClip.PathOf("car/horn"))!);
+            File.WriteAllBytes(AudioClip.PathOf("car/horn"), content);
         }
         int lines = 0;
         void Listen(LogLevel level, string line) => lines += line.Contains("car/horn") ? 1 : 0;
         Log.Written += Listen;
-        while (!Clip.Baked("car/horn").IsLoaded) GameLoop.Step(0);
-        (source.Clip, source.Loops) = (Clip.Baked("car/horn"), true);
+        AudioClip.Baked("car/horn").Load();
+        while (!AudioClip.Baked("car/horn").IsLoaded) GameLoop.Step(0);
+        (source.Clip, source.Loops) = (AudioClip.Baked("car/horn"), true);
         source.Play();
-        source.PlayOneShot(Clip.Baked("car/horn"));
+        source.PlayOneShot(AudioClip.Baked("car/horn"));
         Run(0.1f);
         Log.Written -= Listen;
         Directory.Delete(Storage.BakedFolder, recursive: true);

@@ -18,7 +18,7 @@ public static class Stage
         source.Play();
     }, time => speak(voice, time));
 
-    public static float[] Play(Clip clip) => Listen(clip.Seconds, 1f / 60, source => source.PlayOneShot(clip), null);
+    public static float[] Play(AudioClip clip) => Listen(clip.Seconds, 1f / 60, source => source.PlayOneShot(clip), null);
 
     /// <summary>An engine in a script, with the crank angle of every sample in cycles of two turns.</summary>
     public static (float[] Samples, double[] Cycles) Run(EngineVoice engine, double seconds, Func<float, EngineControls> script)

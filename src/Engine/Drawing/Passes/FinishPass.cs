@@ -6,14 +6,13 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Passes;
 
 /// <summary>From the light of a scene to the colours of a picture: dark corners, haze round lamps, rain, film, smooth edges.</summary>
-sealed class FinishPass(GL gl, PassTimes times)
+sealed class FinishPass(GL gl)
 {
     const float Spread = 0.62f; // how much of the next smaller copy each blurred copy takes
 
     readonly GpuProgram distances = new(gl, "full", "occlusion", "#define FARTHEST 0.\n"), corners = new(gl, "full", "occlusion", "#define FARTHEST 0.\n#define OCCLUSION\n");
     readonly GpuProgram shrink = new(gl, "full", "shrink", "#define FARTHEST 0.\n"), grow = new(gl, "full", "grow", "#define FARTHEST 0.\n");
     readonly GpuProgram plain = new(gl, "full", "smooth", "#define FARTHEST 0.\n"), smooth = new(gl, "full", "smooth", "#define FARTHEST 0.\n#define SMOOTH\n");
-    readonly GpuProgram seeThrough = new(gl, "full", "smooth", "#define FARTHEST 0.\n#define KEEPS_ALPHA\n");
     readonly Dictionary<(bool Rain, bool Fringes), GpuProgram> finishes = [];
 
     /// <summary>Draws the finished picture into a framebuffer of any size.</summary>
@@ -21,15 +20,11 @@ sealed class FinishPass(GL gl, PassTimes times)
     {
         gl.Disable(EnableCap.DepthTest);
         gl.Disable(EnableCap.Blend);
-        times.Next("corners");
         FindCorners(buffers, view);
-        times.Next("haze");
         Blur(buffers);
-        times.Next("film");
         Finish(buffers, light, rain, keepsAlpha);
 
-        times.Next("edges");
-        var last = keepsAlpha ? seeThrough : DrawingSettings.EdgeSmoothing ? smooth : plain;
+        var last = DrawingSettings.EdgeSmoothing ? smooth : plain;
         Begin(last, target, width, height);
         Read(last, "source", 0, buffers.Finished);
         Fill();

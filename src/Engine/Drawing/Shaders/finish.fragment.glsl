@@ -41,7 +41,7 @@ void main() {
     c = mix(c, veil.rgb, veil.a);
     c = film(c * (1. - dot(q, q) * vignette));
     c += (fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584)))) - .5) / 255.;
-    color = vec4(c, dot(c, vec3(.299, .587, .114))); // the next pass looks for edges by brightness
+    color = vec4(c, 1);
     if (keepsAlpha > 0.) {
         // nothing was drawn where the depth is still 0; the edge is a pixel wide
         vec2 half_ = .5 / vec2(textureSize(depth, 0));

@@ -99,13 +99,8 @@ void main() {
 #if defined(LEAVES)
     float covers;
     Matter m = leaves(v, n, covers);
-#ifdef SAMPLES
-    if (covers < .08) discard;
-    color = vec4(lit(m, v, 1.).rgb, covers); // becomes the share of samples
-#else
     if (covers < mix(.3, .7, pattern())) discard;
     color = lit(m, v, 1.);
-#endif
 #elif defined(PAINT)
     if (isBack) n = -n;
 #ifdef GLASS
@@ -145,10 +140,6 @@ void main() {
 #else
     vec3 far = throughAir(color.rgb, world, v);
     if (isnan(far.r + far.g + far.b)) far = vec3(0); // it would spread through the blurred copies as a dark square
-#if defined(LEAVES) && defined(SAMPLES)
-    color.rgb = clamp(far, 0., 60.);
-#else
     color = vec4(clamp(far, 0., 60.), clamp(color.a * luminance(color.rgb) / max(luminance(far), 1e-4), 0., 1.));
-#endif
 #endif
 }

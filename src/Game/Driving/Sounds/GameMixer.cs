@@ -5,7 +5,7 @@ namespace Kestrava.Game.Driving.Sounds;
 /// <summary>The groups through which the game's sounds go, and the two ways in which the surroundings answer.</summary>
 public sealed class GameMixer
 {
-    const float CarWall = 700; // hertz that still pass through doors and windows
+    const float CarWall = 2500; // hertz that still pass well through doors and windows
 
     static GameMixer? latest;
 

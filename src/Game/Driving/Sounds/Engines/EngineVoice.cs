@@ -16,6 +16,7 @@ public sealed class EngineVoice : Voice
 {
     public const int Stride = 16; // samples between two looks at the controls
     const float SoftFront = 0.4f, SharpFront = 0.16f; // a pulse's rise against its fall, at idle and at full load
+    const float LoudTurbo = 1.6f;
     const float CutSeconds = 0.055f, CutEvery = 0.11f; // the limiter takes the fuel away in this rhythm
 
     readonly EngineCharacter character;
@@ -31,8 +32,9 @@ public sealed class EngineVoice : Voice
     readonly Afterfire afterfire;
     readonly Turbo? turbo;
     readonly Supercharger? supercharger;
+    readonly GearWhine gears;
     readonly Cabin cabin = new();
-    readonly float trim, idleLift;
+    readonly float trim, idleLift, turboShare;
 
     Noise noise;
     OnePole hiss = new(2800), steadyFlow = new(20);
@@ -43,14 +45,19 @@ public sealed class EngineVoice : Voice
     float sinceLimit = 1; // seconds
 
     public EngineControls Controls;
+    public float LimitRpm; // the car's own, when it is tuned
+    public float MetresPerSecond, TopMetresPerSecond = 80;
+    public bool IsReversing;
     public float Inside; // 0 beside the car, 1 in the driver's seat
     public float Behind = 0.5f; // 0 before the bonnet, where one hears the intake, 1 at the tail pipe
 
     public EngineVoice(EngineCharacter character, uint seed = 1)
     {
         this.character = character;
+        LimitRpm = character.LimitRpm;
         trim = Decibels.ToGain(character.TrimDb);
         idleLift = Decibels.ToGain(character.IdleLiftDb) - 1;
+        turboShare = LoudTurbo / trim; // a quiet exhaust is lifted, the turbo behind it is not
         noise = new(seed);
         crankshaft = new(character.Layout, character.Restless, seed + 7);
 
@@ -66,6 +73,7 @@ public sealed class EngineVoice : Voice
         if (onRight > 0) rightExhaust = new(character.Exhaust with { Middle = character.Exhaust.Middle + character.SecondBankLonger }, onRight);
         intake = new(character);
         clatter = new(character.Clatter, seed + 2);
+        gears = new(seed + 5);
         afterfire = new(character.Pops, seed + 3);
         if (character.Charger == Charger.Turbo) turbo = new(seed + 4);
         if (character.Charger == Charger.Supercharger) supercharger = new(seed + 4);
@@ -100,20 +108,21 @@ public sealed class EngineVoice : Voice
         burning = load.Low(PedalThatArrives(seconds));
         inside = seat.Low(Inside);
         behind = 2 * side.Low(Behind - 0.5f);
-        turbo?.Follow(rpm / character.LimitRpm, burning, Controls.Shifting ? 0 : Controls.Throttle, seconds);
+        gears.Follow(MetresPerSecond, MetresPerSecond / TopMetresPerSecond, IsReversing);
+        turbo?.Follow(rpm / LimitRpm, burning, Controls.Shifting ? 0 : Controls.Throttle, seconds);
 
         // Valves open by the crank, gas leaves at its own speed: together the pulse shortens with the root of the speed.
         float length = character.PulseMs * 0.001f * Rate.Hertz * MathF.Sqrt(3000 / Math.Clamp(rpm, 500, 12_000));
         fall = 1 / length;
         rise = Math.Min(fall / float.Lerp(SoftFront, SharpFront, burning), 0.7f);
-        quiet = (1 - burning) * Math.Max(0, 1 - rpm / character.LimitRpm);
+        quiet = (1 - burning) * Math.Max(0, 1 - rpm / LimitRpm);
     }
 
     /// <summary>Limiter, gear change and ignition take from the pedal before the cylinders get it.</summary>
     float PedalThatArrives(float seconds)
     {
         sinceLimit += seconds;
-        if (rpm > character.LimitRpm * 0.99f && sinceLimit > CutEvery) sinceLimit = 0;
+        if (rpm > LimitRpm * 0.99f && sinceLimit > CutEvery) sinceLimit = 0;
         if (!Controls.Ignition || sinceLimit < CutSeconds) return 0;
         float cut = Math.Max(0, 0.15f - 0.4f * character.Pops); // sporting engines go dark in a gear change, and crack
         return Controls.Shifting ? cut * Controls.Throttle : Controls.Throttle;
@@ -130,8 +139,8 @@ public sealed class EngineVoice : Voice
         if (rightExhaust is not null) exhaust += character.SecondBank * rightExhaust.Next(pushing[onLeft..places.Length], 0.6f * bang);
         exhaust = steadyFlow.High(exhaust); // gas that merely flows makes no sound
         float breath = intake.Next(burning);
-        float metal = clatter.Next();
-        if (turbo is not null) metal += turbo.Next();
+        float metal = clatter.Next() + gears.Next();
+        if (turbo is not null) metal += turboShare * turbo.Next();
         if (supercharger is not null) metal += supercharger.Next(rpm, burning);
 
         float heard = (1 + 0.25f * behind) * exhaust + (1 - 0.5f * behind) * (0.5f * breath + metal);
@@ -148,7 +157,7 @@ public sealed class EngineVoice : Voice
         rest = (places[cylinder], strength * (1 - samplesAgo));
         intake.Draw(habits[cylinder]);
         clatter.Strike(rpm, burning);
-        afterfire.Offer(burning, rpm / character.LimitRpm, rpm / 60 * character.Layout.FiringOrder);
+        afterfire.Offer(burning, rpm / LimitRpm, rpm / 60 * character.Layout.FiringOrder);
     }
 
     /// <summary>Pressure left in the cylinder when its exhaust valve opens; 1 at full throttle.</summary>

@@ -5,36 +5,41 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>A recorded sound: 16 bits, 48 kHz, one channel or two.</summary>
-public sealed class Clip
+public sealed class AudioClip
 {
-    static readonly Dictionary<string, Clip> baked = [];
+    static readonly Dictionary<string, AudioClip> baked = [];
 
     volatile short[]? samples; // of two channels in turns
+    bool isLoading;
 
     public string Name { get; }
     public int Channels { get; private set; }
-
-    /// <summary>Done when the samples are there. Nobody has to wait for it: a clip that is played too early begins when it can.</summary>
-    public Task Loading { get; private set; } = Task.CompletedTask;
     public bool IsLoaded => samples is not null;
     public int Length => samples is { } all ? all.Length / Channels : 0;
     public float Seconds => Length * Rate.Seconds;
 
     internal short[] Samples => samples!;
 
-    Clip(string name) => (Name, Channels) = (name, 1);
+    AudioClip(string name) => (Name, Channels) = (name, 1);
 
-    public Clip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
+    public AudioClip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
 
     /// <summary>One of the game's own sounds, "sounds/car/horn" for example. A file that is missing or broken gives silence and one line in the log.</summary>
-    public static Clip Baked(string name)
+    public static AudioClip Baked(string name)
     {
-        if (baked.TryGetValue(name, out var known)) return known;
-        var clip = baked[name] = new(name);
-        string path = PathOf(name);
-        clip.Loading = Task.Run(() => clip.Read(path));
+        if (!baked.TryGetValue(name, out var clip)) baked[name] = clip = new(name);
         return clip;
     }
+
+    /// <summary>Playing a clip loads it too; it then begins a moment later.</summary>
+    public void Load()
+    {
+        if (isLoading || IsLoaded) return;
+        isLoading = true;
+        BeginToRead(PathOf(Name));
+    }
+
+    void BeginToRead(string path) => Task.Run(() => Read(path));
 
     public static string PathOf(string name) => Path.Combine(Storage.BakedFolder, name + ClipFile.Extension);
 
