@@ -140,6 +140,21 @@ public static class Maths
 
     public static Quaternion Slerp(Quaternion a, Quaternion b, float t) => Quaternion.Slerp(a, b, Clamp01(t));
 
+    /// <summary>From one direction to the other at an even pace; the length changes evenly too.</summary>
+    public static Vector3 Slerp(Vector3 a, Vector3 b, float t)
+    {
+        t = Clamp01(t);
+        Vector3 from = SafeNormalize(a), to = SafeNormalize(b);
+        var side = to - from * Vector3.Dot(from, to);
+        if (side.Length() < 1e-5f)
+        {
+            if (Vector3.Dot(from, to) >= 0) return a + (b - a) * t;
+            side = Vector3.Cross(from, MathF.Abs(from.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX); // opposite directions: any way round
+        }
+        float angle = Angle(from, to) * Radians * t;
+        return (from * MathF.Cos(angle) + Vector3.Normalize(side) * MathF.Sin(angle)) * Lerp(a.Length(), b.Length(), t);
+    }
+
     /// <summary>Degrees between two rotations.</summary>
     public static float Angle(Quaternion a, Quaternion b) => 2 * MathF.Acos(MathF.Min(1, MathF.Abs(Quaternion.Dot(a, b)))) * Degrees;
 
