@@ -1,6 +1,7 @@
 using Kestrava.Benchmarks.CarValues;
 using Kestrava.Benchmarks.Driving;
 using Kestrava.Benchmarks.Engine;
+using Kestrava.Benchmarks.Foundation;
 using Kestrava.Benchmarks.Interface;
 using Kestrava.Benchmarks.Rooms;
 using Kestrava.Benchmarks.Sound;
@@ -11,6 +12,7 @@ using Kestrava.Benchmarks.World;
 // Figures are medians of one run; where a limit is a ratio, both sides are measured in turn.
 var all = new Dictionary<string, Action>
 {
+    ["start"] = StartBenchmark.Run,
     ["hooks"] = HookBenchmark.Run,
     ["interface"] = InterfaceBenchmark.Run,
     ["shift"] = ShiftBenchmark.Run,

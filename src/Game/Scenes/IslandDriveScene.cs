@@ -17,7 +17,9 @@ public static class IslandDriveScene
         GameState.SetMenuState(false);
         IslandScene.AddWorld();
         AddCameras();
-        DrivingReadout.New(Canvas.New("Instruments").Area).Object.Add<DriversReadings>();
+        var screen = Canvas.New("Instruments").Area;
+        DrivingReadout.New(screen).Object.Add<DriversReadings>();
+        TouchControls.New(screen);
     }
 
     static void AddCameras()

@@ -19,6 +19,7 @@ public static class MainMenuScene
     {
         AddStage();
         var canvas = Canvas.New("Menu");
+        canvas.Object.Add<FocusPanel>();
         var shade = canvas.Area.Child<Shade>();
         (shade.From, shade.Strength) = (At.Bottom, 0.8f);
         shade.Area.Band(0, 300);

@@ -4,6 +4,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
@@ -15,7 +16,16 @@ public static class PersistentServicesScene
 
     static GameContent content = null!;
 
-    public static Task Prepare() => Task.Run(() => content = new());
+    public static Task Prepare() => Task.WhenAll(Task.Run(() => content = new()), Task.Run(PractiseSaving));
+
+    /// <summary>The first save of a run is slow; without this it would be noticed on the road.</summary>
+    static void PractiseSaving()
+    {
+        LocalSaveJsonSerializer.Serialize(new UserDetails());
+        string car = CarJsonHandler.SerializeWrapper(new());
+        CarJsonHandler.DeserializeWrapper(car);
+        LocalSaveCrypto.EncryptUtf8Json(car, "", new byte[InstallKeyStore.InstallKeyBytes]);
+    }
 
     public static void Build()
     {

@@ -1,0 +1,139 @@
+using System.Text.Json.Nodes;
+using Kestrava.Engine.Content;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Foundation.LiveConfig;
+
+namespace Kestrava.Game.Tests.Foundation;
+
+/// <summary>Values that can be changed without a new version of the game, and the start-up that waits for them.</summary>
+public sealed class LiveConfigTests : SaveFolder
+{
+    const string Fuel = "fuel_consumption_multiplier";
+
+    string RemoteFile => PathOf(AppPlatform.RemoteConfigFile);
+
+    /// <summary>A new start, up to the moment when the gate opens.</summary>
+    void StartPlatform(AppPlatform? platform = null, float frameTime = 1f / 60, int frames = 200)
+    {
+        Start();
+        AppPlatform.Current = platform ?? new();
+        AppPlatformRuntimeRoot.Bootstrap();
+        for (int i = 0; i < frames && !(AppPlatformRuntimeRoot.IsReady || AppPlatformRuntimeRoot.HasFailed); i++)
+        {
+            GameLoop.Step(frameTime);
+            Thread.Sleep(1);
+        }
+    }
+
+    [Fact]
+    public void AChangeInTheFileCountsAtTheNextStartAndIsRemembered()
+    {
+        File.WriteAllText(RemoteFile, $$"""{ "{{Fuel}}": 1.5, "ads_enabled": "no", "prop_base_cash_reward": 75 /* for the weekend */ }""");
+        StartPlatform();
+        Assert.Equal((1.5f, true, 75), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetBool("ads_enabled"), LiveConfigService.GetInt("prop_base_cash_reward")));
+
+        File.Delete(RemoteFile);
+        StartPlatform();
+        Assert.Equal((1.5f, 75), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
+
+        File.WriteAllText(RemoteFile, """{ "prop_base_cash_reward": 80 }"""); // what the remote side no longer says goes back to the game's own
+        StartPlatform();
+        StartPlatform();
+        Assert.Equal((3f, 80), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
+    }
+
+    [Theory]
+    [InlineData("prop_base_cash_reward", " 75 ", "75")]
+    [InlineData("prop_base_cash_reward", "many", "50")]
+    [InlineData("ads_enabled", "False", "False")]
+    [InlineData("ads_enabled", "perhaps", "True")]
+    [InlineData("ad_interstitial_min_interval_sec", "1,045.5", "1045.5")]
+    [InlineData("debug_user_allowlist", "", "")]
+    public void RememberedTextsAreReadLikeTheGamesOwnValue(string key, string text, string value)
+    {
+        Preferences.SetText("LiveConfig.Cache." + key, text);
+        LiveConfigService.UseFallbackValues();
+        object read = GameConfigs.DefaultValues[key] switch
+        {
+            bool => LiveConfigService.GetBool(key),
+            int => LiveConfigService.GetInt(key),
+            float => LiveConfigService.GetFloat(key),
+            _ => LiveConfigService.GetString(key),
+        };
+        Assert.Equal(value, FormattableString.Invariant($"{read}"));
+    }
+
+    [Fact]
+    public void WhileTheGateIsClosedOnlyTheCarefulRead()
+    {
+        Preferences.SetText("LiveConfig.Cache." + Fuel, "9");
+        LiveConfigService.BeginStartupLoad();
+        LiveConfigService.UseFallbackValues();
+        Assert.Throws<InvalidOperationException>(() => LiveConfigService.GetFloat(Fuel));
+        Assert.Equal(3, LiveConfigService.GetOrDefault(GameConfigs.FuelConsumptionMultiplier));
+
+        var heard = new List<(float Value, bool Cancelled)>();
+        using var listening = LiveConfigService.ListenFloatAsync(Fuel, (value, token) =>
+        {
+            heard.Add((value, token.IsCancellationRequested));
+            return Task.CompletedTask;
+        });
+        GameLoop.Step(0.01f);
+        Assert.Empty(heard);
+
+        Preferences.SetText("LiveConfig.Cache." + Fuel, "7");
+        LiveConfigService.NotifyValuesUpdated();
+        LiveConfigService.CompleteStartupLoad();
+        Assert.Empty(heard); // never inside the call
+        GameLoop.Step(0.01f);
+        GameLoop.Step(0.01f);
+        Assert.Equal([(9f, true), (7f, false)], heard.Order().Reverse());
+        Assert.Equal(7, LiveConfigService.GetFloat(Fuel));
+        Assert.Throws<InvalidOperationException>(() => LiveConfigService.GetFloat("unheard_of"));
+    }
+
+    sealed class SlowPlatform(Task<AppPlatformStatus> check, Task initialization) : AppPlatform
+    {
+        public readonly List<string> Told = [];
+
+        public override Task<AppPlatformStatus> CheckDependenciesAsync() => check;
+        public override Task InitializeRemoteConfigAsync() => initialization;
+        public override IAnalyticsBackend CreateAnalytics() => new Backend(Told);
+
+        sealed class Backend(List<string> told) : IAnalyticsBackend
+        {
+            public void SetUserId(string? userId) => told.Add($"user {userId ?? "none"}");
+            public void SetUserProperty(string key, string value) => told.Add($"{key} {value}");
+            public void SetCollectionEnabled(bool enabled) { }
+        }
+    }
+
+    static readonly Task never = new TaskCompletionSource().Task;
+
+    [Fact]
+    public void AnAppPlatformThatNeverAnswersIsGivenUpAfterTenSeconds()
+    {
+        var silent = new TaskCompletionSource<AppPlatformStatus>().Task;
+        StartPlatform(new SlowPlatform(silent, never), frameTime: 1, frames: 40); // a frame counts as a quarter of a second at most
+        Assert.False(AppPlatformRuntimeRoot.HasFailed);
+        Assert.False(LiveConfigService.HasCompletedStartupLoad);
+        for (int i = 0; i < 3; i++) GameLoop.Step(1);
+        Assert.Equal("AppPlatform dependency check timed out after 10s.", AppPlatformRuntimeRoot.FailureReason);
+        Assert.True(LiveConfigService.HasCompletedStartupLoad);
+    }
+
+    [Fact]
+    public void ASlowRemoteSideCostsFiveSecondsAndNoMore()
+    {
+        StartWithAccount();
+        GameLoop.Quit();
+        var platform = new SlowPlatform(Task.FromResult(AppPlatformStatus.Available), never);
+        StartPlatform(platform, frameTime: 1, frames: 30);
+        Assert.True(AppPlatformRuntimeRoot.IsReady && LiveConfigService.HasCompletedStartupLoad && !LiveConfigService.IsAppPlatformProviderInstalled);
+        Assert.Contains("user none", platform.Told);
+
+        StartPlatform(platform, frameTime: 1, frames: 10);
+        AppPlatformRuntimeRoot.Instance!.Object.Destroy(); // whoever ends the waiting opens the gate
+        Assert.True(LiveConfigService.HasCompletedStartupLoad);
+    }
+}

@@ -1,0 +1,89 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Tests.Foundation;
+
+public sealed class UtilityTests : SaveFolder
+{
+    [Theory]
+    [InlineData(" A = b \r\n", "b")]
+    [InlineData("A=\" b = c \"", " b = c ")]
+    [InlineData("A='b\"", "'b\"")]
+    [InlineData("A=1\nA=2 # two", "2 # two")]
+    [InlineData("#A=1\n=A\nA", null)]
+    [InlineData("A=", "")]
+    [InlineData("a=1", null)]
+    public void BuildTextsAreKeysAndValues(string text, string? value) => Assert.Equal(value, EnvReader.Parse(text).GetValueOrDefault("A"));
+
+    [Fact]
+    public void ASeedAlwaysGivesTheSameShortName()
+    {
+        Assert.Equal(0x811C9DC5, RandomNameGenerator.ComputeStableHash(null));
+        Assert.Equal(0xE40C292C, RandomNameGenerator.ComputeStableHash("a")); // as everywhere
+        Assert.Equal("ArcticAce10", RandomNameGenerator.BuildNameFromHash(0));
+        for (int i = 0; i < 300; i++)
+        {
+            string name = RandomNameGenerator.GenerateFromSeed($"device {i}");
+            Assert.InRange(name.Length, 8, 16);
+            Assert.Equal(name, RandomNameGenerator.GenerateFromSeed($"device {i}"));
+        }
+    }
+
+    [Fact]
+    public void CurvesKeepBetweenTheirKeys()
+    {
+        var linear = CurveUtility.CreateLinearCurve([new(0, 0), new(1, 2), new(1, 5), new(3, 1)]);
+        Assert.Equal((2, 2, -2, -2), (linear[0].InTangent, linear[0].OutTangent, linear[3].InTangent, linear[3].OutTangent));
+        var smooth = new Curve(new(0, 0), new(1, 1), new(2, 1), new(3, 2));
+        CurveUtility.ApplyMonotoneSmoothTangents(smooth);
+        for (float time = 1; time <= 2; time += 0.1f) Assert.Equal(1, smooth.Evaluate(time), 1e-5f);
+        Assert.InRange(smooth.Evaluate(0.5f), 0.2f, 0.8f);
+    }
+
+    [Fact]
+    public void ABorrowedMaterialIsGivenBack()
+    {
+        var original = new Material(null, "paint (Instance) [red] [old]");
+        var renderer = new SceneObject("door").Add<MeshRenderer>(door => door.Materials = [original]);
+        var owner = new RuntimeMaterialOwner();
+        var own = owner.AcquireSlot(renderer, 0);
+        Assert.Equal("paint (Instance)", own!.Name);
+        Assert.Same(own, owner.AcquireSlot(renderer, 0));
+
+        renderer.Materials = [new Material(null, "stranger")];
+        var again = owner.AcquireSlot(renderer, 0, " [new]");
+        Assert.Equal("paint [new]", again!.Name); // made from the original, not from the stranger
+        Assert.True(own == null);
+        owner.ReleaseSlot(renderer, 0);
+        Assert.Same(original, renderer.Materials[0]);
+        Assert.True(again == null);
+        Assert.Null(owner.AcquireSlot(renderer, 1));
+        owner.ReleaseStandalone(original);
+        Assert.True(original != null);
+    }
+
+    [Fact]
+    public void EverybodyHearsOnceOfANewCarAndANewView()
+    {
+        var heard = new List<string>();
+        References.OnCarManagerInitialized += hub => heard.Add(hub != null ? "hub" : "no hub");
+        References.OnCurrentVehicleChanged += vehicle => heard.Add(vehicle != null ? "vehicle" : "no vehicle");
+        References.OnCameraChanged += camera => heard.Add(camera != null ? "camera" : "no camera");
+        var car = new SceneObject("car").Add<VehicleManager>();
+        References.SetCurrentVehicle(car);
+        References.SetCurrentVehicle(car);
+        car.Object.Destroy();
+        Assert.True(References.CurrentVehicle.VehicleManager == null);
+
+        var eye = new SceneObject("eye");
+        eye.Add<Camera>();
+        References.SetCameraTransform(eye.Transform);
+        References.SetCameraTransform(eye.Transform);
+        References.SetCameraTransform(null);
+        Assert.Equal(["no hub", "vehicle", "camera", "no camera"], heard);
+    }
+}
