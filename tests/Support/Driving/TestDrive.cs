@@ -35,12 +35,12 @@ public sealed class TestDrive
     Vector3 driven; // what the treadmill took off
     float steer;
 
-    /// <summary>With a slope the car faces uphill.</summary>
-    public TestDrive(string carId, float slope = 0, Action? layGround = null)
+    /// <summary>With a slope the car faces uphill. Ground of one's own may have another place to start from.</summary>
+    public TestDrive(string carId, float slope = 0, Action? layGround = null, Vector3 start = default, float yaw = 0)
     {
         isPlain = layGround is null && slope == 0;
         Open(layGround ?? (() => LayPlain(slope)));
-        Car = SpawnCar(carId, new(0, 0.05f, 0), slope);
+        Car = SpawnCar(carId, start + new Vector3(0, 0.05f, 0), slope, yaw);
         Body = Car.carRigidbody!;
         Car.vehicleManager!.EnableLocalDriverMode();
         Run(1);

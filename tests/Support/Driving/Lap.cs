@@ -1,0 +1,118 @@
+using System.Numerics;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.World;
+
+namespace Kestrava.Tests.Driving;
+
+/// <summary>Drives a course of the island from its grid to its end: a driver who looks ahead, knows how fast each bend can be taken, and is no hero.</summary>
+public sealed class Lap
+{
+    const float Courage = 9.5f, Braking = 6.5f; // m/s², in bends and before them
+    const float Surroundings = 60; // m beside the line whose ground is there
+
+    readonly Vector3[] line; // where the car drives, and how fast it may be there
+    readonly float[] speeds;
+    readonly bool isRound;
+    int at;
+
+    public readonly TestDrive Drive;
+    public float Seconds { get; private set; }
+    public float MostOff { get; private set; } // m beside the line
+    public bool IsFinished { get; private set; }
+
+    public Lap(string carId, PlacedCourse course)
+    {
+        var origin = course.Grid[0].Position;
+        line = [.. course.Line.Select(point => point - origin)];
+        isRound = Vector3.Distance(line[0], line[^1]) < 1;
+        speeds = PlanSpeeds();
+        Drive = new(carId, layGround: () => LayGround(course, origin), yaw: course.Grid[0].Yaw);
+        at = Nearest(0, line.Length);
+        DriveToTheEnd(course);
+    }
+
+    void DriveToTheEnd(PlacedCourse course)
+    {
+        int start = at, goal = isRound ? start + line.Length - 1 : line.Length - 3;
+        float begin = Drive.Time;
+        Drive.Run(course.ReferenceSeconds * 3, Think, () =>
+        {
+            at = Nearest(at, 12);
+            MostOff = MathF.Max(MostOff, Off());
+            return IsFinished = at >= goal;
+        });
+        Seconds = Drive.Time - begin;
+    }
+
+    Vector3 Point(int index) => line[isRound ? index % (line.Length - 1) : Math.Min(index, line.Length - 1)];
+    float Speed(int index) => speeds[isRound ? index % (line.Length - 1) : Math.Min(index, line.Length - 1)];
+
+    int Nearest(int from, int count) =>
+        Enumerable.Range(from, count).MinBy(index => Vector3.DistanceSquared(Point(index), Drive.Body.Position));
+
+    float Off()
+    {
+        var along = Maths.SafeNormalize(Point(at + 1) - Point(at));
+        var beside = Drive.Body.Position - Point(at);
+        return (beside - along * Vector3.Dot(beside, along)).Length();
+    }
+
+    Pedals Think()
+    {
+        var now = Drive.Last;
+        float ahead = 4 + now.Speed * 0.36f;
+        int aim = at;
+        while (Vector3.Distance(Point(aim), Drive.Body.Position) < ahead && aim < at + 60) aim++;
+        var way = Vector3.Transform(Point(aim) - Drive.Body.Position, Quaternion.Conjugate(Drive.Body.Rotation));
+        float angle = MathF.Atan2(way.X, way.Z), bend = 2 * MathF.Sin(angle) / way.Length();
+        float wheels = MathF.Atan(2.8f * bend) * Maths.Degrees * (1 + now.Speed * now.Speed / 1100); // tyres give way with speed
+        float most = MathF.Max(10, Maths.Lerp(30, 10, now.Speed * 0.016f));
+
+        float wanted = Speed(at + 1), over = now.Speed - wanted;
+        return new(Gas: over < 0 ? Maths.Clamp01(-over * 0.6f + 0.2f) : 0, Brake: over > 1.5f ? 1 : 0, Steer: wheels / most + now.Slip / 60);
+    }
+
+    float[] PlanSpeeds()
+    {
+        var planned = new float[line.Length];
+        for (int i = 0; i < line.Length; i++) planned[i] = MathF.Min(MathF.Sqrt(Courage * Radius(i)), 85);
+        for (int pass = 0; pass < 2; pass++)
+            for (int i = line.Length - 2; i >= 0; i--)
+            {
+                float next = i == line.Length - 2 && isRound ? planned[0] : planned[i + 1];
+                planned[i] = MathF.Min(planned[i], MathF.Sqrt(next * next + 2 * Braking * Vector3.Distance(line[i], line[i + 1])));
+            }
+        return planned;
+    }
+
+    /// <summary>Of the circle through the points some metres before and behind.</summary>
+    float Radius(int index)
+    {
+        Vector3 a = Point(Math.Max(index - 2 + (isRound ? line.Length - 1 : 0), 0)), b = Point(index), c = Point(index + 2);
+        (a.Y, b.Y, c.Y) = (0, 0, 0);
+        float area = Vector3.Cross(b - a, c - a).Length() / 2;
+        return area < 0.01f ? 10000 : Vector3.Distance(a, b) * Vector3.Distance(b, c) * Vector3.Distance(c, a) / (4 * area);
+    }
+
+    static void LayGround(PlacedCourse course, Vector3 origin)
+    {
+        string folder = Path.Combine(Storage.BakedFolder, "island");
+        var manifest = ChunkStreamingManifest.Read(PackedFile.Open(Path.Combine(folder, "manifest")));
+        float size = manifest.chunkSize;
+        foreach (var entry in manifest.chunks)
+        {
+            var corner = new Vector3(MathF.Floor(entry.chunkX / size), 0, MathF.Floor(entry.chunkZ / size)) * size;
+            if (!course.Line.Any(IsNear)) continue;
+            using var file = PackedFile.Open(Path.Combine(Storage.BakedFolder, entry.address));
+            var chunk = new SceneObject(entry.address);
+            chunk.Transform.Position = corner - origin;
+            foreach (var solid in ChunkData.Read(file, manifest.bakeId).Solids) chunk.Add<MeshCollider>(ground => ground.Mesh = solid);
+
+            bool IsNear(Vector3 point) => point.X > corner.X - Surroundings && point.X < corner.X + size + Surroundings
+                && point.Z > corner.Z - Surroundings && point.Z < corner.Z + size + Surroundings;
+        }
+    }
+}
