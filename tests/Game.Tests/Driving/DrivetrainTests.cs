@@ -1,0 +1,81 @@
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Steering;
+using Kestrava.Game.Driving.Wheels;
+
+namespace Kestrava.Game.Tests.Driving;
+
+public class DrivetrainTests
+{
+    static Wheel Turning(float rpm, float slip = 0)
+    {
+        var wheel = new Wheel { AngularVelocity = rpm * MathF.PI / 30 };
+        wheel.Forward.Slip = slip;
+        return wheel;
+    }
+
+    [Theory] // part, torque, rpm left and right, slip left and right, steering; expected shares
+    [InlineData(0, 400, 1000, 500, 0, 0, 0, 200, 200)]
+    [InlineData(1, 400, 1000, 500, 0, 0, 0, 175, 225)]
+    [InlineData(1, -400, 1000, 500, 0, 0, 0, -175, -225)]
+    [InlineData(1, 400, 800, 800, 0, 0, 0, 200, 200)]
+    [InlineData(1, 0.005f, 1000, 500, 0, 0, 0, 0, 0)]
+    [InlineData(5, 400, 0, 0, 0.3f, 0.1f, 0, 126.8f, 273.2f)]
+    [InlineData(6, 400, 800, 800, 0, 0, 1, 230, 170)]
+    [InlineData(7, 400, 1000, 500, 0, 0, 0, 200, 200)]
+    public void A_differential_shares_by_its_kind(
+        int part, float torque, float leftRpm, float rightRpm, float leftSlip, float rightSlip, float steering, float left, float right)
+    {
+        var differential = new Differential();
+        differential.ConfigureFromPartId(part);
+        var split = differential.CalculateTorqueSplit(torque, Turning(leftRpm, leftSlip), Turning(rightRpm, rightSlip), steering);
+        Assert.Equal((left, right), (MathF.Round(split.Left, 1), MathF.Round(split.Right, 1)));
+    }
+
+    [Theory]
+    [InlineData(30, 100, 26.12f, 35.07f)]
+    [InlineData(-30, 100, -35.07f, -26.12f)]
+    [InlineData(30, 50, 28.06f, 32.53f)]
+    [InlineData(30, 0, 30, 30)]
+    [InlineData(0, 100, 0, 0)]
+    public void The_inner_wheel_turns_further(float steerAngle, float percent, float left, float right)
+    {
+        AckermannSteeringUtility.CalculateFrontWheelSteerAngles(2.6f, 1.6f, steerAngle, percent, out float actualLeft, out float actualRight);
+        Assert.Equal(left, actualLeft, 0.01f);
+        Assert.Equal(right, actualRight, 0.01f);
+    }
+
+    [Fact]
+    public void A_gearbox_shifts_up_with_speed_down_for_more_power_and_not_to_and_fro()
+    {
+        var drive = new Kestrava.Tests.Driving.TestDrive("coupe");
+        var gears = new List<int>();
+        void Note()
+        {
+            if (gears.Count == 0 || gears[^1] != drive.Last.Gear) gears.Add(drive.Last.Gear);
+        }
+        drive.Run(25, () => new(Gas: 1), () => { Note(); return false; });
+        Assert.Equal(Enumerable.Range(1, gears.Count), gears);
+        Assert.InRange(gears.Count, 5, 6);
+
+        Kestrava.Tests.Driving.Manoeuvres.Reach(drive, 70);
+        drive.Run(6, () => new(Gas: Kestrava.Tests.Driving.Manoeuvres.Hold(drive, 70)));
+        int cruising = drive.Last.Gear;
+        drive.Run(1.5f, () => new(Gas: 1));
+        Assert.True(drive.Last.Gear < cruising);
+    }
+
+    [Fact]
+    public void Only_a_manual_gearbox_obeys_the_lever()
+    {
+        var drive = new Kestrava.Tests.Driving.TestDrive("coupe");
+        drive.Car.SetTransmissionMode(Transmission.TransmissionMode.Manual);
+        drive.Run(3, () => new(Gas: 1));
+        Assert.Equal(1, drive.Last.Gear);
+        drive.Car.ShiftUp();
+        drive.Run(0.5f, () => new(Gas: 1));
+        Assert.Equal("2", drive.Car.transmission!.GetGearDisplayString());
+        drive.Car.SetTransmissionMode(Transmission.TransmissionMode.Neutral);
+        drive.Run(0.5f, () => new(Gas: 1));
+        Assert.Equal(("N", true), (drive.Car.transmission.GetGearDisplayString(), drive.Last.Rpm > 6000));
+    }
+}

@@ -1,0 +1,139 @@
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Tests.Driving;
+
+namespace Kestrava.Game.Tests.Driving;
+
+/// <summary>What the pedals mean, on the flat and on a hill.</summary>
+public class PedalTests
+{
+    static float ForwardSpeed(TestDrive drive) => Vector3.Dot(drive.Body.Velocity, drive.Body.Forward);
+
+    [Theory]
+    [InlineData("coupe")]
+    [InlineData("electric")]
+    public void Held_at_rest_the_brake_becomes_reverse_and_the_gas_brings_the_car_back(string car)
+    {
+        var drive = new TestDrive(car);
+        drive.Run(0.3f, () => new(Brake: 1));
+        Assert.Equal(Transmission.TransmissionMode.Drive, drive.Car.GetCurrentTransmissionMode());
+        drive.Run(2, () => new(Brake: 1));
+        Assert.Equal((Transmission.TransmissionMode.Reverse, -1, true), (drive.Car.GetCurrentTransmissionMode(), drive.Car.gear, drive.Car.RearLight));
+        Assert.InRange(ForwardSpeed(drive), -20, -3);
+        drive.Run(0.1f, () => new(Gas: 1));
+        Assert.True(drive.Car.BrakeLight);
+        drive.Run(4, () => new(Gas: 1));
+        Assert.True(ForwardSpeed(drive) > 5);
+        Assert.False(drive.Car.BrakeLight);
+    }
+
+    [Fact]
+    public void Both_pedals_hold_a_launch_until_the_brake_is_released()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Run(1, () => new(Gas: 1, Brake: 1));
+        Assert.InRange(drive.Last.Speed, 0, 0.2f);
+        Assert.InRange(drive.Last.Rpm, 3900, 4100);
+        Assert.True(drive.Car.isLaunchCoupling && drive.Car.BrakeLight);
+        drive.Run(1, () => new(Gas: 1));
+        Assert.True(drive.Last.Speed > 5);
+    }
+
+    [Theory]
+    [InlineData("saloon")]
+    [InlineData("coupe")]
+    [InlineData("electric")]
+    public void On_a_hill_it_stands_and_pulls_away_even_when_it_rolls_back(string car)
+    {
+        var drive = new TestDrive(car, slope: 15);
+        var place = drive.Body.Position;
+        drive.Run(10);
+        Assert.InRange(Vector3.Distance(place, drive.Body.Position), 0, 0.02f);
+        drive.Body.Velocity = drive.Body.Forward * -2;
+        drive.Run(5, () => new(Gas: 1), () => ForwardSpeed(drive) > 5);
+        Assert.True(ForwardSpeed(drive) > 5);
+    }
+
+    [Fact]
+    public void Half_gas_moves_a_car_whose_front_wheels_are_turned()
+    {
+        var drive = new TestDrive("electric");
+        drive.Run(3, () => new(Gas: 0.4f, Steer: 1));
+        Assert.True(drive.Last.Speed > 2);
+    }
+
+    [Fact]
+    public void Cruise_control_holds_its_speed_until_a_pedal_moves()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Car.carController!.ActivateCruiseControl();
+        Assert.False(drive.Car.carController.IsCruiseControlActive); // too slow
+        Manoeuvres.Reach(drive, 100);
+        drive.Car.carController.ToggleCruiseControl();
+        float speed = drive.Last.Speed;
+        drive.Run(20);
+        Assert.Equal(speed, drive.Last.Speed, 0.7f);
+        drive.Run(0.1f, () => new(Brake: 1));
+        Assert.False(drive.Car.carController.IsCruiseControlActive);
+    }
+
+    [Fact]
+    public void Before_a_race_it_neither_moves_nor_steers()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Car.carController!.SetRaceStagingHold(true);
+        drive.Car.carController.SetSteeringLocked(true);
+        drive.Run(2, () => new(Gas: 1, Steer: 1));
+        Assert.InRange(drive.Last.Speed, 0, 0.05f);
+        Assert.Equal((0f, true), (drive.Car.steerAngle, drive.Car.BrakeLight));
+    }
+
+    [Fact]
+    public void Without_ignition_the_needle_falls_and_gas_starts_the_engine_again()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Car.SetIgnitionState(false);
+        drive.Run(0.5f);
+        Assert.Equal(0, drive.Car.carInternalState!.RPM);
+        drive.Run(1, () => new(Gas: 1));
+        Assert.True(drive.Car.IsIgnitionOn && drive.Last.Speed > 1);
+    }
+
+    [Fact]
+    public void A_falling_car_whose_wheels_turn_backwards_falls_freely()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Body.Position += new Vector3(0, 30, 0);
+        foreach (var axle in drive.Car.axles) axle.leftWheel!.AngularVelocity = axle.rightWheel!.AngularVelocity = -60;
+        drive.Run(1.5f);
+        Assert.InRange(drive.Body.Velocity.Y, -15, -13);
+    }
+
+    [Fact]
+    public void It_lands_a_jump_on_its_wheels_and_is_calm_at_once()
+    {
+        var drive = new TestDrive("coupe");
+        float rest = drive.Last.Position.Y;
+        Manoeuvres.Reach(drive, 70);
+        drive.Body.Position += new Vector3(0, 2, 0);
+        drive.Run(0.4f);
+        Assert.True(drive.Car.jumpDetector!.IsAirborne);
+        drive.Run(1.2f);
+        Assert.False(drive.Car.jumpDetector.IsAirborne);
+        drive.Run(0.5f);
+        Assert.All(drive.Log.TakeLast(20), sample => Assert.Equal(rest, sample.Position.Y, 0.03f));
+    }
+
+    [Fact]
+    public void Left_while_rolling_it_rolls_out_and_stays_in_first_gear()
+    {
+        var drive = new TestDrive("coupe");
+        Manoeuvres.Reach(drive, 40);
+        drive.Car.vehicleManager!.DisableLocalDriverMode();
+        drive.Car.OnVehicleExit();
+        Assert.True(drive.Car.gradualStopHandler!.IsGradualStopping);
+        for (int i = 0; i < 600; i++) GameLoop.Step(TestDrive.Step);
+        Assert.False(drive.Car.gradualStopHandler.IsGradualStopping);
+        Assert.Equal((true, 1, 0f), (drive.Body.IsKinematic, drive.Car.gear, drive.Car.carInternalState!.Speed));
+    }
+}
