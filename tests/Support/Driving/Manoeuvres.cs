@@ -47,6 +47,8 @@ public static class Manoeuvres
         return new(hundred, top, Brake(drive));
     }
 
+    public static void Sprint20(TestDrive drive) => drive.Run(20, () => new(Gas: 1));
+
     /// <summary>Metres from 100 km/h.</summary>
     public static float Brake(TestDrive drive)
     {
