@@ -26,7 +26,7 @@ public static class CarTemplate
     const float LowestMassCentre = 0.42f, HighestMassCentre = 0.56f; // m; a pickup that stood as high as its model would tip over
     const float BodyFriction = 0.35f;
     const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
-    const float FrontSideHold = 0.645f, RearSideHold = 0.62f; // the tail goes a little before the nose
+    const float FrontSideHold = 0.645f, RearSideHold = 0.61f; // the tail goes a little before the nose
     const float PulledDriftGrip = 0.2f; // of the rear tyres in drift mode, where the front wheels pull the car straight
     const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
 
