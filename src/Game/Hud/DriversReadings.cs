@@ -11,6 +11,7 @@ namespace Kestrava.Game.Hud;
 public sealed class DriversReadings : Component
 {
     const float KphPerMps = 3.6f;
+    const float RedShare = 0.93f; // of the highest revolutions
 
     DrivingReadout readout = null!;
 
@@ -22,12 +23,27 @@ public sealed class DriversReadings : Component
         if (car == null || car.carRigidbody == null) return;
         readout.Gauge.Speed = (int)(car.carRigidbody.Velocity.Length() * KphPerMps);
         readout.Gauge.Gear = GearOf(car);
-        if (Alive.IsAlive(car.engineCalculator)) readout.Gauge.Revolutions = car.engineCalculator.currentRPM;
+        readout.Gauge.IsElectric = car.engineCalculator is EVTorqueCalculator;
+        readout.Lever.Chosen = LeverOf(car.GetCurrentTransmissionMode());
+        if (Alive.IsAlive(car.engineCalculator))
+        {
+            readout.Gauge.Revolutions = car.engineCalculator.currentRPM;
+            readout.Gauge.MostRevolutions = car.engineCalculator.maxRPM;
+            readout.Gauge.RedFrom = car.engineCalculator.maxRPM * RedShare;
+        }
         if (car.carValuesManager != null) readout.Gauge.Fuel = car.carValuesManager.CurrentFuelLiters / MathF.Max(car.carValuesManager.FuelTankCapacity, 1);
         ShowLamps(car);
     }
 
     static string GearOf(CarManager car) => car.gear switch { < 0 => "R", 0 => "N", var gear => gear.ToString() };
+
+    static string LeverOf(Transmission.TransmissionMode mode) => mode switch
+    {
+        Transmission.TransmissionMode.Reverse => "R",
+        Transmission.TransmissionMode.Neutral => "N",
+        Transmission.TransmissionMode.Manual => "M",
+        _ => "D",
+    };
 
     void ShowLamps(CarManager car)
     {
@@ -35,6 +51,7 @@ public sealed class DriversReadings : Component
         Show(Icons.SignalLeft, left || hazard);
         Show(Icons.Headlight, head);
         Show(Icons.Ignition, ignition);
+        Show(Icons.Cruise, car.carController != null && car.carController.IsCruiseControlActive);
         Show(Icons.Drift, car.driftController != null && car.driftController.IsDriftModeEnabled);
     }
 

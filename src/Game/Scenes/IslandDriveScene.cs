@@ -16,19 +16,21 @@ public static class IslandDriveScene
     {
         GameState.SetMenuState(false);
         IslandScene.AddWorld();
-        AddCameras();
+        AddDriversView();
+    }
+
+    /// <summary>Cameras that follow the car, instruments, and pedals for fingers.</summary>
+    public static void AddDriversView()
+    {
         var screen = Canvas.New("Instruments").Area;
         DrivingReadout.New(screen).Object.Add<DriversReadings>();
         TouchControls.New(screen);
-    }
-
-    static void AddCameras()
-    {
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => system.cam = camera);
         var follow = eye.Add<VehicleCameraMode>();
         var fixedView = eye.Add<StaticCameraMode>();
         eye.Add<CameraManager>(manager => (manager.unifiedCameraSystem, manager.vehicleCameraMode, manager.staticCameraMode) = (system, follow, fixedView));
+        eye.Add<TouchIgnoreDetector>();
     }
 }

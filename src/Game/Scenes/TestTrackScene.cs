@@ -3,6 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Scenes;
 
@@ -23,7 +24,10 @@ public static class TestTrackScene
         AddKerbs(track, new(30, 0, 60));
         AddRamps(track, new(90, 0, 60));
         AddHill(track, new(-110, 0, 120));
-        FirstDrive.Build(place: Vector3.Zero, yaw: 0);
+        IslandDriveScene.AddDriversView();
+        var driver = new SceneObject("driver");
+        driver.Add<InputManager>();
+        driver.Add<TestDriver>();
     }
 
     static SceneObject Place(SceneObject track, string name, Vector3 size, Vector3 middle, Surface surface, float pitch = 0, bool isSolid = true)

@@ -1,0 +1,62 @@
+using System.Numerics;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Scenes;
+
+/// <summary>Sits in a car as soon as the scene stands. Besides the driving keys: N takes the next car, R sets it back on its wheels.</summary>
+public sealed class TestDriver : Component
+{
+    const string User = "driver";
+
+    CarRegistry models = null!;
+    int model;
+    CarManager? car;
+
+    protected override void Started()
+    {
+        models = new GameContent().Cars;
+        new SceneObject("car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+        CarTemplate.Register(models);
+        RoomRunner.StartAlone(User);
+        model = models.FindCarIndexById("coupe");
+        TakeCar(Vector3.Zero, Quaternion.Identity);
+    }
+
+    void TakeCar(Vector3 place, Quaternion rotation)
+    {
+        var spawned = RoomRunner.Spawn(CarTemplate.NameOf(models.Cars[model]!.carId), made =>
+        {
+            made.Get<VehicleManager>()!.OwnerUserId = User;
+            made.Transform.SetPose(place, rotation);
+        });
+        car = spawned.Get<CarManager>()!;
+        car.carValuesManager!.InitializeCar();
+        car.vehicleManager!.EnableLocalDriverMode();
+        CameraManager.Instance!.SetCurrentVehicle(car.vehicleManager, isDriver: true, preserveCameraIndex: true);
+    }
+
+    protected override void Frame()
+    {
+        if (car == null) return;
+        var (place, upright) = (car.Transform.Position, Maths.Euler(0, Maths.ToEuler(car.Transform.Rotation).Y, 0));
+        if (Devices.WasPressed(Key.R) || Devices.WasPressed(PadButton.Back))
+        {
+            car.carRigidbody!.Teleport(place + Vector3.UnitY, upright);
+            car.carRigidbody.Velocity = car.carRigidbody.AngularVelocity = Vector3.Zero;
+        }
+        else if (Devices.WasPressed(Key.N))
+        {
+            car.Object.Destroy();
+            model = (model + 1) % models.Count;
+            TakeCar(place, upright);
+        }
+    }
+}
