@@ -18,7 +18,7 @@ public static class DrawingSettings
     public static int ShadowMapSize { get; set; }    // pixels
     public static int ShadowSamples { get; set; }    // for one soft edge: 1, 4 or 9
 
-    /// <summary>Samples a pixel on every edge: 1, 2, 4 or 8. Costly without a graphics card.</summary>
+    /// <summary>Samples of a pixel on every edge: 1, 2, 4 or 8. 0 takes 4 with a graphics card, and 1 where the processor draws.</summary>
     public static int Multisampling { get; set; }
 
     /// <summary>Smooths edges in the finished picture; cheap.</summary>
@@ -42,7 +42,7 @@ public static class DrawingSettings
         ShadowCascades = 3;
         ShadowMapSize = 2048;
         ShadowSamples = 9;
-        Multisampling = 1;
+        Multisampling = 0;
         EdgeSmoothing = true;
         AmbientOcclusion = true;
         ScreenReflections = true;

@@ -58,9 +58,9 @@ sealed unsafe class Painter
         shadows = new(gl, scene);
         clouds = new(gl);
         surroundings = new(gl, scene);
-        finish = new(gl);
-        frost = new(gl);
         Times = new(gl);
+        finish = new(gl, Times);
+        frost = new(gl);
         lamps = new(numbers, tiles);
         sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "#define FARTHEST 0.\n" : "#define FARTHEST -1.\n");
         Units.Connect(sky);
@@ -130,7 +130,7 @@ sealed unsafe class Painter
     public void DrawWindow(Camera camera, int width, int height)
     {
         float scale = Math.Clamp(DrawingSettings.RenderScale, 0.25f, 2);
-        int samples = Math.Clamp(DrawingSettings.Multisampling, 1, 8);
+        int samples = DrawingSettings.Multisampling > 0 ? Math.Min(DrawingSettings.Multisampling, 8) : Hardware.IsSoftware ? 1 : 4;
         int wide = Math.Max(1, (int)(width * scale)), high = Math.Max(1, (int)(height * scale));
         if (window is null || window.Width != wide || window.Height != high || window.Samples != samples)
         {
@@ -227,6 +227,7 @@ sealed unsafe class Painter
         Collect(view);
         scene.Prepare(view);
         var needs = Sort(view, buffers.Width, buffers.Height, ref frame);
+        if (buffers.Samples > 1) needs |= Needs.Samples;
         frame.Picture.X = buffers.Width;
         frame.Picture.Y = buffers.Height;
         Send(view, ref frame);
@@ -250,7 +251,7 @@ sealed unsafe class Painter
         gl.DepthMask(true);
         view.Empty();
 
-        Times.Next("finish");
+        Times.Next("resolve");
         buffers.Resolve();
         gl.BindVertexArray(emptyArray);
         finish.Draw(buffers, view, Light, frame.SunAndRain.W, camera.Background is { W: < 1 }, target, width, height);
@@ -271,6 +272,8 @@ sealed unsafe class Painter
     public Needs Sort(View into, int width, int height, ref FrameBlock block)
     {
         lamps.Sort(into, width, height, Light.Night, ref block);
+        // a graphics card skips what is switched off; one program for all weathers then spares the hitch when the first lamp goes on
+        if (!Hardware.IsSoftware) return Needs.Lamps | Needs.Cars | Needs.Wet;
         return (lamps.LampCount > 0 ? Needs.Lamps : 0) | (lamps.CarCount > 0 ? Needs.Cars : 0) | (block.SunAndRain.W > 0 ? Needs.Wet : 0);
     }
 

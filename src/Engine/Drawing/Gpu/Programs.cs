@@ -6,7 +6,7 @@ namespace Kestrava.Engine.Drawing.Gpu;
 
 /// <summary>What a picture needs beyond the material. Each program is compiled without whatever it does not need.</summary>
 [Flags]
-enum Needs { None = 0, Lamps = 1, Cars = 2, Wet = 4, Dissolves = 8, Probe = 16 }
+enum Needs { None = 0, Lamps = 1, Cars = 2, Wet = 4, Dissolves = 8, Probe = 16, Samples = 32 }
 
 /// <summary>Compiled programs by shader, keywords, textures and needs.</summary>
 sealed class Programs(GL gl)

@@ -6,13 +6,16 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Passes;
 
 /// <summary>From the light of a scene to the colours of a picture: dark corners, haze round lamps, rain, film, smooth edges.</summary>
-sealed class FinishPass(GL gl)
+sealed class FinishPass(GL gl, PassTimes times)
 {
+    const float EyeSpeed = 1.6f; // a second: how fast the eye gets used to another brightness
     const float Spread = 0.62f; // how much of the next smaller copy each blurred copy takes
 
     readonly GpuProgram distances = new(gl, "full", "occlusion", "#define FARTHEST 0.\n"), corners = new(gl, "full", "occlusion", "#define FARTHEST 0.\n#define OCCLUSION\n");
     readonly GpuProgram shrink = new(gl, "full", "shrink", "#define FARTHEST 0.\n"), grow = new(gl, "full", "grow", "#define FARTHEST 0.\n");
     readonly GpuProgram plain = new(gl, "full", "smooth", "#define FARTHEST 0.\n"), smooth = new(gl, "full", "smooth", "#define FARTHEST 0.\n#define SMOOTH\n");
+    readonly GpuProgram seeThrough = new(gl, "full", "smooth", "#define FARTHEST 0.\n#define KEEPS_ALPHA\n");
+    readonly GpuProgram eye = new(gl, "full", "eye", "#define FARTHEST 0.\n");
     readonly Dictionary<(bool Rain, bool Fringes), GpuProgram> finishes = [];
 
     /// <summary>Draws the finished picture into a framebuffer of any size.</summary>
@@ -20,11 +23,16 @@ sealed class FinishPass(GL gl)
     {
         gl.Disable(EnableCap.DepthTest);
         gl.Disable(EnableCap.Blend);
+        times.Next("corners");
         FindCorners(buffers, view);
+        times.Next("haze");
         Blur(buffers);
+        AdaptEye(buffers, light);
+        times.Next("film");
         Finish(buffers, light, rain, keepsAlpha);
 
-        var last = DrawingSettings.EdgeSmoothing ? smooth : plain;
+        times.Next("edges");
+        var last = keepsAlpha ? seeThrough : DrawingSettings.EdgeSmoothing ? smooth : plain;
         Begin(last, target, width, height);
         Read(last, "source", 0, buffers.Finished);
         Fill();
@@ -66,6 +74,22 @@ sealed class FinishPass(GL gl)
         gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMaxLevel, PictureBuffers.HazeLevels - 1);
     }
 
+    void AdaptEye(PictureBuffers buffers, Daylight light)
+    {
+        float sun = Brightness(light.Sun) * light.Direction.Y, sky = Brightness(light.Zenith + light.Horizon) / 2;
+        Begin(eye, buffers.EyeBuffer, 1, 1);
+        Read(eye, "haze", 0, buffers.Haze);
+        eye.Set("level", (float)(PictureBuffers.HazeLevels - 1));
+        eye.Set("usual", sun * 0.15f + sky * 0.6f);
+        eye.Set("share", buffers.HasOldPicture ? 1 - MathF.Exp(-Clock.UnscaledFrameTime * EyeSpeed) : 1);
+        gl.Enable(EnableCap.Blend);
+        gl.BlendFunc(BlendingFactor.SrcAlpha, BlendingFactor.OneMinusSrcAlpha);
+        Fill();
+        gl.Disable(EnableCap.Blend);
+
+        static float Brightness(Vector3 color) => Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f));
+    }
+
     /// <summary>One level is read while another is written.</summary>
     void ReadOnly(int level)
     {
@@ -83,6 +107,7 @@ sealed class FinishPass(GL gl)
         Read(program, "haze", 1, buffers.Haze);
         Read(program, "open", 2, buffers.Open);
         Read(program, "depth", 3, buffers.Depth);
+        Read(program, "eye", 4, buffers.Eye);
         SetFilm(program, light);
         program.Set("bloom", Math.Clamp(light.Bloom * PictureEffects.Bloom, 0, 1));
         program.Set("vignette", PictureEffects.Vignette);

@@ -16,6 +16,7 @@ sealed unsafe class PictureBuffers
     public readonly uint Haze;               // the picture blurred more and more, from half size on
     public readonly uint[] HazeBuffers = new uint[HazeLevels];
     public readonly uint Finished, FinishedBuffer;
+    public readonly uint Eye, EyeBuffer;     // one pixel: how wide the eye has opened
 
     /// <summary>Here the scene is drawn: the buffer above, or one with several samples a pixel.</summary>
     public readonly uint SceneBuffer;
@@ -45,6 +46,8 @@ sealed unsafe class PictureBuffers
         OpenBuffer = NewBuffer(Open);
         Finished = NewTexture(width, height, InternalFormat.Rgba8);
         FinishedBuffer = NewBuffer(Finished);
+        Eye = NewTexture(1, 1, InternalFormat.Rgba16f);
+        EyeBuffer = NewBuffer(Eye);
 
         Haze = gl.GenTexture();
         gl.BindTexture(TextureTarget.Texture2D, Haze);
@@ -104,8 +107,8 @@ sealed unsafe class PictureBuffers
 
     public void Delete()
     {
-        gl.DeleteTextures([Light, Depth, Open, Haze, Finished]);
-        gl.DeleteFramebuffers([LightBuffer, OpenBuffer, FinishedBuffer, .. HazeBuffers]);
+        gl.DeleteTextures([Light, Depth, Open, Haze, Finished, Eye]);
+        gl.DeleteFramebuffers([LightBuffer, OpenBuffer, FinishedBuffer, EyeBuffer, .. HazeBuffers]);
         if (SceneBuffer == LightBuffer) return;
         gl.DeleteFramebuffer(SceneBuffer);
         gl.DeleteRenderbuffers([manyLight, manyDepth]);

@@ -42,11 +42,20 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     public void DrawSolid(View view, Needs needs)
     {
         Begin();
+        bool hasHoles = false;
         foreach (var batch in view.SortedSolid())
         {
+            if (needs.HasFlag(Needs.Samples) && batch.Material!.Shader!.HasHoles != hasHoles)
+            {
+                // soft edges of leaves turn into covered samples
+                hasHoles = !hasHoles;
+                if (hasHoles) gl.Enable(EnableCap.SampleAlphaToCoverage);
+                else gl.Disable(EnableCap.SampleAlphaToCoverage);
+            }
             Use(batch.Material!, batch.Dissolves ? needs | Needs.Dissolves : needs);
             Draw(batch.Mesh, batch.Part, batch.First, batch.Count);
         }
+        gl.Disable(EnableCap.SampleAlphaToCoverage);
     }
 
     /// <summary>From far to near; neighbours that are alike go together.</summary>

@@ -1,7 +1,7 @@
 // The last steps to a picture: corners, haze round lights, rain, film, the edge of the lens.
 #include "film.glsl"
 in vec2 uv;
-uniform sampler2D scene, haze, open, depth;
+uniform sampler2D scene, haze, open, depth, eye;
 uniform float bloom, rain, time, vignette, fringes, aspect, keepsAlpha;
 uniform vec4 veil;
 out vec4 color;
@@ -39,9 +39,9 @@ void main() {
     c += (light * .12 + .030) * drops(uv * vec2(aspect, 1)) * rain; // drops catch the light around them
 #endif
     c = mix(c, veil.rgb, veil.a);
-    c = film(c * (1. - dot(q, q) * vignette));
+    c = film(c * (1. - dot(q, q) * vignette) * texture(eye, vec2(.5)).r);
     c += (fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584)))) - .5) / 255.;
-    color = vec4(c, 1);
+    color = vec4(c, dot(c, vec3(.299, .587, .114))); // the next pass looks for edges by brightness
     if (keepsAlpha > 0.) {
         // nothing was drawn where the depth is still 0; the edge is a pixel wide
         vec2 half_ = .5 / vec2(textureSize(depth, 0));

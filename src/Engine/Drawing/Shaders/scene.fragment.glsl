@@ -47,7 +47,7 @@ void wet(inout Matter m, vec3 n, float flatness) {
     m.normal = normalize(mix(m.normal, vec3(0, 1, 0), puddle));
     m.rough = mix(m.rough, mix(.34, .07, puddle), film);
     m.coat = max(m.coat, film * mix(.55, 1., puddle));
-    m.coatRough = mix(.42, .16, puddle);
+    m.coatRough = mix(m.coatRough, mix(.42, .16, puddle), film);
 #endif
 }
 
@@ -70,7 +70,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
 #else
     vec3 r = reflect(-v, m.normal), mirror = surroundings(world, r, m.coat > 0. ? .5 + 6.9 * m.coatRough : .8 + 6.7 * m.rough) * mix(.3, 1., shade) * m.open;
 #if defined(WET) && defined(SCREEN_REFLECTIONS)
-    if (m.coat > 0.) {
+    if (m.coat > 0. && rain > 0.) {
         vec4 seen = seenBefore(world, r, m.coatRough * 5.);
         mirror = mix(mirror, seen.rgb, seen.a);
     }
@@ -99,8 +99,13 @@ void main() {
 #if defined(LEAVES)
     float covers;
     Matter m = leaves(v, n, covers);
+#ifdef SAMPLES
+    if (covers < .08) discard;
+    color = vec4(lit(m, v, 1.).rgb, covers); // becomes the share of samples
+#else
     if (covers < mix(.3, .7, pattern())) discard;
     color = lit(m, v, 1.);
+#endif
 #elif defined(PAINT)
     if (isBack) n = -n;
 #ifdef GLASS
@@ -140,6 +145,10 @@ void main() {
 #else
     vec3 far = throughAir(color.rgb, world, v);
     if (isnan(far.r + far.g + far.b)) far = vec3(0); // it would spread through the blurred copies as a dark square
+#if defined(LEAVES) && defined(SAMPLES)
+    color.rgb = clamp(far, 0., 60.);
+#else
     color = vec4(clamp(far, 0., 60.), clamp(color.a * luminance(color.rgb) / max(luminance(far), 1e-4), 0., 1.));
+#endif
 #endif
 }

@@ -1,20 +1,25 @@
-// Smooths the stairs on edges, and fits the picture to the size of the window.
+// Smooths the stairs on edges, and fits the picture to the size of the window. The picture's alpha is its brightness.
 in vec2 uv;
 uniform sampler2D source;
 out vec4 color;
 
-float brightness(vec2 p) { return dot(texture(source, p).rgb, vec3(.299, .587, .114)); }
+float brightness(vec2 p) { return texture(source, p).a; }
 
 void main() {
+#ifdef KEEPS_ALPHA
+    color = texture(source, uv);
+#else
     vec4 middle = texture(source, uv);
-    color = middle;
+    color = vec4(middle.rgb, 1);
+#endif
 #ifdef SMOOTH
-    vec2 p = 1. / vec2(textureSize(source, 0));
-    float m = dot(middle.rgb, vec3(.299, .587, .114));
-    float n = brightness(uv + vec2(0, p.y)), s = brightness(uv - vec2(0, p.y)), e = brightness(uv + vec2(p.x, 0)), w = brightness(uv - vec2(p.x, 0));
+    // two reads bring seven of the nine pixels
+    vec2 size = vec2(textureSize(source, 0)), p = 1. / size, at = (floor(uv * size) + .5) * p;
+    vec4 lower = textureGather(source, at - p * .5, 3), upper = textureGather(source, at + p * .5, 3);
+    float m = lower.y, w = lower.x, sw = lower.w, s = lower.z, e = upper.z, ne = upper.y, n = upper.x;
     float low = min(m, min(min(n, s), min(e, w))), high = max(m, max(max(n, s), max(e, w))), range = high - low;
     if (range < max(.04, high * .125)) return;
-    float ne = brightness(uv + p), sw = brightness(uv - p), nw = brightness(uv + vec2(-p.x, p.y)), se = brightness(uv + vec2(p.x, -p.y));
+    float nw = brightness(at + vec2(-p.x, p.y)), se = brightness(at + vec2(p.x, -p.y));
 
     // which way does the edge run, and on which side of this pixel does it lie?
     float level = abs(n + s - 2. * m) * 2. + abs(ne + se - 2. * e) + abs(nw + sw - 2. * w);
@@ -26,7 +31,7 @@ void main() {
     float edge = .5 * (m + (stepA > stepB ? a : b)), enough = max(stepA, stepB) * .25;
 
     // walk to both ends of this stair
-    vec2 on = uv + across * .5, back = on, front = on;
+    vec2 back = at + across * .5, front = back;
     float endBack = 0., endFront = 0.;
     bool isBackDone = false, isFrontDone = false;
     for (int i = 0; i < 8; i++) {
@@ -41,14 +46,15 @@ void main() {
             endFront = brightness(front) - edge;
             isFrontDone = abs(endFront) >= enough;
         }
+        if (isBackDone && isFrontDone) break;
     }
-    float toBack = isLevel ? uv.x - back.x : uv.y - back.y, toFront = isLevel ? front.x - uv.x : front.y - uv.y;
+    float toBack = isLevel ? at.x - back.x : at.y - back.y, toFront = isLevel ? front.x - at.x : front.y - at.y;
     bool isBackNearer = toBack < toFront;
     float ending = isBackNearer ? endBack : endFront, shift = (ending < 0.) != (m - edge < 0.) ? .5 - min(toBack, toFront) / (toBack + toFront) : 0.;
 
     // single bright or dark pixels are softened too
     float mean = (2. * (n + s + e + w) + ne + nw + se + sw) / 12., alone = clamp(abs(mean - m) / range, 0., 1.);
     alone = (3. - 2. * alone) * alone * alone;
-    color = texture(source, uv + across * max(shift, alone * alone * .65));
+    color = vec4(texture(source, uv + across * max(shift, alone * alone * .65)).rgb, 1);
 #endif
 }
