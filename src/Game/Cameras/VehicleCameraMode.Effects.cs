@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Detectors;
 
 namespace Kestrava.Game.Cameras;
 
@@ -32,12 +33,14 @@ public sealed partial class VehicleCameraMode
             old.OnCarCollision -= OnCarCollision;
             old.OnPropImpact -= OnPropImpact;
             if (old.nitroSystem is NitroSystem oldNitro) oldNitro.OnNitroActiveChanged -= OnNitroChanged;
+            if (old.wheelBumpDetector is WheelBumpDetector oldWheels) oldWheels.OnWheelBump -= OnWheelBump;
         }
         carManager = newCarManager;
         if (carManager == null) return;
         carManager.OnCarCollision += OnCarCollision;
         carManager.OnPropImpact += OnPropImpact;
         if (carManager.nitroSystem != null) carManager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
+        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
     }
 
     void ClearEffects()

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks;
@@ -14,12 +15,24 @@ public sealed class RendererGroup
     public RendererGroupType groupType;
     public PaintCategory category;
     public byte variant;
+    public Material? sharedMaterial; // of all that belongs to the group
 }
 
 /// <summary>The paintable surfaces of a car.</summary>
 public sealed class CarPaintManager : Component
 {
     public RendererGroup[] rendererGroups = [];
+
+    /// <summary>The groups have their materials.</summary>
+    public bool propertiesInitialized { get; private set; }
+    public event Action<CarPaintManager>? OnInitialized;
+
+    public void Initialize(params RendererGroup[] groups)
+    {
+        rendererGroups = groups;
+        propertiesInitialized = true;
+        OnInitialized?.Invoke(this);
+    }
 
     public static PaintCategory GetGroupCategory(RendererGroup group) =>
         group.category != PaintCategory.None ? group.category : group.groupType switch

@@ -17,6 +17,7 @@ public static class DrivenCar
     public static void Dress(SceneObject car, CarManager hub, CarModel model)
     {
         var materials = ShowCar.Materials(model);
+        AddPaints(hub, materials);
         var body = new SceneObject("body", car);
         Show(body, model, materials, level => ShowCar.Body(model, level, without: PartName.SteeringWheel));
         body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
@@ -27,6 +28,13 @@ public static class DrivenCar
         for (int i = 0; i < wheels.Length; i++) wheels[i] = AddWheel(car, hub, model, materials, i);
         (hub.wheelSetup!.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
     }
+
+    /// <summary>In the order of the stock paints.</summary>
+    static void AddPaints(CarManager hub, Dictionary<string, Material> materials) => hub.carPaintManager!.Initialize(
+        new() { GroupName = "Body", groupType = RendererGroupType.Paint, sharedMaterial = materials[CarMaterial.Paint] },
+        new() { GroupName = "Rims", groupType = RendererGroupType.Rim, sharedMaterial = materials[CarMaterial.Rim] },
+        new() { GroupName = "Calipers", groupType = RendererGroupType.Caliper, sharedMaterial = materials[CarMaterial.Caliper] },
+        new() { GroupName = "Leather", groupType = RendererGroupType.Leather, sharedMaterial = materials[CarMaterial.Interior] });
 
     static WheelData AddWheel(SceneObject car, CarManager hub, CarModel model, Dictionary<string, Material> materials, int index)
     {

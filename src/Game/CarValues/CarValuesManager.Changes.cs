@@ -105,7 +105,7 @@ public sealed partial class CarValuesManager
     void HearNitro()
     {
         var hub = Hub;
-        if (hub != null && hub.nitroSystem != null) hub.nitroSystem.NotifyNitroChanged(NitroActive);
+        if (!HasNetworkStateAuthority && hub != null && hub.nitroSystem != null) hub.nitroSystem.NotifyNitroChanged(NitroActive);
     }
 
     void HearVinylTexture()

@@ -1,12 +1,82 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.LiveConfig;
+using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>The nitro of a car.</summary>
+/// <summary>A press fires the nitro until the tank is empty or the driver brakes; then it refills by itself.</summary>
 public sealed class NitroSystem : Component
 {
+    const float AlmostNothing = 0.01f;
+
+    [Needed] public CarManager carManager = null!;
+    [Needed] public CarValuesManager carValuesManager = null!;
+
+    bool _wasWantNitro;
+
+    /// <summary>Nitro began or stopped to fire, here or at the peer that simulates the car.</summary>
     public event Action<bool>? OnNitroActiveChanged;
 
-    /// <summary>Nitro began or stopped to fire, here or at the peer that drives the car.</summary>
+    public static float NitroConsumptionPerSecond => LiveConfigService.GetOrDefault(GameConfigs.NitroConsumptionPerSecond);
+
+    public bool UnlimitedNosActive { get; private set; }
+    public bool IsActive => carValuesManager.NitroActive;
+    public float GetCurrentNitroScale() => IsActive ? MathF.Max(carValuesManager.NitroPowerScale, 1) : 1;
+    public bool HasRuntimeAuthority => GameState.IsInMenu || !carManager.HasNetworkState || carManager.HasRuntimeStateAuthority;
+
+    bool IsDrivenHere => carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;
+
     public void NotifyNitroChanged(bool isActive) => OnNitroActiveChanged?.Invoke(isActive);
+
+    protected override void PhysicsStep()
+    {
+        if (!HasRuntimeAuthority || !carValuesManager.IsReadyForConsumers) return;
+        bool wasActive = carValuesManager.NitroActive, held = IsDrivenHere && InputManager.GetNitroHeld();
+        bool pressed = held && !_wasWantNitro;
+        _wasWantNitro = held;
+        if (UnlimitedNosActive)
+        {
+            carValuesManager.NitroActive = held && carValuesManager.NitroCapacity > AlmostNothing;
+            carValuesManager.NitroCurrent = carValuesManager.NitroCapacity;
+        }
+        else BurnOrRefill(pressed, Clock.FixedStep);
+        if (carValuesManager.NitroActive != wasActive) NotifyNitroChanged(!wasActive);
+    }
+
+    void BurnOrRefill(bool pressed, float seconds)
+    {
+        float amount = carValuesManager.NitroCurrent;
+        bool fires = carValuesManager.NitroActive || pressed;
+        if (IsDrivenHere && InputManager.BrakeInput > AlmostNothing || amount <= AlmostNothing) fires = false;
+        carValuesManager.NitroActive = fires;
+        if (!fires)
+        {
+            if (amount < carValuesManager.NitroCapacity)
+                carValuesManager.NitroCurrent = MathF.Min(carValuesManager.NitroCapacity, amount + carValuesManager.NitroRechargeRate * seconds);
+            return;
+        }
+        carValuesManager.NitroCurrent = MathF.Max(amount - NitroConsumptionPerSecond * seconds, 0);
+        if (IsDrivenHere) StatisticsTracker.AddNitroTime(seconds);
+    }
+
+    /// <summary>For events that give as much as one likes.</summary>
+    public void SetUnlimitedNosForEvent(bool active)
+    {
+        if (!HasRuntimeAuthority || !carValuesManager.IsReadyForConsumers) return;
+        UnlimitedNosActive = active;
+        if (active) carValuesManager.NitroCurrent = carValuesManager.NitroCapacity;
+        else if (carValuesManager.NitroActive)
+        {
+            carValuesManager.NitroActive = false;
+            NotifyNitroChanged(false);
+        }
+    }
+
+    protected override void Disabled()
+    {
+        if (UnlimitedNosActive) SetUnlimitedNosForEvent(false);
+    }
 }

@@ -31,8 +31,18 @@ public sealed class DriversReadings : Component
             readout.Gauge.MostRevolutions = car.engineCalculator.maxRPM;
             readout.Gauge.RedFrom = car.engineCalculator.maxRPM * RedShare;
         }
-        if (car.carValuesManager != null) readout.Gauge.Fuel = car.carValuesManager.CurrentFuelLiters / MathF.Max(car.carValuesManager.FuelTankCapacity, 1);
+        ShowTanks(car);
         ShowLamps(car);
+    }
+
+    void ShowTanks(CarManager car)
+    {
+        if (car.carValuesManager is var values && values != null)
+        {
+            readout.Gauge.Fuel = values.CurrentFuelLiters / MathF.Max(values.FuelTankCapacity, 1);
+            readout.Nitro.Part = values.NitroCurrent / MathF.Max(values.NitroCapacity, 1);
+        }
+        if (car.heatSystem != null) readout.Gauge.Heat = car.heatSystem.WarmupProgress * 0.5f + car.heatSystem.OverheatProgress * 0.5f;
     }
 
     static string GearOf(CarManager car) => car.gear switch { < 0 => "R", 0 => "N", var gear => gear.ToString() };

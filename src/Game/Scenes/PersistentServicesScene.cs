@@ -5,6 +5,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
@@ -31,6 +32,7 @@ public static class PersistentServicesScene
     {
         if (!Preferences.IsReadable) throw new IOException($"the saves in {Storage.DataFolder} cannot be read now");
         Keep<APIManager>("Account");
+        Keep<ProgressionManager>("Progress");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
         Keep<GlobalReferencesInstaller>("Catalogues", installer => installer.content = content);
         Keep<InputManager>("Driver's hands");

@@ -5,6 +5,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Sounds;
@@ -55,6 +56,7 @@ public static class CarTemplate
         AddWheels(car, hub, model, chassis);
         AddPhysics(car, hub, model);
         AddLooks(car, hub);
+        AddConditions(car, hub);
         if (isSeen && CarContent.HasCar(model.carId)) DrivenCar.Dress(car, hub, CarContent.Car(model.carId));
         AddTelemetry(car, hub);
         AddLocalScripts(car, hub, model);
@@ -119,13 +121,12 @@ public static class CarTemplate
         hub.driftDetector._carManager = hub;
         hub.jumpDetector = car.Add<JumpDetector>();
         hub.jumpDetector._carManager = hub;
+        hub.wheelBumpDetector = car.Add<WheelBumpDetector>();
+        hub.wheelBumpDetector.carManager = hub;
         var stabilizer = car.Add<CarAirStabilizer>();
         (stabilizer._jumpDetector, stabilizer._rigidbody) = (hub.jumpDetector, hub.carRigidbody!);
         hub.gradualStopHandler = car.Add<VehicleGradualStopHandler>();
         hub.gradualStopHandler.vehicleManager = hub.vehicleManager!;
-        hub.nitroSystem = car.Add<NitroSystem>();
-        hub.grimeAccumulation = car.Add<GrimeAccumulation>();
-        (hub.grimeAccumulation.carManager, hub.grimeAccumulation.carValuesManager) = (hub, hub.carValuesManager!);
     }
 
     static void AddLooks(SceneObject car, CarManager hub)
@@ -140,6 +141,18 @@ public static class CarTemplate
         hub.carPaintManager = car.Add<CarPaintManager>();
         hub.carVinylManager = car.Add<CarVinylManager>();
         hub.carLicensePlateManager = car.Add<CarLicensePlateManager>();
+    }
+
+    /// <summary>What is used up, wears or gets dirty on the way.</summary>
+    static void AddConditions(SceneObject car, CarManager hub)
+    {
+        var values = hub.carValuesManager!;
+        hub.nitroSystem = car.Add<NitroSystem>(nitro => (nitro.carManager, nitro.carValuesManager) = (hub, values));
+        hub.fuelSystem = car.Add<FuelSystem>(fuel => (fuel.carManager, fuel.carValuesManager) = (hub, values));
+        hub.heatSystem = car.Add<HeatSystem>(heat => (heat.carManager, heat.carValuesManager) = (hub, values));
+        hub.engineOilSystem = car.Add<EngineOilSystem>(oil => (oil.carManager, oil.carValuesManager) = (hub, values));
+        hub.grimeAccumulation = car.Add<GrimeAccumulation>(grime =>
+            (grime.carManager, grime.carValuesManager, grime.carPaintManager) = (hub, values, hub.carPaintManager));
     }
 
     static void AddTelemetry(SceneObject car, CarManager hub)

@@ -51,7 +51,7 @@ static class CarParts
         hub.carPaintManager = car.Add<CarPaintManager>();
         hub.carVinylManager = car.Add<CarVinylManager>();
         hub.carLicensePlateManager = car.Add<CarLicensePlateManager>();
-        hub.nitroSystem = car.Add<NitroSystem>();
+        hub.nitroSystem = car.Add<NitroSystem>(nitro => (nitro.carManager, nitro.carValuesManager) = (hub, values));
         hub.axles = [new(), new()];
 
         var telemetry = new SceneObject("telemetry", car);

@@ -3,15 +3,21 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Progression;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Detectors;
 
-/// <summary>Tells whether the car slides, and whether its driver means it.</summary>
-public sealed class DriftDetector : Component
+/// <summary>
+/// Tells whether the car slides, and whether its driver means it. Two judgements: one for the physics and its helpers, and a stricter one for what the
+/// player sees and is paid for.
+/// </summary>
+public sealed partial class DriftDetector : Component, IWorldShiftListener
 {
     [Needed] public CarManager _carManager = null!;
 
     // ---- m/s over ground
+    public float minDriftSpeed = 5;
     public float physicsMinDriftSpeed = 7, physicsExitDriftSpeed = 3;
 
     // ---- degrees between nose and travel
@@ -20,8 +26,17 @@ public sealed class DriftDetector : Component
 
     public float intentSteerAngleThreshold = 8; // degrees
     public float blendInTime = 0.25f, blendOutTime = 1; // s
+    public float gameplayDriftStartBlend = 0.35f, gameplayDriftEndBlend = 0.15f;
 
     Rigidbody? _rigidbody;
+    Vector3 _lastDriftPos;
+
+    // ---- what the player sees
+    public bool IsDrifting { get; private set; }
+    public float CurrentDriftDistance { get; private set; } // metres; stays readable until the next drift
+    public event Action<bool>? OnDriftStateChanged;
+
+    // ---- what the physics goes by
 
     public bool PhysicsIsDrifting { get; private set; }
     public float PhysicsDriftBlend { get; private set; } // 0 to 1
@@ -29,13 +44,46 @@ public sealed class DriftDetector : Component
     public bool PhysicsDriftIntent { get; private set; }
 
     protected override void Created() => _rigidbody = _carManager.carRigidbody;
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
 
     protected override void PhysicsStep()
     {
         var telemetry = _carManager.carInternalState;
         if (!_carManager.HasRuntimeStateAuthority || telemetry == null || !telemetry.HasSpawned || _rigidbody == null) return;
-        UpdatePhysicsDriftBlend(_rigidbody.Velocity with { Y = 0 }, Maths.SafeNormalize(_rigidbody.Forward with { Y = 0 }));
+        Vector3 velocity = _rigidbody.Velocity with { Y = 0 }, forward = Maths.SafeNormalize(_rigidbody.Forward with { Y = 0 });
+        UpdatePhysicsDriftBlend(velocity, forward);
+        UpdateGameplayDriftState(Vector3.Dot(velocity, forward));
+        if (IsDrifting) MeasureDrift();
     }
+
+    // ---- the drift that is shown and paid
+
+    void UpdateGameplayDriftState(float forwardSpeed)
+    {
+        float blend = IsDrifting ? gameplayDriftEndBlend : gameplayDriftStartBlend, angle = IsDrifting ? physicsExitAngle : physicsEnterAngle;
+        bool drifts = forwardSpeed >= minDriftSpeed && PhysicsIsDrifting && PhysicsDriftBlend >= blend && MathF.Abs(PhysicsSlipAngle) >= angle;
+        if (drifts == IsDrifting) return;
+        IsDrifting = drifts;
+        if (drifts) (_lastDriftPos, CurrentDriftDistance) = (_rigidbody!.Position, 0);
+        OnDriftStateChanged?.Invoke(drifts);
+    }
+
+    void MeasureDrift()
+    {
+        var here = _rigidbody!.Position;
+        float metres = ((here - _lastDriftPos) with { Y = 0 }).Length();
+        if (metres <= 0) return;
+        _lastDriftPos = here;
+        CurrentDriftDistance += metres;
+        if (!_carManager.vehicleManager!.isUsedByLocalPlayer) return;
+        StatisticsTracker.AddDriftTotal(metres);
+        StatisticsTracker.TryUpdateDriftStreak(CurrentDriftDistance);
+    }
+
+    public void OnWorldShifted(Vector3 delta) => _lastDriftPos -= delta;
+
+    // ---- the slide itself
 
     void UpdatePhysicsDriftBlend(Vector3 planarVel, Vector3 planarForward)
     {

@@ -1,13 +1,17 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Detectors;
 
-/// <summary>Tells when a car flies.</summary>
-public sealed class JumpDetector : Component
+/// <summary>Tells when a car flies, and how far.</summary>
+public sealed partial class JumpDetector : Component, IWorldShiftListener
 {
     [Needed] public CarManager _carManager = null!;
     public bool requireAllWheelsUngrounded = true;
@@ -17,10 +21,15 @@ public sealed class JumpDetector : Component
 
     readonly List<Wheel> _allWheels = new(8);
     Rigidbody? _rigidbody;
-    float _airborneAccum, _landingAccum; // s
+    float _airborneAccum, _landingAccum, _suppressTimer; // s
+    Vector3 _lastAirbornePosition;
+    bool _suppressRewardForCurrentJump;
 
     public bool IsAirborne { get; private set; }
+    public float CurrentAirDistance { get; private set; } // metres, also up and down; stays readable until the next jump
+
     public event Action<bool>? OnAirborneStateChanged;
+    public event Action<float>? OnJumpDistanceChanged, OnJumpEnded; // metres
 
     protected override void Created()
     {
@@ -35,16 +44,36 @@ public sealed class JumpDetector : Component
         IsEnabled = false;
     }
 
+    protected override void Enabled()
+    {
+        WorldOriginManager.Subscribe(this);
+        TeleportManager.VehicleTeleported += OnVehicleTeleported;
+    }
+
+    protected override void Disabled()
+    {
+        WorldOriginManager.Unsubscribe(this);
+        TeleportManager.VehicleTeleported -= OnVehicleTeleported;
+    }
+
+    /// <summary>For so many seconds no jump begins, and none grows longer.</summary>
+    public void SuppressJumpDetection(float seconds) => _suppressTimer = MathF.Max(_suppressTimer, seconds);
+
     protected override void PhysicsStep()
     {
         if (!_carManager.HasRuntimeStateAuthority || _rigidbody == null || _rigidbody.IsKinematic) return;
+        _suppressTimer = MathF.Max(_suppressTimer - Clock.FixedStep, 0);
+        bool isSuppressed = _suppressTimer > 0, wasAirborne = IsAirborne;
         int grounded = 0;
         foreach (var wheel in _allWheels)
             if (wheel.IsGrounded) grounded++;
-        bool wasAirborne = IsAirborne;
+
         if (IsAirborne) WaitForLanding(grounded);
+        else if (isSuppressed) _airborneAccum = 0;
         else WaitForTakeOff(grounded);
-        if (IsAirborne != wasAirborne) OnAirborneStateChanged?.Invoke(IsAirborne);
+
+        if (IsAirborne != wasAirborne) TellChange();
+        if (IsAirborne) MeasureFlight(isSuppressed);
     }
 
     void WaitForLanding(int grounded)
@@ -63,5 +92,43 @@ public sealed class JumpDetector : Component
         if (_airborneAccum < airborneEnterDelay) return;
         IsAirborne = true;
         _landingAccum = 0;
+    }
+
+    void TellChange()
+    {
+        OnAirborneStateChanged?.Invoke(IsAirborne);
+        if (IsAirborne)
+        {
+            CurrentAirDistance = 0;
+            _suppressRewardForCurrentJump = false;
+            _lastAirbornePosition = _rigidbody!.Position;
+            OnJumpDistanceChanged?.Invoke(0);
+            return;
+        }
+        if (!_suppressRewardForCurrentJump) GiveMoneyForJump();
+        OnJumpEnded?.Invoke(CurrentAirDistance);
+    }
+
+    void MeasureFlight(bool isSuppressed)
+    {
+        var here = _rigidbody!.Position;
+        float metres = isSuppressed ? 0 : Vector3.Distance(here, _lastAirbornePosition);
+        _lastAirbornePosition = here;
+        if (metres <= 0) return;
+        CurrentAirDistance += metres;
+        OnJumpDistanceChanged?.Invoke(CurrentAirDistance);
+        if (IsDrivenHere) StatisticsTracker.AddJumpTotal(metres);
+    }
+
+    bool IsDrivenHere => _carManager.vehicleManager != null && _carManager.vehicleManager.isUsedByLocalPlayer;
+
+    public void OnWorldShifted(Vector3 delta) => _lastAirbornePosition -= delta;
+
+    /// <summary>Nobody is paid for being put elsewhere.</summary>
+    void OnVehicleTeleported(VehicleManager vehicle, VehicleTeleportContext context)
+    {
+        if (!IsAirborne || vehicle != _carManager.vehicleManager) return;
+        _suppressRewardForCurrentJump = true;
+        _lastAirbornePosition = _rigidbody!.Position;
     }
 }

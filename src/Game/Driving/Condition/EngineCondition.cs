@@ -1,0 +1,62 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Driving.Condition;
+
+/// <summary>
+/// Something that a combustion engine uses up or suffers. It runs where the car is simulated and reaches everybody else through the telemetry, from
+/// which the next peer takes over.
+/// </summary>
+public abstract class EngineCondition : NetworkedComponent
+{
+    [Needed] public CarManager carManager = null!;
+    [Needed] public CarValuesManager carValuesManager = null!;
+
+    /// <summary>Names what this condition takes from the engine.</summary>
+    protected abstract string PerformanceKey { get; }
+
+    public bool IsICE => carValuesManager.VehicleType == VehicleType.ICE;
+
+    protected CarInternalState? Telemetry => carManager.carInternalState;
+    protected bool IsTelemetryReadable => Telemetry != null && Telemetry.HasSpawned;
+
+    /// <summary>Only then the local player's pedals belong to this car.</summary>
+    protected bool IsDrivenHere => carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;
+
+    /// <summary>This peer simulates the car and writes its telemetry.</summary>
+    public bool HasAuthorityState => HasStateAuthority && Telemetry != null && Telemetry.CanWriteState;
+
+    protected override void Started()
+    {
+        carValuesManager.OnEngineChanged += HearEngine;
+        if (Telemetry != null) Telemetry.OnAuthorityChanged += HearTelemetry;
+        HearEngine(carValuesManager);
+    }
+
+    protected override void Destroyed()
+    {
+        carValuesManager.OnEngineChanged -= HearEngine;
+        if (Telemetry != null) Telemetry.OnAuthorityChanged -= HearTelemetry;
+        carManager.RemovePerformanceModifier(PerformanceKey);
+    }
+
+    void HearTelemetry(CarInternalState telemetry) => HearEngine(carValuesManager);
+
+    void HearEngine(CarValuesManager values)
+    {
+        if (values.IsReadyForConsumers && IsICE && HasAuthorityState) TakeEngineValues();
+    }
+
+    /// <summary>The engine's values are new, or this peer has just become the one that simulates.</summary>
+    protected abstract void TakeEngineValues();
+
+    protected override void AuthorityChanged()
+    {
+        TakeOver();
+        HearEngine(carValuesManager);
+    }
+
+    /// <summary>Somebody else simulated until now: what the telemetry says counts.</summary>
+    protected abstract void TakeOver();
+}

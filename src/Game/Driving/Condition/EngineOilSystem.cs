@@ -1,0 +1,140 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Driving.Condition;
+
+/// <summary>Oil wears with the revolutions: 255 is fresh, 0 worn out, and a worn one costs power.</summary>
+public sealed partial class EngineOilSystem : EngineCondition
+{
+    const byte NetworkOilPublishThresholdSteps = 4;
+
+    public float idleToRedlineRatio = 0.1f;
+    public float redlineBytesPerHour = 125;
+    public Curve qualityToPerformance = CreateDefaultCurve();
+
+    bool isInitialized;
+    float remainder, lastAppliedPerformance = 1, idleRpm, invRpmRange;
+    byte? runtimeCondition;
+    byte lastPublished = 255;
+
+    static Curve CreateDefaultCurve() => HeatSystem.Smooth(new(0, 0.25f), new(0.1f, 0.55f), new(0.3f, 0.85f), new(0.6f, 1), new(1, 1));
+
+    public bool CanChangeOilFromCurrentDriver =>
+        VehicleTuningAccess.CanDriverService(carManager.vehicleManager) && (GameState.IsInMenu || HasAuthorityState);
+
+    public float OilQuality01 => IsTelemetryReadable ? GetOilConditionByte() / 255f : 1;
+
+    public byte GetOilConditionByte() =>
+        !IsTelemetryReadable ? carValuesManager.OilConditionByte
+        : HasStateAuthority && runtimeCondition is { } condition ? condition : Telemetry!.OilCondition;
+
+    public float EvaluatePerformance(byte condition) => Maths.Clamp01(qualityToPerformance.Evaluate(condition / 255f));
+
+    protected override string PerformanceKey => "oil";
+
+    // ---- taking over
+
+    protected override void TakeEngineValues()
+    {
+        if (qualityToPerformance.Length < 2) qualityToPerformance = CreateDefaultCurve();
+        idleRpm = carValuesManager.IdleRPM;
+        float range = carValuesManager.MaxRPM - idleRpm;
+        invRpmRange = range > 0 ? 1 / range : 0;
+        if (isInitialized) return;
+        isInitialized = true;
+        Telemetry!.OilCondition = carValuesManager.OilConditionByte;
+        Seed(carValuesManager.OilConditionByte);
+    }
+
+    protected override void TakeOver()
+    {
+        runtimeCondition = null;
+        if (IsTelemetryReadable) carValuesManager.OilConditionByte = Telemetry!.OilCondition;
+    }
+
+    void Seed(byte condition)
+    {
+        runtimeCondition = lastPublished = carValuesManager.OilConditionByte = condition;
+        ApplyPerformance(condition);
+    }
+
+    // ---- wearing
+
+    protected override void NetworkTick()
+    {
+        if (GameState.IsInMenu || !isInitialized || !IsICE || !HasAuthorityState) return;
+        if (runtimeCondition == null) Seed(Telemetry!.OilCondition);
+        if (!carManager.IsIgnitionOn) return;
+        float load = Maths.Clamp01((Telemetry!.RPM - idleRpm) * invRpmRange);
+        remainder += MathF.Max(redlineBytesPerHour, 0) * (idleToRedlineRatio + (1 - idleToRedlineRatio) * load) / 3600 * Clock.FixedStep;
+        int whole = (int)remainder;
+        if (whole < 1) return;
+        remainder -= whole;
+        byte condition = (byte)Math.Max(runtimeCondition!.Value - whole, 0);
+        if (condition == runtimeCondition) return;
+        runtimeCondition = carValuesManager.OilConditionByte = condition;
+        carValuesManager.MaybeAutoSaveOil();
+        if (!Maths.Approximately(EvaluatePerformance(condition), lastAppliedPerformance)) ApplyPerformance(condition);
+        Publish(condition, force: false);
+    }
+
+    void ApplyPerformance(byte condition) =>
+        carManager.SetPerformanceModifier(PerformanceKey, lastAppliedPerformance = EvaluatePerformance(condition));
+
+    void Publish(byte condition, bool force)
+    {
+        if (Telemetry == null || !Telemetry.CanWriteState) return;
+        bool isDue = Math.Abs(condition - lastPublished) >= NetworkOilPublishThresholdSteps || condition is 0 or 255 && condition != lastPublished;
+        if (force || isDue) Telemetry.OilCondition = lastPublished = condition;
+    }
+
+    // ---- changing the oil
+
+    public void ChangeOilFull() => SetOilConditionByte(255, saveImmediately: true);
+
+    public void SetOilCondition01(float oil01, bool saveImmediately) =>
+        SetOilConditionByte((byte)Maths.RoundToInt(Maths.Clamp01(oil01) * 255), saveImmediately);
+
+    /// <summary>May be asked for on any peer; the one that simulates the car does it.</summary>
+    public void SetOilConditionByte(byte oilCondition, bool saveImmediately)
+    {
+        if (!IsICE) return;
+        if (HasAuthorityState) Change(oilCondition, saveImmediately);
+        else if (HasSpawned) RPC_RequestSetOilCondition(oilCondition, saveImmediately);
+        else
+        {
+            carValuesManager.OilConditionByte = oilCondition;
+            Save(saveImmediately);
+        }
+    }
+
+    void Change(byte condition, bool saveImmediately)
+    {
+        if (condition != (runtimeCondition ?? Telemetry!.OilCondition))
+        {
+            runtimeCondition = carValuesManager.OilConditionByte = condition;
+            Publish(condition, force: true);
+            ApplyPerformance(condition);
+            Save(saveImmediately);
+        }
+        else if (saveImmediately) carValuesManager.SaveOilStateOnly();
+    }
+
+    void Save(bool immediately)
+    {
+        if (immediately) carValuesManager.SaveOilStateOnly();
+        else carValuesManager.MaybeAutoSaveOil();
+    }
+
+    /// <summary>Only the driver may ask, and only for better oil.</summary>
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestSetOilCondition(byte oilCondition, bool saveImmediately, CallInfo call)
+    {
+        if (!IsICE || !HasAuthorityState || !VehicleTuningAccess.IsDriverSource(carManager.vehicleManager, call.Sender)) return;
+        if (oilCondition >= (runtimeCondition ?? Telemetry!.OilCondition)) Change(oilCondition, saveImmediately);
+    }
+}

@@ -1,0 +1,33 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>Who may do what to a car.</summary>
+public static class VehicleTuningAccess
+{
+    /// <summary>Filling up, washing, changing the oil: whoever drives it.</summary>
+    public static bool CanDriverService(VehicleManager? vehicle) => ValuesOf(vehicle) != null && (GameState.IsInMenu || IsDriven(vehicle!));
+
+    /// <summary>Changing the car itself: its owner, while he drives it.</summary>
+    public static bool CanOwnerTune(VehicleManager? vehicle)
+    {
+        var values = ValuesOf(vehicle);
+        return values != null && values.CanEdit && values.IsLiveDriveReady && (GameState.IsInMenu || IsDriven(vehicle!));
+    }
+
+    /// <summary>A call came from the player who sits at the wheel.</summary>
+    public static bool IsDriverSource(VehicleManager? vehicle, PlayerRef source)
+    {
+        if (vehicle == null || !vehicle.HasSpawned || source.IsNone) return false;
+        var driver = vehicle.NetworkPassengers[0];
+        return driver != null && driver.InputAuthority == source;
+    }
+
+    static CarValuesManager? ValuesOf(VehicleManager? vehicle) => vehicle == null || vehicle.carManager == null ? null : vehicle.carManager.carValuesManager;
+
+    static bool IsDriven(VehicleManager vehicle) => vehicle.isUsedByLocalPlayer && vehicle.HasRuntimeStateAuthority;
+}
