@@ -11,13 +11,14 @@ sealed class Options
         --fullscreen           the whole screen
         --scene NAME           start in this scene
         --at PLACE             look at a place of the island: "Iron Quay", stairs, "Grand Tour 7"
+        --tour VIEWS           all moments of a course, or "bridge,stairs,cape", on one sheet; --picture names the file
         --picture FILE.png     save a picture after the frames below, then quit
         --frames N             frames before the picture (60)
         """;
 
     public int Width = 1280, Height = 720, Frames = 60;
     public bool Fullscreen;
-    public string? Scene, At, Picture;
+    public string? Scene, At, Tour, Picture;
 
     /// <summary>False, with the reason on standard error, when something was not understood.</summary>
     public static bool TryRead(string[] words, out Options options)
@@ -47,6 +48,7 @@ sealed class Options
             case "--data-folder": Storage.DataFolder = value; return true;
             case "--scene": Scene = value; return true;
             case "--at": At = value; return true;
+            case "--tour": Tour = value; return true;
             case "--picture": Picture = value; return true;
             case "--frames": return int.TryParse(value, out Frames);
             case "--size":

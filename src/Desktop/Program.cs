@@ -18,7 +18,8 @@ try
     Renderer.Open(window);
     Audio.OpenDevice();
     FlightCamera.StartsAt = options.At;
-    GameStart.Begin(options.Scene ?? (options.At is null ? null : IslandScene.Name));
+    if (options.Tour is { } tour) FlightCamera.Tour = (tour.Split(','), options.Picture ?? "tour.png");
+    GameStart.Begin(options.Scene ?? (options.At is null && options.Tour is null ? null : IslandScene.Name));
 
     double last = Clock.SinceStart;
     for (int frame = 1; !window.WantsToClose && !GameLoop.IsQuitting; frame++)
@@ -28,7 +29,7 @@ try
         GameLoop.Step((float)Math.Min(now - last, 0.25)); // after a long hitch the game goes on where it was
         last = now;
         if (SceneLoader.Loaded.Count == 0) frame = 0; // the first scene is still loading
-        if (options.Picture is { } file && frame == options.Frames)
+        if (options is { Picture: { } file, Tour: null } && frame == options.Frames)
         {
             Renderer.SavePicture(file);
             Console.WriteLine($"{file}: {Renderer.DrawCalls} draw calls, {Renderer.Triangles:N0} triangles");

@@ -9,6 +9,7 @@ namespace Kestrava.Baker.Places;
 /// <summary>The asphalt of each place beside a road, its drive, and what serves there.</summary>
 public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, Stock stock)
 {
+    const float Bay = 2.7f;                   // metres for each car
     const float Raise = 0.10f, HalfDrive = 4; // metres
     const float FarFromLanes = 100;           // across the shader's road: there no tyre tracks run
 
@@ -49,9 +50,9 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
     /// <summary>Along the rear edge.</summary>
     void PaintBays(Lot lot, Vector2 right, Vector2 toRoad, float height)
     {
-        const float bay = 2.7f, length = 5;
+        const float length = 5;
         var rear = lot.Centre - toRoad * lot.Place.Width / 2;
-        for (float x = -lot.Place.Length / 2 + 0.3f; x <= lot.Place.Length / 2; x += bay)
+        for (float x = -lot.Place.Length / 2 + 0.3f; x <= lot.Place.Length / 2; x += Bay)
         {
             var line = new Piece(Cut(rear + right * x, height, right, 0), Cut(rear + right * x + toRoad * length, height, right, length), chunks.At(lot.Centre), Detail.Near);
             line.Strip(Surface.Line, new(-0.06f, 0.012f), new(0.06f, 0.012f), Tint.Of(0, 0, 0.7f));
@@ -62,6 +63,9 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
     {
         var right = Right(toRoad);
         float half = lot.Place.Length / 2, back = -lot.Place.Width / 2, height = lot.Height + Raise;
+        if (!lot.Place.Serves)
+            for (float x = -half + 0.3f; x + Bay < half; x += Bay)
+                if (dice.Next(10) < 4) Put(Colours.Cars[dice.Next(Colours.Cars.Length)], x + Bay / 2, back + 2.6f, dice.Next(3) == 0 ? toRoad : -toRoad);
         Vector2 At(float x, float z) => lot.Centre + right * x + toRoad * z;
         void Put(string thing, float x, float z, Vector2? facing = null, Vector3? tint = null, Vector3? size = null) =>
             stock.Stand(thing, At(x, z), height, facing ?? toRoad, tint, size);

@@ -79,7 +79,7 @@ public static class Flora
 
         mesh.Tube(new(0, -0.4f, 0), new(0.08f, 2.4f, 0), 0.24f, Surface.Bark, detail == 0 ? 10 : 5, 0.16f, false);
         mesh.Tube(new(0.08f, 2.4f, 0), new(0, 5.5f, 0), 0.16f, Surface.Bark, detail == 0 ? 8 : 4, 0.04f, false);
-        Core(mesh, [.. mass], detail == 2 ? 0.70f : detail == 1 ? 0.50f : 0.38f);
+        Core(mesh, [.. mass], detail == 2 ? 0.70f : detail == 1 ? 0.48f : 0.24f);
         Crown(mesh, [.. mass], cards, size, dice);
         return mesh;
     }

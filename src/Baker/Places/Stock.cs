@@ -35,7 +35,7 @@ public sealed class Stock(Chunks chunks)
         int kind = KindOf(name);
         var chunk = chunks.At(at);
         var place = new ThingPlace(kind, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One, tint ?? Vector3.One);
-        bool isFar = levels[kind][^1].Reach > SeenFromAfar && !IsTree(name);
+        bool isFar = levels[kind] is [.., { Reach: > SeenFromAfar }] && !IsTree(name);
         Listed(isFar ? far : near, chunk).Add(place);
         Obstacles.Add(name, levels[kind], place.Pose, chunk.Solid);
         if (name == "turbine")
@@ -46,10 +46,13 @@ public sealed class Stock(Chunks chunks)
         if (Kit.Lights.TryGetValue(name, out var light)) Shine(light, place.Pose, chunk);
     }
 
+    /// <summary>Makes room for a thing in the library; the game itself will place it.</summary>
+    public void Know(string name) => KindOf(name);
+
     int KindOf(string name)
     {
         if (kinds.TryGetValue(name, out int kind)) return kind;
-        levels.Add(Kit.Make(name));
+        levels.Add(name.StartsWith("car ") ? [] : Kit.Make(name)); // the looks of cars are the game's own
         return kinds[name] = levels.Count - 1;
     }
 

@@ -14,6 +14,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     readonly Island island = world.Island;
     readonly Random dice = new(12);
 
+    // What the plan has put into the strip beside the kerb, so that no car is parked on a lamp.
+    readonly ILookup<(int, int), Vector2> props = world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(p => ((int)(p.X / 8), (int)(p.Y / 8)));
+
     public void Furnish()
     {
         foreach (var link in island.Roads.Links) Furnish(link);
@@ -52,7 +55,20 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         public readonly bool IsPromenade = link.Road.Name == "Promenade";
         public Vector2 Outwards => Right(Along) * side;
 
+        /// <summary>As one drives on this side of the road, and how steep that is, in radians.</summary>
+        public Vector2 Ahead => Along * side;
+        public float Climb => MathF.Atan2(link.HeightAt(s + 2) - link.HeightAt(s - 2), 4) * side;
+
         public Vector2 At(float away, float on = 0) => point + Outwards * away + Along * on;
+    }
+
+    bool IsClear(Vector2 p)
+    {
+        const float room = 2.9f; // metres
+        for (int x = -1; x <= 1; x++)
+            for (int z = -1; z <= 1; z++)
+                if (props[((int)(p.X / 8) + x, (int)(p.Y / 8) + z)].Any(prop => Vector2.DistanceSquared(prop, p) < room * room)) return false;
+        return true;
     }
 
     void Furnish(Spot spot, int number, bool centre)
@@ -70,6 +86,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
         if (spot.Walk < 4) return;
         if (number % 4 == 0) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
+        else if (dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip)))
+            stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip - 0.1f), spot.Height, spot.Ahead, pitch: -spot.Climb);
         if (!centre || spot.Walk < 4.5f) return;
         switch (number % 9)
         {

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.World;
 
@@ -12,7 +13,7 @@ public sealed class DriveCheck
     const float RoughStep = 0.07f;           // metres by which the ground may leave the line of the two metres before
     const float Reach = 1.2f;                // metres between the lane that the network knows and the ground below it
 
-    readonly Dictionary<(int, int), List<(Vector3 A, Vector3 B, Vector3 C)>> cells = [];
+    readonly Dictionary<(int, int), List<(Vector3 A, Vector3 B, Vector3 C, byte Surface)>> cells = [];
     readonly SortedDictionary<string, (int Count, string First)> faults = [];
 
     public IEnumerable<string> Faults => faults.Select(fault => $"{fault.Key}: {fault.Value.Count}, first {fault.Value.First}");
@@ -33,7 +34,7 @@ public sealed class DriveCheck
                 for (int z = (int)low.Z; z <= (int)high.Z; z++)
                 {
                     if (!cells.TryGetValue((x, z), out var here)) cells[(x, z)] = here = [];
-                    here.Add((a, b, c));
+                    here.Add((a, b, c, part.Surfaces[i / 3]));
                 }
         }
     }
@@ -59,7 +60,7 @@ public sealed class DriveCheck
             for (int k = 0; k < steps; k++)
             {
                 var at = Vector3.Lerp(from, to, (k + 0.5f) / steps) + right;
-                float? height = Ground(at, id);
+                float? height = Ground(at, id, cutsCorners);
                 if (height is { } now && last is { } then && before is { } earlier && !cutsCorners)
                     Require(MathF.Abs(now - 2 * then + earlier) < RoughStep, "the road has a step", at, id);
                 (before, last) = (last, height);
@@ -67,17 +68,22 @@ public sealed class DriveCheck
         }
     }
 
-    float? Ground(Vector3 at, int edge)
+    float? Ground(Vector3 at, int edge, bool cutsCorners)
     {
         float? ground = null;
         bool isBlocked = false;
-        foreach (var (a, b, c) in cells.GetValueOrDefault(((int)(at.X / Cell), (int)(at.Z / Cell))) ?? [])
+        var surface = Surface.Asphalt;
+        foreach (var (a, b, c, made) in cells.GetValueOrDefault(((int)(at.X / Cell), (int)(at.Z / Cell))) ?? [])
         {
             if (HeightAt(at, a, b, c) is not { } height) continue;
-            if (MathF.Abs(height - at.Y) < Reach) ground = MathF.Max(ground ?? float.MinValue, height);
+            if (MathF.Abs(height - at.Y) < Reach)
+            {
+                if (height > (ground ?? float.MinValue)) (ground, surface) = (height, (Surface)made);
+            }
             else if (height > at.Y && height < at.Y + Headroom) isBlocked = true;
         }
         Require(ground is not null, "the road has no ground", at, edge);
+        Require(surface != Surface.Grass || cutsCorners, "land lies on the road", at, edge);
         Require(!isBlocked, "something is in the way", at, edge);
         return ground;
     }

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.World;
 using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World;
@@ -28,7 +29,6 @@ public sealed class GroundCover
     ];
     static readonly Surface[] paved = [Surface.Pavement, Surface.Concrete, Surface.Gravel];
     static readonly Vector2 furrows = Right(Heading(70));
-    static readonly Noise Dryness = new(Plan.Seed + 5);
 
     readonly Island island;
     readonly Streets streets;
@@ -54,11 +54,30 @@ public sealed class GroundCover
         return field && island.Use.Field(p) is var (kind, _) && crops[(int)(kind * 7.99f)] is not null ? (byte)(1 + kind * 7.99f) : (byte)0;
     }
 
+    /// <summary>What covers a point to the metre, where the squares around it differ.</summary>
+    public (Surface Surface, Crop? Crop) Exactly(Vector2 p)
+    {
+        byte found = Find(p);
+        return found is > 0 and < Paved ? (Surface.Field, crops[found - 1]) : (SurfaceOf(found), null);
+    }
+
+    static Surface SurfaceOf(byte cover) => cover switch { 0 => Surface.Grass, < Paved => Surface.Field, _ => paved[cover - Paved] };
+
+    /// <summary>Whether the border between two covers may run through a square or beside it.</summary>
+    public bool IsNearBorder(Vector2 middle)
+    {
+        byte here = At(middle);
+        for (int x = -1; x <= 1; x++)
+            for (int z = -1; z <= 1; z++)
+                if (At(middle + V(x, z) * Cell) != here) return true;
+        return false;
+    }
+
     byte At(Vector2 p) => covers[Math.Clamp((int)(p.Y / Cell), 0, rows - 1) * columns + Math.Clamp((int)(p.X / Cell), 0, columns - 1)];
 
     public Crop? CropAt(Vector2 p) => At(p) is > 0 and < Paved and var i ? crops[i - 1] : null;
 
-    public Surface SurfaceAt(Vector2 p) => At(p) switch { 0 => Surface.Grass, < Paved => Surface.Field, var i => paved[i - Paved] };
+    public Surface SurfaceAt(Vector2 p) => SurfaceOf(At(p));
 
     /// <summary>Whether more than one thing covers a square.</summary>
     public bool IsMixed(Vector2 corner, float size)
@@ -80,13 +99,7 @@ public sealed class GroundCover
     };
 
     /// <summary>The wide colour of the meadow, as its shader expects it: lush in hollows, dry on knolls.</summary>
-    public static uint Turf(Vector2 p) => Tint.Of(Green(p) * 3);
-
-    public static Vector3 Green(Vector2 p)
-    {
-        float dry = 0.5f + 0.3f * Dryness.At(p, 85) + 0.2f * Dryness.At(p + V(700, 0), 19);
-        return Vector3.Lerp(new(0.046f, 0.084f, 0.022f), new(0.128f, 0.124f, 0.048f), SmoothStep(0.28f, 0.92f, dry));
-    }
+    public static uint Turf(Vector2 p) => Tint.Of(MeadowColour.At(p + Plan.Origin) * 3);
 
     /// <summary>The land keeps 36 cm below every road. Between houses that leaves a ditch behind each pavement, so there the ground comes up to it.</summary>
     public float Level(Vector2 p)

@@ -16,7 +16,9 @@ public sealed record Island(HeightField Land, RoadNetwork Roads, List<JunctionAr
         Profile.Solve(roads, land);
         Earthworks.ChooseSpans(roads, land);
         var junctions = JunctionArea.Lay(roads);
+        Banks.Lean(roads);
         var rivers = new Rivers(land);
+        rivers.Dig(land);
         var ground = new GroundPlan(roads, rivers, land);
         ground.LayLots();
         Earthworks.LevelLots(ground.Lots, land, Earthworks.Shape(roads, land));

@@ -11,7 +11,7 @@ namespace Kestrava.Baker.World;
 public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes",
-        "src/Game/World/ChunkData.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs");
+        "src/Game/World/ChunkData.cs", "src/Game/World/MeadowColour.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs");
 
     const int Across = 2; // chunks that become one mesh at the horizon, on either side
 
@@ -40,6 +40,7 @@ public static class IslandBake
         var land = new LandMesher(island, cover);
         land.Shape(chunks);
         new SeaMesher(island.Land).Fill(chunks);
+        new StreamMesher(island, chunks).Fill();
         new RoadMesher(island, streets, cover, chunks).Lay();
         new JunctionMesher(island, streets, cover, chunks).Lay();
         new TunnelMesher(island, land, chunks, stock).Bore();
@@ -50,6 +51,7 @@ public static class IslandBake
         new CarParks(island, cover, chunks, stock).Lay();
         new Sights(island, streets, chunks, stock).Build();
         new Nature(island, streets, cover, chunks, stock).Plant();
+        for (int kind = 0; kind < 3; kind++) stock.Know($"grass {kind}");
     }
 
     static InstancedPropLibrary LibraryOf(Stock stock)
@@ -58,10 +60,11 @@ public static class IslandBake
         foreach (var (name, levels) in stock.Kinds)
         {
             var meshes = levels.Select(level => level.Mesh.ToMesh(name).SplitBySurface()).ToArray();
-            float size = meshes[0].Bounds.Radius * 2;
+            var bounds = meshes.Length > 0 ? meshes[0].Bounds : default;
+            float size = bounds.Radius * 2;
             library.prototypes.Add(new()
             {
-                name = name, lodSize = size, cullRadius = size / 2, cullCenter = meshes[0].Bounds.Center,
+                name = name, lodSize = size, cullRadius = size / 2, cullCenter = bounds.Center,
                 lods = [.. levels.Select((level, i) => new InstancedPropLibrary.Lod
                 {
                     screenRelativeTransitionHeight = InstancedPropLibrary.HeightAt(size, level.Reach), parts = [new() { mesh = meshes[i] }],

@@ -61,7 +61,7 @@ public sealed class LandMesher
         readonly MeshBuilder mesh, solid;
         readonly Vector2 corner;
         readonly float cell;
-        readonly bool hasMouths;
+        readonly bool isNear;
         readonly float[,] heights;
         readonly Vector3[,] normals;
         readonly uint?[,] grass;
@@ -72,7 +72,7 @@ public sealed class LandMesher
         {
             (this.land, this.cell, mesh, solid, corner, Count) = (land, cell, chunk[detail], chunk.Solid, chunk.Corner, (int)(Plan.ChunkSize / cell));
             (heights, normals, grass) = (new float[Count + 1, Count + 1], new Vector3[Count + 1, Count + 1], new uint?[Count + 1, Count + 1]);
-            hasMouths = detail == Detail.Near;
+            isNear = detail == Detail.Near;
             for (int i = 0; i <= Count; i++)
                 for (int j = 0; j <= Count; j++)
                 {
@@ -102,9 +102,10 @@ public sealed class LandMesher
         {
             float a = heights[i, j], b = heights[i, j + 1], c = heights[i + 1, j + 1], d = heights[i + 1, j];
             var middle = P(i + 0.5f, j + 0.5f);
-            if (MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) < Sunk || hasMouths && land.InTunnelMouth(middle)) return;
+            if (MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) < Sunk || isNear && land.InTunnelMouth(middle)) return;
             bool level = MathF.Abs(a - c) < MathF.Abs(d - b);
-            int parts = land.cover.IsMixed(P(i, j), cell) ? (int)(cell / 4) : 1; // fields and squares end where they end
+            bool exact = isNear && land.cover.IsNearBorder(middle);
+            int parts = exact ? 4 : land.cover.IsMixed(P(i, j), cell) ? (int)(cell / 4) : 1; // fields and squares end where they end
             if (parts == 1 && land.cover.SurfaceAt(middle) == Surface.Grass)
             {
                 AddQuad(Grass(i, j), Grass(i, j + 1), Grass(i + 1, j + 1), Grass(i + 1, j), level);
@@ -115,7 +116,8 @@ public sealed class LandMesher
                 for (int v = 0; v < parts; v++)
                 {
                     float x = i + u * size, z = j + v * size;
-                    var (surface, crop) = (land.cover.SurfaceAt(P(x + size / 2, z + size / 2)), land.cover.CropAt(P(x + size / 2, z + size / 2)));
+                    var p = P(x + size / 2, z + size / 2);
+                    var (surface, crop) = exact ? land.cover.Exactly(p) : (land.cover.SurfaceAt(p), land.cover.CropAt(p));
                     AddQuad(Add(x, z, surface, crop), Add(x, z + size, surface, crop), Add(x + size, z + size, surface, crop), Add(x + size, z, surface, crop), level);
                 }
         }

@@ -100,10 +100,13 @@ public sealed class NavBake
         var (point, _) = Alignment.At(band.Link.Points, along);
         var direction = Unit(Alignment.At(band.Link.Points, Math.Min(along + 2, band.Length)).Point - Alignment.At(band.Link.Points, Math.Max(along - 2, 0)).Point);
         var climb = (band.Link.HeightAt(along + 2) - band.Link.HeightAt(along - 2)) / 4;
-        var up = Vector3.Normalize(new(-direction.X * climb, 1, -direction.Y * climb));
+        var side = Right(direction);
+        var lean = band.Link.LeanAt(along);
+        var up = Vector3.Normalize(new(-direction.X * climb - side.X * lean, 1, -direction.Y * climb - side.Y * lean));
+        var across = (band.Offset + right) * (band.Forward ? 1 : -1) * band.Link.WidthAt(along);
         if (!band.Forward) direction = -direction;
-        var p = point + Right(direction) * (band.Offset + right) + Plan.Origin;
-        return (new(p.X, band.Link.HeightAt(along), p.Y), up, direction);
+        var p = point + side * across + Plan.Origin;
+        return (new(p.X, band.Link.HeightAt(along) + across * lean, p.Y), up, direction);
     }
 
     // ---- nodes and the edges along the roads ----

@@ -5,7 +5,9 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World;
 
-/// <summary>A cut across a road: its middle, the direction to its right, which leans with the road, and how far along it lies.</summary>
+/// <summary>
+/// A cut across a road: its middle, how far along it lies, and a metre to its right, which leans with the road and is shorter where the road narrows.
+/// </summary>
 public readonly record struct Slice(Vector3 Middle, Vector3 Right, float S)
 {
     public Vector3 Along => Vector3.Normalize(new(-Right.Z, 0, Right.X));
@@ -71,9 +73,10 @@ public sealed class Ribbon(Link link)
     {
         get
         {
-            var right = Right(Unit(Point(s + 1.5f) - Point(s - 1.5f)));
+            float width = link.WidthAt(s);
+            var right = Right(Unit(Point(s + 1.5f) - Point(s - 1.5f))) * width;
             var middle = Point(s);
-            return new(new(middle.X, link.HeightAt(s), middle.Y), new(right.X, link.LeanAt(s), right.Y), s);
+            return new(new(middle.X, link.HeightAt(s), middle.Y), new(right.X, link.LeanAt(s) * width, right.Y), s);
         }
     }
 

@@ -173,11 +173,12 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     public static void LayApron(Piece piece, int side, float half) =>
         piece.Sweep(side, Surface.Concrete, ApronTint, new(half, -0.01f), new(half + 2.5f, -0.02f), new(half + 4, -0.30f));
 
-    /// <summary>A strip of gravel, then turf that runs down to the land.</summary>
+    /// <summary>A strip of gravel, then turf that runs down to the land, further where the road leans away from it.</summary>
     public static void LayTurf(Piece piece, int side, float half, uint turf)
     {
+        float high = MathF.Max(0, MathF.Max(piece.A.Right.Y, piece.B.Right.Y) * side) * (half + 3.4f);
         piece.Sweep(side, Surface.Gravel, Dusty, new(half, -0.01f), new(half + 1, -0.12f));
-        piece.Sweep(side, Surface.Grass, turf, new(half + 1, -0.12f), new(half + 3.4f, -0.52f));
+        piece.Sweep(side, Surface.Grass, turf, new(half + 1, -0.12f), new(half + 3.4f, -0.52f - high));
     }
 
     void LayVerge(Ribbon road, Piece piece, int side, float half, float walk, bool town)

@@ -48,6 +48,12 @@ public sealed class Link(Road road, Node from, Node to, Vector2[] points)
     public float CutAtStart, CutAtEnd; // metres taken by the junction areas
     public float Spacing => Length / (Points.Length - 1);
 
+    /// <summary>Share of its width that the road has at its ends, where a narrower one goes on.</summary>
+    public float WidthAtStart = 1, WidthAtEnd = 1;
+
+    public float WidthAt(float s) => Mix(WidthAtStart, 1, SmoothStep(0, TaperLength, s)) * Mix(WidthAtEnd, 1, SmoothStep(0, TaperLength, Length - s));
+    const float TaperLength = 35; // metres
+
     public float HeightAt(float s) => Between(Heights, s);
     public float LeanAt(float s) => Between(Leans, s);
 
@@ -77,6 +83,15 @@ public sealed class RoadNetwork
         FindCrossings();
         CutIntoLinks();
         foreach (var node in Nodes.Where(n => n.Arms.Count == 2)) node.IsCorner = Vector2.Dot(Leave(node, 0), Leave(node, 1)) > -0.94f;
+        foreach (var node in Nodes.Where(n => n.Arms.Count == 2 && !n.IsCorner)) Taper(node.Arms[0], node.Arms[1]);
+    }
+
+    // The wider road narrows until it fits the other.
+    static void Taper((Link Link, bool AtStart) a, (Link Link, bool AtStart) b)
+    {
+        if (a.Link.Road.HalfWidth < b.Link.Road.HalfWidth) (a, b) = (b, a);
+        var share = b.Link.Road.HalfWidth / a.Link.Road.HalfWidth;
+        if (a.AtStart) a.Link.WidthAtStart = share; else a.Link.WidthAtEnd = share;
     }
 
     static Vector2 Leave(Node node, int arm)

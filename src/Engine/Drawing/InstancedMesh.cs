@@ -86,7 +86,7 @@ public sealed class InstancedMesh : Drawable
 
     internal override void Collect(View view)
     {
-        if (Levels.Length == 0 || copies.Count == 0) return;
+        if (Levels.Length == 0 || copies.Count == 0 || view.IsShadow && !CastsShadows) return;
         Refresh();
         float reach = Levels[^1].Reach * view.ReachFactor;
         if (!view.Sees(bounds) || view.DistanceTo(bounds) > reach) return;

@@ -57,11 +57,13 @@ public static class Renderer
 
     internal static void RefreshReflections() => painter?.RefreshSurroundings();
 
+    /// <summary>The last frame of the window; none without a screen. Call it before the window shows the frame.</summary>
+    public static SKBitmap? ReadWindow() => window is null ? null : Read(window.Gl, 0, window.Width, window.Height, SKAlphaType.Opaque);
+
     /// <summary>Writes the last frame as PNG. Call it before the window shows the frame.</summary>
     public static void SavePicture(string path)
     {
-        if (window is null) throw new InvalidOperationException("There is no window to take a picture of");
-        using var picture = Read(window.Gl, 0, window.Width, window.Height, SKAlphaType.Opaque);
+        using var picture = ReadWindow() ?? throw new InvalidOperationException("There is no window to take a picture of");
         using var file = File.Create(path);
         picture.Encode(file, SKEncodedImageFormat.Png, 100);
     }

@@ -30,6 +30,18 @@ public static class ShowCar
         return standing;
     }
 
+    /// <summary>The same looks for whoever shows many copies of a car.</summary>
+    public static MeshLevel[] Levels(string id, float[] reaches)
+    {
+        var car = CarContent.Car(id);
+        var materials = Materials(car);
+        return [.. reaches.Select((reach, level) =>
+        {
+            var mesh = Join(car, level);
+            return new MeshLevel(mesh, [.. mesh.SubMeshes.Select(part => materials[part.Name])], reach);
+        })];
+    }
+
     static IEnumerable<CarLight> NightLights(CarModel car) =>
         car.Parts.SelectMany(part => part.Lights).Where(light => light.Role is CarLightRole.Head or CarLightRole.Rear);
 

@@ -28,13 +28,17 @@ public static class IslandScene
             distance.Streaming = streaming;
             distance.Show(BakedWorld.Distance, BakedWorld.Things, BakedWorld.OpenSea, References.ChunkStreamingManifest!.chunkSize);
         });
+        new SceneObject("meadow").Add<Meadow>(meadow => meadow.Library = BakedWorld.Things);
         new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
+        AddCamera(streaming);
     }
 
-    static void AddCamera()
+    static void AddCamera(WorldChunkStreamingManager streaming)
     {
         var eye = new SceneObject("camera");
         var camera = eye.Add<Camera>();
-        eye.Add<FlightCamera>(flight => flight.Camera = camera);
+        var flight = eye.Add<FlightCamera>(flight => flight.Camera = camera);
+        if (FlightCamera.Tour is var (views, file))
+            eye.Add<TourSheet>(sheet => (sheet.Flight, sheet.Streaming, sheet.Views, sheet.File) = (flight, streaming, views, file));
     }
 }

@@ -25,6 +25,9 @@ public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
     /// <summary>Name of the view in which the next flight begins.</summary>
     public static string? StartsAt { get; set; }
 
+    /// <summary>Views for a <see cref="TourSheet"/> instead of a flight, and the file that it goes to.</summary>
+    public static (string[] Views, string File)? Tour { get; set; }
+
     public Vector3 Position => Transform.Position;
     public Vector3 Velocity { get; private set; }
 

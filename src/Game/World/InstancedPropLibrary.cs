@@ -43,11 +43,10 @@ public sealed class InstancedPropLibrary
     public static float HeightAt(float size, float distance) => size / (PictureHeight * distance);
 
     /// <summary>The levels of a prototype as the renderer draws them.</summary>
-    public MeshLevel[] LevelsOf(int kind)
-    {
-        if (levels.Length != prototypes.Count) levels = new MeshLevel[]?[prototypes.Count];
-        return levels[kind] ??= [.. prototypes[kind].lods.Select(lod => LevelOf(prototypes[kind], lod))];
-    }
+    public MeshLevel[] LevelsOf(int kind) => levels[kind] ??= [.. prototypes[kind].lods.Select(lod => LevelOf(prototypes[kind], lod))];
+
+    /// <summary>By name, or −1.</summary>
+    public int Find(string name) => prototypes.FindIndex(prototype => prototype.name == name);
 
     static MeshLevel LevelOf(Prototype prototype, Lod lod)
     {
@@ -83,6 +82,11 @@ public sealed class InstancedPropLibrary
                 prototype.lods.Add(new() { screenRelativeTransitionHeight = file.ReadSingle(), parts = [new() { mesh = Mesh.Read(file) }] });
             library.prototypes.Add(prototype);
         }
+        library.levels = new MeshLevel[]?[library.prototypes.Count];
+        Parallel.For(0, library.levels.Length, kind =>
+        {
+            if (ParkedCars.Knows(library.prototypes[kind].name)) library.levels[kind] = ParkedCars.LevelsOf(library.prototypes[kind].name);
+        });
         return library;
     }
 }

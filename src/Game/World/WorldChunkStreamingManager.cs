@@ -61,6 +61,9 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool IsChunkLoadedWorld(Vector3 worldPosition) =>
         !IsReady || runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
 
+    /// <summary>Everything that the player's place asks for stands in the scene.</summary>
+    public bool IsSettled => inFlightLoads == 0 && wanted.Scores.Keys.All(chunk => !manifestChunks.ContainsKey(chunk) || FindLoaded(chunk) != null);
+
     /// <summary>What is drawn of a chunk that stands whole in the scene; otherwise null.</summary>
     public ChunkRuntimeBindings? FindLoaded(ChunkCoord coord) =>
         runtimeChunks.TryGetValue(coord, out var chunk) && chunk.State == ChunkState.Loaded ? chunk.Bindings : null;
