@@ -12,11 +12,11 @@ public static class IslandScene
 
     public static void Build()
     {
-        AddWorld();
-        AddCamera();
+        AddCamera(AddWorld());
     }
 
-    public static void AddWorld()
+    /// <summary>Land, sea and sky, streamed around whoever is there.</summary>
+    public static WorldChunkStreamingManager AddWorld()
     {
         var world = new SceneObject("world");
         var streaming = world.Add<WorldChunkStreamingManager>(manager => manager.propLibrary = BakedWorld.Things);
@@ -30,7 +30,7 @@ public static class IslandScene
         });
         new SceneObject("meadow").Add<Meadow>(meadow => meadow.Library = BakedWorld.Things);
         new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
-        AddCamera(streaming);
+        return streaming;
     }
 
     static void AddCamera(WorldChunkStreamingManager streaming)
