@@ -11,6 +11,9 @@ public static class CarContent
 
     public static CarModel Car(string id) => cars.GetOrAdd(id, id => new(() => CarFile.LoadCar(PathOf(id)))).Value;
 
+    /// <summary>The same without its meshes.</summary>
+    public static CarModel Describe(string id) => CarFile.LoadDescription(PathOf(id));
+
     public static bool HasCar(string id) => File.Exists(PathOf(id));
 
     static string PathOf(string id) => Path.Combine(Storage.BakedFolder, "cars", id + ".car");

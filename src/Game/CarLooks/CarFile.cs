@@ -9,6 +9,14 @@ public static class CarFile
     static readonly JsonSerializerOptions options = new() { IncludeFields = true, IgnoreReadOnlyProperties = true };
 
     public static CarModel LoadCar(string path) => Load<CarModel>(path, car => car.Parts);
+
+    /// <summary>Without any mesh: quick, for whoever only needs to know how large a car is.</summary>
+    public static CarModel LoadDescription(string path)
+    {
+        using var file = new BinaryReader(File.OpenRead(path));
+        return JsonSerializer.Deserialize<CarModel>(file.ReadString(), options)!;
+    }
+
     public static CarPart LoadPart(string path) => Load<CarPart>(path, part => [part]);
 
     public static void Write(BinaryWriter file, CarModel car) => Write(file, car, car.Parts);

@@ -16,7 +16,7 @@ public sealed record CarChassis(
 
     const float Clearance = 0.25f; // m; as far as the springs give way, the floor must not touch the road
 
-    public static CarChassis Of(CarScriptableData model) => CarContent.HasCar(model.carId) ? Baked(model, CarContent.Car(model.carId)) : Plain(model);
+    public static CarChassis Of(CarScriptableData model) => CarContent.HasCar(model.carId) ? Baked(model, CarContent.Describe(model.carId)) : Plain(model);
 
     static CarChassis Baked(CarScriptableData model, CarModel body)
     {
@@ -33,6 +33,24 @@ public sealed record CarChassis(
             [new(-HalfTrack, y, HalfBase), new(HalfTrack, y, HalfBase), new(-HalfTrack, y, -HalfBase), new(HalfTrack, y, -HalfBase)],
             [Box(new(-0.87f, Clearance, -2.1f), new(0.87f, 0.85f, 2.1f)), Box(new(-0.65f, 0.85f, -1.4f), new(0.65f, 1.35f, 0.5f))],
             FrontShareOf(model));
+    }
+
+    /// <summary>
+    /// Where the struts hang on the body, in the order of the wheels: so high that the car stands level on the springs that it leaves the factory with.
+    /// </summary>
+    public List<WheelSpawnAnchor> HangWheels(CarScriptableData model)
+    {
+        var stock = model.ToStockSuspensionSettings();
+        var anchors = new List<WheelSpawnAnchor>(WheelMiddles.Length);
+        foreach (var middle in WheelMiddles)
+        {
+            bool isFront = anchors.Count < 2;
+            var springs = isFront ? stock.front.damping : stock.rear.damping;
+            float share = (isFront ? FrontShare : 1 - FrontShare) / 2;
+            float strut = springs.rideHeight * MathF.Max(1 - share * model.weight * 9.81f / springs.stiffness, 0.1f);
+            anchors.Add(new(middle + new Vector3(0, strut, 0), isFront, share));
+        }
+        return anchors;
     }
 
     /// <summary>Engines sit in front, unless the car is electric; what drives the rear wheels weighs there.</summary>

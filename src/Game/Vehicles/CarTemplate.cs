@@ -37,7 +37,12 @@ public static class CarTemplate
     public static void Register(CarRegistry registry, bool areSeen = true)
     {
         foreach (var model in registry.Cars)
-            if (model is not null) RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, CarChassis.Of(model), areSeen));
+        {
+            if (model is null) continue;
+            var chassis = CarChassis.Of(model);
+            (model.spawnInfoBaked, model.bakedRigidbodyMass, model.bakedWheelAnchors) = (true, model.weight, chassis.HangWheels(model));
+            RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, chassis, areSeen));
+        }
     }
 
     public static SceneObject Build(CarScriptableData model, CarChassis chassis, bool isSeen = true)
@@ -79,31 +84,19 @@ public static class CarTemplate
 
     static void AddWheels(SceneObject car, CarManager hub, CarScriptableData model, CarChassis chassis)
     {
-        var stock = model.ToStockSuspensionSettings();
-        var frontWheels = new Wheel[2];
-        for (int axle = 0; axle < 2; axle++)
-        {
-            bool isFront = axle == 0;
-            var damping = isFront ? stock.front.damping : stock.rear.damping;
-            float load = model.weight * 9.81f / 2 * (isFront ? chassis.FrontShare : 1 - chassis.FrontShare);
-            float strutAtRest = damping.rideHeight * MathF.Max(1 - load / damping.stiffness, 0.1f);
-            hub.axles.Add(new()
-            {
-                isSteerable = isFront,
-                leftWheel = AddWheel(isRight: false),
-                rightWheel = AddWheel(isRight: true),
-            });
+        var anchors = chassis.HangWheels(model);
+        for (int i = 0; i < anchors.Count; i += 2)
+            hub.axles.Add(new() { isSteerable = anchors[i].isFront, leftWheel = AddWheel(anchors[i], isRight: false), rightWheel = AddWheel(anchors[i + 1], isRight: true) });
 
-            Wheel AddWheel(bool isRight)
-            {
-                var top = new SceneObject($"{(isFront ? "front" : "rear")} {(isRight ? "right" : "left")} wheel", car) { Layer = Layers.WheelController };
-                top.Transform.LocalPosition = chassis.WheelMiddles[axle * 2 + (isRight ? 1 : 0)] + new Vector3(0, strutAtRest, 0);
-                var wheel = top.Add<Wheel>();
-                (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody!, isRight, model.wheelRadius);
-                wheel.SideHold = isFront ? FrontSideHold : RearSideHold;
-                if (!isFront) wheel.LockingTorque = HandbrakeTorque;
-                return wheel;
-            }
+        Wheel AddWheel(WheelSpawnAnchor anchor, bool isRight)
+        {
+            var top = new SceneObject($"{(anchor.isFront ? "front" : "rear")} {(isRight ? "right" : "left")} wheel", car) { Layer = Layers.WheelController };
+            top.Transform.LocalPosition = anchor.localPosition;
+            var wheel = top.Add<Wheel>();
+            (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody!, isRight, model.wheelRadius);
+            wheel.SideHold = anchor.isFront ? FrontSideHold : RearSideHold;
+            if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;
+            return wheel;
         }
     }
 
