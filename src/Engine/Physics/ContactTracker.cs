@@ -22,7 +22,10 @@ sealed class ContactTracker
     readonly Dictionary<(int, int), Touch> touches = [];
     readonly List<Touch> order = [];
     readonly Stack<Touch> spare = [];
+    readonly Predicate<Touch> recycle;
     long step;
+
+    public ContactTracker() => recycle = Recycle;
 
     public void Read(List<Rigidbody> bodies)
     {
@@ -109,7 +112,14 @@ sealed class ContactTracker
                 if (!b.IsGone) foreach (var listener in ListenersOf(b)) listener.ContactExited(b, a);
             }
         }
-        order.RemoveAll(static touch => touch.A is null);
+        order.RemoveAll(recycle);
+    }
+
+    bool Recycle(Touch touch)
+    {
+        if (touch.A is not null) return false;
+        spare.Push(touch);
+        return true;
     }
 
     static bool IsThere(Touch touch) => touch.A is { IsGone: false } && touch.B is { IsGone: false };
