@@ -11,7 +11,8 @@ namespace Kestrava.Baker.World;
 public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes",
-        "src/Game/World/ChunkData.cs", "src/Game/World/MeadowColour.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs");
+        "src/Game/World/ChunkData.cs", "src/Game/World/MeadowColour.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs",
+        "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs", "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
 
     const int Across = 2; // chunks that become one mesh at the horizon, on either side
 

@@ -66,8 +66,8 @@ public sealed class NavBake
         net.intersectionManeuvers = [.. maneuvers];
         net.intersectionConnectors = [.. connectors];
         net.intersectionConnectorEdges = [.. connectorEdges];
-        net.maximumSpeedMetersPerSecond = edges.Max(e => e.speedMetersPerSecond);
-        Index();
+        NavIndex.Add(net, nodes);
+        net.fallbackSampleIndex = MiddleOfTown();
         AddDestinationAreas();
         return net;
     }
@@ -298,66 +298,11 @@ public sealed class NavBake
         AddEdge(path, inBand.RoadEnd, outBand.RoadStart, 1.8f, 1, 4, 4, NavEdgeFlags.DeadEndTurn | NavEdgeFlags.UTurn, 0);
     }
 
-    // ---- look-ups ----
-
-    void Index()
+    int MiddleOfTown()
     {
-        var low = samples.Aggregate(new Vector3(float.MaxValue), (m, s) => Vector3.Min(m, s.worldPosition));
-        var high = samples.Aggregate(new Vector3(float.MinValue), (m, s) => Vector3.Max(m, s.worldPosition));
-        net.worldBounds = new((low + high) / 2, (high - low) / 2);
-
-        var outgoing = new List<int>();
-        var byNode = Enumerable.Range(0, edges.Count).ToLookup(e => edges[e].fromNode);
-        net.nodes = new NavNode[nodes.Count];
-        for (var n = 0; n < nodes.Count; n++)
-        {
-            net.nodes[n] = new(nodes[n], outgoing.Count, byNode[n].Count());
-            outgoing.AddRange(byNode[n]);
-        }
-        net.outgoingEdges = [.. outgoing];
-
-        net.segmentVerticalBounds = new uint[samples.Count];
-        net.sampleBlockFirstEdges = new int[(samples.Count + 3) / 4];
-        var fine = new SortedDictionary<long, List<int>>();
-        var coarse = new SortedDictionary<long, List<int>>();
-        for (var e = 0; e < edges.Count; e++)
-            for (var i = edges[e].firstSample; i < edges[e].firstSample + edges[e].sampleCount; i++)
-            {
-                if (i % 4 == 0) net.sampleBlockFirstEdges[i / 4] = e;
-                if (i == edges[e].firstSample + edges[e].sampleCount - 1) continue; // no segment starts at the last sample
-                Vector3 a = samples[i].worldPosition, b = samples[i + 1].worldPosition;
-                net.segmentVerticalBounds[i] = NavQuery.PackVerticalBounds(net.worldBounds, Math.Min(a.Y, b.Y), Math.Max(a.Y, b.Y));
-                List(fine, net.fineGridCellSize, i, a, b);
-                List(coarse, net.coarseGridCellSize, i, a, b);
-            }
-        (net.fineGridCells, net.fineGridSampleIndices) = Pack(fine);
-        (net.coarseGridCells, net.coarseGridSampleIndices) = Pack(coarse);
         var centre = Plan.Origin + Plan.InTown(0, 0);
-        net.fallbackSampleIndex = Enumerable.Range(0, edges.Count).Where(e => edges[e].flags.HasFlag(NavEdgeFlags.Road)).Select(e => edges[e].firstSample)
+        return edges.Where(e => e.flags.HasFlag(NavEdgeFlags.Road)).Select(e => e.firstSample)
             .MinBy(i => Vector2.Distance(new(samples[i].worldPosition.X, samples[i].worldPosition.Z), centre));
-    }
-
-    static void List(SortedDictionary<long, List<int>> grid, float cell, int segment, Vector3 a, Vector3 b)
-    {
-        for (var x = NavQuery.CellCoordinate(Math.Min(a.X, b.X), cell); x <= NavQuery.CellCoordinate(Math.Max(a.X, b.X), cell); x++)
-            for (var z = NavQuery.CellCoordinate(Math.Min(a.Z, b.Z), cell); z <= NavQuery.CellCoordinate(Math.Max(a.Z, b.Z), cell); z++)
-            {
-                var key = NavQuery.CellKey(x, z);
-                if (!grid.TryGetValue(key, out var here)) grid[key] = here = [];
-                here.Add(segment);
-            }
-    }
-
-    static (NavGridCell[], int[]) Pack(SortedDictionary<long, List<int>> grid)
-    {
-        var cells = new List<NavGridCell>();
-        var indices = new List<int>();
-        foreach (var (key, segments) in grid)
-        {
-            cells.Add(new(key, indices.Count, segments.Count));
-            indices.AddRange(segments);
-        }
-        return ([.. cells], [.. indices]);
     }
 
     // ---- car parks ----

@@ -3,49 +3,18 @@ using Kestrava.Game.Navigation;
 
 namespace Kestrava.Baker.World;
 
-/// <summary>Quickest way over the network, with the game's costs. Proves the baked data; the game has its own search.</summary>
+/// <summary>Quickest ways over the network, by the game's own search.</summary>
 public sealed class NavSearch(NavNetwork net)
 {
-    readonly float[] costs = new float[net.nodes.Length];
-    readonly int[] arrivedBy = new int[net.nodes.Length];
-    readonly bool[] closed = new bool[net.nodes.Length];
+    readonly RouteSearchScratch scratch = new();
 
     /// <summary>The edges from start to end with both included, and the seconds it takes; null when there is no way.</summary>
     public (List<int> Edges, float Seconds)? Find(int startEdge, int endEdge)
     {
-        Array.Fill(costs, float.MaxValue);
-        Array.Clear(closed);
-        var (start, end) = (net.edges[startEdge], net.edges[endEdge]);
-        int origin = start.toNode, goal = end.fromNode;
-        var queue = new PriorityQueue<int, float>();
-        costs[origin] = start.length / start.speedMetersPerSecond;
-        arrivedBy[origin] = startEdge;
-        queue.Enqueue(origin, 0);
-        while (queue.TryDequeue(out var node, out _))
-        {
-            if (closed[node]) continue;
-            closed[node] = true;
-            if (node == goal) return (Trace(origin, goal, startEdge, endEdge), costs[goal] + end.length / end.speedMetersPerSecond);
-            for (var i = net.nodes[node].firstOutgoing; i < net.nodes[node].firstOutgoing + net.nodes[node].outgoingCount; i++)
-            {
-                var edge = net.edges[net.outgoingEdges[i]];
-                var cost = costs[node] + edge.fixedPenaltySeconds + edge.length / edge.speedMetersPerSecond;
-                if (closed[edge.toNode] || cost >= costs[edge.toNode]) continue;
-                costs[edge.toNode] = cost;
-                arrivedBy[edge.toNode] = net.outgoingEdges[i];
-                queue.Enqueue(edge.toNode, cost + Vector3.Distance(net.nodes[edge.toNode].worldPosition, net.nodes[goal].worldPosition) / net.maximumSpeedMetersPerSecond);
-            }
-        }
-        return null;
-    }
-
-    List<int> Trace(int origin, int goal, int startEdge, int endEdge)
-    {
-        var path = new List<int> { endEdge };
-        for (var node = goal; node != origin; node = net.edges[arrivedBy[node]].fromNode) path.Add(arrivedBy[node]);
-        path.Add(startEdge);
-        path.Reverse();
-        return path;
+        scratch.EnsureCapacity(net.nodes.Length, net.edges.Length);
+        var end = new EdgeLocation(endEdge, net.edges[endEdge].length, 0, 0);
+        if (!NavQuery.TryFindGraphRoute(net, new(startEdge, 0, 0, 0), end, scratch, float.PositiveInfinity, 0, out var seconds, out var count)) return null;
+        return ([startEdge, .. scratch.reversePathEdges.Take(count).Reverse(), endEdge], seconds);
     }
 
     /// <summary>The road edges that pass a place, in plan metres: the nearest, and the other direction of the same road.</summary>

@@ -80,7 +80,7 @@ public static partial class NavQuery
     public static void InsertEndpointCandidateForEdge(NavNetwork network, int edgeId, int edgeSampleIndex, Vector3 worldPosition, Vector3 heading,
         NavSnapResult[] results, ref int count)
     {
-        float best = float.PositiveInfinity;
+        float best = count < results.Length ? float.PositiveInfinity : results[count - 1].horizontalDistance * results[count - 1].horizontalDistance;
         if (!TryEvaluateSegment(network, edgeId, edgeSampleIndex, worldPosition, heading, float.PositiveInfinity, AnyHeading, true, ref best, out var candidate))
             return;
 

@@ -87,13 +87,17 @@ public static partial class NavQuery
         float verticalDelta = worldPosition.Y - centre.Y;
         if (MathF.Abs(verticalDelta) > maximumHeightDifference) return false;
 
+        // most segments lie too far away, wherever in their corridor the nearest point is
+        var corridor = Corridor(a, b, share);
+        float atLeast = Vector2.Distance(Plan(worldPosition), Plan(centre)) - MathF.Max(MathF.Abs(corridor.X), MathF.Abs(corridor.Y));
+        if (atLeast > 0 && atLeast * atLeast >= bestDistanceSquared) return false;
+
         var tangent = Tangent(a, b);
         if (maximumHeadingDifferenceDegrees < AnyHeading && heading.LengthSquared() > LeastHeadingSquared
             && Maths.Angle(heading, tangent) > maximumHeadingDifferenceDegrees) return false;
 
         var up = SurfaceUp(a, b, share);
         var right = Right(up, tangent);
-        var corridor = Corridor(a, b, share);
         float t = Vector3.Dot(worldPosition - centre, right);
         var snapped = centre + right * KeepInside(corridor, t);
         float planarSquared = Vector2.DistanceSquared(Plan(worldPosition), Plan(snapped)), squared = Vector3.DistanceSquared(worldPosition, snapped);

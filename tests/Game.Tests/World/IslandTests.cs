@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Kestrava.Baker.Places;
 using Kestrava.Baker.World;
+using Kestrava.Game.Navigation;
 
 namespace Kestrava.Game.Tests.World;
 
@@ -19,6 +20,43 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     {
         Assert.Empty(new NavCheck(world.Network, world.Island.Roads).Faults);
         Assert.True(world.Network.IsUsable);
+    }
+
+    [Fact]
+    public void Every_place_can_be_reached_from_every_other_and_nothing_is_allocated_on_the_way()
+    {
+        var network = world.Network;
+        var random = new Random(7);
+        var places = Enumerable.Range(0, 101).Select(_ => network.worldBounds.center + network.worldBounds.extents * (2 * random.NextSingle() - 1))
+            .Select(place => new RoutePointQuery(place.X, place.Z)).ToArray();
+        var (scratch, route) = (new RouteSearchScratch(), new NavRoute());
+        EndpointCandidates start = new(new NavSnapResult[8]), end = new(new NavSnapResult[8]);
+        for (int i = 0; i + 1 < places.Length; i++)
+        {
+            Drive(places[i], places[i + 1]);
+            Drive(places[i + 1], places[i]);
+        }
+
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        foreach (var place in places) Find(places[0], place);
+        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+
+        bool Find(RoutePointQuery from, RoutePointQuery to) => NavQuery.TryFindRoute(network,
+            start.items, NavQuery.ResolveEndpoint(network, from, 8, start, true), end.items, NavQuery.ResolveEndpoint(network, to, 8, end, true), scratch, route);
+
+        void Drive(RoutePointQuery from, RoutePointQuery to)
+        {
+            Assert.True(Find(from, to));
+            for (int i = 0; i < route.stepCount; i++)
+            {
+                var step = route.steps[i];
+                var edge = network.edges[step.edgeId];
+                if (i > 0) Assert.Equal(network.edges[route.steps[i - 1].edgeId].toNode, edge.fromNode);
+                if ((edge.flags & NavEdgeFlags.Road) == 0) continue;
+                int lane = NavQuery.NearestLaneIndex(network, step.edgeId, edge.laneCount, step.exitT);
+                Assert.Equal(NavQuery.LaneCenterT(network, step.edgeId, edge.laneCount, lane), step.exitT, 3);
+            }
+        }
     }
 
     [Fact]
