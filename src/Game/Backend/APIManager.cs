@@ -10,8 +10,8 @@ using Kestrava.Game.Foundation.Utilities;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The player's account on this device. It is the first to touch the saves and lives as long as the game. Without a server the player is a guest with a
-/// provisional user id, and everything that needs no server works.
+/// The player's account on this device. It is the first to touch the saves and lives as long as the game. Without a server the player is a
+/// guest with a provisional user id, and everything that needs no server works.
 /// </summary>
 public sealed partial class APIManager : Component
 {
@@ -84,7 +84,8 @@ public sealed partial class APIManager : Component
     static bool RefreshCountry(UserDetails details)
     {
         string country = RegionInfo.CurrentRegion.TwoLetterISORegionName;
-        if (country.Length != 2 || country == "IV" || country == details.CurrentCountryIso2) return false; // "IV" is no country, but a machine without one
+        bool isCountry = country.Length == 2 && country != "IV"; // which stands for a machine that names none
+        if (!isCountry || country == details.CurrentCountryIso2) return false;
         details.CurrentCountryIso2 = country;
         if (string.IsNullOrEmpty(details.CountryIso2)) details.CountryIso2 = country;
         return true;

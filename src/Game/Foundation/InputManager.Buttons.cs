@@ -6,7 +6,9 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Foundation;
 
-/// <summary>What the driver switches. Buttons on the screen, keys and pad call the same operations; without a car they do nothing.</summary>
+/// <summary>
+/// What the driver switches. Buttons on the screen, keys and pad call the same operations; without a car they do nothing.
+/// </summary>
 public sealed partial class InputManager
 {
     void ReadKeys()
@@ -56,16 +58,20 @@ public sealed partial class InputManager
 
     public Transmission.TransmissionMode GetCurrentTransmissionMode()
     {
-        var vehicle = VehicleManager.UsedInstance;
-        return vehicle != null && vehicle.carManager != null ? vehicle.carManager.GetCurrentTransmissionMode() : Transmission.TransmissionMode.Drive;
+        var mode = Transmission.TransmissionMode.Drive;
+        TellCar(car => mode = car.GetCurrentTransmissionMode());
+        return mode;
     }
 
     public void SetTransmissionMode(Transmission.TransmissionMode mode) => TellCar(car => car.SetTransmissionMode(mode));
     public void ShiftUp() => TellCar(static car => car.ShiftUp());
     public void ShiftDown() => TellCar(static car => car.ShiftDown());
 
-    void ToggleManualGears() => SetTransmissionMode(
-        GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual ? Transmission.TransmissionMode.Drive : Transmission.TransmissionMode.Manual);
+    void ToggleManualGears()
+    {
+        bool isManual = GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual;
+        SetTransmissionMode(isManual ? Transmission.TransmissionMode.Drive : Transmission.TransmissionMode.Manual);
+    }
 
     // ---- switches
 

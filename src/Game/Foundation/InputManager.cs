@@ -9,8 +9,8 @@ using Kestrava.Game.Settings;
 namespace Kestrava.Game.Foundation;
 
 /// <summary>
-/// The driver's hands and feet. Once a frame it turns fingers, keys, pad and tilt into three axes, which every physics step until the next frame reads.
-/// Buttons go to the car that the player drives.
+/// The driver's hands and feet. Once a frame it turns fingers, keys, pad and tilt into three axes, which every physics step until the next
+/// frame reads. Buttons go to the car that the player drives.
 /// </summary>
 public sealed partial class InputManager : Component
 {
@@ -162,8 +162,9 @@ public sealed partial class InputManager : Component
 
     static float KeysOrStick()
     {
-        int left = Devices.IsHeld(Key.A) || Devices.IsHeld(Key.Left) ? 1 : 0, right = Devices.IsHeld(Key.D) || Devices.IsHeld(Key.Right) ? 1 : 0;
-        return left + right > 0 ? right - left : PadStick.Steering;
+        bool left = Devices.IsHeld(Key.A) || Devices.IsHeld(Key.Left), right = Devices.IsHeld(Key.D) || Devices.IsHeld(Key.Right);
+        if (left && right) return 0;
+        return left ? -1 : right ? 1 : PadStick.Steering;
     }
 
     /// <summary>Buttons know only left and right, so the wheels take their time.</summary>
@@ -171,7 +172,8 @@ public sealed partial class InputManager : Component
     {
         float target = VirtualControls.IsHeld(LeftButton) ? -1 : VirtualControls.IsHeld(RightButton) ? 1 : 0;
         if (MathF.Abs(keys) > Faint) target = Math.Clamp(keys, -1, 1);
-        return buttonSteering = fullFlipTimeSeconds > 0 ? Maths.MoveTowards(buttonSteering, target, 2 / fullFlipTimeSeconds * Clock.FrameTime) : target;
+        float step = fullFlipTimeSeconds > 0 ? 2 / fullFlipTimeSeconds * Clock.FrameTime : 2;
+        return buttonSteering = Maths.MoveTowards(buttonSteering, target, step);
     }
 
     static float SteerWithAxis(float keys, float deadzone)

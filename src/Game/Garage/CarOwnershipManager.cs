@@ -8,10 +8,16 @@ namespace Kestrava.Game.Garage;
 /// <summary>Turns a car model into a car that the player owns.</summary>
 public static class CarOwnershipManager
 {
-    public static bool IsCarModelOwned(string? modelCarId) =>
-        !string.IsNullOrEmpty(modelCarId) && UserDetails.Instance?.OwnedCarKeys.Any(key => key.StartsWith(modelCarId + CarJsonHandler.OwnedCarKeySeparator, StringComparison.Ordinal)) == true;
+    public static bool IsCarModelOwned(string? modelCarId)
+    {
+        if (string.IsNullOrEmpty(modelCarId) || UserDetails.Instance is not { } details) return false;
+        string start = modelCarId + CarJsonHandler.OwnedCarKeySeparator;
+        return details.OwnedCarKeys.Any(key => key.StartsWith(start, StringComparison.Ordinal));
+    }
 
-    /// <summary>Writes the save of a new car and lists it as the player's. Returns its key, or an empty text when nothing was written.</summary>
+    /// <summary>
+    /// Writes the save of a new car and lists it as the player's. Returns its key, or an empty text when nothing was written.
+    /// </summary>
     public static string WriteMintedDocument(CarScriptableData car, CarValuesData values, UpgradesData? upgrades)
     {
         if (CarDriveReady.Evaluate(values) is var fail and not CarDriveReadyFail.None)

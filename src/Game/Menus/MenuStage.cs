@@ -17,7 +17,9 @@ using Kestrava.Game.Scenes;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>Shows the car that the player has chosen, and drives off in it. Who has none yet finds the first car of the game here.</summary>
+/// <summary>
+/// Shows the car that the player has chosen, and drives off in it. Who has none yet finds the first car of the game here.
+/// </summary>
 public sealed class MenuStage : Component
 {
     const float Distance = 6.4f, EyeHeight = 1.25f, SwayDegrees = 16, SwaySeconds = 26;

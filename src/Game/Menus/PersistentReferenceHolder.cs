@@ -3,7 +3,9 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>Hands out what stands in the scene of the lasting interface to the scenes that come and go, and shows the frame rate to who wants it.</summary>
+/// <summary>
+/// Hands out what stands in the scene of the lasting interface to the scenes that come and go, and shows the frame rate to who wants it.
+/// </summary>
 public sealed class PersistentReferenceHolder : Component
 {
     public SceneObject? fpsTextObject;

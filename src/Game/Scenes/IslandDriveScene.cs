@@ -30,7 +30,8 @@ public static class IslandDriveScene
         var system = eye.Add<UnifiedCameraSystem>(system => system.cam = camera);
         var follow = eye.Add<VehicleCameraMode>();
         var fixedView = eye.Add<StaticCameraMode>();
-        eye.Add<CameraManager>(manager => (manager.unifiedCameraSystem, manager.vehicleCameraMode, manager.staticCameraMode) = (system, follow, fixedView));
+        eye.Add<CameraManager>(cameras =>
+            (cameras.unifiedCameraSystem, cameras.vehicleCameraMode, cameras.staticCameraMode) = (system, follow, fixedView));
         eye.Add<TouchIgnoreDetector>();
     }
 }

@@ -13,7 +13,9 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>From the menu onto the island, alone: the world loads behind the loading screen, and the player sits in the chosen car.</summary>
+/// <summary>
+/// From the menu onto the island, alone: the world loads behind the loading screen, and the player sits in the chosen car.
+/// </summary>
 public sealed class JourneyToIsland : Component
 {
     const float GroundSearch = 60; // metres up and down from where the map says the ground is
@@ -53,8 +55,8 @@ public sealed class JourneyToIsland : Component
         var details = UserDetails.Instance!;
         CarJsonHandler.TryParseOwnedCarKey(details.SelectedOwnedCarKey, out string model, out _);
         var standing = WorldOriginManager.LocalFromWorld(place.Position);
-        if (PhysicsWorld.Raycast(standing + new Vector3(0, GroundSearch, 0), -Vector3.UnitY, 2 * GroundSearch, out var hit, GroundedPlacementUtility.GroundMask))
-            standing = hit.Point;
+        var above = standing + new Vector3(0, GroundSearch, 0);
+        if (PhysicsWorld.Raycast(above, -Vector3.UnitY, 2 * GroundSearch, out var hit, GroundedPlacementUtility.GroundMask)) standing = hit.Point;
         var spawned = RoomRunner.Spawn(CarTemplate.NameOf(model), car =>
         {
             car.Get<VehicleManager>()!.OwnerUserId = details.Account.UserId!;

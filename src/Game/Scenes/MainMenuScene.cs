@@ -52,12 +52,15 @@ public static class MainMenuScene
         foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.8f, 0, 0, 1)); // black with rubber, and new
         floor.Add<MeshRenderer>().Mesh = asphalt;
 
-        foreach (var (place, color, strength) in (ReadOnlySpan<(Vector3, Vector3, float)>)[
-            (new(-5, 2.6f, 3), new(1, 0.62f, 0.30f), 3.5f), (new(5.5f, 2.2f, -2), new(0.30f, 0.50f, 1), 4), (new(0, 4.5f, -5), new(1, 1, 1), 2.5f)])
-        {
-            var lamp = new SceneObject("Lamp");
-            lamp.Transform.SetPose(place, Maths.LookRotation(new Vector3(0, 0.6f, 0) - place));
-            lamp.Add<Lamp>(beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (color, strength, 16, 80));
-        }
+        AddLamp(new(-5, 2.6f, 3), new(1, 0.62f, 0.30f), 3.5f);
+        AddLamp(new(5.5f, 2.2f, -2), new(0.30f, 0.50f, 1), 4);
+        AddLamp(new(0, 4.5f, -5), Vector3.One, 2.5f);
+    }
+
+    static void AddLamp(Vector3 place, Vector3 color, float strength)
+    {
+        var lamp = new SceneObject("Lamp");
+        lamp.Transform.SetPose(place, Maths.LookRotation(new Vector3(0, 0.6f, 0) - place));
+        lamp.Add<Lamp>(beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (color, strength, 16, 80));
     }
 }

@@ -50,5 +50,9 @@ static class StartBenchmark
         return times.Order().ElementAt(times.Count / 2);
     }
 
-    static void SaveCar() => CarJsonHandler.TryPatchDocument(UserDetails.Instance!.SelectedOwnedCarKey!, document => document.carValues.grimeAmount++, createIfMissing: false);
+    static void SaveCar()
+    {
+        string key = UserDetails.Instance!.SelectedOwnedCarKey!;
+        CarJsonHandler.TryPatchDocument(key, document => document.carValues.grimeAmount++, createIfMissing: false);
+    }
 }

@@ -16,7 +16,8 @@ public sealed class CatalogueTests : SaveFolder
     [Fact]
     public void OneHolderServesTheFirstModelOfEachIdUntilItGoes()
     {
-        Assert.Equal((0, -1, false), (CarRegistryHolder.GetCarCount(), CarRegistryHolder.FindCarIndexById("plain"), CarRegistryHolder.TryGetCarById("plain", out _)));
+        Assert.Equal((0, -1), (CarRegistryHolder.GetCarCount(), CarRegistryHolder.FindCarIndexById("plain")));
+        Assert.False(CarRegistryHolder.TryGetCarById("plain", out _));
         var registry = new CarRegistry { cars = { null, plain, new() { carId = "plain" } } };
         var holder = new SceneObject("first").Add<CarRegistryHolder>(holder => holder.carRegistry = registry);
         var second = new SceneObject("second");
@@ -71,7 +72,10 @@ public sealed class CatalogueTests : SaveFolder
     public void PartsAreFoundByTheirItem()
     {
         var shared = new StoreItem();
-        var kits = new BodyKitDatabase { frontBumpers = { new() { netId = 1, store = shared }, new() { netId = 1 } }, fenders = { new() { store = shared } } };
+        var kits = new BodyKitDatabase
+        {
+            frontBumpers = { new() { netId = 1, store = shared }, new() { netId = 1 } }, fenders = { new() { store = shared } },
+        };
         Assert.True(kits.TryGetBodyKitType(shared, out var type) && type == BodyKitType.FrontBumper);
         Assert.False(kits.TryGetBodyKitType(new(), out type));
         Assert.Same(kits.frontBumpers[0], kits.GetBodyKitByNetIdAndType(1, BodyKitType.FrontBumper));
@@ -86,6 +90,6 @@ public sealed class CatalogueTests : SaveFolder
         var registry = new CarRegistry { cars = { new() { carId = "a", store = car }, new() { carId = "b", store = other } } };
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = registry);
         References.CarPhotoDatabase = new() { entries = { new("a", "old"), null, new("a", "new"), new("b", null) } };
-        Assert.Equal(("new", "own", null), (CarPhotoDatabase.ResolveStoreIcon(car), CarPhotoDatabase.ResolveStoreIcon(other), CarPhotoDatabase.ResolveStoreIcon(null)));
+        Assert.Equal(["new", "own", null], new[] { car, other, null }.Select(CarPhotoDatabase.ResolveStoreIcon));
     }
 }

@@ -3,7 +3,9 @@ using Kestrava.Game.Foundation.Saves;
 
 namespace Kestrava.Game.Tests.Foundation;
 
-/// <summary>A game that does nothing but save, until somebody kills it. Every number in a document is the same, so a torn one shows.</summary>
+/// <summary>
+/// A game that does nothing but save, until somebody kills it. Every number in a document is the same, so a torn one shows.
+/// </summary>
 static class EndlessSaver
 {
     public const string CarKey = "hatch~0123456789ab";

@@ -30,7 +30,8 @@ public sealed class LiveConfigTests : SaveFolder
     {
         File.WriteAllText(RemoteFile, $$"""{ "{{Fuel}}": 1.5, "ads_enabled": "no", "prop_base_cash_reward": 75 /* for the weekend */ }""");
         StartPlatform();
-        Assert.Equal((1.5f, true, 75), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetBool("ads_enabled"), LiveConfigService.GetInt("prop_base_cash_reward")));
+        Assert.Equal((1.5f, 75), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
+        Assert.True(LiveConfigService.GetBool("ads_enabled")); // "no" is neither true nor false
 
         File.Delete(RemoteFile);
         StartPlatform();

@@ -116,7 +116,8 @@ public sealed class SaveTests : SaveFolder
         Assert.Empty(GameSettingsJsonHandler.GetData().QualityOverrides);
 
         Write("progression.json", """{"UnlockedAchievements":null,"DailyRewards":null,"IsRefreshDue":false,"TimeUntilRefresh":"11:59:58"}""");
-        Assert.Equal((0, 1, true), (ProgressionJsonHandler.GetData().UnlockedAchievements.Count, ProgressionSaveData.Instance!.DailyRewards.CurrentStreakDay, ProgressionSaveData.Instance.IsRefreshDue));
+        var progress = ProgressionJsonHandler.GetData();
+        Assert.Equal((0, 1, true), (progress.UnlockedAchievements.Count, progress.DailyRewards.CurrentStreakDay, progress.IsRefreshDue));
 
         Write("userDetails.json", """{"OwnedCarKeys":[1]}"""); // readable, yet not ours: it stays for whoever can mend it
         Assert.Null(UserDetailsJsonHandler.LoadUserDetails());

@@ -27,7 +27,8 @@ public sealed class StartupTests : SaveFolder
         }
     }
 
-    static bool IsMenuShown => LoadingScreenSingleton.Instance is var screen && screen != null && SceneLoader.Active.Name == MainMenuScene.Name && !screen.isVisible;
+    static bool IsMenuShown =>
+        SceneLoader.Active.Name == MainMenuScene.Name && LoadingScreenSingleton.Instance != null && !LoadingScreenSingleton.Instance.isVisible;
 
     [Fact]
     public void ANewPlayerReachesTheMenuAndDrivesOntoTheIsland()

@@ -27,7 +27,8 @@ sealed class BodyKitTable
                 item.displayName = $"{kit.name} {NameOf(type)}";
                 item.price = (int)(car.store!.price * kit.priceShare / 10) * 10;
                 item.tier = (StoreTier)Math.Min((int)car.store.tier + kit.tiersAbove, (int)StoreTier.S);
-                content.Sell(File, item, StoreCategory.BodyKit, $"{car.carId}-{type}{i}", i == 0 ? OwnershipModel.StockDefault : OwnershipModel.ReusablePart);
+                var ownership = i == 0 ? OwnershipModel.StockDefault : OwnershipModel.ReusablePart;
+                content.Sell(File, item, StoreCategory.BodyKit, $"{car.carId}-{type}{i}", ownership);
                 item.scope = StoreScope.CarSpecific;
                 database.GetBodyKitsByType(type).Add(new()
                 {

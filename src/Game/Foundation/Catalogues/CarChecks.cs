@@ -2,7 +2,9 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Foundation.Catalogues;
 
-/// <summary>What a car's table must get right. A field left at its usual value can be as wrong as a bad number: such a car drives, but badly.</summary>
+/// <summary>
+/// What a car's table must get right. A field left at its usual value can be as wrong as a bad number: such a car drives, but badly.
+/// </summary>
 static class CarChecks
 {
     const int LongestCarId = 19; // with "~" and twelve digits it fills the 32 characters that rooms give an owned car's key

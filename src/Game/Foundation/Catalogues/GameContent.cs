@@ -1,8 +1,11 @@
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Foundation.Catalogues;
 
-/// <summary>Every catalogue, read from the tables in <c>content</c> and checked: what would only be noticed on the road is a mistake here.</summary>
+/// <summary>
+/// Every catalogue, read from the tables in <c>content</c> and checked: what would only be noticed on the road is a mistake here.
+/// </summary>
 public sealed class GameContent
 {
     public readonly CarRegistry Cars = new();
@@ -34,7 +37,8 @@ public sealed class GameContent
         foreach (var rim in Rims.Rims!) Sell("parts/rims.json", rim!.store, StoreCategory.Rim, rim.netId);
         foreach (var disc in Brakes.brakeDiscs) Sell("parts/brakes.json", disc!.store, StoreCategory.BrakeDisc, disc.netId);
         foreach (var caliper in Brakes.brakeCalipers) Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId);
-        for (int i = 0; i < Spoilers.customSpoilers.Count; i++) Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i);
+        for (int i = 0; i < Spoilers.customSpoilers.Count; i++)
+            Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i);
         foreach (var flag in Flags.flags) Sell("parts/flags.json", flag!.store, StoreCategory.Flag, flag.netId);
 
         for (var type = CarPartType.Exhaust; type <= CarPartType.HeadHood; type++)
@@ -47,17 +51,24 @@ public sealed class GameContent
             foreach (var light in CarLights.GetLightsByType(type))
             {
                 light!.lightType = type;
-                var category = type switch { CarLightType.StrobeLight => StoreCategory.StrobeLight, CarLightType.Lightbar => StoreCategory.Lightbar, _ => StoreCategory.Neon };
-                Sell("parts/lights.json", light.store, category, light.netId);
+                Sell("parts/lights.json", light.store, CategoryOf(type), light.netId);
             }
     }
+
+    static StoreCategory CategoryOf(CarLightType type) => type switch
+    {
+        CarLightType.StrobeLight => StoreCategory.StrobeLight,
+        CarLightType.Lightbar => StoreCategory.Lightbar,
+        _ => StoreCategory.Neon,
+    };
 
     void AddCar(string file)
     {
         var car = Table.Read<CarScriptableData>(file);
         car.carId = Path.GetFileNameWithoutExtension(file);
         car.brakeDiscDiameter = MathF.Round(car.tireDiameter * DiscInRim);
-        car.wheelRadius = CarValues.CarDriveReady.GetDriveReadyRadiusOrDefault(new(car.rimId, car.tireWidth, car.tireAspectRatio, car.tireDiameter), 0);
+        var wheel = new WheelConfig(car.rimId, car.tireWidth, car.tireAspectRatio, car.tireDiameter);
+        car.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(wheel, 0);
         if (car.store is not null) car.store.displayName = car.carName;
         Sell(file, car.store, StoreCategory.Car, car.carId, OwnershipModel.Car);
         car.bodyKitDatabase = bodyKits.Dress(car, this);

@@ -35,7 +35,8 @@ public sealed class BodyKitDatabase
 
     public bool HasNonStockBodyKit() => frontBumpers.Count > 1 || rearBumpers.Count > 1 || sideSkirts.Count > 1 || fenders.Count > 1;
 
-    internal static bool Contains(List<BodyKitData?>? list, StoreItem? store) => list is not null && list.Exists(kit => kit is not null && kit.store == store);
+    internal static bool Contains(List<BodyKitData?>? list, StoreItem? store) =>
+        list is not null && list.Exists(kit => kit is not null && kit.store == store);
 }
 
 public sealed class BrakeDatabase
@@ -107,7 +108,8 @@ public sealed class CarPartsDatabase
         return false;
     }
 
-    internal static bool Contains(List<CarPartData?>? list, StoreItem? store) => list is not null && list.Exists(part => part is not null && part.store == store);
+    internal static bool Contains(List<CarPartData?>? list, StoreItem? store) =>
+        list is not null && list.Exists(part => part is not null && part.store == store);
 }
 
 public sealed class FlagsDatabase

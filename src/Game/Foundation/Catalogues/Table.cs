@@ -9,7 +9,8 @@ namespace Kestrava.Game.Foundation.Catalogues;
 public sealed class TableException(string file, string problem) : Exception($"content/{file}: {problem}");
 
 /// <summary>
-/// Reads the tables in <c>content</c>: JSON with comments, whose keys are the fields of the records. A key that no field bears is a mistake.
+/// Reads the tables in <c>content</c>: JSON with comments, whose keys are the fields of the records. A key that no field bears is a
+/// mistake.
 /// </summary>
 static class Table
 {
@@ -42,17 +43,19 @@ static class Table
 
     /// <summary>The tables of one folder, in the order of their names.</summary>
     public static IEnumerable<string> FilesIn(string folder) =>
-        Directory.GetFiles(Path.Combine(Storage.TablesFolder, folder), "*.json").Order(StringComparer.Ordinal).Select(path => $"{folder}/{Path.GetFileName(path)}");
+        Directory.GetFiles(Path.Combine(Storage.TablesFolder, folder), "*.json").Order(StringComparer.Ordinal)
+            .Select(path => $"{folder}/{Path.GetFileName(path)}");
 
     sealed class ColorText : JsonConverter<NetworkColor>
     {
         public override NetworkColor Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)
         {
             string text = reader.GetString() ?? "";
-            if (text.Length is not (7 or 9) || text[0] != '#' || !text.Skip(1).All(char.IsAsciiHexDigit)) throw new JsonException($"\"{text}\" is no colour like #20A0FF");
-            return new(text);
+            bool isColor = text.Length is 7 or 9 && text[0] == '#' && text.Skip(1).All(char.IsAsciiHexDigit);
+            return isColor ? new(text) : throw new JsonException($"\"{text}\" is no colour like #20A0FF");
         }
 
-        public override void Write(Utf8JsonWriter writer, NetworkColor color, JsonSerializerOptions options) => writer.WriteStringValue(color.ToHex());
+        public override void Write(Utf8JsonWriter writer, NetworkColor color, JsonSerializerOptions options) =>
+            writer.WriteStringValue(color.ToHex());
     }
 }

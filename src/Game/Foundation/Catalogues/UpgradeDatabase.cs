@@ -17,7 +17,9 @@ public sealed class UpgradeDatabase
     public List<UpgradeDefinition> GetUpgradesByCategory(UpgradeCategory category) =>
         [.. allUpgrades.OfType<UpgradeDefinition>().Where(upgrade => upgrade.category == category)];
 
-    /// <summary>Puts the performance back to stock, then adds what the fitted tiers do. Lower tiers that were bought before don't count.</summary>
+    /// <summary>
+    /// Puts the performance back to stock, then adds what the fitted tiers do. Lower tiers that were bought before don't count.
+    /// </summary>
     public CarValuesData ApplyUpgradesToCar(CarValuesData carData, UpgradesData upgradesData, CarScriptableData baseCarData)
     {
         CopyStockUpgradePerformance(carData, baseCarData);

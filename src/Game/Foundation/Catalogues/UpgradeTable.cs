@@ -4,8 +4,8 @@ using Kestrava.Game.Economy;
 namespace Kestrava.Game.Foundation.Catalogues;
 
 /// <summary>
-/// The short form in which <c>content/upgrades.json</c> tells all upgrades: a tier has one price, and each car tier pays its share of it. The highest
-/// tier of a part costs tokens of that part.
+/// The short form in which <c>content/upgrades.json</c> tells all upgrades: a tier has one price, and each car tier pays its share of it.
+/// The highest tier of a part costs tokens of that part.
 /// </summary>
 sealed class UpgradeTable
 {
@@ -48,7 +48,10 @@ sealed class UpgradeTable
 
     UpgradeDefinition ToDefinition(Part part, GameContent content)
     {
-        var token = new StoreItem { displayName = $"{part.name} parts", tier = StoreTier.A, acquisition = StoreAcquisition.Crate, tokenSpriteIndex = (int)part.part };
+        var token = new StoreItem
+        {
+            displayName = $"{part.name} parts", tier = StoreTier.A, acquisition = StoreAcquisition.Crate, tokenSpriteIndex = (int)part.part,
+        };
         content.Sell(File, token, StoreCategory.Upgrade, $"{part.part}-token", OwnershipModel.UpgradeToken);
         var definition = new UpgradeDefinition
         {
@@ -88,7 +91,11 @@ sealed class UpgradeTable
     {
         foreach (var (stat, factor) in tier.factors) yield return new(stat, factor);
         if (tier.fits is not { } number) yield break;
-        if (part.part is not (UpgradePartType.Differential or UpgradePartType.Drivetrain)) throw new TableException(File, $"{part.part} cannot have \"fits\"");
-        yield return new(part.part == UpgradePartType.Differential ? UpgradeStat.DifferentialPart : UpgradeStat.DrivetrainPart, number);
+        yield return part.part switch
+        {
+            UpgradePartType.Differential => new(UpgradeStat.DifferentialPart, number),
+            UpgradePartType.Drivetrain => new(UpgradeStat.DrivetrainPart, number),
+            _ => throw new TableException(File, $"{part.part} cannot have \"fits\""),
+        };
     }
 }

@@ -85,9 +85,9 @@ public sealed class PerformanceBenchmark : Component
     void ShowResults()
     {
         if (resultText == null) return;
-        string status = !isRunning ? "BENCHMARK COMPLETE"
+        string tested = (testingA ? objectA : objectB).Name, status = !isRunning ? "BENCHMARK COMPLETE"
             : isWarmingUp ? FormattableString.Invariant($"WARMUP ({timer:F1}s / {WarmupDuration}s)")
-            : FormattableString.Invariant($"Testing: {(testingA ? objectA : objectB).Name} ({timer:F1}s / {testDuration}s)\nCycle: {currentCycle + 1}/{totalCycles}");
+            : FormattableString.Invariant($"Testing: {tested} ({timer:F1}s / {testDuration}s)\nCycle: {currentCycle + 1}/{totalCycles}");
         resultText.Content = $"{status}\n\n{costA.Describe(objectA.Name)}\n\n{costB.Describe(objectB.Name)}";
     }
 }

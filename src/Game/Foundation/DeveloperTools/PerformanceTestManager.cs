@@ -63,7 +63,8 @@ public sealed class PerformanceTestManager : Component
     {
         if (currentModeText != null) currentModeText.Content = SetupName;
         if (performanceText == null) return;
-        performanceText.Content = FormattableString.Invariant(
-            $"<b>Setup:</b> {SetupName} (Press {toggleKey} to switch)\n<b>FPS:</b> {(frameTime > 0 ? 1 / frameTime : 0):F1}   <b>Frame:</b> {frameTime * 1000:F2} ms");
+        float rate = frameTime > 0 ? 1 / frameTime : 0;
+        performanceText.Content = $"<b>Setup:</b> {SetupName} (Press {toggleKey} to switch)\n"
+            + FormattableString.Invariant($"<b>FPS:</b> {rate:F1}   <b>Frame:</b> {frameTime * 1000:F2} ms");
     }
 }

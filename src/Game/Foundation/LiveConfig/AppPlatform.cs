@@ -8,8 +8,8 @@ namespace Kestrava.Game.Foundation.LiveConfig;
 public enum AppPlatformStatus { Available, Unavailable }
 
 /// <summary>
-/// The services that an app platform offers to a game. On a desktop computer nothing is reported anywhere, and a file in the data folder plays the remote
-/// configuration: <c>remote-config.json</c>, an object with keys of <see cref="GameConfigs"/>.
+/// The services that an app platform offers to a game. On a desktop computer nothing is reported anywhere, and a file in the data folder
+/// plays the remote configuration: <c>remote-config.json</c>, an object with keys of <see cref="GameConfigs"/>.
 /// </summary>
 public class AppPlatform
 {
@@ -28,7 +28,8 @@ public class AppPlatform
     public virtual async Task FetchRemoteConfigAsync(bool forceRefresh)
     {
         string text = await File.ReadAllTextAsync(Path.Combine(Storage.DataFolder, RemoteConfigFile));
-        fetched = JsonNode.Parse(text, documentOptions: new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true }) as JsonObject
+        var rules = new JsonDocumentOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+        fetched = JsonNode.Parse(text, documentOptions: rules) as JsonObject
             ?? throw new InvalidDataException($"{RemoteConfigFile} must hold an object");
     }
 

@@ -9,8 +9,8 @@ using Kestrava.Game.Foundation.Saves;
 namespace Kestrava.Game.Foundation.LiveConfig;
 
 /// <summary>
-/// Brings up the services of the app platform beside the start of the game: crash reports, remote configuration, analytics. However slow or broken they
-/// are, the gate of the live configuration opens in time.
+/// Brings up the services of the app platform beside the start of the game: crash reports, remote configuration, analytics. However slow or
+/// broken they are, the gate of the live configuration opens in time.
 /// </summary>
 public sealed class AppPlatformRuntimeRoot : Component
 {
@@ -132,8 +132,8 @@ public sealed class AppPlatformRuntimeRoot : Component
             }
             if (!initialization.IsCompletedSuccessfully)
             {
-                string what = initialization.IsCompleted ? "failed" : $"timed out after {RemoteConfigBudgetSeconds:0}s";
-                Warn($"Remote Config upgrade {what}. Keeping start-up live-config values.", initialization, orElse: initialization.IsCompleted ? "canceled" : "");
+                var (what, why) = initialization.IsCompleted ? ("failed", "canceled") : ($"timed out after {RemoteConfigBudgetSeconds:0}s", "");
+                Warn($"Remote Config upgrade {what}. Keeping start-up live-config values.", initialization, orElse: why);
                 yield break;
             }
             LiveConfigService.InstallProvider(provider);

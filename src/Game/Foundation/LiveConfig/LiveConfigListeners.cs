@@ -1,5 +1,8 @@
 namespace Kestrava.Game.Foundation.LiveConfig;
 
+/// <summary>The token is cancelled when a newer value makes this one old.</summary>
+public delegate Task LiveConfigHandler<in T>(T value, CancellationToken token);
+
 /// <summary>A value that tells when it has changed.</summary>
 public sealed class LiveConfigValue<T>
 {
@@ -28,7 +31,7 @@ public sealed class LiveConfigListenerSet<T>(Func<string, T> getter)
 {
     readonly Dictionary<string, LiveConfigValue<T>> values = new(StringComparer.Ordinal);
 
-    public LiveConfigAsyncSubscription<T> ListenAsync(string key, Func<T, CancellationToken, Task> handler, bool invokeImmediately, Action<Exception>? onError)
+    public LiveConfigAsyncSubscription<T> ListenAsync(string key, LiveConfigHandler<T> handler, bool invokeImmediately, Action<Exception>? onError)
     {
         if (string.IsNullOrWhiteSpace(key)) throw new ArgumentException("Config key is required.", nameof(key));
         if (!values.TryGetValue(key, out var value)) values[key] = value = new(() => getter(key));
@@ -45,11 +48,11 @@ public sealed class LiveConfigListenerSet<T>(Func<string, T> getter)
 public sealed class LiveConfigAsyncSubscription<T> : IDisposable
 {
     readonly LiveConfigValue<T> value;
-    readonly Func<T, CancellationToken, Task> handler;
+    readonly LiveConfigHandler<T> handler;
     readonly Action<Exception>? onError;
     CancellationTokenSource? cancellationSource;
 
-    public LiveConfigAsyncSubscription(LiveConfigValue<T> value, Func<T, CancellationToken, Task> handler, bool invokeImmediately, Action<Exception>? onError)
+    public LiveConfigAsyncSubscription(LiveConfigValue<T> value, LiveConfigHandler<T> handler, bool invokeImmediately, Action<Exception>? onError)
     {
         ArgumentNullException.ThrowIfNull(value);
         ArgumentNullException.ThrowIfNull(handler);

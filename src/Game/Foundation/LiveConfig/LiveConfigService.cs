@@ -5,8 +5,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.Foundation.LiveConfig;
 
 /// <summary>
-/// The values of <see cref="GameConfigs"/> as they stand now: from the remote side when it has one, else as it was remembered on this device, else the
-/// game's own. At the start a gate stays closed until the remote side has answered or been given up.
+/// The values of <see cref="GameConfigs"/> as they stand now: from the remote side when it has one, else as it was remembered on this
+/// device, else the game's own. At the start a gate stays closed until the remote side has answered or been given up.
 /// </summary>
 public static class LiveConfigService
 {
@@ -54,7 +54,8 @@ public static class LiveConfigService
     public static string GetString(string key) => Get<string>(key);
 
     /// <summary>For code that may run before the gate opens, and then goes by the game's own value.</summary>
-    public static T GetOrDefault<T>(GameConfigEntry<T> entry) where T : notnull => HasCompletedStartupLoad ? GetResolvedValue<T>(entry.Key) : entry.DefaultValue;
+    public static T GetOrDefault<T>(GameConfigEntry<T> entry) where T : notnull =>
+        HasCompletedStartupLoad ? GetResolvedValue<T>(entry.Key) : entry.DefaultValue;
 
     static T Get<T>(string key)
     {
@@ -81,16 +82,20 @@ public static class LiveConfigService
 
     // ---- listening; handlers run on the main thread, once the gate is open
 
-    public static IDisposable ListenBoolAsync(string key, Func<bool, CancellationToken, Task> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
+    public static IDisposable ListenBoolAsync(
+        string key, LiveConfigHandler<bool> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
         boolListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
-    public static IDisposable ListenIntAsync(string key, Func<int, CancellationToken, Task> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
+    public static IDisposable ListenIntAsync(
+        string key, LiveConfigHandler<int> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
         intListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
-    public static IDisposable ListenFloatAsync(string key, Func<float, CancellationToken, Task> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
+    public static IDisposable ListenFloatAsync(
+        string key, LiveConfigHandler<float> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
         floatListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
-    public static IDisposable ListenStringAsync(string key, Func<string, CancellationToken, Task> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
+    public static IDisposable ListenStringAsync(
+        string key, LiveConfigHandler<string> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
         stringListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
     static void RefreshListeners()

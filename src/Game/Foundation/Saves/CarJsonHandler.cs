@@ -6,8 +6,8 @@ using Kestrava.Game.Liveries;
 namespace Kestrava.Game.Foundation.Saves;
 
 /// <summary>
-/// One save for each car that the player owns, named by its owned-car key: the model, "~" and twelve hexadecimal digits. A car that could not be driven
-/// is never written.
+/// One save for each car that the player owns, named by its owned-car key: the model, "~" and twelve hexadecimal digits. A car that could
+/// not be driven is never written.
 /// </summary>
 public static partial class CarJsonHandler
 {
@@ -24,12 +24,14 @@ public static partial class CarJsonHandler
     {
         modelCarId = instanceId = "";
         int separator = ownedCarKey?.LastIndexOf(OwnedCarKeySeparator) ?? -1;
-        if (separator < 1 || ownedCarKey!.Length - separator - 1 != InstanceIdLength || !IsHexString(ownedCarKey[(separator + 1)..])) return false;
-        (modelCarId, instanceId) = (ownedCarKey[..separator], ownedCarKey[(separator + 1)..]);
+        if (separator < 1 || ownedCarKey![(separator + 1)..] is not { Length: InstanceIdLength } instance || !IsHexString(instance)) return false;
+        (modelCarId, instanceId) = (ownedCarKey[..separator], instance);
         return true;
     }
 
-    /// <summary>Keys also come from other players and the server. One that could name a file elsewhere, on any system, counts as none.</summary>
+    /// <summary>
+    /// Keys also come from other players and the server. One that could name a file elsewhere, on any system, counts as none.
+    /// </summary>
     static bool IsUsable(string? ownedCarKey) =>
         !string.IsNullOrEmpty(ownedCarKey) && !ownedCarKey.Any(static character => char.IsControl(character) || "/\\:*?\"<>|".Contains(character));
 
@@ -89,7 +91,9 @@ public static partial class CarJsonHandler
     public static CarValuesData? LoadCarValues(string filePath) => LoadAll(filePath)?.carValues;
     public static UpgradesData? LoadUpgrades(string filePath) => LoadAll(filePath)?.upgrades;
 
-    /// <summary>Null when there is none that can be used. A file that does not open, or belongs to no car of the player's, is moved aside.</summary>
+    /// <summary>
+    /// Null when there is none that can be used. A file that does not open, or belongs to no car of the player's, is moved aside.
+    /// </summary>
     public static CarSaveFileData? LoadAll(string filePath)
     {
         string key = Path.GetFileNameWithoutExtension(filePath);
@@ -126,7 +130,9 @@ public static partial class CarJsonHandler
 
     // ---- writing
 
-    /// <summary>Reads a save, changes it and writes it. False, and the file as it was, when the car could not be driven afterwards.</summary>
+    /// <summary>
+    /// Reads a save, changes it and writes it. False, and the file as it was, when the car could not be driven afterwards.
+    /// </summary>
     public static bool TryPatchDocument(string ownedCarKey, Action<CarSaveFileData> mutate, bool createIfMissing)
     {
         if (!IsUsable(ownedCarKey)) return false;
@@ -175,7 +181,9 @@ public static partial class CarJsonHandler
         }
     }
 
-    /// <summary>Key and text come from the other player. Whoever registers the car afterwards makes sure that the key is not taken yet.</summary>
+    /// <summary>
+    /// Key and text come from the other player. Whoever registers the car afterwards makes sure that the key is not taken yet.
+    /// </summary>
     public static bool TryWriteRawCarSaveJson(string ownedCarKey, string json)
     {
         if (!IsUsable(ownedCarKey) || string.IsNullOrEmpty(json)) return false;
@@ -212,5 +220,7 @@ public static partial class CarJsonHandler
         TryPatchDocument(ownedCarKey, document => ApplyVinylHash(document, vinylType, hash), createIfMissing: false);
 
     public static string LoadVinylTextureHash(string ownedCarKey, VinylType vinylType) =>
-        IsUsable(ownedCarKey) ? LoadAll(GetFilePath(ownedCarKey))?.vinylHashes.Find(entry => entry.vinylType == vinylType.ToString())?.hash ?? "" : "";
+        IsUsable(ownedCarKey) && LoadAll(GetFilePath(ownedCarKey)) is { } document
+            ? document.vinylHashes.Find(entry => entry.vinylType == vinylType.ToString())?.hash ?? ""
+            : "";
 }

@@ -4,8 +4,8 @@ using System.Text.Json.Serialization;
 namespace Kestrava.Game.Foundation.Saves;
 
 /// <summary>
-/// The text form of saves. Missing keys leave what the record's constructor set, unknown ones are ignored, and lists in the text replace those of the
-/// constructor.
+/// The text form of saves. Missing keys leave what the record's constructor set, unknown ones are ignored, and lists in the text replace
+/// those of the constructor.
 /// </summary>
 public static class LocalSaveJsonSerializer
 {

@@ -25,7 +25,8 @@ public static class LocalSaveMaintenance
     }
 
     /// <summary>
-    /// Once at the start, before anything is loaded. With the key of this installation lost, all its saves are sealed for good, and the game begins anew.
+    /// Once at the start, before anything is loaded. With the key of this installation lost, all its saves are sealed for good, and the
+    /// game begins anew.
     /// </summary>
     public static void RunBootKeyLossSweepIfNeeded()
     {

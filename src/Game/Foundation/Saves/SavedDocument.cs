@@ -3,8 +3,8 @@ using Kestrava.Engine;
 namespace Kestrava.Game.Foundation.Saves;
 
 /// <summary>
-/// A record that is loaded once and saved whole. Text and seal are made at once on the main thread; the disk is written in the background, and however
-/// often a save is asked for meanwhile, one more follows.
+/// A record that is loaded once and saved whole. Text and seal are made at once on the main thread; the disk is written in the background,
+/// and however often a save is asked for meanwhile, one more follows.
 /// </summary>
 sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocument<T>.Messages messages) where T : class
 {

@@ -6,8 +6,8 @@ namespace Kestrava.Game.Foundation.Saves;
 public enum IntroFlowStep { Nickname, Character, FirstCar, Complete }
 
 /// <summary>
-/// All that the device keeps of the player, apart from cars, settings and progression. The one in <see cref="Instance"/> is the truth: change it, then
-/// call <see cref="UserDetailsJsonHandler.SaveUserDetails"/>. Property names are the keys of the file.
+/// All that the device keeps of the player, apart from cars, settings and progression. The one in <see cref="Instance"/> is the truth:
+/// change it, then call <see cref="UserDetailsJsonHandler.SaveUserDetails"/>. Property names are the keys of the file.
 /// </summary>
 public sealed class UserDetails
 {
@@ -38,7 +38,9 @@ public sealed class UserDetails
 
 public sealed class AccountInfo
 {
-    /// <summary>The player's id until the first login gives a real one. Made of zeros, it counts as none wherever somebody asks who has logged in.</summary>
+    /// <summary>
+    /// The player's id until the first login gives a real one. Made of zeros, it counts as none wherever somebody asks who has logged in.
+    /// </summary>
     public const string ProvisionalUserId = "00000000";
 
     public string? DeviceId { get; set; }

@@ -54,8 +54,8 @@ public static class UserDetailsJsonHandler
     {
         if (!CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) return "invalid SelectedOwnedCarKey";
         if (details.OwnedCarKeys?.Contains(key) != true) return "SelectedOwnedCarKey that is not owned";
-        if (CarJsonHandler.CarSaveFileExists(key)) return null;
-        return details.OwnedCarKeys.Any(CarJsonHandler.CarSaveFileExists) ? "SelectedOwnedCarKey that points to missing file" : null; // with all files gone, a login may bring them back
+        bool isFileMissing = !CarJsonHandler.CarSaveFileExists(key) && details.OwnedCarKeys.Any(CarJsonHandler.CarSaveFileExists);
+        return isFileMissing ? "SelectedOwnedCarKey that points to missing file" : null; // with all files gone, a login may bring them back
     }
 
     // ---- offline events

@@ -2,7 +2,10 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Foundation.Startup;
 
-/// <summary>Texts that belong to a build, such as the version that players must share to meet: <c>content/editor_config.txt</c>, a "key=value" on each line.</summary>
+/// <summary>
+/// Texts that belong to a build, such as the version that players must share to meet: <c>content/editor_config.txt</c>, a "key=value" on
+/// each line.
+/// </summary>
 public static class EnvReader
 {
     const string ResourceName = "editor_config";

@@ -3,7 +3,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.Foundation.Utilities;
 
 /// <summary>
-/// Gives single renderers materials of their own, so that painting one car leaves the others as they are. Whoever acquires a material here releases it here.
+/// Gives single renderers materials of their own, so that painting one car leaves the others as they are. Whoever acquires a material here
+/// releases it here.
 /// </summary>
 public sealed class RuntimeMaterialOwner
 {
@@ -58,7 +59,8 @@ public sealed class RuntimeMaterialOwner
         renderer.Materials = materials;
     }
 
-    internal static Material CreateRuntimeClone(Material source, string? nameSuffix) => source.Copy(StripRuntimeSuffix(source.Name) + (nameSuffix ?? RuntimeSuffix));
+    internal static Material CreateRuntimeClone(Material source, string? nameSuffix) =>
+        source.Copy(StripRuntimeSuffix(source.Name) + (nameSuffix ?? RuntimeSuffix));
 
     /// <summary>The name before any copying: without the usual endings, and without tags in brackets at its end.</summary>
     internal static string StripRuntimeSuffix(string? name)
