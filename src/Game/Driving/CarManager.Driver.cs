@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Foundation;
@@ -47,6 +48,14 @@ public sealed partial class CarManager
             _ => Transmission.TransmissionMode.Drive,
         });
         transmission.ShiftToGear(NetworkedGear);
+    }
+
+    /// <summary>Puts a car that lies on its side or roof back on its wheels, where it is.</summary>
+    public void PerformSnapRecovery()
+    {
+        if (carRigidbody == null || !HasRuntimeStateAuthority) return;
+        carRigidbody.Teleport(carRigidbody.Position + Vector3.UnitY, Maths.Euler(0, Maths.ToEuler(carRigidbody.Rotation).Y, 0));
+        carRigidbody.Velocity = carRigidbody.AngularVelocity = Vector3.Zero;
     }
 
     // ---- getting in and out

@@ -21,11 +21,12 @@ public sealed partial class InputManager
             else if (Pressed(Key.LeftCtrl, PadButton.LeftShoulder) || Devices.WasPressed(Key.RightCtrl)) ShiftDown();
         }
         if (Pressed(Key.C, PadButton.North)) CycleCamera();
-        if (Pressed(Key.G, PadButton.East)) ToggleDriftMode();
-        if (Pressed(Key.H, PadButton.Up)) SetHeadlight();
+        if (Pressed(Key.F, PadButton.East)) ToggleDriftMode();
+        if (Pressed(Key.L, PadButton.Up)) SetHeadlight();
         if (Pressed(Key.Z, PadButton.Left)) SetLeftSignal();
         if (Pressed(Key.X, PadButton.Right)) SetRightSignal();
         if (Pressed(Key.V, PadButton.Down)) SetHazardSignal();
+        if (Pressed(Key.R, PadButton.Back)) SnapRecover();
         if (Devices.WasPressed(Key.I)) ToggleIgnition();
         if (Devices.WasPressed(Key.K)) ToggleCruiseControl();
         if (Devices.WasPressed(Key.M)) ToggleManualGears();
@@ -90,6 +91,7 @@ public sealed partial class InputManager
         if (car.driftController != null) car.driftController.SetDriftMode(enabled);
     });
 
+    public void SnapRecover() => TellCar(static car => car.PerformSnapRecovery());
     public void SetHeadlight() => TellCar(static car => car.ChangeHeadlightState());
     public void SetLeftSignal() => TellCar(static car => car.ChangeLeftSignalState());
     public void SetRightSignal() => TellCar(static car => car.ChangeRightSignalState());

@@ -59,6 +59,8 @@ public sealed class DriversReadings : Component
     {
         car.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out bool head, out _, out bool ignition);
         Show(Icons.SignalLeft, left || hazard);
+        Show(Icons.SignalRight, right || hazard);
+        Show(Icons.Hazard, hazard);
         Show(Icons.Headlight, head);
         Show(Icons.Ignition, ignition);
         Show(Icons.Cruise, car.carController != null && car.carController.IsCruiseControlActive);

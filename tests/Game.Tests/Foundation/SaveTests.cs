@@ -93,13 +93,16 @@ public sealed class SaveTests : SaveFolder
     {
         StartWithAccount();
         string car = CarJsonHandler.GetFilePath(Mint());
+        GameSettingsJsonHandler.GetData();
+        GameSettingsJsonHandler.Save();
         GameLoop.Quit();
         File.WriteAllText(PathOf("preferences.json"), "");
         File.WriteAllText(PathOf("preferences.json.bak"), "");
 
         Start();
         Assert.Throws<IOException>(LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded);
-        Assert.True(File.Exists(car) && File.Exists(PathOf("userDetails.json")));
+        GameSettingsJsonHandler.GetData();
+        Assert.All([car, PathOf("userDetails.json"), PathOf("settings.json")], path => Assert.True(File.Exists(path)));
     }
 
     [Fact]

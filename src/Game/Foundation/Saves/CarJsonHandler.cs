@@ -121,7 +121,7 @@ public static partial class CarJsonHandler
         if (LocalSaveJsonCache.TryGetUpToDateJson(filePath, out json)) return true;
         if (!LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(filePath), GetAad(ownedCarKey), out json))
         {
-            LocalSaveMaintenance.TryDeleteFile(filePath);
+            LocalSaveMaintenance.HandleDecryptFailure(filePath);
             return false;
         }
         LocalSaveJsonCache.SetJson(filePath, json);

@@ -24,6 +24,12 @@ public static class LocalSaveMaintenance
         }
     }
 
+    /// <summary>For a save that does not open. While the key itself is out of reach, that is no fault of the save, and it stays.</summary>
+    public static void HandleDecryptFailure(string filePath)
+    {
+        if (Preferences.IsReadable) TryDeleteFile(filePath);
+    }
+
     /// <summary>
     /// Once at the start, before anything is loaded. With the key of this installation lost, all its saves are sealed for good, and the
     /// game begins anew.

@@ -41,7 +41,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         if (LocalSaveJsonCache.TryGetUpToDateJson(FilePath, out json)) return true;
         if (!LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(FilePath), fileName, out json))
         {
-            LocalSaveMaintenance.TryDeleteFile(FilePath);
+            LocalSaveMaintenance.HandleDecryptFailure(FilePath);
             return false;
         }
         LocalSaveJsonCache.SetJson(FilePath, json);
