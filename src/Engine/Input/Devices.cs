@@ -135,8 +135,14 @@ public static class Devices
         }
     }
 
+    /// <summary>A key changes once a frame at most: a quick tap on a slow machine still goes down in one frame and up in the next.</summary>
     static void Switch(bool[] down, bool[] wentDown, bool[] wentUp, in Report report)
     {
+        if (wentDown[report.Code] || wentUp[report.Code])
+        {
+            Queue(report);
+            return;
+        }
         if (down[report.Code] == report.Down) return;
         (report.Down ? wentDown : wentUp)[report.Code] = true;
         down[report.Code] = report.Down;

@@ -1,0 +1,51 @@
+using Kestrava.Engine.Input;
+
+namespace Kestrava.Engine.Tests.Input;
+
+public class DeviceTests
+{
+    public DeviceTests() => GameLoop.Begin();
+
+    [Fact]
+    public void A_tap_between_two_frames_is_seen_going_down_and_up()
+    {
+        Devices.ReportKey(Key.Enter, true);
+        Devices.ReportKey(Key.Enter, false);
+        Devices.ReportKey(Key.Enter, true);
+        var seen = new List<(bool, bool, bool)>();
+        for (int i = 0; i < 4; i++)
+        {
+            GameLoop.Step(0);
+            seen.Add((Devices.WasPressed(Key.Enter), Devices.IsHeld(Key.Enter), Devices.WasReleased(Key.Enter)));
+        }
+        Assert.Equal([(true, true, false), (false, false, true), (true, true, false), (false, true, false)], seen);
+    }
+
+    [Fact]
+    public void Typing_deadens_the_driving_keys_and_a_lost_focus_lets_go_of_everything()
+    {
+        Devices.ReportKey(Key.W, true);
+        GameLoop.Step(0);
+        Assert.True(Devices.IsHeld(Key.W));
+        Devices.IsTyping = true;
+        Assert.False(Devices.IsHeld(Key.W));
+        Devices.IsTyping = false;
+        Devices.ReportFocusLost();
+        GameLoop.Step(0);
+        Assert.False(Devices.IsHeld(Key.W));
+        Assert.True(Devices.WasReleased(Key.W));
+    }
+
+    [Fact]
+    public void A_quick_touch_begins_moves_and_ends()
+    {
+        Devices.ReportTouch(7, TouchPhase.Began, new(10, 10));
+        Devices.ReportTouch(7, TouchPhase.Ended, new(10, 10));
+        GameLoop.Step(0);
+        Assert.Equal(TouchPhase.Began, Devices.Touches.Single().Phase);
+        GameLoop.Step(0);
+        Assert.Equal(TouchPhase.Ended, Devices.Touches.Single().Phase);
+        GameLoop.Step(0);
+        Assert.Empty(Devices.Touches);
+    }
+}
