@@ -18,6 +18,15 @@ public class NumbersTests
         }
     }
 
+    [Fact]
+    public void Directions_blend_along_the_arc()
+    {
+        Objects.LifeTests.AssertNear(new(0.5f, 0, 0.8660254f), Maths.Slerp(Vector3.UnitZ, Vector3.UnitX, 1 / 3f));
+        Objects.LifeTests.AssertNear(new(0, 2, 0), Maths.Slerp(Vector3.UnitY, Vector3.UnitY * 3, 0.5f));
+        var halfway = Maths.Slerp(Vector3.UnitY, -Vector3.UnitY, 0.5f); // any way round
+        Assert.Equal((1, 90), (halfway.Length(), Maths.Angle(halfway, Vector3.UnitY)), (a, b) => MathF.Abs(a.Item1 - b.Item1) + MathF.Abs(a.Item2 - b.Item2) < 1e-3f);
+    }
+
     [Theory]
     [InlineData(10, 350, -20)]
     [InlineData(350, 10, 20)]

@@ -1,0 +1,42 @@
+using Kestrava.Game.Navigation.Authoring;
+using static Kestrava.Game.Navigation.Authoring.RoadNavProfileMetrics;
+
+namespace Kestrava.Game.Tests.Navigation;
+
+public class AuthoringTests
+{
+    [Fact]
+    public void Lanes_are_counted_from_the_drivers_right_in_both_directions()
+    {
+        var profile = new RoadNavProfile { splineForward = new(1, 7, 0, 2, 20), splineReverse = new(-4, 0, 0, 1, 20) };
+        Assert.Equal((5.5f, 2.5f), (GetLaneCenterSplineOffset(profile.splineForward, true, 0), GetLaneCenterSplineOffset(profile.splineForward, false, 0)));
+        Assert.Equal((new(-3, 3), new(-2, 2)), (GetTravelCorridor(profile.splineForward, true), GetTravelCorridor(profile.splineReverse, false)));
+        Assert.Equal(11, GetNominalNavWidth(profile));
+        profile.directionMode = RoadDirectionMode.OneWay;
+        Assert.Equal(6, GetNominalNavWidth(profile));
+    }
+
+    [Theory]
+    [InlineData(0, 4, 1, 10)]
+    [InlineData(0, 4, 0, 0, ": lane count must be at least 1.", ": speed must be positive.")]
+    [InlineData(4, 4, 1, 10, ": spline-space drivable limits are inverted or empty.")]
+    [InlineData(0, 1, 11, 10, ": derived lane width must be at least 0.1 m.")]
+    public void A_profile_that_cannot_be_driven_is_named(float min, float max, int lanes, float speed, params string[] faults)
+    {
+        var messages = new List<string>();
+        ValidateDirectionLayout("Lane", "forward", new(min, max, 0, lanes, speed), messages);
+        Assert.Equal(faults.Select(fault => "Lane forward" + fault), messages);
+    }
+
+    [Fact]
+    public void An_exclusion_covers_what_lies_below_it_if_it_says_so()
+    {
+        GameLoop.Begin();
+        var district = new SceneObject("District");
+        var road = new SceneObject("Road", district);
+        var exclude = district.Add<NavExclude>();
+        Assert.True(NavExclude.Covers(road));
+        exclude.includeChildren = false;
+        Assert.Equal((false, true), (NavExclude.Covers(road), NavExclude.Covers(district)));
+    }
+}
