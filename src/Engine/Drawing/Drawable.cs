@@ -17,6 +17,9 @@ public abstract class Drawable : Component
 
     public bool CastsShadows = true;
 
+    /// <summary>Only paint and chrome see it: the soft lamps of a studio, which would spoil the picture itself.</summary>
+    public bool OnlyMirrored;
+
     /// <summary>Multiplies the colour of surfaces that take one, such as plaster and paint. Linear; alpha is free for the shader.</summary>
     public Vector4 Tint = Vector4.One;
 

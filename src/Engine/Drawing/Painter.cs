@@ -265,7 +265,7 @@ sealed unsafe class Painter
         numbers.Begin();
         tiles.Begin();
         foreach (var drawable in Drawable.Shown)
-            if (!drawable.ForceOff && drawable.Share != 0 && (into.SeesLayers & 1u << drawable.Object.Layer) != 0) drawable.Collect(into);
+            if (!drawable.ForceOff && drawable.Share != 0 && (!drawable.OnlyMirrored || into.Kind == ViewKind.Reflection) && (into.SeesLayers & 1u << drawable.Object.Layer) != 0) drawable.Collect(into);
     }
 
     /// <summary>Sorts lamps and cars for a view, and tells which of them it has.</summary>

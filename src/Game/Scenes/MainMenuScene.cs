@@ -52,6 +52,7 @@ public static class MainMenuScene
         foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.8f, 0, 0, 1)); // black with rubber, and new
         floor.Add<MeshRenderer>().Mesh = asphalt;
 
+        SoftLamps.Build();
         AddLamp(new(-5, 2.6f, 3), new(1, 0.62f, 0.30f), 3.5f);
         AddLamp(new(5.5f, 2.2f, -2), new(0.30f, 0.50f, 1), 4);
         AddLamp(new(0, 4.5f, -5), Vector3.One, 2.5f);
