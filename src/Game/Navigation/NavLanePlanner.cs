@@ -161,7 +161,9 @@ public static class NavLanePlanner
                     if (!TryMatchConnector(network, route, routeStepIndex, path, out int matched)) continue;
                     if (!TrySelectLanePair(preferredLane, path.ingressLaneMask, Math.Max(approach.laneCount, 1), path.egressLaneMask,
                             Math.Max(path.egressLaneCount, 1), out int laneIn, out int laneOut, out int changes, out int work)) continue;
-                    bool isBetter = matched != matchedCount ? matched > matchedCount : changes != leastChanges ? changes < leastChanges : work < leastWork;
+                    bool isBetter = matched != matchedCount ? matched > matchedCount
+                        : changes != leastChanges ? changes < leastChanges
+                        : work < leastWork;
                     if (!isBetter) continue;
                     (ingress, connector, ingressLane, egressLane, matchedCount) = (approach, path, laneIn, laneOut, matched);
                     (leastChanges, leastWork) = (changes, work);

@@ -70,7 +70,8 @@ public static partial class NavQuery
             InsertEndpointCandidate(network, sample, worldPosition, heading, results, ref count);
     }
 
-    public static void InsertEndpointCandidate(NavNetwork network, int sampleIndex, Vector3 worldPosition, Vector3 heading, NavSnapResult[] results, ref int count)
+    public static void InsertEndpointCandidate(NavNetwork network, int sampleIndex, Vector3 worldPosition, Vector3 heading, NavSnapResult[] results,
+        ref int count)
     {
         int edgeId = FindEdgeForSample(network, sampleIndex);
         InsertEndpointCandidateForEdge(network, edgeId, sampleIndex - network.edges[edgeId].firstSample, worldPosition, heading, results, ref count);
@@ -80,9 +81,9 @@ public static partial class NavQuery
     public static void InsertEndpointCandidateForEdge(NavNetwork network, int edgeId, int edgeSampleIndex, Vector3 worldPosition, Vector3 heading,
         NavSnapResult[] results, ref int count)
     {
-        float best = count < results.Length ? float.PositiveInfinity : results[count - 1].horizontalDistance * results[count - 1].horizontalDistance;
-        if (!TryEvaluateSegment(network, edgeId, edgeSampleIndex, worldPosition, heading, float.PositiveInfinity, AnyHeading, true, ref best, out var candidate))
-            return;
+        float reach = count < results.Length ? float.PositiveInfinity : results[count - 1].horizontalDistance, best = reach * reach;
+        if (!TryEvaluateSegment(network, edgeId, edgeSampleIndex, worldPosition, heading, float.PositiveInfinity, AnyHeading, true,
+                ref best, out var candidate)) return;
 
         int rival = count - 1; // the same edge's, or else the last one of a full list
         while (rival >= 0 && results[rival].location.edgeId != edgeId) rival--;
@@ -116,7 +117,8 @@ public static partial class NavQuery
             if (query.y is { } y)
             {
                 float away = MathF.Abs(candidate.worldPosition.Y - y), leastAway = MathF.Abs(selected.worldPosition.Y - y);
-                if (away < leastAway || Maths.Approximately(away, leastAway) && candidate.horizontalDistance < selected.horizontalDistance) selected = ref candidate;
+                bool isNearer = candidate.horizontalDistance < selected.horizontalDistance;
+                if (away < leastAway || Maths.Approximately(away, leastAway) && isNearer) selected = ref candidate;
             }
             else if (candidate.horizontalDistance <= EndpointNearMissReach(network, candidate))
             {
@@ -206,7 +208,8 @@ public static partial class NavQuery
     {
         float offset = GetLaneCenterOffset(network, candidate), currentOffset = GetLaneCenterOffset(network, current);
         if (!Maths.Approximately(offset, currentOffset)) return offset < currentOffset;
-        if (!Maths.Approximately(candidate.horizontalDistance, current.horizontalDistance)) return candidate.horizontalDistance < current.horizontalDistance;
+        float distance = candidate.horizontalDistance, currentDistance = current.horizontalDistance;
+        if (!Maths.Approximately(distance, currentDistance)) return distance < currentDistance;
         return candidate.location.edgeId < current.location.edgeId;
     }
 

@@ -234,7 +234,8 @@ public static partial class NavQuery
     }
 
     /// <summary>Whether the pose lies before the start of the location's edge or beyond its end.</summary>
-    public static void ApplyEndpointClampMeasurement(NavNetwork network, EdgeLocation location, Vector3 poseMinusSample, Vector3 tangent, ref NavSnapResult snap)
+    public static void ApplyEndpointClampMeasurement(NavNetwork network, EdgeLocation location, Vector3 poseMinusSample, Vector3 tangent,
+        ref NavSnapResult snap)
     {
         (snap.wasClamped, snap.longitudinalOverhang) = (false, 0);
         if (!location.IsValid) return;

@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestrava.Game.Navigation;
 
 namespace Kestrava.Game.Tests.Navigation;
@@ -14,8 +15,9 @@ public class RouteTests
         NavQuery.TryFindRoute(Town, starts, starts.Length, ends, ends.Length, scratch, route, ingress, permitted);
 
     /// <summary>Each edge with the lane at its start and end, and where the car begins to move over.</summary>
-    string Steps => string.Join(", ", route.steps.Take(route.stepCount).Select(step => FormattableString.Invariant(
-        $"{(Way)step.edgeId} {step.enterT}") + (step.enterT == step.exitT ? "" : FormattableString.Invariant($" to {step.exitT} from {step.lateralTransitionStartS}"))));
+    string Steps => string.Join(", ", route.steps.Take(route.stepCount).Select(step => step.enterT == step.exitT
+        ? string.Create(CultureInfo.InvariantCulture, $"{(Way)step.edgeId} {step.enterT}")
+        : string.Create(CultureInfo.InvariantCulture, $"{(Way)step.edgeId} {step.enterT} to {step.exitT} from {step.lateralTransitionStartS}")));
 
     [Theory]
     [InlineData(Way.South, 20, 2, Way.South, 80, 60, 3, "South 2")]
