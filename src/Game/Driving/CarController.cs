@@ -6,6 +6,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving;
@@ -77,6 +78,14 @@ public sealed partial class CarController : Component
         displayedRpm = isIgnitionOn ? engineCalculator.currentRPM : Maths.MoveTowards(displayedRpm, 0, rpmNeedleFallSpeed * Clock.FixedStep);
         (telemetry.Speed, telemetry.RPM) = (speed, displayedRpm);
         carManager.gear = transmission.currentGear;
+        if (vehicleManager.isUsedByLocalPlayer) CountDriving();
+    }
+
+    void CountDriving()
+    {
+        StatisticsTracker.AddDistance(speed * Clock.FixedStep);
+        StatisticsTracker.TryUpdateTopSpeed(speed);
+        if (speed > 1) StatisticsTracker.AddDrivingTime(Clock.FixedStep);
     }
 
     // ---- life

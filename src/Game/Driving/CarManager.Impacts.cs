@@ -2,6 +2,8 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Progression;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Driving;
@@ -10,6 +12,11 @@ namespace Kestrava.Game.Driving;
 public sealed partial class CarManager
 {
     public readonly record struct CarPropImpactEvent(Vector3 point, Vector3 normal, Vector3 relativeVelocity, float impactSpeed); // m/s
+
+    const float CrashMinImpactSpeed = 8; // m/s
+    const float CrashStatCooldown = 1; // s between two crashes that count
+
+    double nextCrashTime; // unscaled
 
     public event CarContactHandler? OnCarCollision; // the body met something
     public event Action<Collider>? OnCarCollisionExit;
@@ -31,7 +38,15 @@ public sealed partial class CarManager
         carContactDetector.OnCollisionExited -= TellCollisionExit;
     }
 
-    void TellCollision(in Contact contact) => OnCarCollision?.Invoke(contact);
+    void TellCollision(in Contact contact)
+    {
+        OnCarCollision?.Invoke(contact);
+        bool isCrash = contact.RelativeVelocity.Length() >= CrashMinImpactSpeed && Clock.UnscaledTime >= nextCrashTime;
+        if (!isCrash || vehicleManager == null || !vehicleManager.isUsedByLocalPlayer) return;
+        nextCrashTime = Clock.UnscaledTime + CrashStatCooldown;
+        StatisticsTracker.AddCrash(1);
+    }
+
     void TellCollisionExit(Collider other) => OnCarCollisionExit?.Invoke(other);
 
     /// <summary>The car ran into something that gives way.</summary>

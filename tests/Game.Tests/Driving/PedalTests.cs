@@ -125,6 +125,22 @@ public class PedalTests
     }
 
     [Fact]
+    public void What_the_player_drives_and_hits_is_counted()
+    {
+        Progression.ProgressionSaveData.Instance = new();
+        var drive = new TestDrive("coupe");
+        var statistics = Progression.ProgressionSaveData.Instance.Statistics!;
+        var wall = new SceneObject("wall");
+        wall.Transform.Position = drive.Body.Position + new Vector3(0, 0, 40);
+        wall.Add<BoxCollider>(box => box.Size = new(20, 4, 1));
+        Manoeuvres.Reach(drive, 60);
+        drive.Run(4, () => new(Gas: 1));
+        Assert.Equal(1, statistics.CrashCount);
+        Assert.InRange(statistics.DriveDistanceKm, 0.03f, 0.05f);
+        Assert.InRange(statistics.BestTopSpeedKph, 60, 90);
+    }
+
+    [Fact]
     public void Left_while_rolling_it_rolls_out_and_stays_in_first_gear()
     {
         var drive = new TestDrive("coupe");

@@ -23,6 +23,7 @@ public sealed class TestDrive
 {
     public const float Step = 1f / 60;
     const float SteeringRate = 6; // per second: what a thumb on a key can do
+    const float WarmEngine = 90; // °C
     const float Treadmill = 800; // m from the origin the car is set back, so that the plain need not be endless
 
     public readonly CarManager Car;
@@ -72,6 +73,7 @@ public sealed class TestDrive
             car.Transform.SetPose(place, Maths.Euler(-slope, yaw, 0));
         });
         var hub = spawned.Get<CarManager>()!;
+        hub.carInternalState!.Temperature = WarmEngine; // a cold one gives less than the garage promises
         hub.carValuesManager!.InitializeCar();
         return hub;
     }
