@@ -25,6 +25,7 @@ public static class SceneLoader
     public static event Action<Scene, Scene>? ActiveChanged; // old, new
 
     public static void Register(string name, Action build, Func<Task>? prepare = null) => recipes[name] = new(build, prepare);
+    public static IReadOnlyCollection<string> Names => recipes.Keys;
     public static bool Knows(string name) => recipes.ContainsKey(name);
 
     /// <summary>Begins to load; the scene appears in this frame or a later one, never inside the call.</summary>

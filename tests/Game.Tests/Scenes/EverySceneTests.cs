@@ -1,0 +1,67 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Tests.Scenes;
+
+/// <summary>Most of the game quietly passes over a missing reference, so everything that can be built is built here once.</summary>
+public sealed class EverySceneTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-scenes").FullName;
+    readonly List<string> faults = [];
+
+    public EverySceneTests()
+    {
+        GameLoop.Begin();
+        Storage.DataFolder = folder;
+        Log.Written += Listen;
+    }
+
+    public void Dispose()
+    {
+        Log.Written -= Listen;
+        GameLoop.Begin(); // lets go of the files
+        Directory.Delete(folder, recursive: true);
+    }
+
+    void Listen(LogLevel level, string line)
+    {
+        if (level == LogLevel.Error) faults.Add(line);
+    }
+
+    [Fact]
+    public void Every_scene_can_be_built_and_lives_for_a_while()
+    {
+        GameStart.RegisterScenes();
+        foreach (string name in SceneLoader.Names.ToArray())
+        {
+            GameLoop.Begin();
+            Storage.DataFolder = folder;
+            GameStart.Begin(name);
+            for (int i = 0; i < 2000 && SceneLoader.Loaded.All(scene => scene.Name != name); i++)
+            {
+                GameLoop.Step(1f / 60);
+                Thread.Sleep(5);
+            }
+            for (int i = 0; i < 20; i++) GameLoop.Step(1f / 60);
+            Assert.True(faults.Count == 0, $"{name}: {string.Join("\n", faults)}");
+        }
+    }
+
+    [Fact]
+    public void Every_car_can_be_built()
+    {
+        var models = new GameContent().Cars;
+        new SceneObject("car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+        foreach (var model in models.Cars)
+        {
+            var car = Templates.Build(() => CarTemplate.Build(model!, CarChassis.Of(model!)));
+            GameLoop.Step(1f / 60);
+            Assert.Equal(4, car.Get<CarManager>()!.axles.Count * 2);
+            car.Destroy();
+        }
+        Assert.Empty(faults);
+    }
+}
