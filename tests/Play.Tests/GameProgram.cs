@@ -11,7 +11,8 @@ static class GameProgram
     public static Result Run(string[] arguments, params (string Name, string Value)[] environment)
     {
         string data = Directory.CreateTempSubdirectory("kestrava").FullName;
-        var start = new ProcessStartInfo("dotnet", [Path.Combine(AppContext.BaseDirectory, "Kestrava.dll"), "--data-folder", data, .. arguments])
+        var start = new ProcessStartInfo("dotnet",
+            [Path.Combine(AppContext.BaseDirectory, "Kestrava.dll"), "--data-folder", data, .. arguments])
         {
             RedirectStandardError = true, RedirectStandardOutput = true,
         };
@@ -26,6 +27,7 @@ static class GameProgram
         bool hasEnded = game.WaitForExit(TimeSpan.FromSeconds(120));
         if (!hasEnded) game.Kill(entireProcessTree: true);
         Directory.Delete(data, recursive: true);
-        return hasEnded ? new(game.ExitCode, errors.Result) : throw new TimeoutException($"The game did not end: {string.Join(' ', arguments)}");
+        return hasEnded ? new(game.ExitCode, errors.Result)
+            : throw new TimeoutException($"The game did not end: {string.Join(' ', arguments)}");
     }
 }

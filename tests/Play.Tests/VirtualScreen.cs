@@ -15,7 +15,8 @@ static class VirtualScreen
         if (!OperatingSystem.IsLinux()) return null;
         string number = Path.GetTempFileName();
         // the shell hands over a file in which the screen writes its number
-        var screen = Process.Start(new ProcessStartInfo("/bin/sh", ["-c", $"exec Xvfb -displayfd 3 -screen 0 1280x720x24 3>'{number}' >/dev/null 2>&1"]))!;
+        var screen = Process.Start(new ProcessStartInfo("/bin/sh",
+            ["-c", $"exec Xvfb -displayfd 3 -screen 0 1280x720x24 3>'{number}' >/dev/null 2>&1"]))!;
         AppDomain.CurrentDomain.ProcessExit += (_, _) => screen.Kill();
         for (int tries = 0; tries < 100 && new FileInfo(number).Length == 0; tries++) Thread.Sleep(50);
         string name = File.ReadAllText(number).Trim();

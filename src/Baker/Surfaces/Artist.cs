@@ -20,7 +20,9 @@ sealed class Artist(SKCanvas canvas, bool isMask = false)
         return pixels;
     }
 
-    /// <summary>A card with holes: its colour is everywhere, so that small copies keep it; its outline, drawn again in white, is the alpha.</summary>
+    /// <summary>
+    /// A card with holes: its colour is everywhere, so that small copies keep it; its outline, drawn again in white, is the alpha.
+    /// </summary>
     public static byte[] DrawCard(SKColor mean, Action<Artist, Random> draw)
     {
         byte[] pixels = Paint(mean, artist => draw(artist, new Random(11)), isMask: false);
@@ -42,7 +44,8 @@ sealed class Artist(SKCanvas canvas, bool isMask = false)
     /// <summary>A colour to fill with, or to draw lines of a width.</summary>
     public SKPaint Ink(SKColor color, float width = 0) => new()
     {
-        Color = isMask ? SKColors.White : color, IsAntialias = true, StrokeWidth = width, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round,
+        Color = isMask ? SKColors.White : color, IsAntialias = true, StrokeWidth = width, StrokeCap = SKStrokeCap.Round,
+            StrokeJoin = SKStrokeJoin.Round,
         Style = width > 0 ? SKPaintStyle.Stroke : SKPaintStyle.Fill,
     };
 
@@ -109,7 +112,8 @@ sealed class Artist(SKCanvas canvas, bool isMask = false)
     }
 
     /// <summary>Words that are made narrower until they fit.</summary>
-    public void Write(string words, float x, float y, float widest, float size, SKColor color, bool isBold = true, SKTextAlign align = SKTextAlign.Center)
+    public void Write(string words, float x, float y, float widest, float size, SKColor color, bool isBold = true,
+        SKTextAlign align = SKTextAlign.Center)
     {
         using var font = new SKFont(isBold ? bold : medium, size);
         font.ScaleX = MathF.Min(1, widest / font.MeasureText(words));

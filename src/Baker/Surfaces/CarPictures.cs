@@ -16,7 +16,8 @@ static class CarPictures
     /// <summary>Upper half: the map in the middle of the dashboard. Lower half: the driver's dials.</summary>
     public static byte[] Screen() => Artist.Draw(artist =>
     {
-        SKColor street = new(34, 44, 56), route = new(20, 120, 150), ring = new(60, 70, 80), ink = new(170, 178, 186), needle = new(190, 40, 24);
+        SKColor street = new(34, 44, 56), route = new(20, 120, 150), ring = new(60, 70, 80), ink = new(170, 178, 186),
+            needle = new(190, 40, 24);
         artist.Canvas.Clear(new(5, 8, 12));
         artist.InField(0, 0, 512, 256, () =>
         {

@@ -19,14 +19,17 @@ static class Foliage
             artist.Line(5, new(90, 74, 62), new(middle.X, middle.Y), new(end.X, end.Y));
             for (int i = 0; i < 13; i++)
             {
-                float leafTurn = turn + (i % 2 == 0 ? 0.85f : -0.85f) + (chance.NextSingle() - 0.5f) * 0.9f, leaf = 46 + 22 * chance.NextSingle();
+                float leafTurn = turn + (i % 2 == 0 ? 0.85f : -0.85f) + (chance.NextSingle() - 0.5f) * 0.9f,
+                    leaf = 46 + 22 * chance.NextSingle();
                 var tone = Artist.Tone(0.62f + 0.62f * chance.NextSingle(), 0.22f * (chance.NextSingle() - 0.35f));
                 artist.Leaf(Vector2.Lerp(middle, end, 0.12f + 0.88f * i / 12), leafTurn, leaf, leaf * 0.25f, tone);
             }
         }
     });
 
-    /// <summary>A bough of a conifer: its stem runs down the middle, side twigs with gaps between them are brushes of short needles.</summary>
+    /// <summary>
+    /// A bough of a conifer: its stem runs down the middle, side twigs with gaps between them are brushes of short needles.
+    /// </summary>
     public static byte[] Bough() => Artist.DrawCard(new(96, 100, 98), (artist, chance) =>
     {
         for (int twig = 0; twig < 15; twig++)
@@ -39,7 +42,8 @@ static class Foliage
                     float along = i / 45f, needle = 25 - 8 * along;
                     float turn = (side > 0 ? 0.5f : MathF.PI - 0.5f) + (i % 2 == 0 ? 0.95f : -0.95f) + (chance.NextSingle() - 0.5f) * 0.5f;
                     float x = Middle + side * reach * along, down = y + reach * along * slope;
-                    artist.Line(4.2f, Artist.Tone(0.55f + 0.8f * chance.NextSingle(), 0.05f), new(x, down), new(x + MathF.Cos(turn) * needle, down + MathF.Sin(turn) * needle));
+                    artist.Line(4.2f, Artist.Tone(0.55f + 0.8f * chance.NextSingle(), 0.05f), new(x, down),
+                        new(x + MathF.Cos(turn) * needle, down + MathF.Sin(turn) * needle));
                 }
             }
     });

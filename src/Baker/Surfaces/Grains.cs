@@ -15,7 +15,9 @@ static class Grains
         return (Math.Clamp(0.24f + 0.62f * large + 0.34f * small + 0.16f * Smooth(u * 40, v * 40, 40, 77), 0, 1), 0.5f);
     });
 
-    /// <summary>Red: nearness of a crack (1 on it, 0 half a metre away); green: stains; blue: where the cracks are; alpha: oil and wear.</summary>
+    /// <summary>
+    /// Red: nearness of a crack (1 on it, 0 half a metre away); green: stains; blue: where the cracks are; alpha: oil and wear.
+    /// </summary>
     public static byte[] Wear()
     {
         byte[] pixels = new byte[Layer.Size * Layer.Size * 4];

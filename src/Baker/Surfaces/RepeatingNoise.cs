@@ -17,7 +17,8 @@ static class RepeatingNoise
     {
         int cellX = (int)MathF.Floor(x), cellY = (int)MathF.Floor(y);
         float fx = Ease(x - cellX), fy = Ease(y - cellY);
-        float low = float.Lerp(At(cellX, cellY), At(cellX + 1, cellY), fx), high = float.Lerp(At(cellX, cellY + 1), At(cellX + 1, cellY + 1), fx);
+        float low = float.Lerp(At(cellX, cellY), At(cellX + 1, cellY), fx),
+            high = float.Lerp(At(cellX, cellY + 1), At(cellX + 1, cellY + 1), fx);
         return float.Lerp(low, high, fy);
 
         float At(int a, int b) => Hash(Wrap(a, period), Wrap(b, period), seed);
@@ -61,7 +62,8 @@ static class RepeatingNoise
             for (int i = -2; i <= 2; i++)
             {
                 var to = Stone(cellX + i, cellY + j);
-                if ((to - nearest).LengthSquared() > 1e-6f) edge = MathF.Min(edge, Vector2.Dot((to + nearest) / 2, Vector2.Normalize(to - nearest)));
+                if ((to - nearest).LengthSquared() > 1e-6f)
+                    edge = MathF.Min(edge, Vector2.Dot((to + nearest) / 2, Vector2.Normalize(to - nearest)));
             }
         return (edge, id);
 

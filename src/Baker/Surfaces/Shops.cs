@@ -7,8 +7,10 @@ static class Shops
 {
     static readonly (string Name, uint Back, uint Front)[] names =
     [
-        ("MORIN BAKERY", 0xff3a2018, 0xfff0d8a8), ("Café Lantern", 0xff16302c, 0xffe8e0c8), ("TIDE & PAGE BOOKS", 0xff1c2438, 0xffe6c878), ("OLD QUAY FISH", 0xff123a56, 0xffffffff),
-        ("Vela Cycles", 0xff222222, 0xfff07030), ("CORAL FLOWERS", 0xff2c4020, 0xfff4d8dc), ("Anvil Coffee", 0xff40251a, 0xffffffff), ("SALT + LINEN", 0xffd8d2c4, 0xff22303a),
+        ("MORIN BAKERY", 0xff3a2018, 0xfff0d8a8), ("Café Lantern", 0xff16302c, 0xffe8e0c8), ("TIDE & PAGE BOOKS", 0xff1c2438, 0xffe6c878),
+        ("OLD QUAY FISH", 0xff123a56, 0xffffffff),
+        ("Vela Cycles", 0xff222222, 0xfff07030), ("CORAL FLOWERS", 0xff2c4020, 0xfff4d8dc), ("Anvil Coffee", 0xff40251a, 0xffffffff),
+        ("SALT + LINEN", 0xffd8d2c4, 0xff22303a),
     ];
 
     /// <summary>Eight name boards, one a row.</summary>
@@ -41,12 +43,14 @@ static class Shops
                 artist.Box(x, y, 128, 256, poster.Back);
                 if (poster.Title == "") // a flag's stripes
                 {
-                    for (int stripe = 0; stripe < 4; stripe++) artist.Box(x, y + stripe * 64 + (number == 6 ? 0 : 20), 128, number == 6 ? 32 : 20, poster.Shape);
+                    var (first, high) = number == 6 ? (0, 32) : (20, 20);
+                    for (int stripe = 0; stripe < 4; stripe++) artist.Box(x, y + stripe * 64 + first, 128, high, poster.Shape);
                     return;
                 }
                 artist.Disc(x + 64 + number % 3 * 9, y + 112, 46 - number % 2 * 8, poster.Shape);
                 var bars = number % 2 == 0 ? new SKColor(poster.Shape).WithAlpha(110) : poster.Shape;
-                for (int bar = 0; bar < 5; bar++) artist.Box(x + 8 + bar * 24, y + 150 + bar * (number % 3) * 5 - 18 * (bar % 2), 16, 80, bars);
+                for (int bar = 0; bar < 5; bar++)
+                    artist.Box(x + 8 + bar * 24, y + 150 + bar * (number % 3) * 5 - 18 * (bar % 2), 16, 80, bars);
                 artist.Write(poster.Title, x + 64, y + 42, 112, 30, poster.Text);
                 artist.Write(poster.Below, x + 64, y + 240, 112, 20, poster.Text, isBold: false);
             });

@@ -133,8 +133,10 @@ static class Signs
         var yellow = new SKColor(240, 186, 24);
         (SKColor Back, SKColor Ink, string[] Lines)[] all =
         [
-            (white, black, ["↑  Port Corvessa  4", "←  Iron Quay  2", "→  Silver Strand  6"]), (white, black, ["↑  Skyline Road", "→  Eagle Stairs  3", "←  Cliff Road  5"]),
-            (new(12, 52, 140), white, ["A1  The Anvil", "Port Corvessa", "↗  Exit 3"]), (new(8, 92, 58), white, ["Glass Lagoon  1.2", "Lantern Cape  4.8"]),
+            (white, black, ["↑  Port Corvessa  4", "←  Iron Quay  2", "→  Silver Strand  6"]),
+            (white, black, ["↑  Skyline Road", "→  Eagle Stairs  3", "←  Cliff Road  5"]),
+            (new(12, 52, 140), white, ["A1  The Anvil", "Port Corvessa", "↗  Exit 3"]),
+            (new(8, 92, 58), white, ["Glass Lagoon  1.2", "Lantern Cape  4.8"]),
             (yellow, black, ["Port Corvessa"]), (yellow, black, ["Silver Strand"]),
             (white, new(170, 20, 20), ["KITE RING", "2.3 km"]), (new(30, 34, 40), new(255, 214, 120), ["START"]),
         ];
@@ -147,8 +149,11 @@ static class Signs
             float size = lines.Length switch { 1 => 50, 2 => 42, _ => 29 };
             bool isList = lines.Length == 3;
             for (int line = 0; line < lines.Length; line++)
-                artist.Write(lines[line], x + (isList ? 20 : 128), y + 64 + (line - (lines.Length - 1) / 2f) * size * 1.16f + size * 0.36f, 214, size, ink,
+            {
+                float middle = y + 64 + (line - (lines.Length - 1) / 2f) * size * 1.16f;
+                artist.Write(lines[line], x + (isList ? 20 : 128), middle + size * 0.36f, 214, size, ink,
                     align: isList ? SKTextAlign.Left : SKTextAlign.Center);
+            }
         }
     });
 }

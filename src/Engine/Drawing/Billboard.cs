@@ -45,7 +45,8 @@ public sealed class Billboard : Drawable
 
     static Mesh MakeQuad()
     {
-        Vertex Corner(float x, float y) => new() { Position = new(x - 0.5f, y - 0.5f, 0), Normal = -Vector3.UnitZ, Uv = new(x, y), Tint = uint.MaxValue };
+        Vertex Corner(float x, float y) =>
+            new() { Position = new(x - 0.5f, y - 0.5f, 0), Normal = -Vector3.UnitZ, Uv = new(x, y), Tint = uint.MaxValue };
         return new() { Name = "quad", Vertices = [Corner(0, 0), Corner(0, 1), Corner(1, 1), Corner(1, 0)], Indices = [0, 1, 2, 0, 2, 3] };
     }
 }

@@ -63,7 +63,9 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Where a point of the world appears: 0, 0 is the lower left corner, 1, 1 the upper right one, z its distance along the view.</summary>
+    /// <summary>
+    /// Where a point of the world appears: 0, 0 is the lower left corner, 1, 1 the upper right one, z its distance along the view.
+    /// </summary>
     public Vector3 WorldToViewport(Vector3 point)
     {
         var seen = Vector3.Transform(point, WorldToCamera);

@@ -3,7 +3,9 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Everything that sun and sky give to a picture at one moment. Colours are linear; a white surface that faces the sun has the sun's value.</summary>
+/// <summary>
+/// Everything that sun and sky give to a picture at one moment. Colours are linear; a white surface that faces the sun has the sun's value.
+/// </summary>
 public sealed record Daylight
 {
     public Vector3 Direction { get; init; } // towards the sun, at night towards the moon

@@ -9,7 +9,9 @@ public abstract class Drawable : Component
     internal static readonly List<Drawable> Shown = [];
     int slot = -1;
 
-    /// <summary>One for each sub-mesh, in their order; where one is missing, nothing is drawn. Change the list in place or replace it.</summary>
+    /// <summary>
+    /// One for each sub-mesh, in their order; where one is missing, nothing is drawn. Change the list in place or replace it.
+    /// </summary>
     public Material?[] Materials = [];
 
     /// <summary>Hides it without touching <see cref="Component.IsEnabled"/>, for whoever does not own that switch.</summary>

@@ -3,7 +3,9 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Colours along a time from 0 to 1, with keys of their own for how opaque they are. Keys stand in the order of their times.</summary>
+/// <summary>
+/// Colours along a time from 0 to 1, with keys of their own for how opaque they are. Keys stand in the order of their times.
+/// </summary>
 public sealed class Gradient
 {
     public record struct ColorKey(Vector3 Color, float Time);

@@ -4,7 +4,9 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>The baked texture with one layer for each <see cref="Grain"/>: 512 pixels square, four bytes each, one layer behind the other.</summary>
+/// <summary>
+/// The baked texture with one layer for each <see cref="Grain"/>: 512 pixels square, four bytes each, one layer behind the other.
+/// </summary>
 public static unsafe class GrainTexture
 {
     public const int Size = 512;
@@ -31,7 +33,8 @@ public static unsafe class GrainTexture
         gl.ActiveTexture(TextureUnit.Texture0);
         gl.BindTexture(TextureTarget.Texture2DArray, texture);
         fixed (byte* first = pixels)
-            gl.TexImage3D(TextureTarget.Texture2DArray, 0, InternalFormat.Rgba8, Size, Size, (uint)count, 0, PixelFormat.Rgba, PixelType.UnsignedByte, first);
+            gl.TexImage3D(TextureTarget.Texture2DArray, 0, InternalFormat.Rgba8, Size, Size, (uint)count, 0, PixelFormat.Rgba,
+                PixelType.UnsignedByte, first);
         gl.GenerateMipmap(TextureTarget.Texture2DArray);
         GpuTexture.Filter(gl, TextureTarget.Texture2DArray, hasSmallerCopies: true, repeats: true);
         if (Hardware.FiltersAtAngles) gl.TexParameter(TextureTarget.Texture2DArray, GpuTexture.Anisotropy, 8f);

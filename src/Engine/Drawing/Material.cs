@@ -80,7 +80,9 @@ public sealed class Material : EngineObject
         Version++;
     }
 
-    /// <summary>How often the texture repeats (x, y), and where it begins (z, w). It is the property "_BaseMap_ST" for "_BaseMap".</summary>
+    /// <summary>
+    /// How often the texture repeats (x, y), and where it begins (z, w). It is the property "_BaseMap_ST" for "_BaseMap".
+    /// </summary>
     public Vector4 GetScaleOffset(PropertyId texture) => GetVector(texture.Name + PropertyId.ScaleOffset);
     public void SetScaleOffset(PropertyId texture, Vector4 scaleOffset) => SetVector(texture.Name + PropertyId.ScaleOffset, scaleOffset);
 
@@ -95,7 +97,8 @@ public sealed class Material : EngineObject
     {
         var copy = new Material(shader, name ?? Name)
         {
-            renderQueue = renderQueue, DoubleSidedGlobalIllumination = DoubleSidedGlobalIllumination, GlobalIlluminationFlags = GlobalIlluminationFlags,
+            renderQueue = renderQueue, DoubleSidedGlobalIllumination = DoubleSidedGlobalIllumination,
+            GlobalIlluminationFlags = GlobalIlluminationFlags,
         };
         foreach (var (id, value) in numbers) copy.numbers[id] = value;
         foreach (var (id, texture) in textures) copy.textures[id] = texture;

@@ -52,7 +52,8 @@ public sealed class Mesh
 
     public Mesh Copy() => new()
     {
-        Name = Name, Vertices = [.. Vertices], Indices = [.. Indices], SubMeshes = [.. SubMeshes], BoundsMin = BoundsMin, BoundsMax = BoundsMax,
+        Name = Name, Vertices = [.. Vertices], Indices = [.. Indices], SubMeshes = [.. SubMeshes], BoundsMin = BoundsMin,
+        BoundsMax = BoundsMax,
     };
 
     public void Write(BinaryWriter file)

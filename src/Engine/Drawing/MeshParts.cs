@@ -47,5 +47,6 @@ public static class MeshParts
         ?? (part.IndexCount == 0 ? Shader.Lit : SurfaceLooks.ShaderOf((Surface)(int)mesh.Vertices[mesh.Indices[part.FirstIndex]].Surface));
 
     /// <summary>The shared material of a shader, as the shader's own values describe it.</summary>
-    public static Material Plain(Shader shader) => shared.TryGetValue(shader, out var known) && known != null ? known : shared[shader] = new(shader);
+    public static Material Plain(Shader shader) =>
+        shared.TryGetValue(shader, out var known) && known != null ? known : shared[shader] = new(shader);
 }

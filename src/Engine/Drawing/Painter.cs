@@ -62,7 +62,7 @@ sealed unsafe class Painter
         finish = new(gl, Times);
         frost = new(gl);
         lamps = new(numbers, tiles);
-        sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "#define FARTHEST 0.\n" : "#define FARTHEST -1.\n");
+        sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "" : "#define FARTHEST -1.\n");
         Units.Connect(sky);
     }
 
@@ -265,7 +265,8 @@ sealed unsafe class Painter
         numbers.Begin();
         tiles.Begin();
         foreach (var drawable in Drawable.Shown)
-            if (!drawable.ForceOff && drawable.Share != 0 && (!drawable.OnlyMirrored || into.Kind == ViewKind.Reflection) && (into.SeesLayers & 1u << drawable.Object.Layer) != 0) drawable.Collect(into);
+            if (!drawable.ForceOff && drawable.Share != 0 && (!drawable.OnlyMirrored || into.Kind == ViewKind.Reflection)
+                && (into.SeesLayers & 1u << drawable.Object.Layer) != 0) drawable.Collect(into);
     }
 
     /// <summary>Sorts lamps and cars for a view, and tells which of them it has.</summary>
@@ -287,7 +288,8 @@ sealed unsafe class Painter
 
     void SendFrame(View from, ref FrameBlock block)
     {
-        block.ViewProjection = Hardware.HasPlainDepth ? from.ViewProjection : from.ViewProjection * new Matrix4x4(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, -1, 1);
+        block.ViewProjection = Hardware.HasPlainDepth ? from.ViewProjection : from.ViewProjection
+            * new Matrix4x4(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, -1, 1);
         block.EyeAndTime = new(from.Eye, (float)(Clock.Time % 3600));
         block.ForwardAndNight = new(from.Forward, Light.Night);
         gl.BindBuffer(BufferTargetARB.UniformBuffer, frameBuffer);
@@ -312,7 +314,8 @@ sealed unsafe class Painter
     {
         sky.Use();
         Vector3 right = from.Right / from.Zoom.X, up = from.Up / from.Zoom.Y, forward = from.Forward;
-        sky.Set("viewToWorld", new Matrix4x4(right.X, right.Y, right.Z, 0, up.X, up.Y, up.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
+        sky.Set("viewToWorld", new Matrix4x4(
+            right.X, right.Y, right.Z, 0, up.X, up.Y, up.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
         sky.Set("disc", disc ? 1f : 0f);
         gl.BindVertexArray(emptyArray);
         gl.DepthFunc(DepthFunction.Gequal);

@@ -5,7 +5,9 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Smoke, sparks, confetti: small flat pictures that are born here, fly, and fade. They leave along the object's forward axis.</summary>
+/// <summary>
+/// Smoke, sparks, confetti: small flat pictures that are born here, fly, and fade. They leave along the object's forward axis.
+/// </summary>
 public sealed class ParticleSystem : Drawable
 {
     struct Particle

@@ -2,7 +2,9 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>What is done to the finished picture, as a lens and a film would. Menus and cameras change it; 0 switches an effect off.</summary>
+/// <summary>
+/// What is done to the finished picture, as a lens and a film would. Menus and cameras change it; 0 switches an effect off.
+/// </summary>
 public static class PictureEffects
 {
     public static float Bloom { get; set; }         // multiplies what the hour of the day asks for

@@ -34,7 +34,9 @@ public sealed record ShaderProperty(string Name, PropertyKind Kind, Vector4 Defa
     public PropertyId Id { get; } = Name;
 }
 
-/// <summary>How a material turns into pixels: the name of its program, the properties that materials can set, and the keywords that change it.</summary>
+/// <summary>
+/// How a material turns into pixels: the name of its program, the properties that materials can set, and the keywords that change it.
+/// </summary>
 public sealed partial class Shader
 {
     static readonly Dictionary<string, Shader> all = [];

@@ -15,7 +15,8 @@ public sealed partial class Shader
         Number("_Blend", 0), Number("_SrcBlend", 1), Number("_DstBlend", 0), Number("_ZWrite", 1), Number("_Cull", 0),
     ];
 
-    static readonly string[] litKeywords = [.. qualityKeywords, "_NORMALMAP", "_EMISSION", "_ALPHATEST_ON", "_ALPHAPREMULTIPLY_ON", "_SURFACE_TYPE_TRANSPARENT"];
+    static readonly string[] litKeywords = [.. qualityKeywords, "_NORMALMAP", "_EMISSION", "_ALPHATEST_ON", "_ALPHAPREMULTIPLY_ON",
+        "_SURFACE_TYPE_TRANSPARENT"];
 
     /// <summary>Nearly everything that was built: each vertex names its surface, the material adds its own colour, maps and glow.</summary>
     public static readonly Shader Lit = new("Lit", "scene", ["THINGS"], Opaque, litKeywords, litProperties);
@@ -32,13 +33,15 @@ public sealed partial class Shader
     public static readonly Shader Water = new("Water", "scene", ["WATER"], Opaque, qualityKeywords);
 
     /// <summary>Panes, covers of lamps: drawn last, over what lies behind.</summary>
-    public static readonly Shader Glass = new("Glass", "scene", ["THINGS", "GLASS", "CLEAR"], Transparent, qualityKeywords, Color("_BaseColor"));
+    public static readonly Shader Glass = new("Glass", "scene", ["THINGS", "GLASS", "CLEAR"], Transparent, qualityKeywords,
+        Color("_BaseColor"));
 
     static readonly ShaderProperty[] paintProperties =
     [
         Color("_BaseColor"), Map("_BaseMap"), Map("_OverlayMap"), Number("_OverlayStrength", 0),
         Number("_Metallic", 0.08f), Number("_Smoothness", 0.99f), Number("_ClearCoatStrength", 1), Number("_ClearCoatSmoothness", 0.99f),
-        Number("_MicroflakeStrength", 0.14f), Number("_AngleShiftStrength", 0), Number("_AngleShiftPower", 4), Number("_AngleShiftSheenStrength", 0),
+        Number("_MicroflakeStrength", 0.14f), Number("_AngleShiftStrength", 0), Number("_AngleShiftPower", 4),
+        Number("_AngleShiftSheenStrength", 0),
         Color("_AngleShiftColorMid"), Color("_AngleShiftColorEdge"), Number("_GrimeStrength", 0), Number("_ScratchStrength", 0),
     ];
 
@@ -46,7 +49,8 @@ public sealed partial class Shader
     public static readonly Shader CarPaint = new("Car Paint", "scene", ["PAINT"], Opaque, qualityKeywords, paintProperties);
 
     /// <summary>The windows of a car: tinted, frosted or mirrors, with stickers.</summary>
-    public static readonly Shader CarGlass = new("Car Glass", "scene", ["PAINT", "GLASS", "CLEAR"], Transparent, qualityKeywords, paintProperties);
+    public static readonly Shader CarGlass = new("Car Glass", "scene", ["PAINT", "GLASS", "CLEAR"], Transparent, qualityKeywords,
+        paintProperties);
 
     /// <summary>A car's seats and panels, which take the colours of two groups.</summary>
     public static readonly Shader CarInterior = new("Car Interior", "scene", ["THINGS", "INTERIOR"], Opaque, qualityKeywords,
@@ -57,10 +61,12 @@ public sealed partial class Shader
         [.. Enumerable.Range(0, PersonSurface.Regions).Select(region => Color($"_Region{region}"))]);
 
     /// <summary>Colour as it is, without light: lines, markers, flames.</summary>
-    public static readonly Shader Unlit = new("Unlit", "unlit", [], Transparent, [], Color("_BaseColor"), Map("_BaseMap"), Number("_Additive", 0));
+    public static readonly Shader Unlit = new("Unlit", "unlit", [], Transparent, [], Color("_BaseColor"), Map("_BaseMap"),
+        Number("_Additive", 0));
 
     /// <summary>Smoke, dust and spray: takes the light of sun and sky, and melts into what it touches.</summary>
-    public static readonly Shader Smoke = new("Smoke", "unlit", ["LIT"], Transparent, [], Color("_BaseColor"), Map("_BaseMap"), Number("_Additive", 0));
+    public static readonly Shader Smoke = new("Smoke", "unlit", ["LIT"], Transparent, [], Color("_BaseColor"), Map("_BaseMap"),
+        Number("_Additive", 0));
 
     static ShaderProperty Number(string name, float value) => new(name, PropertyKind.Float, new(value));
     static ShaderProperty Color(string name, float value = 1) => new(name, PropertyKind.Color, new(value, value, value, 1));

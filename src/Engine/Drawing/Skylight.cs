@@ -44,7 +44,8 @@ static class Skylight
     {
         if (direction.Y < 0) return Vector3.Lerp(light.Horizon, light.Ground, MathF.Min(1, -direction.Y * 10));
         float warmth = Math.Clamp(1 - light.Direction.Y * 3, 0, 1), toSun = MathF.Max(0, Vector3.Dot(direction, light.Direction));
-        Vector2 here = Vector2.Normalize(new(direction.X + 1e-4f, direction.Z)), sun = Vector2.Normalize(new(light.Direction.X + 1e-4f, light.Direction.Z));
+        Vector2 here = Vector2.Normalize(new(direction.X + 1e-4f, direction.Z)),
+            sun = Vector2.Normalize(new(light.Direction.X + 1e-4f, light.Direction.Z));
         float near = 0.5f + 0.5f * Vector2.Dot(here, sun);
         var away = Vector3.Lerp(light.Horizon, light.Zenith * 2.1f + new Vector3(0.05f, 0.03f, 0.05f) * (1 - light.Night), 0.62f * warmth);
         var rim = Vector3.Lerp(away, light.Horizon, near * near);

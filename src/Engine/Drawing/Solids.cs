@@ -45,7 +45,8 @@ public static class Solids
                 var normal = new Vector3(x * wide, low, z * wide);
                 vertices.Add(new()
                 {
-                    Position = normal * radius, Normal = normal, Uv = new(i / (float)around, ring / (float)rings), Tint = uint.MaxValue, Surface = (int)surface,
+                    Position = normal * radius, Normal = normal, Uv = new(i / (float)around, ring / (float)rings), Tint = uint.MaxValue,
+                    Surface = (int)surface,
                 });
                 if (ring == rings || i == around) continue;
                 uint here = (uint)vertices.Count - 1, above = here + (uint)around + 1;
@@ -67,7 +68,8 @@ public static class Solids
                 var slope = new Vector3(height(x - 0.5f, z) - height(x + 0.5f, z), 1, height(x, z - 0.5f) - height(x, z + 0.5f));
                 vertices.Add(new()
                 {
-                    Position = new(x, height(x, z), z), Normal = Vector3.Normalize(slope), Uv = new(x, z), Tint = uint.MaxValue, Surface = (int)surface,
+                    Position = new(x, height(x, z), z), Normal = Vector3.Normalize(slope), Uv = new(x, z), Tint = uint.MaxValue,
+                    Surface = (int)surface,
                 });
                 if (row == cells || column == cells) continue;
                 uint near = (uint)vertices.Count - 1, far = near + (uint)cells + 1;

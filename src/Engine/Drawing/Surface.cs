@@ -1,10 +1,14 @@
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>What a triangle is made of. Every vertex carries one of these numbers; the renderer's table holds its constants. Add at the end.</summary>
+/// <summary>
+/// What a triangle is made of. Every vertex carries one of these numbers; the renderer's table holds its constants. Add at the end.
+/// </summary>
 public enum Surface
 {
-    Paint, Glass, Chrome, Rubber, Plastic, Gap, Lens, HeadGlow, TailGlow, Indicator, Grille, RimMetal, Disc, Caliper, Seat, Dash, Screen, Plate,
+    Paint, Glass, Chrome, Rubber, Plastic, Gap, Lens, HeadGlow, TailGlow, Indicator, Grille, RimMetal, Disc, Caliper, Seat, Dash, Screen,
+    Plate,
     Asphalt, Line, Kerb, Pavement, Steel, Grass, Bark, Leaf, Wall, Window, Roof, LampGlow, Water, Cover,
-    RaceKerb, Gravel, Concrete, Plaster, Sign, Board, Name, Poster, Shop, Brick, Sheet, Painted, Cloth, Field, Needle, Blade, Flower, Frond, Crowd,
+    RaceKerb, Gravel, Concrete, Plaster, Sign, Board, Name, Poster, Shop, Brick, Sheet, Painted, Cloth, Field, Needle, Blade, Flower,
+    Frond, Crowd,
     Stone, Manhole, TunnelGlow, Mirror, SignalGlow,
 }

@@ -17,7 +17,8 @@ static class SurfaceLooks
 
     const float Holes = -1; // an opacity: the texture's alpha cuts the card
 
-    readonly record struct Look(Vector3 Color, float Rough, float Metal = 0, float Coat = 0, float Glow = 0, Grain Grain = None, float Scale = 1, float Strength = 1, float Opacity = 1);
+    readonly record struct Look(Vector3 Color, float Rough, float Metal = 0, float Coat = 0, float Glow = 0, Grain Grain = None,
+        float Scale = 1, float Strength = 1, float Opacity = 1);
 
     static Vector3 Grey(float value) => new(value);
 
@@ -97,8 +98,10 @@ static class SurfaceLooks
         Surface.Asphalt or Surface.Line or Surface.RaceKerb or Surface.Gravel or Surface.Concrete => Shader.Road,
         Surface.Grass or Surface.Field => Shader.Land,
         Surface.Water => Shader.Water,
-        Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Bark => Shader.Leaves,
-        Surface.Wall or Surface.Plaster or Surface.Window or Surface.Roof or Surface.Brick or Surface.Stone or Surface.Name or Surface.Poster or Surface.Shop => Shader.Walls,
+        Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Bark =>
+            Shader.Leaves,
+        Surface.Wall or Surface.Plaster or Surface.Window or Surface.Roof or Surface.Brick or Surface.Stone => Shader.Walls,
+        Surface.Name or Surface.Poster or Surface.Shop => Shader.Walls,
         _ => Shader.Lit,
     };
 

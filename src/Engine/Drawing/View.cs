@@ -85,7 +85,8 @@ sealed class View
     {
         (IsFlat, Near, Zoom) = (true, near, new(1 / halfWidth, 1 / halfHeight));
         float depth = far - near;
-        ViewProjection = WorldToView() * new Matrix4x4(1 / halfWidth, 0, 0, 0, 0, 1 / halfHeight, 0, 0, 0, 0, -1 / depth, 0, 0, 0, far / depth, 1);
+        ViewProjection = WorldToView() * new Matrix4x4(1 / halfWidth, 0, 0, 0, 0, 1 / halfHeight, 0, 0, 0, 0, -1 / depth, 0, 0, 0,
+            far / depth, 1);
         FindPlanes();
         planes[5] = new(-Forward, Vector3.Dot(Forward, Eye) + far);
         smallestShare = 0;
@@ -98,7 +99,8 @@ sealed class View
     void FindPlanes()
     {
         var m = ViewProjection;
-        Vector4 x = new(m.M11, m.M21, m.M31, m.M41), y = new(m.M12, m.M22, m.M32, m.M42), z = new(m.M13, m.M23, m.M33, m.M43), w = new(m.M14, m.M24, m.M34, m.M44);
+        Vector4 x = new(m.M11, m.M21, m.M31, m.M41), y = new(m.M12, m.M22, m.M32, m.M42), z = new(m.M13, m.M23, m.M33, m.M43),
+            w = new(m.M14, m.M24, m.M34, m.M44);
         planes[0] = Scaled(w + x);
         planes[1] = Scaled(w - x);
         planes[2] = Scaled(w + y);
@@ -183,10 +185,12 @@ sealed class View
             return;
         }
         for (int part = 0; part < parts && part < materials.Length; part++)
-            if (Casts(materials[part])) Find(mesh, part, materials[part]!.Shader!.HasHoles ? materials[part] : null, false).Add(instance, 0);
+            if (Casts(materials[part]))
+                Find(mesh, part, materials[part]!.Shader!.HasHoles ? materials[part] : null, false).Add(instance, 0);
     }
 
-    static bool Casts(Material? material) => material != null && material.Shader is not null && material.RenderQueue < Shader.FirstClearQueue;
+    static bool Casts(Material? material) => material != null && material.Shader is not null
+        && material.RenderQueue < Shader.FirstClearQueue;
 
     Batch Find(Mesh mesh, int part, Material? material, bool dissolves)
     {

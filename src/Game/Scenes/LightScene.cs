@@ -33,7 +33,8 @@ public static class LightScene
         AddCamera();
     }
 
-    static float Height(float x, float z) => -0.04f + MathF.Max(0, MathF.Abs(x) - 12) * 0.03f * (1 + 0.5f * MathF.Sin(z * 0.04f + x * 0.02f));
+    static float Height(float x, float z) => -0.04f + MathF.Max(0, MathF.Abs(x) - 12) * 0.03f
+        * (1 + 0.5f * MathF.Sin(z * 0.04f + x * 0.02f));
 
     static void AddGround()
     {
@@ -48,7 +49,8 @@ public static class LightScene
     {
         var road = new Ribbon();
         road.Add(-RoadHalf, RoadHalf, 0, -300, 300, Surface.Asphalt);
-        foreach (int side in (ReadOnlySpan<int>)[-1, 1]) road.Add(side * 3.6f - LaneLine, side * 3.6f + LaneLine, 0.006f, -300, 300, Surface.Line);
+        foreach (int side in (ReadOnlySpan<int>)[-1, 1])
+            road.Add(side * 3.6f - LaneLine, side * 3.6f + LaneLine, 0.006f, -300, 300, Surface.Line);
         for (float z = -300; z < 300; z += 9) road.Add(-LaneLine, LaneLine, 0.006f, z, z + 3, Surface.Line);
         new SceneObject("road").Add<MeshRenderer>().Mesh = road.ToMesh();
     }
@@ -64,8 +66,12 @@ public static class LightScene
             for (float z = from; z < to; z += 20)
             {
                 uint first = (uint)vertices.Count;
-                foreach (var (x, end) in ((float, float)[])[(left, z), (left, MathF.Min(z + 20, to)), (right, MathF.Min(z + 20, to)), (right, z)])
-                    vertices.Add(new() { Position = new(x, height, end), Normal = Vector3.UnitY, Uv = new(x, end), Tint = wear, Surface = (int)surface });
+                float far = MathF.Min(z + 20, to);
+                foreach (var (x, end) in ((float, float)[])[(left, z), (left, far), (right, far), (right, z)])
+                    vertices.Add(new()
+                    {
+                        Position = new(x, height, end), Normal = Vector3.UnitY, Uv = new(x, end), Tint = wear, Surface = (int)surface,
+                    });
                 indices.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
             }
         }
@@ -105,7 +111,8 @@ public static class LightScene
     {
         (string Id, float X, float Z, float Heading)[] cars =
         [
-            ("coupe", 0.8f, 0.4f, 205), ("hatch", 1.95f, 17, 0), ("suv", -1.95f, 32, 180), ("saloon", 1.95f, 44, 0), ("muscle", -1.95f, 58, 180),
+            ("coupe", 0.8f, 0.4f, 205), ("hatch", 1.95f, 17, 0), ("suv", -1.95f, 32, 180), ("saloon", 1.95f, 44, 0),
+            ("muscle", -1.95f, 58, 180),
             ("pickup", 1.95f, 70, 0), ("roadster", -1.95f, 84, 180), ("estate", 1.95f, 96, 0),
         ];
         foreach (var (id, x, z, heading) in cars)
@@ -151,7 +158,8 @@ public static class LightScene
         smoke.Add<ParticleSystem>(puffs =>
         {
             puffs.Material = new(Shader.Smoke);
-            (puffs.Rate, puffs.ParticleLifetime, puffs.Speed, puffs.Size, puffs.Growth) = (24, new(1.6f, 2.4f), 1.2f, new(0.5f, 0.8f), 3.2f);
+            (puffs.Rate, puffs.ParticleLifetime, puffs.Speed) = (24, new(1.6f, 2.4f), 1.2f);
+            (puffs.Size, puffs.Growth) = (new(0.5f, 0.8f), 3.2f);
             puffs.ColorOverLifetime.Alphas = [new(0.45f, 0), new(0, 1)];
         });
 
@@ -166,7 +174,8 @@ public static class LightScene
         new SceneObject("course").Add<LineRenderer>(line =>
         {
             line.Material = new(Shader.Unlit);
-            (line.LiesFlat, line.StartWidth, line.EndWidth, line.StartColor, line.EndColor) = (true, 0.3f, 0.3f, new(0.2f, 0.7f, 1, 0.8f), new(0.2f, 0.7f, 1, 0));
+            (line.LiesFlat, line.StartWidth, line.EndWidth) = (true, 0.3f, 0.3f);
+            (line.StartColor, line.EndColor) = (new(0.2f, 0.7f, 1, 0.8f), new(0.2f, 0.7f, 1, 0));
             for (int i = 0; i <= 30; i++) line.Points.Add(new(-1.9f + MathF.Sin(i * 0.3f) * 0.4f, 0.02f, 3 + i));
         });
     }

@@ -85,7 +85,8 @@ public class SceneryTests
     {
         var smoke = new SceneObject("smoke");
         var puffs = smoke.Add<ParticleSystem>(puffs => (puffs.Rate, puffs.ParticleLifetime, puffs.PlaysWhenEnabled) = (50, 2, false));
-        var sparks = new SceneObject("sparks", smoke).Add<ParticleSystem>(sparks => (sparks.Rate, sparks.Burst, sparks.PlaysWhenEnabled) = (0, 7, false));
+        var sparks = new SceneObject("sparks", smoke).Add<ParticleSystem>(sparks =>
+            (sparks.Rate, sparks.Burst, sparks.PlaysWhenEnabled) = (0, 7, false));
         Run(0.5f);
         Assert.Equal(0, puffs.ParticleCount);
 

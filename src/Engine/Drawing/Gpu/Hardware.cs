@@ -20,7 +20,8 @@ static class Hardware
         IsSoftware = name.Contains("llvmpipe") || name.Contains("softpipe") || name.Contains("SwiftShader") || name.Contains("Software");
         int version = gl.GetInteger(GetPName.MajorVersion) * 10 + gl.GetInteger(GetPName.MinorVersion);
         HasPlainDepth = version >= 45 || Has(gl, "GL_ARB_clip_control");
-        FiltersAtAngles = !IsSoftware && (version >= 46 || Has(gl, "GL_EXT_texture_filter_anisotropic") || Has(gl, "GL_ARB_texture_filter_anisotropic"));
+        FiltersAtAngles = !IsSoftware && (version >= 46 || Has(gl, "GL_EXT_texture_filter_anisotropic")
+            || Has(gl, "GL_ARB_texture_filter_anisotropic"));
     }
 
     static bool Has(GL gl, string extension)

@@ -19,7 +19,8 @@ sealed class Programs(GL gl)
     /// <summary>Settings that are written into the texts; a change compiles them anew.</summary>
     public void Update()
     {
-        string wanted = string.Create(CultureInfo.InvariantCulture, $"{Math.Clamp(DrawingSettings.ShadowSamples, 1, 9)} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
+        string wanted = string.Create(CultureInfo.InvariantCulture,
+            $"{Math.Clamp(DrawingSettings.ShadowSamples, 1, 9)} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
         if (wanted == quality) return;
         quality = wanted;
         known.Clear();
@@ -78,7 +79,8 @@ sealed class Programs(GL gl)
 /// <summary>Where the textures that every program shares are bound.</summary>
 static class Units
 {
-    public const int Numbers = 0, Tiles = 1, Detail = 2, Shadows = 3, Around = 4, Clouds = 5, OldClouds = 6, OldPicture = 7, OldDepth = 8, FirstOfMaterial = 9;
+    public const int Numbers = 0, Tiles = 1, Detail = 2, Shadows = 3, Around = 4, Clouds = 5, OldClouds = 6, OldPicture = 7, OldDepth = 8,
+        FirstOfMaterial = 9;
 
     public static void Connect(GpuProgram program)
     {

@@ -30,7 +30,8 @@ sealed unsafe class TexelBuffer(GL gl, SizedInternalFormat format, int texelSize
     public void Send(int unit)
     {
         gl.BindBuffer(BufferTargetARB.TextureBuffer, buffer);
-        gl.BufferData<byte>(BufferTargetARB.TextureBuffer, data.AsSpan(0, Math.Max(used, texelSize)), BufferUsageARB.StreamDraw); // a fresh one: nobody waits for the old
+        // a fresh one each time, so that nobody waits for the old one
+        gl.BufferData<byte>(BufferTargetARB.TextureBuffer, data.AsSpan(0, Math.Max(used, texelSize)), BufferUsageARB.StreamDraw);
         gl.ActiveTexture(TextureUnit.Texture0 + unit);
         gl.BindTexture(TextureTarget.TextureBuffer, texture);
         gl.TexBuffer(TextureTarget.TextureBuffer, format, buffer);

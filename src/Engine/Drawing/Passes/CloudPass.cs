@@ -27,16 +27,18 @@ sealed unsafe class CloudPass
     {
         this.gl = gl;
         size = Hardware.IsSoftware ? 768 : 1536;
-        program = new(gl, "full", "clouds", "#define FARTHEST 0.\n");
+        program = new(gl, "full", "clouds");
         for (int i = 0; i < 3; i++)
         {
             pictures[i] = gl.GenTexture();
             gl.BindTexture(TextureTarget.Texture2D, pictures[i]);
-            gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba16f, (uint)size, (uint)size, 0, PixelFormat.Rgba, PixelType.Float, null);
+            gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba16f, (uint)size, (uint)size, 0, PixelFormat.Rgba, PixelType.Float,
+                null);
             GpuTexture.Filter(gl, TextureTarget.Texture2D, hasSmallerCopies: false, repeats: false);
             framebuffers[i] = gl.GenFramebuffer();
             gl.BindFramebuffer(FramebufferTarget.Framebuffer, framebuffers[i]);
-            gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.Texture2D, pictures[i], 0);
+            gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.Texture2D,
+                pictures[i], 0);
         }
     }
 

@@ -11,11 +11,14 @@ sealed class FinishPass(GL gl, PassTimes times)
     const float EyeSpeed = 1.6f; // a second: how fast the eye gets used to another brightness
     const float Spread = 0.62f; // how much of the next smaller copy each blurred copy takes
 
-    readonly GpuProgram distances = new(gl, "full", "occlusion", "#define FARTHEST 0.\n"), corners = new(gl, "full", "occlusion", "#define FARTHEST 0.\n#define OCCLUSION\n");
-    readonly GpuProgram shrink = new(gl, "full", "shrink", "#define FARTHEST 0.\n"), grow = new(gl, "full", "grow", "#define FARTHEST 0.\n");
-    readonly GpuProgram plain = new(gl, "full", "smooth", "#define FARTHEST 0.\n"), smooth = new(gl, "full", "smooth", "#define FARTHEST 0.\n#define SMOOTH\n");
-    readonly GpuProgram seeThrough = new(gl, "full", "smooth", "#define FARTHEST 0.\n#define KEEPS_ALPHA\n");
-    readonly GpuProgram eye = new(gl, "full", "eye", "#define FARTHEST 0.\n");
+    readonly GpuProgram distances = new(gl, "full", "occlusion"),
+        corners = new(gl, "full", "occlusion", "#define OCCLUSION\n");
+    readonly GpuProgram shrink = new(gl, "full", "shrink"),
+        grow = new(gl, "full", "grow");
+    readonly GpuProgram plain = new(gl, "full", "smooth"),
+        smooth = new(gl, "full", "smooth", "#define SMOOTH\n");
+    readonly GpuProgram seeThrough = new(gl, "full", "smooth", "#define KEEPS_ALPHA\n");
+    readonly GpuProgram eye = new(gl, "full", "eye");
     readonly Dictionary<(bool Rain, bool Fringes), GpuProgram> finishes = [];
 
     /// <summary>Draws the finished picture into a framebuffer of any size.</summary>
@@ -53,7 +56,8 @@ sealed class FinishPass(GL gl, PassTimes times)
     {
         for (int level = 0; level < PictureBuffers.HazeLevels; level++)
         {
-            Begin(shrink, buffers.HazeBuffers[level], PictureBuffers.Size(buffers.HalfWidth, level), PictureBuffers.Size(buffers.HalfHeight, level));
+            Begin(shrink, buffers.HazeBuffers[level], PictureBuffers.Size(buffers.HalfWidth, level),
+                PictureBuffers.Size(buffers.HalfHeight, level));
             Read(shrink, "source", 0, level == 0 ? buffers.Light : buffers.Haze);
             if (level > 0) ReadOnly(level - 1);
             shrink.Set("tame", level == 0 ? 0.12f : 0);
@@ -63,7 +67,8 @@ sealed class FinishPass(GL gl, PassTimes times)
         gl.BlendFunc(BlendingFactor.SrcAlpha, BlendingFactor.OneMinusSrcAlpha);
         for (int level = PictureBuffers.HazeLevels - 2; level >= 0; level--)
         {
-            Begin(grow, buffers.HazeBuffers[level], PictureBuffers.Size(buffers.HalfWidth, level), PictureBuffers.Size(buffers.HalfHeight, level));
+            Begin(grow, buffers.HazeBuffers[level], PictureBuffers.Size(buffers.HalfWidth, level),
+                PictureBuffers.Size(buffers.HalfHeight, level));
             Read(grow, "source", 0, buffers.Haze);
             ReadOnly(level + 1);
             grow.Set("share", Spread);
@@ -101,7 +106,8 @@ sealed class FinishPass(GL gl, PassTimes times)
     {
         var key = (rain > 0, PictureEffects.ColorFringes > 0);
         if (!finishes.TryGetValue(key, out var program))
-            finishes[key] = program = new(gl, "full", "finish", $"#define FARTHEST 0.\n{(key.Item1 ? "#define RAIN\n" : "")}{(key.Item2 ? "#define FRINGES\n" : "")}");
+            finishes[key] = program = new(gl, "full", "finish",
+                $"{(key.Item1 ? "#define RAIN\n" : "")}{(key.Item2 ? "#define FRINGES\n" : "")}");
         Begin(program, buffers.FinishedBuffer, buffers.Width, buffers.Height);
         Read(program, "scene", 0, buffers.Light);
         Read(program, "haze", 1, buffers.Haze);

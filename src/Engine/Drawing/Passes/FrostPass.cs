@@ -4,13 +4,15 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>Two small blurred pictures of the world for the glass of the interface, out of what the haze round lamps needs anyway.</summary>
+/// <summary>
+/// Two small blurred pictures of the world for the glass of the interface, out of what the haze round lamps needs anyway.
+/// </summary>
 sealed unsafe class FrostPass(GL gl)
 {
     const int Width = 240, Height = 136;
     const float SoftLevel = 2, SofterLevel = 3; // copies of the haze, each half the size of the one before
 
-    readonly GpuProgram program = new(gl, "full", "frost", "#define FARTHEST 0.\n");
+    readonly GpuProgram program = new(gl, "full", "frost");
     readonly uint soft = NewTexture(gl), softer = NewTexture(gl), buffer = gl.GenFramebuffer();
 
     public BlurredPicture Draw(PictureBuffers buffers, Daylight light)

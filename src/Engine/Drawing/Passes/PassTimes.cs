@@ -3,7 +3,9 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>What each pass of a frame costs. While it measures, every pass waits for the graphics card, so the whole frame gets slower.</summary>
+/// <summary>
+/// What each pass of a frame costs. While it measures, every pass waits for the graphics card, so the whole frame gets slower.
+/// </summary>
 sealed class PassTimes(GL gl)
 {
     readonly Dictionary<string, double> milliseconds = [];

@@ -3,7 +3,9 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>Everything of one picture's size: light and depth, what surrounds each place, the blurred copies, the finished colours.</summary>
+/// <summary>
+/// Everything of one picture's size: light and depth, what surrounds each place, the blurred copies, the finished colours.
+/// </summary>
 sealed unsafe class PictureBuffers
 {
     public const int HazeLevels = 6;
@@ -52,7 +54,8 @@ sealed unsafe class PictureBuffers
         Haze = gl.GenTexture();
         gl.BindTexture(TextureTarget.Texture2D, Haze);
         for (int level = 0; level < HazeLevels; level++)
-            gl.TexImage2D(TextureTarget.Texture2D, level, InternalFormat.Rgba16f, (uint)Size(HalfWidth, level), (uint)Size(HalfHeight, level), 0,
+            gl.TexImage2D(TextureTarget.Texture2D, level, InternalFormat.Rgba16f, (uint)Size(HalfWidth, level),
+                (uint)Size(HalfHeight, level), 0,
                 PixelFormat.Rgba, PixelType.Float, null);
         GpuTexture.Filter(gl, TextureTarget.Texture2D, hasSmallerCopies: true, repeats: false);
         gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMaxLevel, HazeLevels - 1);
@@ -60,7 +63,8 @@ sealed unsafe class PictureBuffers
         {
             HazeBuffers[level] = gl.GenFramebuffer();
             gl.BindFramebuffer(FramebufferTarget.Framebuffer, HazeBuffers[level]);
-            gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.Texture2D, Haze, level);
+            gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.Texture2D, Haze,
+                level);
         }
     }
 
@@ -73,7 +77,8 @@ sealed unsafe class PictureBuffers
         uint texture = gl.GenTexture();
         bool isDepth = format == InternalFormat.DepthComponent32f;
         gl.BindTexture(TextureTarget.Texture2D, texture);
-        gl.TexImage2D(TextureTarget.Texture2D, 0, format, (uint)width, (uint)height, 0, isDepth ? PixelFormat.DepthComponent : PixelFormat.Rgba, PixelType.Float, null);
+        gl.TexImage2D(TextureTarget.Texture2D, 0, format, (uint)width, (uint)height, 0,
+            isDepth ? PixelFormat.DepthComponent : PixelFormat.Rgba, PixelType.Float, null);
         GpuTexture.Filter(gl, TextureTarget.Texture2D, hasSmallerCopies: false, repeats: false);
         if (!isDepth) return texture;
         gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMinFilter, (int)GLEnum.Nearest);
@@ -102,7 +107,8 @@ sealed unsafe class PictureBuffers
         if (SceneBuffer == LightBuffer) return;
         gl.BindFramebuffer(FramebufferTarget.ReadFramebuffer, SceneBuffer);
         gl.BindFramebuffer(FramebufferTarget.DrawFramebuffer, LightBuffer);
-        gl.BlitFramebuffer(0, 0, Width, Height, 0, 0, Width, Height, ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit, BlitFramebufferFilter.Nearest);
+        gl.BlitFramebuffer(0, 0, Width, Height, 0, 0, Width, Height, ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit,
+            BlitFramebufferFilter.Nearest);
     }
 
     public void Delete()

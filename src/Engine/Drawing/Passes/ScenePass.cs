@@ -74,7 +74,8 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
         }
 
         static bool IsAlike(in View.ClearItem a, in View.ClearItem b) =>
-            ReferenceEquals(a.Mesh, b.Mesh) && ReferenceEquals(a.Material, b.Material) && a.Part == b.Part && a.Instance.Dissolves == b.Instance.Dissolves;
+            ReferenceEquals(a.Mesh, b.Mesh) && ReferenceEquals(a.Material, b.Material) && a.Part == b.Part
+                && a.Instance.Dissolves == b.Instance.Dissolves;
     }
 
     public void DrawShadows(View view)
@@ -112,10 +113,12 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     {
         if (!ReferenceEquals(mesh, wanted)) GpuMesh.Bind(gl, mesh = wanted);
         int begin = 0, count = wanted.Indices.Length;
-        if (part >= 0 && part < wanted.SubMeshes.Length) (begin, count) = (wanted.SubMeshes[part].FirstIndex, wanted.SubMeshes[part].IndexCount);
+        if (part >= 0 && part < wanted.SubMeshes.Length)
+            (begin, count) = (wanted.SubMeshes[part].FirstIndex, wanted.SubMeshes[part].IndexCount);
         if (count == 0) return;
         gl.Uniform1(firstCopy, first);
-        gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(begin * sizeof(uint)), (uint)copies);
+        gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(begin * sizeof(uint)),
+            (uint)copies);
         Calls++;
         Triangles += count / 3 * (long)copies;
     }

@@ -5,7 +5,9 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>The sun's shadows: a fine map close by, coarser ones further out. Each holds only what can throw a shadow into its part of the view.</summary>
+/// <summary>
+/// The sun's shadows: a fine map close by, coarser ones further out. Each holds only what can throw a shadow into its part of the view.
+/// </summary>
 sealed unsafe class ShadowPass
 {
     public const int Most = 4;

@@ -44,7 +44,8 @@ sealed unsafe class SurroundingsPass
         gl.BindTexture(TextureTarget.TextureCubeMap, cube);
         for (int level = 0; level <= levels; level++)
             for (int i = 0; i < 6; i++)
-                gl.TexImage2D(TextureTarget.TextureCubeMapPositiveX + i, level, InternalFormat.Rgba16f, (uint)(size >> level), (uint)(size >> level), 0,
+                gl.TexImage2D(TextureTarget.TextureCubeMapPositiveX + i, level, InternalFormat.Rgba16f, (uint)(size >> level),
+                    (uint)(size >> level), 0,
                     PixelFormat.Rgba, PixelType.Float, null);
         GpuTexture.Filter(gl, TextureTarget.TextureCubeMap, hasSmallerCopies: true, repeats: false);
         depth = gl.GenRenderbuffer();
@@ -90,8 +91,10 @@ sealed unsafe class SurroundingsPass
         painter.Send(view, ref frame);
 
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, drawing);
-        gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.TextureCubeMapPositiveX + number, cube, 0);
-        gl.FramebufferRenderbuffer(FramebufferTarget.Framebuffer, FramebufferAttachment.DepthAttachment, RenderbufferTarget.Renderbuffer, depth);
+        gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0,
+            TextureTarget.TextureCubeMapPositiveX + number, cube, 0);
+        gl.FramebufferRenderbuffer(FramebufferTarget.Framebuffer, FramebufferAttachment.DepthAttachment, RenderbufferTarget.Renderbuffer,
+            depth);
         gl.Viewport(0, 0, (uint)size, (uint)size);
         gl.Clear(ClearBufferMask.DepthBufferBit);
         scene.DrawSolid(view, needs);
@@ -104,12 +107,14 @@ sealed unsafe class SurroundingsPass
     {
         gl.BindFramebuffer(FramebufferTarget.ReadFramebuffer, reading);
         gl.BindFramebuffer(FramebufferTarget.DrawFramebuffer, drawing);
-        gl.FramebufferRenderbuffer(FramebufferTarget.DrawFramebuffer, FramebufferAttachment.DepthAttachment, RenderbufferTarget.Renderbuffer, 0);
+        gl.FramebufferRenderbuffer(FramebufferTarget.DrawFramebuffer, FramebufferAttachment.DepthAttachment,
+            RenderbufferTarget.Renderbuffer, 0);
         for (int level = 1; level <= levels; level++)
         {
             Attach(FramebufferTarget.ReadFramebuffer, level - 1);
             Attach(FramebufferTarget.DrawFramebuffer, level);
-            gl.BlitFramebuffer(0, 0, size >> level - 1, size >> level - 1, 0, 0, size >> level, size >> level, ClearBufferMask.ColorBufferBit, BlitFramebufferFilter.Linear);
+            gl.BlitFramebuffer(0, 0, size >> level - 1, size >> level - 1, 0, 0, size >> level, size >> level,
+                ClearBufferMask.ColorBufferBit, BlitFramebufferFilter.Linear);
         }
 
         void Attach(FramebufferTarget target, int level) => gl.FramebufferTexture2D(

@@ -1,4 +1,7 @@
 // One triangle over the whole picture, as far away as possible.
+#ifndef FARTHEST
+#define FARTHEST 0.
+#endif
 out vec2 uv;
 
 void main() {
