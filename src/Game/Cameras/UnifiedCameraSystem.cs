@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.World;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Cameras;
 
@@ -36,6 +37,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
     protected override void Created()
     {
         Instance = this;
+        References.SetCameraTransform(cam.Transform);
         defaultFarClipPlane = cam.Far;
         baseState = new(Transform.Position, Transform.Rotation, cam.FieldOfView);
         var seed = new Vector3(0.0137f, 0.0199f, 0.0313f) * Id + new Vector3(1.11f, 2.22f, 3.33f);

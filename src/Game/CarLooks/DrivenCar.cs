@@ -12,6 +12,8 @@ namespace Kestrava.Game.CarLooks;
 /// <summary>The looks of a car that drives: the body in one piece, wheels that follow their springs, a steering wheel that turns.</summary>
 public static class DrivenCar
 {
+    static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // a blow does not reach it
+
     static readonly ConcurrentDictionary<(string Car, string Piece, int Level), Mesh> meshes = new(); // shared by all cars of a model
 
     public static void Dress(SceneObject car, CarManager hub, CarModel model)
@@ -19,7 +21,9 @@ public static class DrivenCar
         var materials = ShowCar.Materials(model);
         AddPaints(hub, materials);
         var body = new SceneObject("body", car);
-        Show(body, model, materials, level => ShowCar.Body(model, level, without: PartName.SteeringWheel));
+        var skin = Show(body, model, materials, level => ShowCar.Body(model, level, without: [PartName.SteeringWheel, .. inside]));
+        Show(new("cabin", body), model, materials, level => inside.Select(name => (model.FindPart(name)!.Levels[level], Matrix4x4.Identity)));
+        hub.carDentDeformer!.deformableMeshes = skin;
         body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         AddSteeringWheel(body, hub, model, materials);
         AddViews(car, hub, model);
@@ -81,16 +85,19 @@ public static class DrivenCar
         }
     }
 
-    static void Show(SceneObject on, CarModel model, Dictionary<string, Material> materials, Func<int, IEnumerable<(Mesh, Matrix4x4)>> piecesAt)
+    static List<MeshRenderer> Show(SceneObject on, CarModel model, Dictionary<string, Material> materials, Func<int, IEnumerable<(Mesh, Matrix4x4)>> piecesAt)
     {
         var levels = new LevelsOfDetail.Level[CarPart.LevelCount];
+        var shown = new List<MeshRenderer>(levels.Length);
         for (int level = 0; level < levels.Length; level++)
         {
             var looks = on.Add<MeshRenderer>();
             looks.Mesh = meshes.GetOrAdd((model.Id, on.Name, level), key => MeshJoin.Join($"{key.Car} {key.Piece}", piecesAt(key.Level)));
             looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => materials[part.Name])];
             levels[level] = new(ShowCar.Reaches[level], looks);
+            shown.Add(looks);
         }
         on.Add<LevelsOfDetail>().Levels = levels;
+        return shown;
     }
 }

@@ -72,10 +72,10 @@ public static class ShowCar
         return MeshJoin.Join(car.Id, pieces);
     }
 
-    /// <summary>Everything but the wheels, and without one part if that is asked.</summary>
-    internal static List<(Mesh, Matrix4x4)> Body(CarModel car, int level, int kit = 0, string? without = null)
+    /// <summary>Everything but the wheels, and without some parts if that is asked.</summary>
+    internal static List<(Mesh, Matrix4x4)> Body(CarModel car, int level, int kit = 0, string[]? without = null)
     {
-        var pieces = car.Parts.Where(part => part.Name != without).Select(part => (part.Levels[level], Matrix4x4.Identity)).ToList();
+        var pieces = car.Parts.Where(part => without?.Contains(part.Name) != true).Select(part => (part.Levels[level], Matrix4x4.Identity)).ToList();
         foreach (string slot in PartName.Slots)
         {
             var part = CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : kit);

@@ -92,6 +92,12 @@ public sealed partial class CarManager
 
     bool IsLocked => vehicleManager != null && vehicleManager.HasSpawned && vehicleManager.IsLocked;
 
+    public void PerformSnapRecovery()
+    {
+        if (carRolloverRecovery != null) carRolloverRecovery.SnapRecoverNow();
+        else GameLog.Warn("CarRolloverRecovery component not found on this vehicle.");
+    }
+
     public void CancelGradualStop()
     {
         if (gradualStopHandler != null) gradualStopHandler.CancelGradualStop();

@@ -5,9 +5,13 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Condition;
+using Kestrava.Game.Driving.Dents;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Recovery;
 using Kestrava.Game.Driving.Sounds;
+using Kestrava.Game.Driving.Surfaces;
+using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Vehicles;
@@ -65,7 +69,9 @@ public sealed partial class CarManager : NetworkedComponent
     public WheelBumpDetector? wheelBumpDetector;
     public VehicleGradualStopHandler? gradualStopHandler;
     public DriftController? driftController;
+    public CarRolloverRecovery? carRolloverRecovery;
     public CarContactDetector? carContactDetector;
+    public CarDentDeformer? carDentDeformer;
     public Rigidbody? carRigidbody;
 
     // ---- shared by the parts of the car, on this peer alone
@@ -102,6 +108,26 @@ public sealed partial class CarManager : NetworkedComponent
     protected override void Created()
     {
         if (vehicleManager != null) carRigidbody = vehicleManager.vehicleRigidbody;
+        if (!GameState.IsInMenu) SetUpTyreEffects();
+    }
+
+    void SetUpTyreEffects()
+    {
+        if (SkidmarkManager.Instance == null)
+        {
+            GameLog.Warn("SkidmarkManager not found in scene! Cannot setup skidmarks.");
+            return;
+        }
+        for (int i = 0; i < axles.Count; i++)
+        {
+            Add(axles[i].leftWheel, isRear: i == 1);
+            Add(axles[i].rightWheel, isRear: i == 1);
+        }
+
+        static void Add(Wheel? wheel, bool isRear)
+        {
+            if (wheel != null) wheel.Object.Add<TireEffectsEmitter>(tyre => tyre.isRearWheel = isRear);
+        }
     }
 
     protected override void Spawned()

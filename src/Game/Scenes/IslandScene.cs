@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 
@@ -31,6 +32,7 @@ public static class IslandScene
         new SceneObject("meadow").Add<Meadow>(meadow => meadow.Library = BakedWorld.Things);
         new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
         return streaming;
+        new SceneObject("skidmarks").Add<SkidmarkManager>();
     }
 
     static void AddCamera(WorldChunkStreamingManager streaming)

@@ -2,6 +2,7 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Foundation.Saves;
@@ -33,6 +34,7 @@ public static class PersistentServicesScene
         if (!Preferences.IsReadable) throw new IOException($"the saves in {Storage.DataFolder} cannot be read now");
         Keep<APIManager>("Account");
         Keep<ProgressionManager>("Progress");
+        Keep<RoomFlashReporter>("Challenge reporter");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
         Keep<GlobalReferencesInstaller>("Catalogues", installer => installer.content = content);
         Keep<InputManager>("Driver's hands");

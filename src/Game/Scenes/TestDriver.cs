@@ -47,11 +47,7 @@ public sealed class TestDriver : Component
     {
         if (car == null) return;
         var (place, upright) = (car.Transform.Position, Maths.Euler(0, Maths.ToEuler(car.Transform.Rotation).Y, 0));
-        if (Devices.WasPressed(Key.R) || Devices.WasPressed(PadButton.Back))
-        {
-            car.carRigidbody!.Teleport(place + Vector3.UnitY, upright);
-            car.carRigidbody.Velocity = car.carRigidbody.AngularVelocity = Vector3.Zero;
-        }
+        if (Devices.WasPressed(Key.R) || Devices.WasPressed(PadButton.Back)) car.PerformSnapRecovery();
         else if (Devices.WasPressed(Key.N))
         {
             car.Object.Destroy();

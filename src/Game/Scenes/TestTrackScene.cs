@@ -3,6 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Scenes;
@@ -24,6 +25,7 @@ public static class TestTrackScene
         AddKerbs(track, new(30, 0, 60));
         AddRamps(track, new(90, 0, 60));
         AddHill(track, new(-110, 0, 120));
+        new SceneObject("skidmarks").Add<SkidmarkManager>();
         IslandDriveScene.AddDriversView();
         var driver = new SceneObject("driver");
         driver.Add<InputManager>();

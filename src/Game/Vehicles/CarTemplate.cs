@@ -6,8 +6,10 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
+using Kestrava.Game.Driving.Dents;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Recovery;
 using Kestrava.Game.Driving.Sounds;
 using Kestrava.Game.Driving.Steering;
 using Kestrava.Game.Driving.Wheels;
@@ -80,6 +82,7 @@ public static class CarTemplate
         foreach (var points in chassis.Hulls)
             car.Add<ConvexCollider>(hull => (hull.Points, hull.Friction) = (points, BodyFriction));
         hub.carContactDetector = car.Add<CarContactDetector>();
+        hub.carDentDeformer = car.Add<CarDentDeformer>(dents => dents.carManager = hub);
     }
 
     static void AddWheels(SceneObject car, CarManager hub, CarScriptableData model, CarChassis chassis)
@@ -118,6 +121,7 @@ public static class CarTemplate
         hub.wheelBumpDetector.carManager = hub;
         var stabilizer = car.Add<CarAirStabilizer>();
         (stabilizer._jumpDetector, stabilizer._rigidbody) = (hub.jumpDetector, hub.carRigidbody!);
+        hub.carRolloverRecovery = car.Add<CarRolloverRecovery>(recovery => recovery.carManager = hub);
         hub.gradualStopHandler = car.Add<VehicleGradualStopHandler>();
         hub.gradualStopHandler.vehicleManager = hub.vehicleManager!;
     }

@@ -6,6 +6,7 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Driving.Surfaces;
 
 /// <summary>Knows how tyres mark every ground and smoke on it. The first one answers for grounds that have no entry.</summary>
+[ExecutionOrder(120)]
 public sealed partial class SkidmarkManager : Component
 {
     static readonly Vector4 Dust = new(0.62f, 0.53f, 0.4f, 0.35f), Earth = new(0.2f, 0.15f, 0.1f, 1);

@@ -1,0 +1,11 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>A spoiler on a car.</summary>
+public sealed class SpoilerPart : Component
+{
+    public MeshRenderer[] deformableMeshFilters = []; // what a blow can dent
+    public bool allowDentDeformation = true;
+}

@@ -1,0 +1,203 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks;
+
+namespace Kestrava.Game.Driving.Dents;
+
+/// <summary>Dents a car's skin where it is hit. Only the peer that simulates the car sees it, until it is repaired.</summary>
+public sealed class CarDentDeformer : Component
+{
+    const int MAX_CLUSTER_CENTERS = 9; // the middle and four pairs
+
+    [Needed] public CarManager carManager = null!;
+    public List<MeshRenderer> deformableMeshes = []; // the car's own body, without glass
+
+    public float minImpactSpeed = 2.5f, maxImpactSpeed = 25; // m/s along the normal: the first dent, and the deepest
+    public float impactCooldown = 0.15f, normalsCooldown = 0.25f; // s
+    public float baseDentRadius = 0.4f, baseDentDepth = 0.25f; // m
+    public float maxDentPerVertex = 0.5f, maxTotalDentPerVertex = 0.35f; // m: of one blow, and of all
+    public float dentIntensityMultiplier = 3;
+    public float verticalSpreadMultiplier = 2;
+    public bool recalcNormals = true;
+
+    // ---- a hard blow to nose or tail crumples it over its width
+    public bool useFrontBackCluster = true;
+    public float clusterMinImpactSpeed = 8; // m/s
+    public int clusterPairs = 2; // 4 at most
+    public float clusterWidthAtMax = 1.1f; // m
+    public float clusterSideWeight = 0.5f;
+
+    readonly List<DentableMesh> meshes = new(8);
+    readonly List<BodyKitPart> _registeredBodyKitParts = [];
+    readonly List<SpoilerPart> _registeredSpoilerParts = [];
+    double _lastImpactTime = -999;
+
+    // ---- life
+
+    protected override void Created() => ReinitializeFromContent();
+    protected override void Enabled() => carManager.OnCarCollision += HandleCollision;
+    protected override void Disabled() => carManager.OnCarCollision -= HandleCollision;
+    protected override void Destroyed() => ResetDents();
+
+    /// <summary>The car has got another body, without a dent.</summary>
+    public void SetBaseContentMeshes(IEnumerable<MeshRenderer>? meshFilters)
+    {
+        deformableMeshes = [.. meshFilters ?? []];
+        ReinitializeFromContent();
+    }
+
+    public void ReinitializeFromContent()
+    {
+        ResetDents();
+        meshes.Clear();
+        _registeredBodyKitParts.RemoveAll(static part => part == null);
+        _registeredSpoilerParts.RemoveAll(static part => part == null);
+        AddMeshes(deformableMeshes);
+        foreach (var part in _registeredBodyKitParts) AddMeshes(part.deformableMeshFilters);
+        foreach (var part in _registeredSpoilerParts) AddMeshes(part.deformableMeshFilters);
+    }
+
+    void AddMeshes(IEnumerable<MeshRenderer> added)
+    {
+        foreach (var looks in added)
+            if (looks != null && looks.Mesh is not null && !meshes.Exists(known => known.Looks == looks)) meshes.Add(new(looks));
+    }
+
+    void RemoveMeshes(IEnumerable<MeshRenderer> removed)
+    {
+        foreach (var looks in removed)
+        {
+            var mesh = meshes.Find(known => ReferenceEquals(known.Looks, looks));
+            mesh?.Repair();
+            if (mesh is not null) meshes.Remove(mesh);
+        }
+    }
+
+    // ---- parts that players change
+
+    public void RegisterBodyKitPart(BodyKitPart part)
+    {
+        if (!_registeredBodyKitParts.Contains(part)) _registeredBodyKitParts.Add(part);
+        AddMeshes(part.deformableMeshFilters);
+    }
+
+    public void UnregisterBodyKitPart(BodyKitPart part)
+    {
+        if (_registeredBodyKitParts.Remove(part)) RemoveMeshes(part.deformableMeshFilters);
+    }
+
+    public void RegisterSpoilerPart(SpoilerPart part)
+    {
+        if (!part.allowDentDeformation) return;
+        if (!_registeredSpoilerParts.Contains(part)) _registeredSpoilerParts.Add(part);
+        AddMeshes(part.deformableMeshFilters);
+    }
+
+    public void UnregisterSpoilerPart(SpoilerPart part)
+    {
+        if (_registeredSpoilerParts.Remove(part)) RemoveMeshes(part.deformableMeshFilters);
+    }
+
+    // ---- repair
+
+    public bool HasAnyDent(float positionEpsilon)
+    {
+        foreach (var mesh in meshes)
+            if (mesh.IsDented(positionEpsilon)) return true;
+        return false;
+    }
+
+    public void ResetDents()
+    {
+        foreach (var mesh in meshes)
+        {
+            mesh.Repair();
+            MoveSockets(mesh);
+        }
+    }
+
+    // ---- a blow
+
+    void HandleCollision(in Contact contact)
+    {
+        if (contact.Points.Length == 0 || carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority) return;
+        if (Clock.Time - _lastImpactTime < impactCooldown) return;
+        var point = contact.Points[0];
+        float speed = MathF.Abs(Vector3.Dot(contact.RelativeVelocity, point.Normal));
+        if (speed < minImpactSpeed) return;
+        ApplyDent(point, speed, Maths.InverseLerp(minImpactSpeed, MathF.Max(maxImpactSpeed, minImpactSpeed + 0.01f), speed));
+        _lastImpactTime = Clock.Time;
+    }
+
+    void ApplyDent(ContactPoint contact, float speed, float strength)
+    {
+        var inwards = Vector3.Dot(contact.Normal, Transform.Position - contact.Point) < 0 ? -contact.Normal : contact.Normal;
+        Span<Vector3> centres = stackalloc Vector3[MAX_CLUSTER_CENTERS];
+        Span<float> weights = stackalloc float[MAX_CLUSTER_CENTERS];
+        (centres[0], weights[0]) = (contact.Point, 1);
+        int count = 1;
+        if (useFrontBackCluster && speed >= clusterMinImpactSpeed && IsFrontBackImpact(inwards))
+        {
+            float spacing = float.Lerp(0.35f, 1, strength) * clusterWidthAtMax / (clusterPairs + 1);
+            for (int pair = 1; pair <= clusterPairs; pair++)
+            {
+                var aside = Transform.Right * (spacing * pair);
+                (centres[count], weights[count++]) = (contact.Point + aside, clusterSideWeight);
+                (centres[count], weights[count++]) = (contact.Point - aside, clusterSideWeight);
+            }
+        }
+        Apply(new()
+        {
+            Centres = centres[..count], Weights = weights[..count], Push = inwards,
+            Radius = baseDentRadius * (0.8f + 0.4f * strength), Depth = strength * baseDentDepth * dentIntensityMultiplier,
+            VerticalSpread = verticalSpreadMultiplier, MostAtOnce = maxDentPerVertex, MostInAll = maxTotalDentPerVertex,
+        });
+    }
+
+    bool IsFrontBackImpact(Vector3 inwards)
+    {
+        var push = Vector3.Abs(Transform.InverseTransformDirection(inwards));
+        return push.Z > push.X && push.Z > 0.75f * push.Y;
+    }
+
+    void Apply(in Blow blow)
+    {
+        foreach (var mesh in meshes)
+        {
+            if (mesh.Looks == null || !mesh.Dent(blow)) continue;
+            if (recalcNormals) TurnNormalsWhenDue(mesh);
+            MoveSockets(mesh);
+        }
+    }
+
+    void TurnNormalsWhenDue(DentableMesh mesh)
+    {
+        double wait = mesh.LastNormalsRecalcTime + normalsCooldown - Clock.Time;
+        if (wait <= 0) TurnNormals(mesh);
+        else StartRoutine(TurnNormalsIn(mesh, (float)wait));
+    }
+
+    static IEnumerator<Wait> TurnNormalsIn(DentableMesh mesh, float seconds)
+    {
+        yield return Wait.Seconds(seconds);
+        if (mesh.NormalsAreOld) TurnNormals(mesh);
+    }
+
+    static void TurnNormals(DentableMesh mesh)
+    {
+        mesh.TurnNormals();
+        mesh.LastNormalsRecalcTime = Clock.Time;
+    }
+
+    void MoveSockets(DentableMesh mesh)
+    {
+        foreach (var part in _registeredBodyKitParts)
+            if (part != null)
+                foreach (var socket in part.socketBindings)
+                    if (socket.targetMesh == mesh.Looks) socket.UpdateSocket(mesh.Vertices);
+    }
+}

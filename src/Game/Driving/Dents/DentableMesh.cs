@@ -1,0 +1,141 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Game.Driving.Dents;
+
+/// <summary>One skin of a car. All cars of a model share it until it is hit; then this car gets its own.</summary>
+sealed class DentableMesh(MeshRenderer looks)
+{
+    const float LeastMoveSquared = 1e-7f; // m²
+
+    readonly Mesh source = looks.Mesh!;
+    Mesh? own;
+
+    public MeshRenderer Looks => looks;
+    public ReadOnlySpan<Vertex> Vertices => (own ?? source).Vertices;
+
+    /// <summary>Seconds of game time when the light on it was last right.</summary>
+    public double LastNormalsRecalcTime = -999;
+    public bool NormalsAreOld { get; private set; }
+
+    /// <summary>Pushes in what lies near the blow. True when anything gave way.</summary>
+    public bool Dent(in Blow blow)
+    {
+        var place = looks.Transform;
+        var push = place.InverseTransformDirection(blow.Push);
+        float tall = float.Lerp(blow.VerticalSpread, 1, MathF.Min(MathF.Abs(push.Y), 1)); // a low bumper is dented from higher up
+        var reach = new Vector3(blow.Radius, blow.Radius * tall, blow.Radius);
+        Span<Vector3> centres = stackalloc Vector3[blow.Centres.Length];
+        Vector3 low = new(float.MaxValue), high = new(float.MinValue);
+        for (int i = 0; i < centres.Length; i++)
+        {
+            centres[i] = place.InverseTransformPoint(blow.Centres[i]);
+            (low, high) = (Vector3.Min(low, centres[i] - reach), Vector3.Max(high, centres[i] + reach));
+        }
+
+        bool gaveWay = false;
+        for (int i = 0; i < source.Vertices.Length; i++)
+        {
+            var position = Vertices[i].Position;
+            if (Vector3.Clamp(position, low, high) != position) continue;
+            float depth = 0;
+            for (int j = 0; j < centres.Length; j++)
+            {
+                float distance = ((position - centres[j]) / reach).LengthSquared();
+                if (distance > 1) continue;
+                float near = 1 - MathF.Sqrt(distance);
+                depth += near * near * (3 - 2 * near) * blow.Weights[j] * blow.Depth;
+            }
+            if (depth == 0) continue;
+            var undented = source.Vertices[i].Position;
+            var moved = position + push * MathF.Min(depth, blow.MostAtOnce) - undented;
+            if (Vector3.Dot(push, moved) < 0) moved = Vector3.Zero; // nothing bulges out
+            if (moved.Length() > blow.MostInAll) moved *= blow.MostInAll / moved.Length();
+            if (Vector3.DistanceSquared(undented + moved, position) <= LeastMoveSquared) continue;
+            TakeOwn();
+            own!.Vertices[i].Position = undented + moved;
+            gaveWay = true;
+        }
+        if (!gaveWay) return false;
+        own!.MeasureBounds();
+        own.Touch();
+        return NormalsAreOld = true;
+    }
+
+    void TakeOwn()
+    {
+        if (own is not null) return;
+        own = source.Copy();
+        own.IsRewritten = true;
+        looks.Mesh = own;
+    }
+
+    /// <summary>Each normal turns by as much as the faces round it have turned, so that smooth metal stays smooth.</summary>
+    public void TurnNormals()
+    {
+        NormalsAreOld = false;
+        if (own is null) return;
+        var before = new Vector3[own.Vertices.Length];
+        var after = new Vector3[own.Vertices.Length];
+        for (int i = 0; i < own.Indices.Length; i += 3)
+        {
+            uint a = own.Indices[i], b = own.Indices[i + 1], c = own.Indices[i + 2];
+            if (!HasMoved(a) && !HasMoved(b) && !HasMoved(c)) continue;
+            Vector3 old = FaceOf(source, a, b, c), now = FaceOf(own, a, b, c);
+            before[a] += old;
+            before[b] += old;
+            before[c] += old;
+            after[a] += now;
+            after[b] += now;
+            after[c] += now;
+        }
+        for (int i = 0; i < before.Length; i++)
+        {
+            if (before[i] == Vector3.Zero || after[i] == Vector3.Zero) continue;
+            own.Vertices[i].Normal = Vector3.Transform(source.Vertices[i].Normal, TurnBetween(Vector3.Normalize(before[i]), Vector3.Normalize(after[i])));
+        }
+        own.Touch();
+    }
+
+    bool HasMoved(uint vertex) => own!.Vertices[vertex].Position != source.Vertices[vertex].Position;
+
+    static Vector3 FaceOf(Mesh mesh, uint a, uint b, uint c) =>
+        Vector3.Cross(mesh.Vertices[b].Position - mesh.Vertices[a].Position, mesh.Vertices[c].Position - mesh.Vertices[a].Position);
+
+    static Quaternion TurnBetween(Vector3 from, Vector3 to)
+    {
+        float cosine = Vector3.Dot(from, to);
+        return cosine < -0.999f ? Quaternion.Identity : Quaternion.Normalize(new(Vector3.Cross(from, to), 1 + cosine));
+    }
+
+    public bool IsDented(float epsilon)
+    {
+        if (own is null) return false;
+        for (int i = 0; i < own.Vertices.Length; i++)
+            if (Vector3.DistanceSquared(own.Vertices[i].Position, source.Vertices[i].Position) > epsilon * epsilon) return true;
+        return false;
+    }
+
+    /// <summary>As new: it shows the shared skin again.</summary>
+    public void Repair()
+    {
+        if (own is null) return;
+        own = null;
+        NormalsAreOld = false;
+        if (looks != null) looks.Mesh = source;
+    }
+}
+
+/// <summary>A blow in the world: where it lands, how hard at each place, and where it pushes.</summary>
+readonly ref struct Blow
+{
+    public required ReadOnlySpan<Vector3> Centres { get; init; }
+    public required ReadOnlySpan<float> Weights { get; init; }
+    public required Vector3 Push { get; init; } // unit length
+    public required float Radius { get; init; }
+    public required float Depth { get; init; }
+    public required float VerticalSpread { get; init; }
+    public required float MostAtOnce { get; init; }
+    public required float MostInAll { get; init; }
+}

@@ -1,0 +1,191 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Driving.Recovery;
+
+/// <summary>
+/// Puts a car back on its wheels that lies on its roof, hangs on a kerb or is wedged. Where there is room beside it, it is lifted and turned; else it is
+/// set down on the nearest clear ground.
+/// </summary>
+public sealed partial class CarRolloverRecovery : Component
+{
+    public enum RecoveryMode { Snap, Smooth }
+
+    // ---- what counts as stuck
+    const float RollOverUpDotThreshold = 0.25f, WedgedMaxUpDot = 0.85f; // cosine of the car's lean
+    const float SpeedThreshold = 2.5f, AngularSpeedThreshold = 1.5f; // m/s, rad/s
+    const float TippedDuration = 3; // s
+    const float GroundContactGraceSeconds = 0.1f, GroundProbeSkin = 0.1f; // s, m
+    const float NoProgressDistance = 0.75f; // m
+    const float InputIntentThreshold = 0.15f;
+
+    // ---- pauses, s
+    const float CooldownSeconds = 5, ManualRecoverGuardSeconds = 1, SpawnPlacementSettleSeconds = 1;
+
+    const double LongAgo = -999;
+
+    public static bool allowAutomaticClearPositionRecovery { get; set; } = true;
+    public static RecoveryMode RecoveryStyle { get; set; } = RecoveryMode.Smooth;
+
+    [Needed] public CarManager carManager = null!;
+
+    readonly RecoveryProbe probe = new();
+    Rigidbody body = null!;
+    float tippedTimer, cooldownTimer, manualRecoverGuardTimer, placementSettleTimer;
+    double lastSolidContactTime = LongAgo;
+    Vector3? stuckStartPosition;
+
+    bool IsDrivenHere => carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;
+
+    protected override void Started()
+    {
+        body = carManager.carRigidbody!;
+        if (carManager.carContactDetector == null) return;
+        carManager.carContactDetector.OnCollisionDetected += NoteContact;
+        carManager.carContactDetector.OnCollisionStaying += NoteContact;
+    }
+
+    protected override void Destroyed()
+    {
+        if (carManager.carContactDetector == null) return;
+        carManager.carContactDetector.OnCollisionDetected -= NoteContact;
+        carManager.carContactDetector.OnCollisionStaying -= NoteContact;
+    }
+
+    void NoteContact(in Contact contact) => lastSolidContactTime = Clock.Time;
+
+    protected override void PhysicsStep()
+    {
+        manualRecoverGuardTimer = MathF.Max(manualRecoverGuardTimer - Clock.FixedStep, 0);
+        if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority)
+        {
+            smoothActive = false; // somebody else rights it now
+            return;
+        }
+        if (CountDown(ref placementSettleTimer)) return;
+        if (smoothActive)
+        {
+            ApplySmoothRecovery();
+            return;
+        }
+        if (CountDown(ref cooldownTimer)) return;
+        tippedTimer = CheckIfStuck() ? tippedTimer + Clock.FixedStep : 0;
+        if (tippedTimer < TippedDuration) return;
+        tippedTimer = 0;
+        if (IsDrivenHere)
+        {
+            StatisticsTracker.AddFlip();
+            RoomFlashReporter.NotifyFlip();
+        }
+        if (RecoveryStyle == RecoveryMode.Smooth) BeginSmoothRecovery();
+        else RecoverAndRest();
+    }
+
+    /// <summary>True while it still runs.</summary>
+    static bool CountDown(ref float timer)
+    {
+        if (timer <= 0) return false;
+        timer -= Clock.FixedStep;
+        return true;
+    }
+
+    // ---- stuck or not
+
+    bool CheckIfStuck()
+    {
+        bool isSlow = body.Velocity.LengthSquared() <= SpeedThreshold * SpeedThreshold
+            && body.AngularVelocity.LengthSquared() <= AngularSpeedThreshold * AngularSpeedThreshold;
+        bool hasWheelDown = IsAnyWheelGrounded();
+        if (!isSlow || !hasWheelDown && !LiesOnSomething())
+        {
+            stuckStartPosition = null;
+            return false;
+        }
+        var start = stuckStartPosition ??= body.Position;
+        float up = body.Up.Y;
+        if (up <= RollOverUpDotThreshold || !hasWheelDown) return true;
+        bool wantsAway = IsDrivenHere && MathF.Max(InputManager.GasInput, InputManager.BrakeInput) > InputIntentThreshold;
+        if (up < WedgedMaxUpDot && wantsAway && Vector3.DistanceSquared(body.Position, start) <= NoProgressDistance * NoProgressDistance) return true;
+        stuckStartPosition = null;
+        return false;
+    }
+
+    bool IsAnyWheelGrounded()
+    {
+        foreach (var axle in carManager.axles)
+            if (axle.leftWheel is var left && left != null && left.IsGrounded || axle.rightWheel is var right && right != null && right.IsGrounded) return true;
+        return false;
+    }
+
+    bool LiesOnSomething()
+    {
+        if (Clock.Time - lastSolidContactTime <= GroundContactGraceSeconds) return true;
+        var box = probe.BoundsOf(carManager);
+        return PhysicsWorld.Raycast(box.Center, -Vector3.UnitY, box.Size.Y / 2 + GroundProbeSkin, out _, GroundedPlacementUtility.GroundMask);
+    }
+
+    void ResetDetection()
+    {
+        tippedTimer = 0;
+        stuckStartPosition = null;
+    }
+
+    // ---- setting it down elsewhere
+
+    /// <summary>The driver asks for it.</summary>
+    public void SnapRecoverNow()
+    {
+        if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority || manualRecoverGuardTimer > 0) return;
+        manualRecoverGuardTimer = ManualRecoverGuardSeconds;
+        RecoverAndRest();
+    }
+
+    /// <summary>The car was just put down; it may rock for a moment.</summary>
+    public void NotifySpawnPlacementApplied()
+    {
+        ResetDetection();
+        placementSettleTimer = MathF.Max(placementSettleTimer, SpawnPlacementSettleSeconds);
+    }
+
+    void RecoverAndRest()
+    {
+        RecoverUpright();
+        cooldownTimer = CooldownSeconds;
+    }
+
+    public void RecoverUpright()
+    {
+        StopSmoothRecovery();
+        var upright = GetUprightRotation();
+        var travel = body.Velocity with { Y = 0 };
+        var place = TryResolveRecoveryPlacement(upright, out var clear) ? clear : body.Position;
+        TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, TeleportMotionPolicy.Zero, VehicleTeleportContext.RolloverRecovery);
+        (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);
+        ResetDetection();
+    }
+
+    /// <summary>Where it is, when it only has to be set straight; else on the nearest clear ground around.</summary>
+    bool TryResolveRecoveryPlacement(Quaternion upright, out Vector3 place)
+    {
+        place = default;
+        if (!probe.Measure(carManager, upright)) return false;
+        bool isHighCentred = !IsAnyWheelGrounded();
+        return body.Up.Y > RollOverUpDotThreshold && !isHighCentred && probe.TryStandAt(body.Position, out place)
+            || probe.TryStandNear(body.Position, out place);
+    }
+
+    /// <summary>Along the way the car points; one that stands on its nose looks to its former right.</summary>
+    Quaternion GetUprightRotation()
+    {
+        const float Least = 0.01f; // of a flattened direction
+        var forward = body.Forward with { Y = 0 };
+        if (forward.LengthSquared() < Least * Least) forward = body.Right with { Y = 0 };
+        return Maths.LookRotation(Maths.SafeNormalize(forward, Vector3.UnitZ));
+    }
+}

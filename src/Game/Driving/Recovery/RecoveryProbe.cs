@@ -1,0 +1,161 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Driving.Recovery;
+
+/// <summary>Finds out where an upright car could stand: with ground under its middle and every wheel, no steeper than it can hold, and room around.</summary>
+sealed class RecoveryProbe
+{
+    public const float MinRecoverySearchStep = 2.5f; // m
+    const float ClearRecoverySearchRadius = 50; // m
+    const float SmoothOpenSpaceProbeDistance = 8; // m
+    const float RecoveryGroundRayUp = 6, RecoveryGroundRayDown = 50, MaxRecoveryGroundDrop = 12; // m
+    const float RecoveryGroundLift = 0.08f; // m
+    const float MinRecoverySupportNormalY = 0.7880108f; // cosine of 38 degrees
+    const float MinSupportPlaneDeviation = 0.35f, MaxSupportPlaneDeviation = 0.9f, SuspensionDeviationMultiplier = 0.6f; // m, m, of the springs' travel
+    const float MinRecoveryBoundsSizeSqr = 0.25f;
+    const float WheelFootprintClearanceMargin = 0.5f, WheelSupportReachMargin = 0.25f; // m
+
+    /// <summary>One point that needs ground under it: the car's middle, or a wheel with the length of its leg.</summary>
+    struct Support
+    {
+        public Vector3 Offset; // from the car's origin, once it stands upright
+        public float Clearance; // m from the wheel's anchor to the road with the spring at full length
+        public Vector3 Point, Normal; // of the ground
+    }
+
+    readonly List<Support> supports = new(5);
+    readonly List<Collider> selfColliders = new(16);
+    readonly CastHit[] hits = new CastHit[32];
+    float height, allowedPlaneDeviation;
+
+    public float Radius { get; private set; }
+
+    public Box BoundsOf(CarManager car)
+    {
+        GroundedPlacementUtility.TryGetColliderBounds(car.Object, selfColliders, out var bounds);
+        return bounds;
+    }
+
+    /// <summary>Takes the car's size. False for a car without wheels.</summary>
+    public bool Measure(CarManager car, Quaternion upright)
+    {
+        supports.Clear();
+        supports.Add(default);
+        float footprint = 0, travel = 0;
+        foreach (var axle in car.axles)
+        {
+            Add(axle.leftWheel);
+            Add(axle.rightWheel);
+        }
+        if (supports.Count == 1) return false;
+
+        var bounds = BoundsOf(car);
+        if (bounds.Size.LengthSquared() >= MinRecoveryBoundsSizeSqr)
+        {
+            GroundedPlacementUtility.GetProbeDimensions(bounds, out float radius, out height);
+            Radius = radius;
+        }
+        else
+        {
+            Radius = footprint + WheelFootprintClearanceMargin;
+            height = MathF.Max(2 * Radius + 0.5f, RecoveryGroundLift + travel);
+        }
+        allowedPlaneDeviation = Math.Clamp(travel * SuspensionDeviationMultiplier, MinSupportPlaneDeviation, MaxSupportPlaneDeviation);
+        return true;
+
+        void Add(Wheel? wheel)
+        {
+            if (wheel == null) return;
+            var place = car.Transform.InverseTransformPoint(wheel.Transform.Position);
+            footprint = MathF.Max(footprint, (place with { Y = 0 }).Length());
+            travel = MathF.Max(travel, wheel.SpringMaxLength);
+            supports.Add(new() { Offset = Vector3.Transform(place, upright), Clearance = wheel.Radius + wheel.SpringMaxLength });
+        }
+    }
+
+    /// <summary>The height at which the car would stand there, with all that it needs.</summary>
+    public bool TryStandAt(Vector3 candidate, out Vector3 place)
+    {
+        place = candidate;
+        if (!FindGround(candidate) || !IsLevelEnough()) return false;
+        place.Y = RootHeight();
+        return ReachesGround(place.Y) && GroundedPlacementUtility.IsAreaClear(place, Radius, height, selfColliders);
+    }
+
+    /// <summary>The nearest such place, looked for on rings.</summary>
+    public bool TryStandNear(Vector3 centre, out Vector3 place)
+    {
+        if (TryStandAt(centre, out place)) return true;
+        float step = MathF.Max(Radius, MinRecoverySearchStep);
+        int rings = Maths.CeilToInt(ClearRecoverySearchRadius / step);
+        for (int ring = 1; ring <= rings; ring++)
+        {
+            float spacing = MathF.Tau / (6 * ring), offset = ring % 2 == 1 ? spacing / 2 : 0;
+            for (int i = 0; i < 6 * ring; i++)
+            {
+                var (sin, cos) = MathF.SinCos(offset + i * spacing);
+                if (TryStandAt(centre + new Vector3(cos, 0, sin) * (step * ring), out place)) return true;
+            }
+        }
+        place = default;
+        return false;
+    }
+
+    /// <summary>Metres until something stands in the way.</summary>
+    public float MeasureOpenSpace(Vector3 from, Vector3 direction)
+    {
+        var start = from + Vector3.UnitY * Math.Clamp(height / 2, 1.25f, 3);
+        int count = PhysicsWorld.SphereCastAll(start, MathF.Min(Radius / 4, 0.75f), direction, SmoothOpenSpaceProbeDistance, hits, GroundedPlacementUtility.ObstructionMask);
+        float free = SmoothOpenSpaceProbeDistance;
+        for (int i = 0; i < count; i++)
+            if (!selfColliders.Contains(hits[i].Collider)) free = MathF.Min(free, hits[i].Distance);
+        return free;
+    }
+
+    // ---- one candidate
+
+    bool FindGround(Vector3 candidate)
+    {
+        float up = RecoveryGroundRayUp + Radius;
+        for (int i = 0; i < supports.Count; i++)
+        {
+            var support = supports[i];
+            var sample = candidate + support.Offset;
+            if (!PhysicsWorld.Raycast(sample + Vector3.UnitY * up, -Vector3.UnitY, up + RecoveryGroundRayDown, out var hit, GroundedPlacementUtility.GroundMask)
+                || hit.Point.Y < sample.Y - MaxRecoveryGroundDrop) return false;
+            (support.Point, support.Normal) = (hit.Point, hit.Normal);
+            supports[i] = support;
+        }
+        return true;
+    }
+
+    bool IsLevelEnough()
+    {
+        var sum = Vector3.Zero;
+        foreach (var support in supports) sum += support.Normal;
+        var normal = Maths.SafeNormalize(sum);
+        if (normal.Y < MinRecoverySupportNormalY) return false;
+        foreach (var support in supports)
+            if (MathF.Abs(Vector3.Dot(support.Point - supports[0].Point, normal)) > allowedPlaneDeviation) return false;
+        return true;
+    }
+
+    float RootHeight()
+    {
+        float highest = supports[0].Point.Y;
+        foreach (var support in supports) highest = MathF.Max(highest, support.Point.Y + support.Clearance - support.Offset.Y);
+        return highest + RecoveryGroundLift;
+    }
+
+    bool ReachesGround(float root)
+    {
+        for (int i = 1; i < supports.Count; i++)
+            if (supports[i].Point.Y < root + supports[i].Offset.Y - supports[i].Clearance - WheelSupportReachMargin) return false;
+        return true;
+    }
+}
