@@ -31,8 +31,8 @@ public static class IslandScene
         });
         new SceneObject("meadow").Add<Meadow>(meadow => meadow.Library = BakedWorld.Things);
         new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
-        return streaming;
         new SceneObject("skidmarks").Add<SkidmarkManager>();
+        return streaming;
     }
 
     static void AddCamera(WorldChunkStreamingManager streaming)

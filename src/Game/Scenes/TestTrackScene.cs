@@ -8,7 +8,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>A wide plain on which cars are tried out: cones to swing round, kerbs, washboard, ramps to jump from, and a hill to stand on.</summary>
+/// <summary>A wide plain on which cars are tried out: cones to swing round, kerbs, washboard, ramps to jump from, a hill to stand on, and a wall.</summary>
 public static class TestTrackScene
 {
     public const string Name = "TestTrack";
@@ -25,6 +25,7 @@ public static class TestTrackScene
         AddKerbs(track, new(30, 0, 60));
         AddRamps(track, new(90, 0, 60));
         AddHill(track, new(-110, 0, 120));
+        Place(track, "wall", new(Lane, 2.5f, 1), new(0, 1.25f, -35), Surface.Concrete);
         new SceneObject("skidmarks").Add<SkidmarkManager>();
         IslandDriveScene.AddDriversView();
         var driver = new SceneObject("driver");
