@@ -62,10 +62,8 @@ Paint finish(float nv) {
     p.sheen *= 1. - ink.a;
 #endif
     p.color *= mix(.66, .9, p.metal); // a white that a screen shows as 1 throws back two thirds of the light
-#ifdef GRIME
-    soil(p);
-    scratch(p);
-#endif
+    if (_GrimeStrength.x > 0.) soil(p);
+    if (_ScratchStrength.x > 0.) scratch(p);
     return p;
 }
 

@@ -13,7 +13,7 @@ public sealed partial class SkidmarkManager : Component
 
     public List<SurfaceType>? surfaces =
     [
-        new() { tag = GroundTags.Asphalt },
+        new() { tag = GroundTags.Asphalt, smokeThreshold = 0.15f, smokeColor = new(0.8f, 0.8f, 0.8f, 0.28f) },
         Soft(GroundTags.Ground, Earth, Dust, marks: 0.6f, smokesFrom: 0.03f),
         Soft(GroundTags.Terrain, Earth, Dust, marks: 0.5f, smokesFrom: 0.05f),
         Soft(GroundTags.Grass, Earth, Dust with { W = 0.15f }, marks: 0.5f, smokesFrom: 0.15f),

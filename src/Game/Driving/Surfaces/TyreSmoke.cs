@@ -21,7 +21,7 @@ static class TyreSmoke
             smoke.PlaysWhenEnabled = false;
             smoke.Most = 150;
             smoke.ParticleLifetime = new(1.1f, 1.9f);
-            (smoke.Spread, smoke.Radius, smoke.Spin, smoke.Drag, smoke.Growth) = (35, 0.12f, new(-40, 40), 1.2f, 3);
+            (smoke.Spread, smoke.Radius, smoke.Spin, smoke.Drag, smoke.Growth) = (35, 0.12f, new(-40, 40), 1.2f, 2.4f);
             smoke.ColorOverLifetime = new() { Alphas = [new(1, 0), new(0, 1)] };
         });
     }
