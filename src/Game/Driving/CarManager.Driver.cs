@@ -50,14 +50,6 @@ public sealed partial class CarManager
         transmission.ShiftToGear(NetworkedGear);
     }
 
-    /// <summary>Puts a car that lies on its side or roof back on its wheels, where it is.</summary>
-    public void PerformSnapRecovery()
-    {
-        if (carRigidbody == null || !HasRuntimeStateAuthority) return;
-        carRigidbody.Teleport(carRigidbody.Position + Vector3.UnitY, Maths.Euler(0, Maths.ToEuler(carRigidbody.Rotation).Y, 0));
-        carRigidbody.Velocity = carRigidbody.AngularVelocity = Vector3.Zero;
-    }
-
     // ---- getting in and out
 
     /// <summary>The local player drives from now on.</summary>

@@ -11,7 +11,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>Sits in a car as soon as the scene stands. Besides the driving keys: N takes the next car, R sets it back on its wheels.</summary>
+/// <summary>Sits in a car as soon as the scene stands. Besides the driving keys: N takes the next car.</summary>
 public sealed class TestDriver : Component
 {
     const string User = "driver";
@@ -45,14 +45,10 @@ public sealed class TestDriver : Component
 
     protected override void Frame()
     {
-        if (car == null) return;
+        if (car == null || !Devices.WasPressed(Key.N)) return;
         var (place, upright) = (car.Transform.Position, Maths.Euler(0, Maths.ToEuler(car.Transform.Rotation).Y, 0));
-        if (Devices.WasPressed(Key.R) || Devices.WasPressed(PadButton.Back)) car.PerformSnapRecovery();
-        else if (Devices.WasPressed(Key.N))
-        {
-            car.Object.Destroy();
-            model = (model + 1) % models.Count;
-            TakeCar(place, upright);
-        }
+        car.Object.Destroy();
+        model = (model + 1) % models.Count;
+        TakeCar(place, upright);
     }
 }
