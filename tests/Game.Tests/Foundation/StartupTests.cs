@@ -1,4 +1,5 @@
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Saves;
@@ -29,6 +30,33 @@ public sealed class StartupTests : SaveFolder
 
     static bool IsMenuShown =>
         SceneLoader.Active.Name == MainMenuScene.Name && LoadingScreenSingleton.Instance != null && !LoadingScreenSingleton.Instance.isVisible;
+
+    [Fact]
+    public void AGameThatCannotStartSaysWhyAndLetsThePlayerLeave()
+    {
+        string tables = Storage.TablesFolder;
+        try
+        {
+            Storage.TablesFolder = Folder;
+            StartGame();
+            Text? reason = null;
+            Until(() => (reason = FindText("content/")) != null, "the reason");
+            Assert.Contains("parts/", reason!.Content);
+            SceneLoader.FindFirst<Button>()!.Press();
+            Assert.True(GameLoop.IsQuitting);
+        }
+        finally
+        {
+            Storage.TablesFolder = tables;
+        }
+    }
+
+    static Text? FindText(string part)
+    {
+        var texts = new List<Text>();
+        SceneLoader.FindAll(texts);
+        return texts.Find(text => text.Content.Contains(part));
+    }
 
     [Fact]
     public void ANewPlayerReachesTheMenuAndDrivesOntoTheIsland()
