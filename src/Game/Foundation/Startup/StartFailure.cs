@@ -14,7 +14,7 @@ public static class StartFailure
     {
         var panel = Canvas.New("Start failure", OverTheLoadingScreen).Area.Column().Hang(At.Middle, 640).Panel("Failure");
         panel.Text("The game cannot start", Letters.Lead);
-        panel.Text(reason, Letters.Body);
+        panel.Text(reason, Letters.Body).Wraps = true;
         panel.Button("Quit").Clicked += GameLoop.Quit;
     }
 }
