@@ -1,9 +1,10 @@
 using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>The ears, usually on the camera. The one that was enabled last listens; without any, every sound is heard as if it were here.</summary>
+/// <summary>Ears in another place than the camera. The ones that were enabled last listen.</summary>
 public sealed class AudioListener : Component
 {
     static readonly List<AudioListener> listeners = [];
@@ -14,11 +15,19 @@ public sealed class AudioListener : Component
     protected internal override void Enabled() => listeners.Add(this);
     protected internal override void Disabled() => listeners.Remove(this);
 
-    public static AudioListener? Current => listeners.Count > 0 ? listeners[^1] : null;
+    /// <summary>Where one hears from; without a camera either, every sound is heard as if it were here.</summary>
+    public static Transform? Ears
+    {
+        get
+        {
+            if (listeners.Count > 0) return listeners[^1].Transform;
+            var camera = Camera.Main;
+            return camera != null ? camera.Transform : null;
+        }
+    }
 
     /// <summary>A place as the listener sees it: x to the right, y up, z ahead.</summary>
-    internal static Vector3 Locate(Vector3 place) => listeners.Count == 0 ? Vector3.Zero
-        : Vector3.Transform(place - listeners[^1].Transform.Position, Quaternion.Conjugate(listeners[^1].Transform.Rotation));
+    internal static Vector3 Locate(Vector3 place) => Ears is { } ears ? ears.InverseTransformDirection(place - ears.Position) : Vector3.Zero;
 
     internal static void Reset()
     {

@@ -104,6 +104,7 @@ public sealed class CameraManager : Component
         float yaw = nextFollowOrbitYaw;
         nextFollowOrbitYaw = 0;
         vehicleCameraMode.SetVehicleTransform(currentVehicleTransform, isDriver, unifiedCameraSystem, currentVehicle!.carManager, yaw);
+        ShowVehicle(isInterior: false);
         Show(vehicleCameraMode, instant);
         return true;
     }
@@ -112,6 +113,7 @@ public sealed class CameraManager : Component
     {
         var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(index);
         if (anchor == null) return false;
+        ShowVehicle(anchor.isInterior);
         if (TryLookAsDriver(anchor, instant)) return true;
         Look(anchor, anchor.Transform, anchor.Transform, Vector3.Zero, Quaternion.Identity, anchor.fieldOfView, instant);
         return true;
@@ -130,6 +132,11 @@ public sealed class CameraManager : Component
         staticCameraMode.SetupCustomView(place, frame, unifiedCameraSystem.Transform, position, rotation, fov,
             anchor.minFOV, anchor.maxFOV, anchor.horizontalLookLimits, anchor.verticalLookLimits);
         Show(staticCameraMode, instant);
+    }
+
+    void ShowVehicle(bool isInterior)
+    {
+        if (currentVehicle != null && currentVehicle.vehicleVisualChanger != null) currentVehicle.vehicleVisualChanger.ChangeVisual(isInterior);
     }
 
     void Show(ICameraMode mode, bool instant) => unifiedCameraSystem.SetMode(mode, instant ? InstantTransitionTime : SmoothTransitionTime);

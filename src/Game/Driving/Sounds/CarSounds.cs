@@ -27,6 +27,10 @@ public static class CarSounds
         (sounds.signalOnClip, sounds.signalStopClip) = (AudioClip.Baked("sounds/car/signal-on"), AudioClip.Baked("sounds/car/signal-stop"));
         AddLoops(place, sounds);
 
+        var echo = place.Add<TunnelEcho>();
+        (echo.carManager, echo.contactDetector) = (hub, hub.carContactDetector!);
+        (echo.outsideSnapshot, echo.tunnelSnapshot) = (mixer.Outside, mixer.Tunnel);
+
         hub.carSoundManager = sounds;
         if (model.vehicleType == VehicleType.EV) AddElectricDrive(place, hub, sounds);
         else AddEngine(place, hub, sounds, model.carId);
@@ -62,8 +66,7 @@ public static class CarSounds
         var synthesiser = BuildEngine(carId);
         synthesiser.SetParent(place, keepWorldPose: false);
         engine.BindRuntimeEngineSound(synthesiser.Get<EngineSynthesiser>()!);
-        (engine.carManager, engine.carSoundManager, engine.contactDetector) = (hub, sounds, hub.carContactDetector);
-        (engine.outsideSnapshot, engine.tunnelSnapshot) = (GameMixer.Current.Outside, GameMixer.Current.Tunnel);
+        (engine.carManager, engine.carSoundManager) = (hub, sounds);
         string folder = $"sounds/engines/{Engines.EngineRange.Of(carId).Name}";
         (engine.startupExterior, engine.startupInterior) = (AudioClip.Baked($"{folder}/start"), AudioClip.Baked($"{folder}/start-inside"));
         (engine.stopExterior, engine.stopInterior) = (AudioClip.Baked($"{folder}/stop"), AudioClip.Baked($"{folder}/stop-inside"));

@@ -1,17 +1,11 @@
-using Kestrava.Engine.Physics;
-using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving.Sounds;
 
-/// <summary>What the engine's sound does to others: flames, and the echo of a tunnel.</summary>
+/// <summary>Engines that pop, on the road and in the showroom.</summary>
 public sealed partial class EngineSoundManager
 {
-    int _tunnelTriggerCount; // several may overlap
-
-    // ---- flames
-
     void HandleMufflerCracklePlayed()
     {
         if (_isMenu || !carManager!.HasRuntimeStateAuthority || Clock.Time - _lastExhaustPopRpcTime < ExhaustPopRpcCooldown) return;
@@ -37,37 +31,5 @@ public sealed partial class EngineSoundManager
         if (!letsGo || Clock.Time - _lastExhaustPopRpcTime < ExhaustPopRpcCooldown) return;
         _lastExhaustPopRpcTime = Clock.Time;
         if (Random.Shared.NextSingle() < MENU_EXHAUST_POP_CHANCE) carManager!.PlayExhaustPopLocal();
-    }
-
-    // ---- tunnels
-
-    void OnTriggerDetected(Collider other)
-    {
-        if (other.Object.Tag == tunnelTag && ++_tunnelTriggerCount == 1) BlendForTunnel();
-    }
-
-    void OnTriggerExited(Collider other)
-    {
-        if (other.Object.Tag != tunnelTag) return;
-        _tunnelTriggerCount = Math.Max(_tunnelTriggerCount - 1, 0);
-        if (_tunnelTriggerCount == 0) BlendForTunnel();
-    }
-
-    /// <summary>The player hears the place where his own car is. A car that he leaves in a tunnel takes the echo with it.</summary>
-    void BlendForTunnel()
-    {
-        if (outsideSnapshot is null || tunnelSnapshot is null) return;
-        if (_isCurrentVehicle) Audio.Mixer.BlendTo(_tunnelTriggerCount > 0 ? tunnelSnapshot : outsideSnapshot, snapshotTransitionTime);
-        else if (_tunnelTriggerCount > 0 && References.CurrentVehicle.VehicleManager == null) Audio.Mixer.BlendTo(outsideSnapshot, snapshotTransitionTime);
-    }
-
-    public void TestApplyOutside()
-    {
-        if (outsideSnapshot is not null) Audio.Mixer.BlendTo(outsideSnapshot, snapshotTransitionTime);
-    }
-
-    public void TestApplyTunnel()
-    {
-        if (tunnelSnapshot is not null) Audio.Mixer.BlendTo(tunnelSnapshot, snapshotTransitionTime);
     }
 }

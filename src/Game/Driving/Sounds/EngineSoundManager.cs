@@ -14,7 +14,7 @@ namespace Kestrava.Game.Driving.Sounds;
 
 /// <summary>
 /// Plays the engine of a combustion car: live where the car is simulated, from its telemetry everywhere else. Also switches it on and off with the
-/// ignition, lets tunnels answer, and turns crackles into flames that everybody sees.
+/// ignition, and turns crackles into flames that everybody sees.
 /// </summary>
 public sealed partial class EngineSoundManager : Component
 {
@@ -27,15 +27,9 @@ public sealed partial class EngineSoundManager : Component
 
     public CarManager? carManager;
     public CarSoundManager? carSoundManager;
-    public CarContactDetector? contactDetector;
 
     // ---- Clips
     public AudioClip? startupExterior, stopExterior, startupInterior, stopInterior;
-
-    // ---- Audio snapshots
-    public Snapshot? outsideSnapshot, tunnelSnapshot;
-    public float snapshotTransitionTime = 0.3f; // s
-    public string tunnelTag = "Tunnel";
 
     // ---- the showroom revs the engine itself
     public bool useExternalMenuControl;
@@ -85,9 +79,6 @@ public sealed partial class EngineSoundManager : Component
         AudioSettingsRuntime.SettingsChanged += OnAudioSettingsChanged;
         References.OnCurrentVehicleChanged += OnCurrentVehicleChanged;
         if (_visualChanger != null) _visualChanger.OnVisualChanged += OnViewChanged;
-        if (contactDetector == null) return;
-        contactDetector.OnTriggerDetected += OnTriggerDetected;
-        contactDetector.OnTriggerExited += OnTriggerExited;
     }
 
     protected override void Destroyed()
@@ -96,11 +87,6 @@ public sealed partial class EngineSoundManager : Component
         AudioSettingsRuntime.SettingsChanged -= OnAudioSettingsChanged;
         References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
         if (_visualChanger != null) _visualChanger.OnVisualChanged -= OnViewChanged;
-        if (contactDetector != null)
-        {
-            contactDetector.OnTriggerDetected -= OnTriggerDetected;
-            contactDetector.OnTriggerExited -= OnTriggerExited;
-        }
         if (carManager == null) return;
         carManager.OnIgnitionStateChanged -= OnIgnitionStateChanged;
         if (carManager.carValuesManager == null) return;
@@ -198,7 +184,6 @@ public sealed partial class EngineSoundManager : Component
         if (CarSoundManager.IsCurrentVehicle(carManager!) == _isCurrentVehicle) return;
         _isCurrentVehicle = !_isCurrentVehicle;
         Configure(GetUseInterior());
-        BlendForTunnel();
     }
 
     // ---- its limits

@@ -73,9 +73,8 @@ public sealed class EngineSynthesiser : Component
     /// <summary>0 when the listener stands before the bonnet, 1 behind the tail pipe.</summary>
     float FindListener()
     {
-        var listener = AudioListener.Current;
-        if (listener == null) return 0.5f;
-        var way = Transform.InverseTransformDirection(listener.Transform.Position - Transform.Position);
+        if (AudioListener.Ears is not { } ears) return 0.5f;
+        var way = Transform.InverseTransformDirection(ears.Position - Transform.Position);
         return 0.5f - 0.5f * way.Z / MathF.Max(way.Length(), 1);
     }
 }

@@ -1,0 +1,75 @@
+using Kestrava.Engine.Sound;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Tests.Settings;
+
+public sealed class AudioSettingsTests : IDisposable
+{
+    readonly List<AudioSettingsRuntime.SettingsChange> heard = [];
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-volumes").FullName;
+
+    public AudioSettingsTests()
+    {
+        GameLoop.Begin();
+        Engine.Content.Storage.DataFolder = folder;
+        GameStart.ResetStatics();
+        AudioSettingsRuntime.SettingsChanged += heard.Add;
+    }
+
+    public void Dispose()
+    {
+        GameLoop.Quit(); // waits for the save
+        Directory.Delete(folder, recursive: true);
+    }
+
+    static float Parameter(string name) => References.CarAudioMixer.TryGetParameter(name, out float decibels) ? decibels : float.NaN;
+
+    [Fact]
+    public void AChangeIsClampedAndToldOnce()
+    {
+        AudioSettingsRuntime.SetMusicVolume(1.7f); // is 1 already
+        AudioSettingsRuntime.SetMusicVolume(float.NaN);
+        Assert.Empty(heard);
+        AudioSettingsRuntime.SetMusicVolume(-0.3f);
+        AudioSettingsRuntime.SetMusicVolume(0);
+        AudioSettingsRuntime.SetBackgroundMusicEnabled(false);
+        Assert.Equal([(0, true, false), (0, false, true)], heard.Select(change => (change.MusicVolume, change.MusicVolumeChanged, change.BackgroundMusicChanged)));
+        Assert.DoesNotContain(heard, change => change.EngineVolumeChanged || change.MasterVolumeChanged);
+    }
+
+    [Fact]
+    public void VolumesReachEarsMixerAndSources()
+    {
+        AudioSettingsRuntime.SetAmbienceVolume(0.5f);
+        new SceneObject("volumes").Add<AudioSettingsApplier>();
+        var birds = new SceneObject("birds").Add<AudioSource>();
+        birds.Volume = 0.6f;
+        birds.Object.Add<AudioCategorySource>();
+        Assert.Equal((0.3f, -6.02f), (birds.Volume, MathF.Round(Parameter("AmbienceVolumeDb"), 2)));
+
+        AudioSettingsRuntime.SetMasterVolume(0.25f);
+        AudioSettingsRuntime.SetAmbienceVolume(1);
+        AudioSettingsRuntime.SetTireVolume(0.00005f);
+        Assert.Equal((0.25f, 0.6f, 0), (AudioListener.Volume, birds.Volume, Parameter("AmbienceVolumeDb")));
+        Assert.Equal((-80, -80), (Parameter("TireVolumeExteriorDb"), Parameter("TireVolumeInteriorDb")));
+    }
+
+    [Fact]
+    public void AMixerThatLacksAParameterIsMentionedOnce()
+    {
+        int warnings = 0;
+        void Listen(LogLevel level, string line) => warnings += line.Contains("'UiVolumeDb' was not found on 'poor'") ? 1 : 0;
+        Log.Written += Listen;
+        bool before = BuildLoggingRuntime.LogsEnabled;
+        BuildLoggingRuntime.LogsEnabled = true;
+        var mixer = new Mixer("poor");
+        mixer.AddGroup("Music", "MusicVolumeDb");
+        new SceneObject("volumes").Add<AudioSettingsApplier>(applier => applier.carAudioMixer = mixer);
+        AudioSettingsRuntime.SetMusicVolume(0.1f);
+        Log.Written -= Listen;
+        BuildLoggingRuntime.LogsEnabled = before;
+        mixer.TryGetParameter("MusicVolumeDb", out float music);
+        Assert.Equal((1, -20), (warnings, music));
+    }
+}
