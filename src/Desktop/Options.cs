@@ -1,4 +1,6 @@
+using System.Globalization;
 using Kestrava.Engine.Content;
+using Kestrava.Game.Scenes;
 
 namespace Kestrava.Desktop;
 
@@ -11,6 +13,7 @@ sealed class Options
         --fullscreen           the whole screen
         --scene NAME           start in this scene
         --at PLACE             look at a place of the island: "Iron Quay", stairs, "Grand Tour 7"
+        --hour 18.5            time of day on the island
         --tour VIEWS           all moments of a course, or "bridge,stairs,cape", on one sheet; --picture names the file
         --picture FILE.png     save a picture after the frames below, then quit
         --frames N             frames before the picture (60)
@@ -48,6 +51,10 @@ sealed class Options
             case "--data-folder": Storage.DataFolder = value; return true;
             case "--scene": Scene = value; return true;
             case "--at": At = value; return true;
+            case "--hour":
+                bool isNumber = float.TryParse(value, CultureInfo.InvariantCulture, out float hour);
+                IslandScene.Hour = hour;
+                return isNumber;
             case "--tour": Tour = value; return true;
             case "--picture": Picture = value; return true;
             case "--frames": return int.TryParse(value, out Frames);

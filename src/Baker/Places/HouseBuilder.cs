@@ -11,6 +11,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 {
     const float Storey = 3.2f; // metres, on the plan
 
+    const int Variants = 4;     // of each kind of house; every one costs draw calls
+
     readonly Random dice = new(11);
 
     /// <summary>The houses of one kind that stand on a plot: their width and depth, and the gap that the plan left between two plots.</summary>
@@ -39,12 +41,12 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         int count = Math.Max(1, (int)MathF.Round(frontage / row.Wide));
         for (int i = 0; i < count; i++)
         {
-            int number = dice.Next(6);
+            int number = dice.Next(Variants);
             float wide = Kit.Width(row.Family, number), stretch = frontage / count / wide;
             if (row.Gap < 0.1f) stretch = Math.Clamp(stretch, 0.8f, 1.15f);
             var at = door + plot.Along * ((i + 0.5f) / count - 0.5f) * frontage;
             bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
-            stock.Stand($"{row.Thing}{(isCorner ? " corner" : "")} {number}", at, floor, front, PlasterTint(), new(stretch, 1, depth));
+            stock.Stand(isCorner ? $"{row.Thing} corner {number % 2}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(), new(stretch, 1, depth));
             stock.Stand("plinth", at, floor + 0.01f, front, null, new(wide * stretch - 0.06f, 5, row.Deep * depth - 0.06f));
         }
         if (plot.Kind is Quarter.Suburb or Quarter.Village) PlantGarden(plot, front);

@@ -95,7 +95,7 @@ public static class Kit
     static Level[] House(Family family, int number, int floors, bool isDetached = false) =>
     [
         new(95, Houses.Make(family, number, Width(family, number), floors, true, isDetached)),
-        new(1400, Houses.Make(family, number, Width(family, number), floors, false, isDetached)),
+        new(1050, Houses.Make(family, number, Width(family, number), floors, false, isDetached)),
     ];
 
     /// <summary>How wide a house is along the street.</summary>

@@ -5,22 +5,17 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World;
 
 /// <summary>Draws the island, or a part of it, in the manner of a good paper map.</summary>
-public sealed partial class Chart
+public sealed class Chart
 {
     readonly Island island;
     readonly Vector2 corner;  // south-west, in plan metres
     readonly float scale;     // pixels a metre
     readonly LandUse use;
-    readonly bool fromAir;
-    readonly Tints tint;
     public readonly SKBitmap Bitmap;
     readonly SKCanvas canvas;
 
-    /// <param name="fromAir">true draws grass, asphalt and roofs as they are instead of a printed map</param>
-    public Chart(Island island, Vector2 corner, Vector2 size, int width, bool fromAir = false)
+    public Chart(Island island, Vector2 corner, Vector2 size, int width)
     {
-        this.fromAir = fromAir;
-        tint = fromAir ? Tints.Air : Tints.Print;
         this.island = island;
         this.corner = corner;
         scale = width / size.X;
@@ -49,9 +44,6 @@ public sealed partial class Chart
         public static readonly Tints Print = new(Colour(0xE6ECCB), Colour(0xEFE7C9), Colour(0xE4D6BE), Colour(0xEFEAE2), Colour(0xBBD3A0), Colour(0x9DBB86), Colour(0xF5E6B8),
             Colour(0xCFE6EC), Colour(0x93BFD3), Colour(0x5C93AD), Colour(0xE9DDD2), Colour(0xDDD9DC), Colour(0xDFE2DC), Colour(0xE3D3BE),
             [Colour(0xF1EBC2), Colour(0xE4E9B8), Colour(0xF3E2AE), Colour(0xD9E4B0), Colour(0xEBE6CC), Colour(0xE9DDB0)]);
-        public static readonly Tints Air = new(Colour(0x9DB56B), Colour(0xA6B276), Colour(0xA29A80), Colour(0xA8A198), Colour(0x5F8A4B), Colour(0x6F9457), Colour(0xEAD9A6),
-            Colour(0x74C0C8), Colour(0x2E7398), Colour(0xE4EFEC), Colour(0xB5B39A), Colour(0xABAAA8), Colour(0xA5BA78), Colour(0xCBB08A),
-            [Colour(0xD0C37A), Colour(0x9DB661), Colour(0xDCC67E), Colour(0x86A656), Colour(0xB9C37F), Colour(0xB79D6A)]);
     }
 
     static readonly Vector3 Contour = Colour(0xA87F58), Shade = Colour(0x53607A);
@@ -85,12 +77,11 @@ public sealed partial class Chart
         var colour = Cover(p, height);
         // Light from the north-west, a little from the west and north so that no slope drowns in shadow.
         var light = (slope.X * 0.85f - slope.Y * 0.85f) / MathF.Sqrt(1 + steep * steep);
-        if (!fromAir) colour = light > 0 ? Vector3.Lerp(colour, new(255, 252, 240), Math.Min(light * 0.55f, 0.5f)) : Vector3.Lerp(colour, Shade, Math.Min(-light * 0.62f, 0.55f));
+        colour = light > 0 ? Vector3.Lerp(colour, new(255, 252, 240), Math.Min(light * 0.55f, 0.5f)) : Vector3.Lerp(colour, Shade, Math.Min(-light * 0.62f, 0.55f));
 
-        if (fromAir) return shore < 1 ? Vector3.Lerp(tint.ShoreLine, colour, Math.Clamp(shore, 0, 1)) : colour;
         colour = Vector3.Lerp(colour, Contour, 0.30f * Line(height, 20, steep, pixel, 0.55f) * SmoothStep(0.02f, 0.08f, steep));
         colour = Vector3.Lerp(colour, Contour, 0.55f * Line(height, 100, steep, pixel, 0.9f));
-        return shore < 0.9f ? Vector3.Lerp(tint.ShoreLine, colour, Math.Clamp(shore - 0.1f, 0, 1)) : colour;
+        return shore < 0.9f ? Vector3.Lerp(Tints.Print.ShoreLine, colour, Math.Clamp(shore - 0.1f, 0, 1)) : colour;
     }
 
     // 1 on the line where the height is a whole number of steps.
@@ -103,28 +94,27 @@ public sealed partial class Chart
     Vector3 Sea(float height, float shore)
     {
         var depth = -height;
-        if (fromAir) return Vector3.Lerp(tint.ShoreLine, Vector3.Lerp(tint.Shallows, tint.Deep, SmoothStep(0, 13, depth)), SmoothStep(0, 7, -shore));
         var band = MathF.Floor(Math.Min(depth, 21) / 5) / 4; // steps, as printed in few colours
-        var colour = Vector3.Lerp(tint.Shallows, tint.Deep, Math.Min(1, band * 0.85f + depth * 0.008f));
-        return shore > -1.6f ? Vector3.Lerp(tint.ShoreLine, colour, Math.Clamp((-shore - 0.6f), 0, 1)) : colour;
+        var colour = Vector3.Lerp(Tints.Print.Shallows, Tints.Print.Deep, Math.Min(1, band * 0.85f + depth * 0.008f));
+        return shore > -1.6f ? Vector3.Lerp(Tints.Print.ShoreLine, colour, Math.Clamp((-shore - 0.6f), 0, 1)) : colour;
     }
 
     Vector3 Cover(Vector2 p, float height)
     {
         var pixel = 1 / scale;
-        var colour = height < 120 ? Vector3.Lerp(tint.Lowland, tint.Upland, height / 120) : height < 260 ? Vector3.Lerp(tint.Upland, tint.Heights, (height - 120) / 140)
-            : Vector3.Lerp(tint.Heights, tint.Rock, Math.Min(1, (height - 260) / 130));
+        var colour = height < 120 ? Vector3.Lerp(Tints.Print.Lowland, Tints.Print.Upland, height / 120) : height < 260 ? Vector3.Lerp(Tints.Print.Upland, Tints.Print.Heights, (height - 120) / 140)
+            : Vector3.Lerp(Tints.Print.Heights, Tints.Print.Rock, Math.Min(1, (height - 260) / 130));
         if (use.Field(p) is var (crop, hedge))
-            colour = hedge < 1.2f + pixel * 0.3f ? Vector3.Lerp(tint.WoodEdge, colour, 0.35f) : tint.Crops[(int)(crop * tint.Crops.Length * 0.999f)];
+            colour = hedge < 1.2f + pixel * 0.3f ? Vector3.Lerp(Tints.Print.WoodEdge, colour, 0.35f) : Tints.Print.Crops[(int)(crop * Tints.Print.Crops.Length * 0.999f)];
         var wood = use.Wood(p);
-        if (wood > 0) colour = wood < 0.02f * Math.Max(1, pixel) ? tint.WoodEdge : tint.Woods;
-        foreach (var park in Plan.Parks) if (Contains(park, p)) return fromAir ? tint.Woods * 1.25f : tint.Woods * 1.03f;
+        if (wood > 0) colour = wood < 0.02f * Math.Max(1, pixel) ? Tints.Print.WoodEdge : Tints.Print.Woods;
+        foreach (var park in Plan.Parks) if (Contains(park, p)) return Tints.Print.Woods * 1.03f;
         var built = use.BuiltUp(p);
-        if (built > 0.12f && wood <= 0) colour = use.IsIndustry(p) ? tint.Works : tint.Town;
-        if (Contains(Plan.LevelGround[0].Corners, p)) colour = tint.Apron;
-        if (Contains(Plan.LevelGround[1].Corners, p) && wood <= 0) colour = tint.Works;
-        if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius) colour = tint.Pit;
-        if (height < 3.4f) colour = Vector3.Lerp(Plan.LevelGround[1].Corners is var docks && SignedDistance(docks, p) > -4 ? colour : tint.Sand, colour, SmoothStep(2.2f, 3.4f, height));
+        if (built > 0.12f && wood <= 0) colour = use.IsIndustry(p) ? Tints.Print.Works : Tints.Print.Town;
+        if (Contains(Plan.LevelGround[0].Corners, p)) colour = Tints.Print.Apron;
+        if (Contains(Plan.LevelGround[1].Corners, p) && wood <= 0) colour = Tints.Print.Works;
+        if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius) colour = Tints.Print.Pit;
+        if (height < 3.4f) colour = Vector3.Lerp(Plan.LevelGround[1].Corners is var docks && SignedDistance(docks, p) > -4 ? colour : Tints.Print.Sand, colour, SmoothStep(2.2f, 3.4f, height));
         return colour;
     }
 
@@ -152,8 +142,7 @@ public sealed partial class Chart
         foreach (var river in island.Rivers.Beds)
             for (var i = 0; i + 1 < river.Points.Length; i++)
             {
-                if (fromAir && island.Land.At(river.Points[i]) > river.Heights[i] + 1) continue; // through a pipe under a road
-                canvas.DrawLine(At(river.Points[i]), At(river.Points[i + 1]), Pen(fromAir ? 0x4F93A8u : 0x7FB2CAu, Math.Max(0.9f, river.Widths[i] * scale)));
+                canvas.DrawLine(At(river.Points[i]), At(river.Points[i + 1]), Pen(0x7FB2CAu, Math.Max(0.9f, river.Widths[i] * scale)));
             }
     }
 
@@ -162,8 +151,8 @@ public sealed partial class Chart
         foreach (var lot in island.Ground.Lots)
         {
             var (point, along) = Alignment.At(lot.Link.Points, lot.S);
-            canvas.DrawLine(At(point), At(lot.Centre), Pen(fromAir ? 0x85868Au : 0xC9C3B8u, 7 * scale, false));
-            canvas.DrawPath(Shape(lot.Corners), Fill(fromAir ? 0x8E8E8Cu : 0xDAD5CBu));
+            canvas.DrawLine(At(point), At(lot.Centre), Pen(0xC9C3B8u, 7 * scale, false));
+            canvas.DrawPath(Shape(lot.Corners), Fill(0xDAD5CBu));
             canvas.DrawPath(Shape(lot.Corners), Pen(0xA79F92, Math.Max(0.6f, 0.35f * scale)));
         }
     }
@@ -173,20 +162,9 @@ public sealed partial class Chart
         foreach (var building in island.Ground.Buildings)
         {
             var colour = building.Kind switch { Quarter.Centre => 0xC9A995u, Quarter.Industry => 0xB3AFB6u, Quarter.Resort => 0xD9A58Au, _ => 0xCDAE98u };
-            if (fromAir)
-            {
-                var roofs = building.Kind switch
-                {
-                    Quarter.Centre => new uint[] { 0xD9D2C4, 0xC9B9A4, 0xB9B4AE, 0xC7846A, 0xE4DCCB },
-                    Quarter.Industry => [0xC9CDD2, 0x8FA3B5, 0xD9D5CC, 0xA9AEB2],
-                    Quarter.Resort => [0xF1ECE0, 0xE9DCC4, 0xF4F1EA],
-                    _ => [0xB9694C, 0xC67D5B, 0xA65A44, 0x8E7A6C],
-                };
-                colour = roofs[(int)(building.Centre.X * 7 + building.Centre.Y * 3) % roofs.Length];
-            }
-            if (scale > 0.9f && !fromAir) canvas.DrawPath(Shape(Box(building.Centre + V(0.12f, -0.16f) * building.Height, building.Along, building.Length, building.Width)), Fill(0x6A5B50, 90));
+            if (scale > 0.9f) canvas.DrawPath(Shape(Box(building.Centre + V(0.12f, -0.16f) * building.Height, building.Along, building.Length, building.Width)), Fill(0x6A5B50, 90));
             canvas.DrawPath(Shape(building.Corners), Fill(colour));
-            if (scale > 0.6f && !fromAir) canvas.DrawPath(Shape(building.Corners), Pen(0x8C705E, 0.7f));
+            if (scale > 0.6f) canvas.DrawPath(Shape(building.Corners), Pen(0x8C705E, 0.7f));
         }
     }
 
@@ -194,9 +172,7 @@ public sealed partial class Chart
 
     readonly record struct Look(uint Fill, uint Edge, float Least, int Rank);
 
-    Look LookOf(RoadClass kind) => fromAir ? kind == RoadClass.Track ? new(0xC4AE84, 0xAD9A74, 1, 1) : new(0x6A6C70, 0x94938A, 1, Printed(kind).Rank) : Printed(kind);
-
-    static Look Printed(RoadClass kind) => kind switch
+    static Look LookOf(RoadClass kind) => kind switch
     {
         RoadClass.Motorway => new(0xEE8355, 0xA94A25, 4.2f, 9),
         RoadClass.Ramp => new(0xF3A77F, 0xA94A25, 2.6f, 8),
@@ -216,7 +192,7 @@ public sealed partial class Chart
     void PaintRoads()
     {
         var links = island.Roads.Links.OrderBy(l => LookOf(l.Road.Class).Rank).ToList();
-        if (!fromAir) foreach (var link in links) Stretch(link, Span.Tunnel, path =>
+        foreach (var link in links) Stretch(link, Span.Tunnel, path =>
         {
             using var dashes = SKPathEffect.CreateDash([5, 3.5f], 0);
             using var edge = Pen(LookOf(link.Road.Class).Edge, WidthOf(link) + 2 * EdgeWidth, false);
@@ -228,7 +204,7 @@ public sealed partial class Chart
         if (scale > 0.8f) foreach (var junction in island.Junctions) canvas.DrawPath(Shape(junction.Outline), Pen(LookOf(Widest(junction)).Edge, 2 * EdgeWidth));
         foreach (var link in links) Stretch(link, Span.Ground, path => canvas.DrawPath(path, Pen(LookOf(link.Road.Class).Fill, WidthOf(link))));
         if (scale > 0.8f) foreach (var junction in island.Junctions) canvas.DrawPath(Shape(junction.Outline), Fill(LookOf(Widest(junction)).Fill));
-        if (!fromAir) foreach (var link in links.OrderBy(l => l.Road.PassesOverOrUnder && !l.Road.Bridge ? 0 : 1)) Stretch(link, Span.Bridge, path =>
+        foreach (var link in links.OrderBy(l => l.Road.PassesOverOrUnder && !l.Road.Bridge ? 0 : 1)) Stretch(link, Span.Bridge, path =>
         {
             canvas.DrawPath(path, Pen(0x4E4438, WidthOf(link) + 2 * EdgeWidth + 1.2f, false));
             canvas.DrawPath(path, Pen(LookOf(link.Road.Class).Fill, WidthOf(link)));
@@ -237,7 +213,7 @@ public sealed partial class Chart
     }
 
     static RoadClass Widest(JunctionArea junction) =>
-        junction.Mouths.MaxBy(m => m.Link.Road.Class == RoadClass.Ramp ? 4 : Printed(m.Link.Road.Class).Rank)!.Link.Road.Class;
+        junction.Mouths.MaxBy(m => m.Link.Road.Class == RoadClass.Ramp ? 4 : LookOf(m.Link.Road.Class).Rank)!.Link.Road.Class;
 
     // Every unbroken stretch of one kind.
     void Stretch(Link link, Span kind, Action<SKPath> draw)
@@ -266,21 +242,21 @@ public sealed partial class Chart
             for (var i = 1; i < lanes; i++)
             {
                 var middle = i == link.Road.Backward;
-                using var pen = Pen(middle && lanes > 2 && !fromAir ? 0xA98432u : 0xFFFFFFu, Math.Max(0.5f, 0.22f * scale), false);
+                using var pen = Pen(middle && lanes > 2 ? 0xA98432u : 0xFFFFFFu, Math.Max(0.5f, 0.22f * scale), false);
                 if (!middle || lanes == 2) pen.PathEffect = SKPathEffect.CreateDash([4 * scale, 5 * scale], 0);
                 using var path = Shape(Alignment.Offset(stretch, (i - lanes / 2f) * style.LaneWidth), false);
                 canvas.DrawPath(path, pen);
             }
     }
 
-    // The link without its junctions; from the air also without bridges and tunnels, which are drawn apart.
+    // The link without its junctions and tunnels.
     IEnumerable<Vector2[]> OpenRoad(Link link)
     {
         var points = new List<Vector2>();
         for (var s = link.CutAtStart; s < link.Length - link.CutAtEnd; s += 4)
         {
             var span = link.Spans[(int)(s / link.Spacing)];
-            if (span == Span.Ground || span == Span.Bridge && !fromAir) { points.Add(Alignment.At(link.Points, s).Point); continue; }
+            if (span != Span.Tunnel) { points.Add(Alignment.At(link.Points, s).Point); continue; }
             if (points.Count > 2) yield return [.. points];
             points.Clear();
         }

@@ -4,6 +4,7 @@ using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.World;
+using SkiaSharp;
 
 namespace Kestrava.Baker.World;
 
@@ -26,6 +27,7 @@ public static class IslandBake
         output.Write("network", file => PackedFile.Write(file, world.Network.Write));
         WriteManifest(output, chunks, bakeId);
         output.Write("sea", file => PackedFile.Write(file, ChunkWriter.ToMesh(SeaMesher.OpenSea(), -Plan.Origin).Write));
+        output.Write("map.png", file => file.Write(DrawMap(world.Island)));
         output.Write("placements", file => PackedFile.Write(file, world.Placements.ToWorld().Write));
         output.Write("views", file => PackedFile.Write(file, packed => WorldView.WriteAll(packed, new Views(world).Find())));
         output.Write("things", file => PackedFile.Write(file, LibraryOf(stock).Write));
@@ -53,6 +55,15 @@ public static class IslandBake
         new Sights(island, streets, chunks, stock).Build();
         new Nature(island, streets, cover, chunks, stock).Plant();
         for (int kind = 0; kind < 3; kind++) stock.Know($"grass {kind}");
+    }
+
+    /// <summary>The whole map rectangle, north up.</summary>
+    static byte[] DrawMap(Island island)
+    {
+        const int width = 3072; // pixels
+        using var map = new Chart(island, Vector2.Zero, new(Plan.Width, Plan.Depth), width).Paint().Bitmap;
+        using var data = map.Encode(SKEncodedImageFormat.Png, 100);
+        return data.ToArray();
     }
 
     static InstancedPropLibrary LibraryOf(Stock stock)

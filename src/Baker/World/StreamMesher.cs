@@ -8,7 +8,7 @@ namespace Kestrava.Baker.World;
 /// <summary>Water in the beds of the streams. Under a road it runs through a pipe.</summary>
 public sealed class StreamMesher(Island island, Chunks chunks)
 {
-    const float ShownDepth = 2.2f; // metres, for the colour; in truth one can wade
+    const float ShownDepth = 6;    // metres, for the colour; in truth one can wade
 
     public void Fill()
     {

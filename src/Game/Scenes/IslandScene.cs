@@ -11,6 +11,9 @@ public static class IslandScene
 {
     public const string Name = "Island";
 
+    /// <summary>Of the day, when the scene is built.</summary>
+    public static float Hour { get; set; } = 10;
+
     public static void Build()
     {
         AddCamera(AddWorld());
@@ -32,6 +35,8 @@ public static class IslandScene
         new SceneObject("meadow").Add<Meadow>(meadow => meadow.Library = BakedWorld.Things);
         new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
         new SceneObject("skidmarks").Add<SkidmarkManager>();
+        new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Streaming) = (BakedWorld.Things, streaming));
+        new SceneObject("sky").Add<Sky>().TimeOfDay = Hour;
         return streaming;
     }
 

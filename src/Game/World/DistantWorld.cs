@@ -12,7 +12,7 @@ namespace Kestrava.Game.World;
 public sealed class DistantWorld : Component, IWorldShiftListener
 {
     const float NearReach = 1.45f;      // chunks from their middle: within it the player's surroundings are always loaded
-    const float MiddleReach = 1300;     // metres from a block's middle
+    const float MiddleReach = 1000;     // metres from a block's middle
     const float Margin = 25;            // metres by which one must come back before a level changes back
     const float DissolveTime = 0.7f;    // seconds
 

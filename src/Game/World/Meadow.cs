@@ -18,6 +18,7 @@ public sealed class Meadow : Component, IWorldShiftListener
     const float FrameShare = 0.05f;              // of a frame's time in which new tiles may grow; one grows in any case
 
     [Needed] public InstancedPropLibrary Library = null!;
+    [Needed] public WorldChunkStreamingManager Streaming = null!;
 
     readonly List<Ring> rings = [];
 
@@ -26,7 +27,7 @@ public sealed class Meadow : Component, IWorldShiftListener
         if (rings.Count == 0)
         {
             rings.Add(new(this, tileSize: 8, across: 9, cell: 0.62f, wide: 1, "grass 0", "grass 2"));
-            rings.Add(new(this, tileSize: 24, across: 9, cell: 2.3f, wide: 2, "grass 1"));
+            rings.Add(new(this, tileSize: 32, across: 7, cell: 2.3f, wide: 2, "grass 1"));
         }
         Transform.Position = -WorldOriginManager.OriginWorld;
         WorldOriginManager.Subscribe(this);
@@ -44,16 +45,17 @@ public sealed class Meadow : Component, IWorldShiftListener
         foreach (var ring in rings) ring.Follow(eye);
     }
 
-    /// <summary>Square tiles around the camera, each used again for another place when it is left behind.</summary>
+    /// <summary>Square tiles that part a chunk evenly, each used again for another place when it is left behind.</summary>
     sealed class Ring
     {
+        readonly Meadow meadow;
         readonly float tileSize, cell, wide;
         readonly int across;
         readonly Tile[] tiles;
 
         public Ring(Meadow meadow, float tileSize, int across, float cell, float wide, params string[] kinds)
         {
-            (this.tileSize, this.across, this.cell, this.wide) = (tileSize, across, cell, wide);
+            (this.meadow, this.tileSize, this.across, this.cell, this.wide) = (meadow, tileSize, across, cell, wide);
             tiles = [.. Enumerable.Range(0, across * across).Select(_ => new Tile(meadow, kinds))];
         }
 
@@ -65,7 +67,7 @@ public sealed class Meadow : Component, IWorldShiftListener
                 for (int z = middleZ - half; z <= middleZ + half; z++)
                 {
                     var tile = tiles[Wrap(x) * across + Wrap(z)];
-                    if (tile.Place == (x, z)) continue;
+                    if (tile.Place == (x, z) || !meadow.Streaming.IsChunkLoadedWorld(new((x + 0.5f) * tileSize, 0, (z + 0.5f) * tileSize))) continue;
                     tile.Grow(x, z, this, eye.Y + Above);
                     if (Clock.SinceStart > until) return;
                 }
