@@ -18,6 +18,7 @@ namespace Kestrava.Game.Scenes;
 /// </summary>
 public sealed class JourneyToIsland : Component
 {
+    const string FirstRoad = "Grand Tour"; // begins on the palm road by the sea
     const float GroundSearch = 60; // metres up and down from where the map says the ground is
 
     public static void Begin()
@@ -38,7 +39,7 @@ public sealed class JourneyToIsland : Component
         yield return Wait.Until(() => load.IsDone);
         loadingScreen.SetProgress(0.5f);
 
-        var place = BakedWorld.Placements.Spawns[0].Pose;
+        var place = BakedWorld.Placements.Courses.First(course => course.Name == FirstRoad).Grid[0];
         WorldOriginManager.Instance!.InitializeOrigin(place.Position);
         var ground = References.WorldStartupCoordinator!.WarmupAtPositionAsync(place.Position, timeout: 0);
         yield return Wait.Until(() => ground.IsCompleted);
