@@ -14,10 +14,7 @@ public static class IslandScene
     /// <summary>Of the day, when the scene is built.</summary>
     public static float Hour { get; set; } = 10;
 
-    public static void Build()
-    {
-        AddCamera(AddWorld());
-    }
+    public static void Build() => AddCamera(AddWorld());
 
     /// <summary>Land, sea and sky, streamed around whoever is there.</summary>
     public static WorldChunkStreamingManager AddWorld()
@@ -32,8 +29,6 @@ public static class IslandScene
             distance.Streaming = streaming;
             distance.Show(BakedWorld.Distance, BakedWorld.Things, BakedWorld.OpenSea, References.ChunkStreamingManifest!.chunkSize);
         });
-        new SceneObject("meadow").Add<Meadow>(meadow => meadow.Library = BakedWorld.Things);
-        new SceneObject("sky").Add<Sky>().TimeOfDay = 10;
         new SceneObject("skidmarks").Add<SkidmarkManager>();
         new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Streaming) = (BakedWorld.Things, streaming));
         new SceneObject("sky").Add<Sky>().TimeOfDay = Hour;
