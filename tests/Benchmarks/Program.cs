@@ -22,6 +22,7 @@ var all = new Dictionary<string, Action>
     ["sheets"] = SoundSheets.Run,
     ["values"] = DocumentBenchmark.Run,
     ["cars"] = DrivingBenchmark.Run,
+    ["upkeep"] = UpkeepBenchmark.Run,
     ["driving"] = DrivingReport.Run,
 };
 
