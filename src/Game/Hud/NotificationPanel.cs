@@ -1,9 +1,15 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Menus.Widgets;
 
 namespace Kestrava.Game.Hud;
 
+/// <summary>Which answers there are, and whether it goes by itself.</summary>
 public enum NotificationType { NotificationYesTime1, NotificationYesNoTime1, NotificationYes1, NotificationTime1 }
+
 public enum NotificationIcon { None, Info, Warning, Error, Fuel, Heat, Money, Player }
 
 /// <summary>What a notification says, and what the player's answer does.</summary>
@@ -13,15 +19,42 @@ public sealed record Notification(
 /// <summary>One message at a time for the driver; a new one replaces the old.</summary>
 public sealed class NotificationPanel : Component
 {
+    const float Width = 430;
+
     double hideTime;
+    Area? card;
+    IconSign? sign;
+    Text? title, small;
+    Button? accept, decline;
 
     public static NotificationPanel? Instance { get; private set; }
+
     public Notification? Current { get; private set; }
     public bool IsVisible => Current is not null;
-    public bool HasPendingRequest => false;
 
-    /// <summary>Told with every change, also when the panel empties.</summary>
-    public event Action<Notification?>? OnChanged;
+    /// <summary>Places it at the top of a canvas.</summary>
+    public static NotificationPanel New(Area screen)
+    {
+        NotificationPanel panel = null!;
+        Templates.Build(() => { panel = screen.Object.Add<NotificationPanel>(notice => notice.Draw(screen)); });
+        return panel;
+    }
+
+    void Draw(Area screen)
+    {
+        card = screen.Panel("Notice").Hang(At.Top, Width, y: 28);
+        var row = card.Row();
+        sign = row.Icon(Icons.Info, 30);
+        var words = row.Column(gap: 2);
+        title = words.Text("", Letters.Lead);
+        small = words.Text("", Letters.Body, Ink.Soft);
+        row.Spring();
+        accept = row.IconButton(Icons.Check);
+        accept.Clicked += Accept;
+        decline = row.IconButton(Icons.Close);
+        decline.Clicked += Decline;
+        card.Object.SetActive(false);
+    }
 
     protected override void Created() => Instance = this;
 
@@ -44,12 +77,34 @@ public sealed class NotificationPanel : Component
 
     protected override void Frame()
     {
-        if (Current is not null && Clock.UnscaledTime >= hideTime) Set(null);
+        if (Current is null) return;
+        if (Clock.UnscaledTime >= hideTime) Set(null);
+        else if (Current.OnAccept is not null && Devices.WasPressed(Key.Enter)) Accept();
     }
 
     void Set(Notification? notification)
     {
         Current = notification;
-        OnChanged?.Invoke(notification);
+        if (card == null) return;
+        card.Object.SetActive(notification is not null);
+        if (notification is null) return;
+        title!.Content = notification.Main;
+        small!.Content = notification.Small;
+        small.Object.SetActive(!string.IsNullOrWhiteSpace(notification.Small));
+        sign!.Icon = IconOf(notification.Icon);
+        sign.Object.SetActive(notification.Icon != NotificationIcon.None);
+        accept!.Object.SetActive(notification.Type != NotificationType.NotificationTime1);
+        decline!.Object.SetActive(notification.ShowDeclineButton);
     }
+
+    static Icon IconOf(NotificationIcon icon) => icon switch
+    {
+        NotificationIcon.Warning => Icons.Warning,
+        NotificationIcon.Error => Icons.Error,
+        NotificationIcon.Fuel => Icons.Fuel,
+        NotificationIcon.Heat => Icons.Heat,
+        NotificationIcon.Money => Icons.Cash,
+        NotificationIcon.Player => Icons.Profile,
+        _ => Icons.Info,
+    };
 }

@@ -25,6 +25,7 @@ public static class IslandDriveScene
         var screen = Canvas.New("Instruments").Area;
         DrivingReadout.New(screen).Object.Add<DriversReadings>();
         TouchControls.New(screen);
+        NotificationPanel.New(screen);
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => system.cam = camera);

@@ -153,7 +153,7 @@ public sealed class FuelSystem : EngineCondition
         {
             panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "Engine stopped. Tap to tow to a station.", NotificationIcon.Fuel,
                 onAccept: TowToNearestFuelStation);
-            isEmptyNotified = panel.IsVisible || panel.HasPendingRequest;
+            isEmptyNotified = panel.IsVisible;
         }
     }
 
