@@ -22,7 +22,7 @@ public static class DrivenCar
         AddPaints(hub, materials);
         var body = new SceneObject("body", car);
         var skin = Show(body, model, materials, level => ShowCar.Body(model, level, without: [PartName.SteeringWheel, .. inside]));
-        Show(new("cabin", body), model, materials, level => inside.Select(name => (model.FindPart(name)!.Levels[level], Matrix4x4.Identity)));
+        Show(new("cabin", body), model, materials, level => model.Parts.Where(part => inside.Contains(part.Name)).Select(part => (part.Levels[level], Matrix4x4.Identity)));
         hub.carDentDeformer!.deformableMeshes = skin;
         body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         AddSteeringWheel(body, hub, model, materials);

@@ -3,9 +3,12 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Vehicles;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -78,17 +81,22 @@ public sealed class ConditionTests : IDisposable
     [Fact]
     public void AnEngineWarmsUpAndAHotOneLosesPower()
     {
-        var (car, heat) = (drive.Car, drive.Car.heatSystem!);
-        float start = heat.CurrentTemperature;
-        Assert.InRange(start, 25, 26);
+        var parked = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), car =>
+        {
+            car.Get<VehicleManager>()!.OwnerUserId = "ann";
+            car.Transform.Position = new(8, 0.05f, 0);
+        }).Get<CarManager>()!;
+        parked.carValuesManager!.InitializeCar();
+        parked.SetIgnitionState(true);
         drive.Run(20);
-        Assert.Equal(start + 0.36f * 17, heat.CurrentTemperature, 0.6f); // the rate itself takes three seconds
-        Assert.InRange(car.performanceScale, 0.85f, 0.9f);
+        Assert.Equal(25 + 0.36f * 17, parked.heatSystem!.CurrentTemperature, 0.6f); // the rate itself takes three seconds
+        Assert.InRange(parked.performanceScale, 0.85f, 0.9f);
 
+        var (car, heat) = (drive.Car, drive.Car.heatSystem!);
         heat.idleHeatDegPerSec = 20;
         heat.powerHeatMultiplier = 60; // uphill, with a trailer, in a desert
         drive.Run(10, () => new(Gas: 1), until: () => heat.CurrentTemperature > 125);
-        Assert.Equal(Kestrava.Game.Driving.Condition.HeatSystem.TemperatureState.Overheating, heat.GetTemperatureState());
+        Assert.Equal(HeatSystem.TemperatureState.Overheating, heat.GetTemperatureState());
         Assert.InRange(car.performanceScale, 0.5f, 0.85f);
         foreach (var (temperature, scale) in new[] { (25f, 0.85f), (80, 1), (110, 1), (125, 0.5f + 0.5f * (1 - MathF.Pow(0.5f, 1.5f))), (140, 0) })
             Assert.Equal(scale, heat.ScaleAt(temperature), 0.001f);
