@@ -26,6 +26,7 @@ public static class IslandDriveScene
         DrivingReadout.New(screen).Object.Add<DriversReadings>();
         TouchControls.New(screen);
         NotificationPanel.New(screen);
+        SkillReadout.New(screen);
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => system.cam = camera);

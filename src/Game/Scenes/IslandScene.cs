@@ -22,6 +22,7 @@ public static class IslandScene
         var world = new SceneObject("world");
         var streaming = world.Add<WorldChunkStreamingManager>(manager => manager.propLibrary = BakedWorld.Things);
         var coordinator = world.Add<WorldStartupCoordinator>(coordinator => coordinator.streamingManager = streaming);
+        world.Add<MapRegistry>();
         world.Add<GameReferencesInstaller>(installer =>
             (installer.worldBakeRuntimeReferences, installer.worldStartupCoordinator) = (BakedWorld.RuntimeReferences, coordinator));
         new SceneObject("distance").Add<DistantWorld>(distance =>

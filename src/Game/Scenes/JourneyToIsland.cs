@@ -37,6 +37,8 @@ public sealed class JourneyToIsland : Component
         yield return Wait.NextFrame;
         var load = SceneLoader.Load(IslandDriveScene.Name);
         yield return Wait.Until(() => load.IsDone);
+        var services = SceneLoader.Load(IslandLayoutScene.Name, add: true);
+        yield return Wait.Until(() => services.IsDone);
         loadingScreen.SetProgress(0.5f);
 
         var place = BakedWorld.Placements.Courses.First(course => course.Name == FirstRoad).Grid[0];
