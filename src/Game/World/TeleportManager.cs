@@ -1,6 +1,8 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.World;
@@ -27,6 +29,7 @@ public static class TeleportManager
         var body = vehicle.vehicleRigidbody;
         body.Teleport(localPosition, rotation);
         if (motionPolicy == TeleportMotionPolicy.Zero) body.Velocity = body.AngularVelocity = Vector3.Zero;
+        if (CameraManager.Instance != null) CameraManager.Instance.NotifyVehicleTeleported(vehicle);
         VehicleTeleported?.Invoke(vehicle, context);
         return true;
     }
@@ -41,7 +44,7 @@ public static class TeleportManager
 
     static async Task BringToGround(VehicleManager vehicle, Vector3 world, Quaternion rotation)
     {
-        var coordinator = Foundation.References.WorldStartupCoordinator;
+        var coordinator = References.WorldStartupCoordinator;
         if (coordinator != null)
         {
             var origin = WorldOriginManager.Instance;

@@ -1,0 +1,59 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Roadside;
+using Kestrava.Tests.Driving;
+
+namespace Kestrava.Game.Tests.Driving;
+
+public sealed class RoomChallengeTests : IDisposable
+{
+    public void Dispose()
+    {
+        GameLoop.Begin();
+        GameStart.ResetStatics();
+    }
+
+    [Fact]
+    public void OnlyABetterScoreOfTheRunningRoundIsTold()
+    {
+        var drive = new TestDrive("coupe");
+        UserDetails.Instance = new() { Account = new() { UserId = "ann", Username = "Ann" } };
+        RoomRunner.AddTemplate("flash", static () =>
+        {
+            var made = new SceneObject("flash");
+            made.Add<NetworkedObject>();
+            made.Add<RoomFlash>();
+            return made;
+        });
+        var flash = RoomRunner.Spawn("flash").Get<RoomFlash>()!;
+        new SceneObject("reporter").Add<RoomFlashReporter>();
+        RoomFlashReporter.NotifyBreakProp(); // before the round: does not count
+
+        flash.BeginRound(RoomFlash.FlashObjective.TopSpeed);
+        drive.Body.Velocity = new(0, 0, 30);
+        drive.Run(0.2f);
+        int best = flash.Scores["ann"].Points;
+        Assert.InRange(best, 105, 108);
+        drive.Run(2, () => new(Brake: 1));
+        Assert.Equal(new RoomFlash.Score(best, "Ann"), flash.Scores["ann"]);
+
+        flash.BeginRound(RoomFlash.FlashObjective.BreakProps);
+        drive.Run(0.1f);
+        Assert.Empty(flash.Scores);
+        RoomFlashReporter.NotifyBreakProp();
+        drive.Run(0.1f);
+        Assert.Equal(1, flash.Scores["ann"].Points);
+
+        flash.BeginRound(RoomFlash.FlashObjective.Spins);
+        for (int turn = 0; turn < 150; turn++) // two whole turns and a bit, then some of it back
+        {
+            drive.Body.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, (turn < 130 ? turn : 260 - turn) * MathF.Tau / 60);
+            drive.Run(1 / 60f);
+        }
+        Assert.Equal(2, flash.Scores["ann"].Points);
+    }
+}
