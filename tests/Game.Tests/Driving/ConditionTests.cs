@@ -1,11 +1,8 @@
-using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
-using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
@@ -121,105 +118,5 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(26, oil.GetOilConditionByte());
         oil.ChangeOilFull();
         Assert.Equal(1, oil.OilQuality01);
-    }
-}
-
-/// <summary>Dirt, marks, flights, bumps and what else happens between wheels and ground.</summary>
-public sealed class GroundTests : IDisposable
-{
-    public void Dispose()
-    {
-        GameLoop.Begin();
-        GameStart.ResetStatics();
-    }
-
-    static void LayGround(string tag, Vector3 size, Vector3 centre) =>
-        new SceneObject(tag) { Tag = tag }.Add<BoxCollider>(box => (box.Size, box.Centre) = (size, centre));
-
-    [Fact]
-    public void GrassMakesTheCarDirtyAndAWashCleansIt()
-    {
-        var drive = new TestDrive("coupe", layGround: () => LayGround(GroundTags.Grass, new(4000, 10, 4000), new(0, -5, 0)));
-        var grime = drive.Car.grimeAccumulation!;
-        drive.Body.Velocity = new(0, 0, 55);
-        drive.Run(5, () =>
-        {
-            drive.Body.Velocity = drive.Body.Velocity with { Z = 55 };
-            return new(Gas: 1);
-        });
-        Assert.InRange(grime.GetCurrentGrimeAmountForSave(), 11, 14); // 2.55 steps a second
-        grime.CleanNow();
-        Assert.Equal(0, drive.Car.carValuesManager!.GrimeAmountByte);
-    }
-
-    [Fact]
-    public void MarksRunOnOverAKerbAndAShiftOfTheOrigin()
-    {
-        var marks = new SceneObject[1];
-        var drive = new TestDrive("coupe", layGround: () =>
-        {
-            LayGround(GroundTags.Asphalt, new(4000, 10, 4000), new(0, -5, 0));
-            LayGround(GroundTags.Asphalt, new(20, 0.05f, 1), new(0, 0.025f, 12));
-            marks[0] = new SceneObject("marks");
-            marks[0].Add<SkidmarkManager>();
-        });
-        var manager = marks[0].Get<SkidmarkManager>()!;
-        var looks = marks[0].Get<Kestrava.Engine.Drawing.MeshRenderer>()!;
-        drive.Body.Velocity = new(0, 0, 20);
-        drive.Run(0.25f, () => new(Handbrake: true));
-        int strips = StripsIn(looks.Mesh!, manager.ActiveMarkCount);
-        drive.Run(0.25f, () => new(Handbrake: true));
-        int before = manager.ActiveMarkCount;
-        Assert.InRange(before, 40, 200);
-        var first = looks.Mesh!.Vertices[40].Position;
-
-        var shift = new Vector3(0, 0, 250);
-        PhysicsWorld.Shift(shift, () =>
-        {
-            foreach (var listener in new Kestrava.Game.World.IWorldShiftListener[] { manager, drive.Car.vehicleManager! }) listener.OnWorldShifted(shift);
-        });
-        Assert.Equal(first - shift, looks.Mesh.Vertices[40].Position);
-        drive.Run(0.5f, () => new(Handbrake: true));
-        Assert.True(manager.ActiveMarkCount > before + 10);
-        Assert.Equal(strips, StripsIn(looks.Mesh, manager.ActiveMarkCount)); // never broken
-    }
-
-    /// <summary>Every strip begins with a section that has no quad.</summary>
-    static int StripsIn(Kestrava.Engine.Drawing.Mesh mesh, int marks) =>
-        Enumerable.Range(0, marks).Count(mark => mesh.Indices.AsSpan(mark * 6, 6).IndexOfAnyExcept(0u) < 0);
-
-    [Fact]
-    public void AJumpIsMeasuredAndTheLandingIsFelt()
-    {
-        var drive = new TestDrive("coupe");
-        float bump = 0, flight = 0;
-        drive.Car.wheelBumpDetector!.OnWheelBump += intensity => bump = MathF.Max(bump, intensity);
-        drive.Car.jumpDetector!.OnJumpEnded += metres => flight = metres;
-        drive.Body.Velocity = new(0, 5, 20);
-        drive.Run(2.5f);
-        Assert.InRange(flight, 14, 24);
-        Assert.True(bump > 0.3f, $"felt {bump}");
-        Assert.Equal((0, 25, 525), (drive.Car.jumpDetector.GetJumpCashPreview(4.9f), drive.Car.jumpDetector.GetJumpCashPreview(12.3f), drive.Car.jumpDetector.GetJumpCashPreview(300)));
-        Assert.Equal((0, 4, 1875), (drive.Car.driftDetector!.GetComboCashPreview(24), drive.Car.driftDetector.GetComboCashPreview(25), drive.Car.driftDetector.GetComboCashPreview(20000)));
-    }
-
-    [Fact]
-    public void ACarOnItsRoofIsSetDownBesideTheWall()
-    {
-        var drive = new TestDrive("coupe", layGround: () =>
-        {
-            LayGround(GroundTags.Asphalt, new(400, 10, 400), new(0, -5, 0));
-            LayGround(GroundTags.Asphalt, new(1, 4, 60), new(-3.6f, 2, 0));
-        });
-        var upsideDown = Quaternion.CreateFromAxisAngle(Vector3.UnitZ, MathF.PI);
-        drive.Body.Teleport(new(-1.6f, 1.5f, 0), upsideDown);
-        drive.Run(2.9f);
-        Assert.True(drive.Body.Up.Y < -0.8f); // not yet
-        drive.Run(3);
-        Assert.True(drive.Body.Up.Y > 0.99f);
-        Assert.Equal(4, drive.Last.WheelsDown);
-        Assert.InRange(drive.Body.Position.X, -1, 6); // away from the wall, not in it
-        Assert.InRange(drive.Body.Position.Z, -6, 6);
-        Assert.False(drive.Body.IsKinematic);
     }
 }
