@@ -7,10 +7,9 @@ static class GameProgram
 {
     public sealed record Result(int ExitCode, string Errors);
 
-    /// <summary>Runs it to its end.</summary>
-    public static Result Run(string[] arguments, params (string Name, string Value)[] environment)
+    /// <summary>Starts it; whoever did must end it.</summary>
+    public static Process Start(string data, string[] arguments, params ReadOnlySpan<(string Name, string Value)> environment)
     {
-        string data = Directory.CreateTempSubdirectory("kestrava").FullName;
         var start = new ProcessStartInfo("dotnet",
             [Path.Combine(AppContext.BaseDirectory, "Kestrava.dll"), "--data-folder", data, .. arguments])
         {
@@ -20,9 +19,17 @@ static class GameProgram
         if (VirtualScreen.Display is { } display) start.Environment["DISPLAY"] = display;
         foreach (var (name, value) in environment) start.Environment[name] = value;
 
-        using var game = Process.Start(start)!;
+        var game = Process.Start(start)!;
         game.OutputDataReceived += (_, _) => { };
         game.BeginOutputReadLine();
+        return game;
+    }
+
+    /// <summary>Runs it to its end.</summary>
+    public static Result Run(string[] arguments, params (string Name, string Value)[] environment)
+    {
+        string data = Directory.CreateTempSubdirectory("kestrava").FullName;
+        using var game = Start(data, arguments, environment);
         var errors = game.StandardError.ReadToEndAsync();
         bool hasEnded = game.WaitForExit(TimeSpan.FromSeconds(120));
         if (!hasEnded) game.Kill(entireProcessTree: true);

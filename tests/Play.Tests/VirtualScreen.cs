@@ -1,4 +1,6 @@
+using System.Buffers.Binary;
 using System.Diagnostics;
+using SkiaSharp;
 
 namespace Kestrava.Play.Tests;
 
@@ -6,6 +8,7 @@ namespace Kestrava.Play.Tests;
 static class VirtualScreen
 {
     static readonly Lazy<string?> display = new(Start);
+    static readonly string folder = Directory.CreateTempSubdirectory("kestrava-screen").FullName;
 
     /// <summary>Its name for the environment of a program; none where a real screen serves.</summary>
     public static string? Display => display.Value;
@@ -16,11 +19,40 @@ static class VirtualScreen
         string number = Path.GetTempFileName();
         // the shell hands over a file in which the screen writes its number
         var screen = Process.Start(new ProcessStartInfo("/bin/sh",
-            ["-c", $"exec Xvfb -displayfd 3 -screen 0 1280x720x24 3>'{number}' >/dev/null 2>&1"]))!;
-        AppDomain.CurrentDomain.ProcessExit += (_, _) => screen.Kill();
+            ["-c", $"exec Xvfb -displayfd 3 -screen 0 1280x720x24 -fbdir '{folder}' 3>'{number}' >/dev/null 2>&1"]))!;
+        AppDomain.CurrentDomain.ProcessExit += (_, _) =>
+        {
+            screen.Kill();
+            screen.WaitForExit();
+            Directory.Delete(folder, recursive: true);
+        };
         for (int tries = 0; tries < 100 && new FileInfo(number).Length == 0; tries++) Thread.Sleep(50);
         string name = File.ReadAllText(number).Trim();
         File.Delete(number);
         return name != "" ? $":{name}" : throw new InvalidOperationException("The virtual screen did not start: is Xvfb installed?");
+    }
+
+    /// <summary>What it shows. The screen keeps its picture in a file whose head of 32-bit numbers tells where the pixels begin.</summary>
+    public static SKColor[,] Look()
+    {
+        byte[] file = File.ReadAllBytes(Path.Combine(folder, "Xvfb_screen0"));
+        int Head(int field) => BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(field * 4));
+        int start = Head(0) + Head(19) * 12, row = Head(12);
+        var picture = new SKColor[Head(4), Head(5)];
+        for (int y = 0; y < picture.GetLength(1); y++)
+            for (int x = 0; x < picture.GetLength(0); x++)
+                picture[x, y] = new(BinaryPrimitives.ReadUInt32LittleEndian(file.AsSpan(start + y * row + x * 4)) | 0xFF000000);
+        return picture;
+    }
+
+    public static void Press(string key) => Hand("keydown", key);
+    public static void Release(string key) => Hand("keyup", key);
+
+    static void Hand(params string[] words)
+    {
+        var start = new ProcessStartInfo("xdotool", words);
+        if (Display is { } name) start.Environment["DISPLAY"] = name;
+        using var hand = Process.Start(start)!;
+        hand.WaitForExit();
     }
 }

@@ -1,0 +1,72 @@
+using System.Diagnostics;
+using SkiaSharp;
+
+namespace Kestrava.Play.Tests;
+
+public sealed class JourneyTests : IDisposable
+{
+    readonly string data = Directory.CreateTempSubdirectory("kestrava").FullName;
+    readonly Process game;
+
+    public JourneyTests() => game = GameProgram.Start(data, []);
+
+    public void Dispose()
+    {
+        game.Kill(entireProcessTree: true);
+        game.WaitForExit();
+        game.Dispose();
+        Directory.Delete(data, recursive: true);
+    }
+
+    [Fact]
+    public void A_new_player_comes_from_the_menu_onto_the_road_and_drives_off()
+    {
+        WaitFor("the menu's main button", picture => HasColour(picture, 1180, 642, colour => colour is { Red: > 220, Green: > 90 and < 190, Blue: < 120 }));
+        Thread.Sleep(1000); // as long as a person needs to see it
+        Tap("Return");
+        WaitFor("the ignition lamp", picture => HasColour(picture, 606, 655, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
+
+        var before = VirtualScreen.Look();
+        VirtualScreen.Press("w");
+        WaitFor("a road that moves", picture => Difference(before, picture) > 0.25);
+        VirtualScreen.Release("w");
+    }
+
+    void WaitFor(string what, Func<SKColor[,], bool> isThere)
+    {
+        for (var clock = Stopwatch.StartNew(); !isThere(VirtualScreen.Look()); Thread.Sleep(250))
+        {
+            Assert.False(game.HasExited, $"The game ended before {what} appeared");
+            Assert.True(clock.Elapsed < TimeSpan.FromMinutes(3), $"{what} did not appear");
+        }
+    }
+
+    static void Tap(string key)
+    {
+        VirtualScreen.Press(key);
+        Thread.Sleep(100);
+        VirtualScreen.Release(key);
+    }
+
+    /// <summary>Somewhere in a square of 30 pixels.</summary>
+    static bool HasColour(SKColor[,] picture, int left, int top, Func<SKColor, bool> isIt)
+    {
+        for (int x = left; x < left + 30; x++)
+            for (int y = top; y < top + 30; y++)
+                if (isIt(picture[x, y])) return true;
+        return false;
+    }
+
+    /// <summary>The share of pixels that changed visibly.</summary>
+    static double Difference(SKColor[,] before, SKColor[,] after)
+    {
+        int changed = 0;
+        for (int x = 0; x < before.GetLength(0); x++)
+            for (int y = 0; y < before.GetLength(1); y++)
+            {
+                var (a, b) = (before[x, y], after[x, y]);
+                if (Math.Abs(a.Red - b.Red) + Math.Abs(a.Green - b.Green) + Math.Abs(a.Blue - b.Blue) > 30) changed++;
+            }
+        return changed / (double)before.Length;
+    }
+}
