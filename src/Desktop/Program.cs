@@ -8,6 +8,7 @@ using Kestrava.Engine.Window;
 using Kestrava.Game;
 using Kestrava.Game.Scenes;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Viewing;
 
 if (!Options.TryRead(args, out var options)) return 2;
 

@@ -1,6 +1,10 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Meshes;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using static Kestrava.Baker.World.Geometry;
 

@@ -1,6 +1,10 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Meshes;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using static Kestrava.Baker.World.Geometry;
 
@@ -11,7 +15,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 {
     const float Storey = 3.2f; // metres, on the plan
 
-    const int Variants = 4;     // of each kind of house; every one costs draw calls
+    const int Variants = 3;     // of each kind of house; every one costs draw calls
 
     readonly Random dice = new(11);
 

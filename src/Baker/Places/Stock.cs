@@ -1,6 +1,8 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World;
+using Kestrava.Baker.World.Meshes;
+using Kestrava.Baker.World.Planning;
 using Kestrava.Game.World;
 
 namespace Kestrava.Baker.Places;

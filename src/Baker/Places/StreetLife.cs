@@ -1,5 +1,8 @@
 using System.Numerics;
 using Kestrava.Baker.World;
+using Kestrava.Baker.World.Placing;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
 using static Kestrava.Baker.Places.MeshExtensions;
 using static Kestrava.Baker.World.Geometry;
 

@@ -1,4 +1,7 @@
 using System.Numerics;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
 using SkiaSharp;
 using static Kestrava.Baker.World.Geometry;
 

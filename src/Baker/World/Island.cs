@@ -1,4 +1,9 @@
 using System.Numerics;
+using Kestrava.Baker.World.Driving;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Placing;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
 using Kestrava.Game.Navigation;
 using static Kestrava.Baker.World.Geometry;
 

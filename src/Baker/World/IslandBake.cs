@@ -1,9 +1,15 @@
 using System.Numerics;
 using Kestrava.Baker.Places;
 using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Meshes;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Scenery;
+using Kestrava.Game.World.Viewing;
 using SkiaSharp;
 
 namespace Kestrava.Baker.World;
@@ -12,7 +18,8 @@ namespace Kestrava.Baker.World;
 public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes",
-        "src/Game/World/ChunkData.cs", "src/Game/World/MeadowColour.cs", "src/Game/World/DistantBlock.cs", "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs",
+        "src/Game/World/ChunkData.cs", "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Scenery/DistantBlock.cs", 
+        "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs",
         "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs", "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
 
     const int Across = 2; // chunks that become one mesh at the horizon, on either side

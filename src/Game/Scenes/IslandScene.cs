@@ -3,6 +3,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Scenery;
+using Kestrava.Game.World.Viewing;
 
 namespace Kestrava.Game.Scenes;
 

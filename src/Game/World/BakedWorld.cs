@@ -2,6 +2,8 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
+using Kestrava.Game.World.Scenery;
+using Kestrava.Game.World.Viewing;
 
 namespace Kestrava.Game.World;
 

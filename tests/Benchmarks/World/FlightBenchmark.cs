@@ -5,6 +5,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Scenes;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Viewing;
 
 namespace Kestrava.Benchmarks.World;
 

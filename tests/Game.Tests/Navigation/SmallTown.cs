@@ -57,7 +57,7 @@ static class SmallTown
             destinationAreaPortals = [new(new((int)Way.South, 40, 0, 0), new(10, 0, 40))],
             fallbackSampleIndex = 0,
         };
-        Baker.World.NavIndex.Add(network, Nodes);
+        Baker.World.Driving.NavIndex.Add(network, Nodes);
         return network;
     }
 

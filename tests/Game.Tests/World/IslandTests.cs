@@ -1,6 +1,9 @@
 using System.Diagnostics;
 using Kestrava.Baker.Places;
 using Kestrava.Baker.World;
+using Kestrava.Baker.World.Driving;
+using Kestrava.Baker.World.Meshes;
+using Kestrava.Baker.World.Placing;
 using Kestrava.Game.Navigation;
 
 namespace Kestrava.Game.Tests.World;

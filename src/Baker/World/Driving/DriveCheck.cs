@@ -1,0 +1,107 @@
+using System.Numerics;
+using Kestrava.Baker.World.Meshes;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.Navigation;
+using Kestrava.Game.World;
+
+namespace Kestrava.Baker.World.Driving;
+
+/// <summary>Drives along every lane of the island on what physics will get, and reports what a car would notice: no ground, a step, something in the way.</summary>
+public sealed class DriveCheck
+{
+    const float Cell = 4, Step = 1;          // metres
+    const float Headroom = 4;                // metres over the road that must be free
+    const float RoughStep = 0.07f;           // metres by which the ground may leave the line of the two metres before
+    const float Reach = 1.2f;                // metres between the lane that the network knows and the ground below it
+
+    readonly Dictionary<(int, int), List<(Vector3 A, Vector3 B, Vector3 C, byte Surface)>> cells = [];
+    readonly SortedDictionary<string, (int Count, string First)> faults = [];
+
+    public IEnumerable<string> Faults => faults.Select(fault => $"{fault.Key}: {fault.Value.Count}, first {fault.Value.First}");
+
+    public void Add(Chunk chunk)
+    {
+        var corner = new Vector3(chunk.Corner.X + Plan.Origin.X, 0, chunk.Corner.Y + Plan.Origin.Y);
+        foreach (var part in ChunkWriter.Solids(chunk)) Add(corner, part);
+    }
+
+    void Add(Vector3 corner, ChunkData.SolidPart part)
+    {
+        for (int i = 0; i < part.Indices.Length; i += 3)
+        {
+            Vector3 a = corner + part.Corners[part.Indices[i]], b = corner + part.Corners[part.Indices[i + 1]], c = corner + part.Corners[part.Indices[i + 2]];
+            Vector3 low = Vector3.Min(a, Vector3.Min(b, c)) / Cell, high = Vector3.Max(a, Vector3.Max(b, c)) / Cell;
+            for (int x = (int)low.X; x <= (int)high.X; x++)
+                for (int z = (int)low.Z; z <= (int)high.Z; z++)
+                {
+                    if (!cells.TryGetValue((x, z), out var here)) cells[(x, z)] = here = [];
+                    here.Add((a, b, c, part.Surfaces[i / 3]));
+                }
+        }
+    }
+
+    public void Drive(NavNetwork network)
+    {
+        for (int edge = 0; edge < network.edges.Length; edge++)
+            for (int lane = 0; lane < network.edges[edge].laneCount; lane++) DriveLane(network, edge, lane);
+    }
+
+    void DriveLane(NavNetwork network, int id, int lane)
+    {
+        var edge = network.edges[id];
+        if ((edge.flags & NavEdgeFlags.DeadEndTurn) != 0) return; // leads over whatever lies behind the road's end
+        float side = edge.constantCorridor.Y - (lane + 0.5f) * (edge.constantCorridor.Y - edge.constantCorridor.X) / edge.laneCount;
+        bool cutsCorners = (edge.flags & NavEdgeFlags.Internal) != 0; // a path across a junction may touch the verge
+        float? last = null, before = null;
+        for (int i = edge.firstSample; i + 1 < edge.firstSample + edge.sampleCount; i++)
+        {
+            Vector3 from = network.samples[i].worldPosition, to = network.samples[i + 1].worldPosition, along = Vector3.Normalize(to - from);
+            var right = new Vector3(along.Z, 0, -along.X) * side;
+            int steps = Math.Max(1, (int)(Vector3.Distance(from, to) / Step));
+            for (int k = 0; k < steps; k++)
+            {
+                var at = Vector3.Lerp(from, to, (k + 0.5f) / steps) + right;
+                float? height = Ground(at, id, cutsCorners);
+                if (height is { } now && last is { } then && before is { } earlier && !cutsCorners)
+                    Require(MathF.Abs(now - 2 * then + earlier) < RoughStep, "the road has a step", at, id);
+                (before, last) = (last, height);
+            }
+        }
+    }
+
+    float? Ground(Vector3 at, int edge, bool cutsCorners)
+    {
+        float? ground = null;
+        bool isBlocked = false;
+        var surface = Surface.Asphalt;
+        foreach (var (a, b, c, made) in cells.GetValueOrDefault(((int)(at.X / Cell), (int)(at.Z / Cell))) ?? [])
+        {
+            if (HeightAt(at, a, b, c) is not { } height) continue;
+            if (MathF.Abs(height - at.Y) < Reach)
+            {
+                if (height > (ground ?? float.MinValue)) (ground, surface) = (height, (Surface)made);
+            }
+            else if (height > at.Y && height < at.Y + Headroom) isBlocked = true;
+        }
+        Require(ground is not null, "the road has no ground", at, edge);
+        Require(surface != Surface.Grass || cutsCorners, "land lies on the road", at, edge);
+        Require(!isBlocked, "something is in the way", at, edge);
+        return ground;
+    }
+
+    static float? HeightAt(Vector3 p, Vector3 a, Vector3 b, Vector3 c)
+    {
+        float area = (b.X - a.X) * (c.Z - a.Z) - (c.X - a.X) * (b.Z - a.Z);
+        if (MathF.Abs(area) < 1e-6f) return null; // upright
+        float u = ((p.X - a.X) * (c.Z - a.Z) - (c.X - a.X) * (p.Z - a.Z)) / area, v = ((b.X - a.X) * (p.Z - a.Z) - (p.X - a.X) * (b.Z - a.Z)) / area;
+        return u < -1e-4f || v < -1e-4f || u + v > 1.0002f ? null : a.Y + u * (b.Y - a.Y) + v * (c.Y - a.Y);
+    }
+
+    void Require(bool holds, string rule, Vector3 at, int edge)
+    {
+        if (holds) return;
+        var known = faults.GetValueOrDefault(rule, (0, $"at plan {at.X - Plan.Origin.X:F0}, {at.Z - Plan.Origin.Y:F0} on edge {edge}"));
+        faults[rule] = (known.Item1 + 1, known.Item2);
+    }
+}

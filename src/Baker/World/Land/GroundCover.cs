@@ -1,0 +1,120 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.World;
+using Kestrava.Game.World.Scenery;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Land;
+
+/// <summary>What grows on a field: its colour, the height of the plants, metres between rows, and how much of the soil they hide.</summary>
+public sealed record Crop(Vector3 Colour, float Height, float Rows, float Cover);
+
+/// <summary>What covers the ground: meadow, crops, slabs, concrete, gravel; and how high it lies between houses.</summary>
+public sealed class GroundCover
+{
+    const float Cell = 4;           // metres; one number is kept for each square
+    const float Headland = 4;       // metres of grass between a field and its hedge
+    const int Paved = 10;
+    static readonly int columns = (int)(Plan.Width / Cell), rows = (int)(Plan.Depth / Cell);
+
+    static readonly Crop?[] crops =
+    [
+        new(new(0.42f, 0.31f, 0.105f), 0.52f, 1.1f, 0.95f),  // wheat
+        new(new(0.082f, 0.118f, 0.034f), 0.20f, 1.6f, 0.62f), // beet
+        new(new(0.19f, 0.125f, 0.075f), 0.02f, 1.3f, 0.25f), // ploughed
+        new(new(0.50f, 0.40f, 0.03f), 0.58f, 1.2f, 0.92f),   // rape
+        new(new(0.33f, 0.27f, 0.12f), 0.09f, 2.4f, 0.8f),    // stubble
+        new(new(0.125f, 0.10f, 0.185f), 0.34f, 2.0f, 0.66f), // lavender
+        null, null,                                          // pasture
+    ];
+    static readonly Surface[] paved = [Surface.Pavement, Surface.Concrete, Surface.Gravel];
+    static readonly Vector2 furrows = Right(Heading(70));
+
+    readonly Island island;
+    readonly Streets streets;
+    readonly byte[] covers = new byte[columns * rows]; // 0 is meadow, then the crops, then what people paved
+
+    public GroundCover(Island island, Streets streets)
+    {
+        (this.island, this.streets) = (island, streets);
+        Parallel.For(0, rows, row =>
+        {
+            for (int column = 0; column < columns; column++) covers[row * columns + column] = Find(V(column + 0.5f, row + 0.5f) * Cell);
+        });
+    }
+
+    byte Find(Vector2 p)
+    {
+        if (Contains(Plan.LevelGround[1].Corners, p)) return Paved + 1;
+        float town = island.Use.BuiltUp(p);
+        if (Vector2.Distance(p, Plan.InTown(0, 0)) < 26) return 0; // the green heart of the roundabout
+        if (town > 0.3f && Contains(Plan.Quarters[0].Corners, p) && !Plan.Parks.Any(park => Contains(park, p))) return Paved;
+        if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius * 0.8f) return Paved + 2;
+        bool field = town < 0.1f && island.Use.Field(p) is var (_, hedge) && hedge > Headland && island.Ground.IsFree(p);
+        return field && island.Use.Field(p) is var (kind, _) && crops[(int)(kind * 7.99f)] is not null ? (byte)(1 + kind * 7.99f) : (byte)0;
+    }
+
+    /// <summary>What covers a point to the metre, where the squares around it differ.</summary>
+    public (Surface Surface, Crop? Crop) Exactly(Vector2 p)
+    {
+        byte found = Find(p);
+        return found is > 0 and < Paved ? (Surface.Field, crops[found - 1]) : (SurfaceOf(found), null);
+    }
+
+    static Surface SurfaceOf(byte cover) => cover switch { 0 => Surface.Grass, < Paved => Surface.Field, _ => paved[cover - Paved] };
+
+    /// <summary>Whether the border between two covers may run through a square or beside it.</summary>
+    public bool IsNearBorder(Vector2 middle)
+    {
+        byte here = At(middle);
+        for (int x = -1; x <= 1; x++)
+            for (int z = -1; z <= 1; z++)
+                if (At(middle + V(x, z) * Cell) != here) return true;
+        return false;
+    }
+
+    byte At(Vector2 p) => covers[Math.Clamp((int)(p.Y / Cell), 0, rows - 1) * columns + Math.Clamp((int)(p.X / Cell), 0, columns - 1)];
+
+    public Crop? CropAt(Vector2 p) => At(p) is > 0 and < Paved and var i ? crops[i - 1] : null;
+
+    public Surface SurfaceAt(Vector2 p) => SurfaceOf(At(p));
+
+    /// <summary>Whether more than one thing covers a square.</summary>
+    public bool IsMixed(Vector2 corner, float size)
+    {
+        byte first = At(corner + V(Cell / 2, Cell / 2));
+        for (float x = Cell / 2; x < size; x += Cell)
+            for (float z = Cell / 2; z < size; z += Cell)
+                if (At(corner + V(x, z)) != first) return true;
+        return false;
+    }
+
+    /// <summary>What the shader of the land wants to know about a corner.</summary>
+    public (uint Tint, Vector2 Uv) Dress(Surface surface, Vector2 p, Crop? crop) => surface switch
+    {
+        Surface.Grass => (Turf(p), default),
+        Surface.Field => (Tint.Of(crop!.Colour, crop.Cover), V(Vector2.Dot(p, furrows) / crop.Rows, 0)),
+        Surface.Pavement => (Tint.Grey(0.82f), p),
+        _ => (Tint.Of(0, 0.35f, 0.8f), p), // masks of the road's shader: dust and age
+    };
+
+    /// <summary>The wide colour of the meadow, as its shader expects it: lush in hollows, dry on knolls.</summary>
+    public static uint Turf(Vector2 p) => Tint.Of(MeadowColour.At(p + Plan.Origin) * 3);
+
+    /// <summary>The land keeps 36 cm below every road. Between houses that leaves a ditch behind each pavement, so there the ground comes up to it.</summary>
+    public float Level(Vector2 p)
+    {
+        float land = island.Land.At(p);
+        if (island.Use.BuiltUp(p) < 0.25f || streets.At(p) is not { Span: Span.Ground } road || MathF.Abs(road.Side) < road.Link.Road.HalfWidth + 1.5f) return land;
+        float street = road.Height + (road.Walk > 0 ? Streets.Kerb - 0.03f : -0.03f);
+        if (MathF.Abs(street - land) > 1.3f) return land;
+        foreach (var lot in island.Ground.Lots) // a car park has its own height
+            if (Vector2.DistanceSquared(lot.Centre, p) < 4000 && SignedDistance(lot.Corners, p) > -4) return land;
+        foreach (var junction in island.Junctions)
+            if (Vector2.DistanceSquared(junction.Node.Position, p) < 8000 && SignedDistance(junction.Outline, p) > -1.5f) return land;
+        return Mix(land, street, SmoothStep(16, 6, road.Beyond));
+    }
+}

@@ -1,0 +1,73 @@
+using System.Numerics;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+
+namespace Kestrava.Baker.World.Land;
+
+/// <summary>Heights in metres on a square grid over the map rectangle.</summary>
+public sealed class HeightField(float cell)
+{
+    public readonly float Cell = cell;
+    public readonly int Columns = (int)(Plan.Width / cell) + 1;
+    public readonly int Rows = (int)(Plan.Depth / cell) + 1;
+    public readonly float[] Heights = new float[((int)(Plan.Width / cell) + 1) * ((int)(Plan.Depth / cell) + 1)];
+
+    public ref float this[int column, int row] => ref Heights[row * Columns + column];
+
+    public Vector2 Position(int column, int row) => new(column * Cell, row * Cell);
+
+    public float At(Vector2 p)
+    {
+        var x = Math.Clamp(p.X / Cell, 0, Columns - 1.001f);
+        var z = Math.Clamp(p.Y / Cell, 0, Rows - 1.001f);
+        int column = (int)x, row = (int)z, i = row * Columns + column;
+        float u = x - column, v = z - row;
+        return Geometry.Mix(
+            Geometry.Mix(Heights[i], Heights[i + 1], u),
+            Geometry.Mix(Heights[i + Columns], Heights[i + Columns + 1], u), v);
+    }
+
+    /// <summary>Rise per metre towards east and north.</summary>
+    public Vector2 Slope(Vector2 p, float reach = 0)
+    {
+        if (reach <= 0) reach = Cell;
+        return new(
+            (At(p + new Vector2(reach, 0)) - At(p - new Vector2(reach, 0))) / (2 * reach),
+            (At(p + new Vector2(0, reach)) - At(p - new Vector2(0, reach))) / (2 * reach));
+    }
+
+    /// <summary>Sets every height; the old ones can be read until all are known, so that no core sees half of the change.</summary>
+    public void Fill(Func<Vector2, float> height)
+    {
+        var heights = new float[Heights.Length];
+        Parallel.For(0, Rows, row =>
+        {
+            for (var column = 0; column < Columns; column++) heights[row * Columns + column] = height(Position(column, row));
+        });
+        heights.CopyTo(Heights, 0);
+    }
+
+    /// <summary>The same land on a finer grid, curved between the old points.</summary>
+    public HeightField Refine(float cell)
+    {
+        var fine = new HeightField(cell);
+        fine.Fill(p =>
+        {
+            float x = p.X / Cell, z = p.Y / Cell;
+            int column = (int)x, row = (int)z;
+            Span<float> line = stackalloc float[4];
+            for (var j = 0; j < 4; j++)
+            {
+                var r = Math.Clamp(row + j - 1, 0, Rows - 1);
+                line[j] = Curve(
+                    this[Math.Clamp(column - 1, 0, Columns - 1), r], this[Math.Min(column, Columns - 1), r],
+                    this[Math.Min(column + 1, Columns - 1), r], this[Math.Min(column + 2, Columns - 1), r], x - column);
+            }
+            return Curve(line[0], line[1], line[2], line[3], z - row);
+        });
+        return fine;
+
+        static float Curve(float a, float b, float c, float d, float t) =>
+            b + 0.5f * t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+    }
+}

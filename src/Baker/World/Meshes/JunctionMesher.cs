@@ -1,0 +1,146 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Engine.Drawing;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Meshes;
+
+/// <summary>The asphalt where roads meet, the pavements round its corners, and the paint before it.</summary>
+public sealed class JunctionMesher(Island island, Streets streets, GroundCover cover, Chunks chunks)
+{
+    const float PaintHeight = 0.013f;
+
+    public void Lay()
+    {
+        foreach (var junction in island.Junctions)
+        {
+            LayAsphalt(junction, Detail.Near, 0);
+            LayAsphalt(junction, Detail.Middle, 0.12f);
+            LayAsphalt(junction, Detail.Far, 0.6f);
+            for (int i = 0; i < junction.Mouths.Length; i++) LayCorner(junction, i);
+            if (junction.Mouths.Length > 2)
+                foreach (var mouth in junction.Mouths) PaintMouth(mouth);
+            foreach (var from in junction.Mouths)
+                foreach (var to in junction.Mouths)
+                    if (RunsOn(from, to)) PaintThrough(junction, from, to);
+        }
+    }
+
+    float Walk(Mouth mouth) => streets.Walk(mouth.Link, mouth.AtStart ? mouth.Link.CutAtStart : mouth.Link.Length - mouth.Link.CutAtEnd);
+
+    void LayAsphalt(JunctionArea junction, Detail detail, float raise)
+    {
+        var surface = junction.Mouths.All(m => m.Link.Road.Class == RoadClass.Track) ? Surface.Gravel : Surface.Asphalt;
+        var mesh = chunks.At(junction.Node.Position)[detail];
+        uint tint = Tint.Of(0.25f, 0, 0.75f);
+        int count = junction.Outline.Length, rings = detail == Detail.Near ? 5 : 1;
+        // far from the middle of the shader's road there are no lanes, so no tracks cross the junction
+        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y), Vector3.UnitY, p - junction.Node.Position + V(200, 0), surface, tint);
+
+        var heart = junction.Heart;
+        uint centre = Put(heart);
+        for (int ring = 1; ring <= rings; ring++)
+            foreach (var p in junction.Outline) Put(Vector2.Lerp(heart, p, ring / (float)rings));
+        for (uint i = 0; i < count; i++)
+        {
+            uint here = centre + 1 + i, next = centre + 1 + (i + 1) % (uint)count;
+            mesh.Triangle(centre, next, here);
+            for (uint ring = 1; ring < rings; ring++, here += (uint)count, next += (uint)count)
+            {
+                mesh.Triangle(here, next, next + (uint)count);
+                mesh.Triangle(here, next + (uint)count, here + (uint)count);
+            }
+        }
+    }
+
+    // The kerb from one road to the next, cut so that it looks outwards: then the strips beside the roads serve here, too.
+    void LayCorner(JunctionArea junction, int from)
+    {
+        Mouth here = junction.Mouths[from], next = junction.Mouths[(from + 1) % junction.Mouths.Length];
+        float first = Walk(here), last = Walk(next);
+        if (first + last > 0) (first, last) = (MathF.Max(first, 0.3f), MathF.Max(last, 0.3f));
+        var line = junction.KerbAfter(from);
+        bool town = island.Use.BuiltUp(line[line.Length / 2]) > 0.25f;
+        float s = 0, walk = MathF.Max(first, last);
+        Slice? before = null;
+        for (int i = 0; i < line.Length; i++)
+        {
+            var along = i == 0 ? -here.Outward : i == line.Length - 1 ? next.Outward : Unit(line[i + 1] - line[i - 1]);
+            if (i > 0) s += Vector2.Distance(line[i - 1], line[i]);
+            float wide = walk > 0 ? Mix(first, last, i / (line.Length - 1f)) / walk : 1;
+            var right = Right(along) * wide;
+            var cut = new Slice(new(line[i].X, junction.HeightOf(line[i]), line[i].Y), new(right.X, 0, right.Y), s);
+            if (before is { } a && Vector3.Distance(a.Middle, cut.Middle) > 0.02f)
+            {
+                var piece = new Piece(a, cut, chunks.At(line[i]), Detail.Near);
+                if (walk > 0) RoadMesher.LayPavement(piece, 1, 0, walk, town);
+                else if (cover.SurfaceAt(line[i] + Right(along) * 3) is Surface.Concrete or Surface.Pavement) RoadMesher.LayApron(piece, 1, 0);
+                else RoadMesher.LayTurf(piece, 1, 0, GroundCover.Turf(line[i]));
+            }
+            before = cut;
+        }
+    }
+
+    // ---- paint
+
+    bool RunsOn(Mouth from, Mouth to) => from != to && from.Link.Road == to.Link.Road && !from.AtStart && to.AtStart && Walk(from) == 0
+        && Vector2.Dot(from.Outward, to.Outward) < -0.9f
+        && from.Link.Road.Class is not (RoadClass.Track or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Roundabout);
+
+    /// <summary>The markings of a road that runs on through its junction: without them a motorway loses its lanes for 75 m at each ramp.</summary>
+    void PaintThrough(JunctionArea junction, Mouth from, Mouth to)
+    {
+        var style = from.Link.Road;
+        float handle = Vector2.Distance(from.Centre, to.Centre) / 3;
+        int lanes = style.Forward + style.Backward, count = Math.Max(1, (int)(handle * 3 / 4));
+        uint worn = Tint.Of(0, 0, 0.7f);
+        Slice At(float t)
+        {
+            var c = Curve(new(from.Centre, 0), new(from.Centre - from.Outward * handle, 0), new(to.Centre - to.Outward * handle, 0), new(to.Centre, 0), t);
+            var right = Right(Unit(Vector2.Lerp(-from.Outward, to.Outward, t)));
+            return new(new(c.X, junction.HeightOf(V(c.X, c.Y)), c.Y), new(right.X, 0, right.Y), t * handle * 3);
+        }
+        // an edge is drawn where no other road joins
+        bool IsClosed(int side) => junction.Mouths.All(m => m == from || m == to || Vector2.Dot(m.Centre - from.Centre, Right(-from.Outward)) * side < 0);
+
+        var a = At(0);
+        for (int i = 1; i <= count; i++)
+        {
+            var b = At(i / (float)count);
+            var piece = new Piece(a, b, chunks.At(a.OnPlan), Detail.Near);
+            void Line(float x) => piece.Strip(Surface.Line, new(x - 0.07f, PaintHeight), new(x + 0.07f, PaintHeight), worn);
+            if (i % 3 == 1)
+                for (int lane = 1; lane < lanes; lane++) Line((lane - lanes / 2f) * style.Style.LaneWidth);
+            foreach (int side in Piece.Sides)
+                if (IsClosed(side)) Line(side * (style.HalfWidth - 0.28f));
+            a = b;
+        }
+    }
+
+    /// <summary>A line to stop at, and in town a zebra crossing.</summary>
+    void PaintMouth(Mouth mouth)
+    {
+        var link = mouth.Link;
+        var style = link.Road;
+        if (style.Class is RoadClass.Track or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Roundabout or RoadClass.Motorway or RoadClass.Ramp) return;
+        if (link.Length - link.CutAtStart - link.CutAtEnd < 14) return;
+        var road = new Ribbon(link);
+        float cut = mouth.AtStart ? link.CutAtStart : link.CutAtEnd, half = style.HalfWidth;
+        void Lay(float from, float to, float left, float right)
+        {
+            Slice a = road[mouth.AtStart ? cut + from : link.Length - cut - to], b = road[mouth.AtStart ? cut + to : link.Length - cut - from];
+            new Piece(a, b, chunks.At(mouth.Centre), Detail.Near).Strip(Surface.Line, new(left, PaintHeight), new(right, PaintHeight), Tint.Of(0, 0, 0.8f));
+        }
+        bool zebra = Walk(mouth) > 0;
+        if (zebra)
+            for (float x = -half + 0.5f; x < half - 0.6f; x += 0.95f) Lay(0.8f, 4, x, x + 0.48f);
+        // whoever comes to the junction drives on the right: that is the right half at a link's end, the left one at its start
+        if (mouth.AtStart ? style.Backward == 0 : style.Forward == 0) return;
+        float stop = zebra ? 5 : 0.6f, middle = (style.Backward - style.Forward) * style.Style.LaneWidth / 2;
+        if (mouth.AtStart) Lay(stop, stop + 0.4f, -half + 0.3f, middle - 0.1f);
+        else Lay(stop, stop + 0.4f, middle + 0.1f, half - 0.3f);
+    }
+}

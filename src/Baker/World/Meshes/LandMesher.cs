@@ -1,0 +1,184 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Engine.Drawing;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Meshes;
+
+/// <summary>The ground of the island in three levels of detail.</summary>
+public sealed class LandMesher
+{
+    const float Sunk = -1.2f; // metres; what lies lower is never seen through the water
+
+    readonly Island island;
+    readonly GroundCover cover;
+    readonly List<(Vector2 Point, float Height, float Room)> tunnels = [];
+
+    public LandMesher(Island island, GroundCover cover)
+    {
+        (this.island, this.cover) = (island, cover);
+        foreach (var link in island.Roads.Links)
+            for (int i = 0; i < link.Points.Length; i++)
+                if (link.Spans[i] == Span.Tunnel) tunnels.Add((link.Points[i], link.Heights[i], link.Road.HalfWidth + 4.5f));
+    }
+
+    public void Shape(Chunks chunks) => Parallel.ForEach(chunks.All, chunk =>
+    {
+        Lay(chunk, Detail.Near, cell: 4, skirt: 2);
+        chunk.FirstRoadIndex = chunk[Detail.Near].Indices.Count;
+        Lay(chunk, Detail.Middle, cell: 8, skirt: 6);
+        Lay(chunk, Detail.Far, cell: 16, skirt: 25);
+    });
+
+    /// <summary>Where the hill comes down to a tunnel it has a hole, which the portal frames.</summary>
+    public bool InTunnelMouth(Vector2 p)
+    {
+        foreach (var (point, height, room) in tunnels)
+            if (Vector2.DistanceSquared(point, p) < room * room && island.Land.At(p) < height + 8) return true;
+        return false;
+    }
+
+    /// <param name="skirt">metres that the rim hangs down, so that no gap shows towards a coarser neighbour</param>
+    void Lay(Chunk chunk, Detail detail, float cell, float skirt)
+    {
+        var sheet = new Sheet(this, chunk, detail, cell);
+        for (int i = 0; i < sheet.Count; i++)
+            for (int j = 0; j < sheet.Count; j++) sheet.AddCell(i, j);
+        if (detail == Detail.Near) sheet.AddSolid(0, 0, sheet.Count);
+        for (int i = 0; i < sheet.Count; i++)
+        {
+            sheet.AddSkirt(i, 0, i + 1, 0, skirt);
+            sheet.AddSkirt(i + 1, sheet.Count, i, sheet.Count, skirt);
+            sheet.AddSkirt(0, i + 1, 0, i, skirt);
+            sheet.AddSkirt(sheet.Count, i, sheet.Count, i + 1, skirt);
+        }
+    }
+
+    /// <summary>The grid of one chunk. Between its points everything is interpolated, so that a cell can be parted without a gap to its neighbours.</summary>
+    sealed class Sheet
+    {
+        readonly LandMesher land;
+        readonly MeshBuilder mesh, solid;
+        readonly Vector2 corner;
+        readonly float cell;
+        readonly bool isNear;
+        readonly float[,] heights;
+        readonly Vector3[,] normals;
+        readonly uint?[,] grass;
+
+        public readonly int Count;
+
+        public Sheet(LandMesher land, Chunk chunk, Detail detail, float cell)
+        {
+            (this.land, this.cell, mesh, solid, corner, Count) = (land, cell, chunk[detail], chunk.Solid, chunk.Corner, (int)(Plan.ChunkSize / cell));
+            (heights, normals, grass) = (new float[Count + 1, Count + 1], new Vector3[Count + 1, Count + 1], new uint?[Count + 1, Count + 1]);
+            isNear = detail == Detail.Near;
+            for (int i = 0; i <= Count; i++)
+                for (int j = 0; j <= Count; j++)
+                {
+                    var p = P(i, j);
+                    heights[i, j] = detail == Detail.Far ? land.island.Land.At(p) : land.cover.Level(p);
+                    var slope = land.island.Land.Slope(p, land.island.Use.BuiltUp(p) > 0.25f ? 16 : cell);
+                    normals[i, j] = Vector3.Normalize(new(-slope.X, 1, -slope.Y));
+                }
+        }
+
+        Vector2 P(float i, float j) => corner + V(i, j) * cell;
+
+        uint Add(float x, float z, Surface surface, Crop? crop, float down = 0)
+        {
+            int i = Math.Min((int)x, Count - 1), j = Math.Min((int)z, Count - 1);
+            float u = x - i, v = z - j;
+            float height = Mix(Mix(heights[i, j], heights[i + 1, j], u), Mix(heights[i, j + 1], heights[i + 1, j + 1], u), v);
+            var normal = Vector3.Lerp(Vector3.Lerp(normals[i, j], normals[i + 1, j], u), Vector3.Lerp(normals[i, j + 1], normals[i + 1, j + 1], u), v);
+            var p = P(x, z);
+            var (tint, uv) = land.cover.Dress(surface, p, crop);
+            return mesh.Add(new(p.X, height - down, p.Y), normal, uv, surface, tint);
+        }
+
+        uint Grass(int i, int j) => grass[i, j] ??= Add(i, j, Surface.Grass, null);
+
+        public void AddCell(int i, int j)
+        {
+            float a = heights[i, j], b = heights[i, j + 1], c = heights[i + 1, j + 1], d = heights[i + 1, j];
+            var middle = P(i + 0.5f, j + 0.5f);
+            if (MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) < Sunk || isNear && land.InTunnelMouth(middle)) return;
+            bool level = MathF.Abs(a - c) < MathF.Abs(d - b);
+            bool exact = isNear && land.cover.IsNearBorder(middle);
+            int parts = exact ? 4 : land.cover.IsMixed(P(i, j), cell) ? (int)(cell / 4) : 1; // fields and squares end where they end
+            if (parts == 1 && land.cover.SurfaceAt(middle) == Surface.Grass)
+            {
+                AddQuad(Grass(i, j), Grass(i, j + 1), Grass(i + 1, j + 1), Grass(i + 1, j), level);
+                return;
+            }
+            float size = 1f / parts;
+            for (int u = 0; u < parts; u++)
+                for (int v = 0; v < parts; v++)
+                {
+                    float x = i + u * size, z = j + v * size;
+                    var p = P(x + size / 2, z + size / 2);
+                    var (surface, crop) = exact ? land.cover.Exactly(p) : (land.cover.SurfaceAt(p), land.cover.CropAt(p));
+                    AddQuad(Add(x, z, surface, crop), Add(x, z + size, surface, crop), Add(x + size, z + size, surface, crop), Add(x + size, z, surface, crop), level);
+                }
+        }
+
+        // The edge across a cell joins its two most level corners, or steep slopes get teeth.
+        void AddQuad(uint a, uint b, uint c, uint d, bool level)
+        {
+            mesh.Triangle(a, b, level ? c : d);
+            mesh.Triangle(level ? a : b, c, d);
+        }
+
+        /// <summary>The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles.</summary>
+        public void AddSolid(int i, int j, int size)
+        {
+            if (size > 1 && !IsFlat(i, j, size))
+            {
+                int half = size / 2;
+                AddSolid(i, j, half);
+                AddSolid(i, j + half, half);
+                AddSolid(i + half, j, half);
+                AddSolid(i + half, j + half, half);
+                return;
+            }
+            float a = heights[i, j], b = heights[i, j + size], c = heights[i + size, j + size], d = heights[i + size, j];
+            if (MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) < Sunk || size == 1 && land.InTunnelMouth(P(i + 0.5f, j + 0.5f))) return;
+            uint first = (uint)solid.Vertices.Count;
+            foreach (var (x, z) in ((int, int)[])[(i, j), (i, j + size), (i + size, j + size), (i + size, j)])
+                solid.Add(new(P(x, z).X, heights[x, z], P(x, z).Y), Vector3.UnitY, default, TouchedAt(i, j));
+            bool level = size > 1 || MathF.Abs(a - c) < MathF.Abs(d - b);
+            solid.Triangle(first, first + 1, first + (level ? 2u : 3));
+            solid.Triangle(first + (level ? 0u : 1), first + 2, first + 3);
+        }
+
+        Surface TouchedAt(int i, int j) => land.cover.SurfaceAt(P(i + 0.5f, j + 0.5f)) is var surface && surface == Surface.Field ? Surface.Grass : surface;
+
+        /// <summary>Whether two triangles can stand for a square of cells.</summary>
+        bool IsFlat(int i, int j, int size)
+        {
+            const float bump = 0.04f; // metres that nobody feels
+            float a = heights[i, j], b = heights[i, j + size], c = heights[i + size, j + size], d = heights[i + size, j];
+            var surface = TouchedAt(i, j);
+            for (int x = 0; x <= size; x++)
+                for (int z = 0; z <= size; z++)
+                {
+                    float u = x / (float)size, v = z / (float)size;
+                    float plane = v > u ? a + v * (b - a) + u * (c - b) : a + u * (d - a) + v * (c - d);
+                    if (MathF.Abs(heights[i + x, j + z] - plane) > bump) return false;
+                    if (x < size && z < size && (TouchedAt(i + x, j + z) != surface || land.InTunnelMouth(P(i + x + 0.5f, j + z + 0.5f)))) return false;
+                }
+            return true;
+        }
+
+        public void AddSkirt(int i, int j, int toI, int toJ, float down)
+        {
+            if (MathF.Max(heights[i, j], heights[toI, toJ]) < Sunk) return;
+            uint a = Grass(i, j), b = Grass(toI, toJ), low = Add(i, j, Surface.Grass, null, down), next = Add(toI, toJ, Surface.Grass, null, down);
+            mesh.Triangle(a, b, next);
+            mesh.Triangle(a, next, low);
+        }
+    }
+}

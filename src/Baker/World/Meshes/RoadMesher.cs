@@ -1,0 +1,256 @@
+using System.Numerics;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Engine.Drawing;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Meshes;
+
+/// <summary>
+/// Lays the links of the island as the road shader wants them. That shader knows one road of two lanes, whose middles lie 1.95 m from its own middle;
+/// here each lane of any road gets those coordinates for itself. The tint of a road holds masks: skid marks, dust, age.
+/// </summary>
+public sealed class RoadMesher(Island island, Streets streets, GroundCover cover, Chunks chunks)
+{
+    const float LaneMiddle = 1.95f, WidestLane = 3.8f; // metres, in the shader's road
+    const float RailDrop = 2.6f;                       // metres that the land must fall beside a road before it gets rails
+    const float PaintHeight = 0.011f;                  // metres over the asphalt
+
+    static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
+
+    public void Lay()
+    {
+        foreach (var link in island.Roads.Links)
+        {
+            var road = new Ribbon(link);
+            float from = link.From.IsJunction ? link.CutAtStart : 0, to = link.Length - (link.To.IsJunction ? link.CutAtEnd : 0);
+            foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 4, fineBends: true)) LayNear(road, piece);
+            foreach (var piece in road.Pieces(chunks, Detail.Middle, from, to, 8)) LayPlain(road, piece, raise: 0.12f);
+            foreach (var piece in road.Pieces(chunks, Detail.Far, from, to, 20)) LayPlain(road, piece, raise: 0.6f);
+        }
+    }
+
+    // From afar a road is one strip, raised a little, because the coarser land does not know it.
+    void LayPlain(Ribbon road, Piece piece, float raise)
+    {
+        if (road.SpanAt((piece.A.S + piece.B.S) / 2) == Span.Tunnel) return;
+        var style = road.Link.Road;
+        float half = style.HalfWidth, edge = half + streets.Walk(road.Link, piece.A.S);
+        uint tint = Tint.Of(0, 0.2f, 0.8f);
+        var surface = SurfaceOf(style.Class);
+        piece.Strip(surface, new(-half, raise), new(0, raise), -half, 0, 0, tint, tint, tint, tint);
+        piece.Strip(surface, new(0, raise), new(half, raise), 0, half, 0, tint, tint, tint, tint);
+        if (piece.Detail == Detail.Middle)
+            foreach (int side in Piece.Sides)
+            {
+                if (edge > half) piece.Sweep(side, Surface.Pavement, Tint.White, new(half, raise + 0.1f), new(edge, raise + 0.1f));
+                if (surface == Surface.Asphalt) piece.Sweep(side, Surface.Line, tint, new(half - 0.4f, raise + 0.05f), new(half - 0.2f, raise + 0.05f));
+            }
+        if (road.SpanAt(piece.A.S) != Span.Bridge) return;
+        foreach (int side in Piece.Sides) piece.Sweep(side, Surface.Wall, Tint.Grey(0.8f), new(edge + 0.4f, raise + 0.8f), new(edge + 0.4f, -1.6f));
+        piece.Strip(Surface.Wall, new(edge + 0.4f, -1.4f), new(-edge - 0.4f, -1.4f), Tint.Grey(0.5f));
+    }
+
+    void LayNear(Ribbon road, Piece piece)
+    {
+        var style = road.Link.Road;
+        float s = (piece.A.S + piece.B.S) / 2, half = style.HalfWidth, walk = streets.Walk(road.Link, s);
+        var span = road.SpanAt(s);
+        bool town = island.Use.BuiltUp((piece.A.OnPlan + piece.B.OnPlan) / 2) > 0.25f;
+        LayCarriageway(road, piece);
+        if (style.Class != RoadClass.Track) Paint(road, piece);
+        foreach (int side in Piece.Sides)
+        {
+            if (walk > 0) LayPavement(piece, side, half, walk, town);
+            if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
+            else if (span == Span.Bridge && !style.Bridge) LayParapet(piece, side, half + walk);
+        }
+        if (span == Span.Bridge && !style.Bridge) LayDeck(piece, half + walk);
+    }
+
+    // ---- the surface
+
+    static Surface SurfaceOf(RoadClass kind) => kind switch { RoadClass.Track => Surface.Gravel, RoadClass.DragStrip => Surface.Concrete, _ => Surface.Asphalt };
+
+    static float AgeOf(RoadClass kind) => kind switch
+    {
+        RoadClass.Circuit => 0.30f,
+        RoadClass.Motorway or RoadClass.Ramp => 0.45f,
+        RoadClass.Boulevard or RoadClass.Main => 0.65f,
+        RoadClass.Mountain or RoadClass.Dock => 0.95f,
+        _ => 0.8f,
+    };
+
+    /// <summary>How much sky reaches the road: daylight fades within some twenty metres of a tunnel's mouth.</summary>
+    public static float SkyAt(Ribbon road, float s)
+    {
+        if (road.SpanAt(s) != Span.Tunnel) return 1;
+        float deep = 0;
+        while (deep < 60 && road.SpanAt(s - deep) == Span.Tunnel && road.SpanAt(s + deep) == Span.Tunnel) deep += 4;
+        return 0.05f + 0.8f * MathF.Exp(-deep / 9);
+    }
+
+    // Black marks where people brake: before bends and before junctions, on the lanes that lead there.
+    static float SkidMarks(Ribbon road, float s, int way)
+    {
+        float most = 0;
+        for (int ahead = 0; ahead <= 45; ahead += 9) most = MathF.Max(most, road.Bend(s + ahead * way) * 90 - 0.35f);
+        var link = road.Link;
+        float left = way > 0 ? link.Length - link.CutAtEnd - s : s - link.CutAtStart;
+        if ((way > 0 ? link.To : link.From).Arms.Count > 2) most = MathF.Max(most, 0.75f * SmoothStep(32, 6, left));
+        return Math.Clamp(most, 0, 1);
+    }
+
+    void LayCarriageway(Ribbon road, Piece piece)
+    {
+        var style = road.Link.Road;
+        var surface = SurfaceOf(style.Class);
+        int lanes = style.Forward + style.Backward;
+        // a circuit, a runway and a ring have one wide lane on the plan, but tyres wear it like several
+        int worn = style.Class switch { RoadClass.Circuit => 3, RoadClass.DragStrip => 4, RoadClass.Roundabout => 2, _ => lanes };
+        float half = style.HalfWidth, wide = 2 * (half - style.Style.Shoulder) / worn, scale = MathF.Min(1, WidestLane / wide);
+        float dust = streets.Walk(road.Link, piece.A.S) > 0 ? 0.25f : 0.9f, age = AgeOf(style.Class);
+        float skyA = SkyAt(road, piece.A.S), skyB = SkyAt(road, piece.B.S);
+        for (int lane = 0; lane < worn; lane++)
+        {
+            int way = lane * lanes / worn < style.Backward ? -1 : 1;
+            float middle = (lane + 0.5f - worn / 2f) * wide, left = middle - wide / 2, right = middle + wide / 2;
+            float skidA = SkidMarks(road, piece.A.S, way), skidB = SkidMarks(road, piece.B.S, way);
+            const float dustyEdge = 0.35f;
+            if (lane == 0)
+            {
+                LayStrip(-half, left + dustyEdge, dust, 0);
+                left += dustyEdge;
+            }
+            if (lane == worn - 1)
+            {
+                LayStrip(right - dustyEdge, half, 0, dust);
+                right -= dustyEdge;
+            }
+            LayStrip(left, right, 0, 0);
+
+            void LayStrip(float from, float to, float dustLeft, float dustRight) => piece.Strip(surface, new(from, 0), new(to, 0), Across(from), Across(to), lane * 17.3f,
+                Tint.Of(skidA, dustLeft, age, skyA), Tint.Of(skidA, dustRight, age, skyA), Tint.Of(skidB, dustLeft, age, skyB), Tint.Of(skidB, dustRight, age, skyB));
+
+            float Across(float x) => surface == Surface.Concrete ? x : way * LaneMiddle + (x - middle) * scale;
+        }
+    }
+
+    void Paint(Ribbon road, Piece piece)
+    {
+        var style = road.Link.Road;
+        uint worn = Tint.Of(0, 0, AgeOf(style.Class), MathF.Min(SkyAt(road, piece.A.S), SkyAt(road, piece.B.S)));
+        void Line(float x, float width) => piece.Strip(Surface.Line, new(x - width / 2, PaintHeight), new(x + width / 2, PaintHeight), worn);
+
+        if (streets.Walk(road.Link, piece.A.S) == 0 || style.Class == RoadClass.Boulevard)
+            foreach (int side in Piece.Sides) Line(side * (style.HalfWidth - 0.28f), 0.14f);
+        if (style.Class is RoadClass.Circuit or RoadClass.Roundabout) return;
+        bool dash = (int)MathF.Round(piece.A.S / 4) % 3 == 0;
+        int lanes = style.Forward + style.Backward;
+        for (int lane = 1; lane < lanes; lane++)
+        {
+            float x = (lane - lanes / 2f) * style.Style.LaneWidth;
+            bool middle = lane == style.Backward;
+            if (middle && lanes > 2)
+            {
+                Line(x - 0.14f, 0.12f);
+                Line(x + 0.14f, 0.12f);
+            }
+            else if (dash || middle && style.Class == RoadClass.Mountain && road.Bend(piece.A.S) > 0.012f) Line(x, 0.13f);
+        }
+    }
+
+    // ---- what lies beside it
+
+    public static void LayPavement(Piece piece, int side, float half, float walk, bool town)
+    {
+        float outer = half + walk + (town ? 1.3f : 0); // houses begin a metre behind the pavement: in a town the slabs run on to their walls
+        piece.Sweep(side, Surface.Kerb, Tint.White, new(half, -0.03f), new(half, Streets.Kerb), new(half + 0.16f, Streets.Kerb));
+        piece.Sweep(side, Surface.Pavement, Tint.White, new(half + 0.16f, Streets.Kerb), new(outer, Streets.Kerb));
+        piece.Sweep(side, Surface.Kerb, Tint.White, new(outer, Streets.Kerb), new(outer, -0.7f));
+    }
+
+    /// <summary>In the docks a road has no edge: concrete begins where the asphalt ends.</summary>
+    public static void LayApron(Piece piece, int side, float half) =>
+        piece.Sweep(side, Surface.Concrete, ApronTint, new(half, -0.01f), new(half + 2.5f, -0.02f), new(half + 4, -0.30f));
+
+    /// <summary>A strip of gravel, then turf that runs down to the land, further where the road leans away from it.</summary>
+    public static void LayTurf(Piece piece, int side, float half, uint turf)
+    {
+        float high = MathF.Max(0, MathF.Max(piece.A.Right.Y, piece.B.Right.Y) * side) * (half + 3.4f);
+        piece.Sweep(side, Surface.Gravel, Dusty, new(half, -0.01f), new(half + 1, -0.12f));
+        piece.Sweep(side, Surface.Grass, turf, new(half + 1, -0.12f), new(half + 3.4f, -0.52f - high));
+    }
+
+    void LayVerge(Ribbon road, Piece piece, int side, float half, float walk, bool town)
+    {
+        var style = road.Link.Road;
+        float edge = half + walk;
+        if (walk == 0)
+        {
+            var beside = cover.SurfaceAt(piece.A.PlanAt(side * (edge + 3)));
+            if (beside is Surface.Concrete or Surface.Pavement) LayApron(piece, side, half);
+            else if (beside == Surface.Gravel) piece.Sweep(side, Surface.Gravel, Tint.Of(0, 0.6f, 0.8f), new(half, -0.01f), new(half + 3.4f, -0.52f));
+            else LayTurf(piece, side, half, GroundCover.Turf(piece.A.PlanAt(side * (edge + 2))));
+        }
+        if (style.Class == RoadClass.Circuit)
+        {
+            if (road.Bend(piece.A.S) > 0.0035f)
+                piece.Sweep(side, Surface.RaceKerb, Tint.Of(0.4f, 0.2f, 0.55f), new(half, 0), new(half + 0.75f, 0.06f), new(half + 1.15f, 0.02f));
+            return;
+        }
+        float lowest = MathF.Min(island.Land.At(piece.A.PlanAt(side * (edge + 8))), island.Land.At(piece.A.PlanAt(side * (edge + 13))) + 1.5f);
+        bool mountain = style.Class == RoadClass.Mountain;
+        if (town || piece.A.Middle.Y - lowest < (mountain ? RailDrop / 2 : RailDrop)) return;
+        if (mountain) LayWall(piece, side, edge + 1.1f);
+        else LayRail(piece, side, edge + 0.9f);
+    }
+
+    /// <summary>A W-shaped rail on posts.</summary>
+    static void LayRail(Piece piece, int side, float at)
+    {
+        piece.Sweep(side, Surface.Steel, Tint.White, new(at + 0.015f, 0.50f), new(at + 0.015f, 0.79f), new(at, 0.79f), new(at - 0.06f, 0.75f),
+            new(at - 0.06f, 0.69f), new(at, 0.645f), new(at - 0.06f, 0.60f), new(at - 0.06f, 0.54f), new(at, 0.50f));
+        piece.Mesh.Beam(piece.A.At(side * (at + 0.07f), -0.6f), piece.A.At(side * (at + 0.07f), 0.72f), 0.045f, Surface.Steel);
+        piece.Stop(side, at, -0.3f, 0.85f);
+    }
+
+    /// <summary>The low wall of a mountain road, with a coping.</summary>
+    static void LayWall(Piece piece, int side, float at)
+    {
+        piece.Sweep(side, Surface.Stone, Tint.White, new(at - 0.2f, -0.5f), new(at - 0.2f, 0.62f));
+        piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + 0.2f, 0.62f), new(at + 0.2f, -2.5f));
+        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.25f, 0.62f), new(at - 0.25f, 0.74f), new(at + 0.25f, 0.74f), new(at + 0.25f, 0.62f));
+        piece.Stop(side, at - 0.2f, -0.5f, 0.75f);
+    }
+
+    /// <summary>The side of a bridge: a beam of concrete and three rails.</summary>
+    static void LayParapet(Piece piece, int side, float at)
+    {
+        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.92f), new(at, -0.05f), new(at, 0.22f), new(at + 0.55f, 0.22f), new(at + 0.55f, -1.1f));
+        foreach (float y in (ReadOnlySpan<float>)[0.55f, 0.85f, 1.15f])
+            piece.Sweep(side, Surface.Steel, Tint.Grey(0.8f), new(at + 0.26f, y), new(at + 0.26f, y + 0.06f), new(at + 0.34f, y + 0.06f), new(at + 0.34f, y));
+        piece.Mesh.Beam(piece.A.At(side * (at + 0.30f), 0.2f), piece.A.At(side * (at + 0.30f), 1.2f), 0.04f, Surface.Steel, Tint.Grey(0.8f));
+        piece.Stop(side, at + 0.2f, -0.1f, 1.25f);
+    }
+
+    // The underside, and every 28 m a pair of pillars down to the ground.
+    void LayDeck(Piece piece, float half)
+    {
+        const float every = 28;
+        piece.Strip(Surface.Kerb, new(half + 0.55f, -1.1f), new(-half - 0.55f, -1.1f), Tint.Grey(0.55f, 0.7f));
+        if ((int)(piece.A.S / every) == (int)(piece.B.S / every)) return;
+        foreach (int side in Piece.Sides)
+        {
+            var head = piece.A.At(side * half * 0.55f, -1.1f);
+            float foot = island.Land.At(new(head.X, head.Z));
+            if (head.Y - foot < 2.5f) continue;
+            foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
+                piece.Chunk[detail].Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb, Tint.Grey(0.85f));
+            piece.Chunk.Solid.Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb);
+        }
+        piece.Mesh.Beam(piece.A.At(-half * 0.8f, -1.5f), piece.A.At(half * 0.8f, -1.5f), 0.6f, Surface.Kerb, Tint.Grey(0.8f));
+    }
+}

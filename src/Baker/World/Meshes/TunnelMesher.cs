@@ -1,0 +1,112 @@
+using System.Numerics;
+using Kestrava.Baker.Places;
+using Kestrava.Baker.Shapes;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Engine.Drawing;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Meshes;
+
+/// <summary>An arched tube with lamps and kerbs wherever a link runs under the land, and a stone portal at each mouth.</summary>
+public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, Stock stock)
+{
+    const int Stones = 12; // faces of the arch
+
+    public void Bore()
+    {
+        foreach (var link in island.Roads.Links)
+            for (int i = 0; i < link.Spans.Length; i++)
+            {
+                if (link.Spans[i] != Span.Tunnel) continue;
+                int end = i;
+                while (end < link.Spans.Length && link.Spans[end] == Span.Tunnel) end++;
+                var road = new Ribbon(link);
+                float from = i * link.Spacing, to = Math.Min(end, link.Spans.Length - 1) * link.Spacing, radius = link.Road.HalfWidth + 2;
+                LayTube(road, from, to, radius);
+                if (i > 0) BuildPortal(road, from, -1, radius);
+                if (end < link.Spans.Length) BuildPortal(road, to, 1, radius);
+                i = end;
+            }
+    }
+
+    static Vector2 Arch(int i, float radius, float more = 0)
+    {
+        float angle = MathF.PI * i / Stones;
+        return new((radius + more) * MathF.Cos(angle), i is 0 or Stones ? -0.1f : 1.5f + (radius + more - 0.9f) * MathF.Sin(angle));
+    }
+
+    void LayTube(Ribbon road, float from, float to, float radius)
+    {
+        const float lampHeight = 5.5f;
+        float half = road.Link.Road.HalfWidth;
+        int number = 0;
+        foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 6))
+        {
+            float open = RoadMesher.SkyAt(road, (piece.A.S + piece.B.S) / 2);
+            uint tiles = Tint.Of(0.92f, 0.88f, 0.78f, open), soot = Tint.Of(0.34f, 0.33f, 0.31f, open);
+            for (int i = 0; i < Stones; i++) piece.Strip(Surface.Wall, Arch(i, radius), Arch(i + 1, radius), i is < 2 or > Stones - 3 ? tiles : soot);
+            foreach (int side in Piece.Sides)
+            {
+                piece.Sweep(side, Surface.Kerb, Tint.Grey(1, open), new(half, -0.03f), new(half, 0.14f), new(radius, 0.14f));
+                piece.Stop(side, radius - 0.3f, -0.1f, 4);
+                var at = piece.A.At(side * radius * 0.5f, lampHeight);
+                piece.Mesh.Box(new(-0.16f, 0, -1.1f), new(0.16f, 0.07f, 1.1f), Surface.TunnelGlow, pose: Turned(piece.A.Along, at));
+            }
+            if (number++ % 2 == 0) stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.74f, 0.42f) * 5.5f, 17, 215, 0.06f, true));
+        }
+    }
+
+    static Matrix4x4 Turned(Vector3 towards, Vector3 at) => Matrix4x4.CreateRotationY(MathF.Atan2(towards.X, towards.Z)) * Matrix4x4.CreateTranslation(at);
+
+    /// <param name="way">the direction along the link in which one leaves the tunnel</param>
+    void BuildPortal(Ribbon road, float s, int way, float radius)
+    {
+        var cut = road[s];
+        Vector3 outwards = cut.Along * way, right = new Vector3(cut.Right.X, 0, cut.Right.Z) * way;
+        var chunk = chunks.At(cut.OnPlan);
+        var mesh = chunk[Detail.Near];
+        uint stone = Tint.Of(1, 0.96f, 0.88f);
+        Vector3 At(Vector2 p, float forward) => cut.Middle + right * p.X + Vector3.UnitY * p.Y + outwards * forward;
+
+        Vector2[] rim =
+        [
+            new(15, -2), new(15, 7), new(10.5f, 7), new(9.5f, 10.2f), new(5.5f, 10.2f), new(2.5f, 10.2f), new(0, 10.2f), new(-2.5f, 10.2f),
+            new(-5.5f, 10.2f), new(-9.5f, 10.2f), new(-10.5f, 7), new(-15, 7), new(-15, -2),
+        ];
+        for (int i = 0; i < Stones; i++)
+        {
+            Vector2 a = Arch(i + 1, radius), b = rim[i + 1], c = rim[i], d = Arch(i, radius);
+            uint first = (uint)mesh.Vertices.Count;
+            foreach (var corner in (ReadOnlySpan<Vector2>)[a, b, c, d]) mesh.Add(At(corner, 0), outwards, corner, Surface.Stone, stone);
+            mesh.Triangle(first, first + 1, first + 2);
+            mesh.Triangle(first, first + 2, first + 3);
+            mesh.Quad(At(a, 0.25f), At(Arch(i + 1, radius, 0.8f), 0.25f), At(Arch(i, radius, 0.8f), 0.25f), At(d, 0.25f), Surface.Kerb, Tint.Grey(i % 2 == 0 ? 0.92f : 0.8f));
+        }
+        var pose = Turned(outwards, cut.Middle);
+        mesh.Box(new(-10, 10.2f, -1), new(10, 10.8f, 0.5f), Surface.Kerb, pose: pose);
+        foreach (int side in Piece.Sides)
+        {
+            mesh.Box(new(side * 12.8f - 2.7f, 7, -3), new(side * 12.8f + 2.7f, 7.5f, 0.4f), Surface.Kerb, pose: pose);
+            mesh.Box(new(side * 15 - 0.5f, -3, -14), new(side * 15 + 0.5f, 7.4f, 0.3f), Surface.Stone, stone, pose);
+            chunk.Solid.Box(new(side * (radius + 6) - 6, -2, -0.3f), new(side * (radius + 6) + 6, 7, 0), Surface.Stone, pose: pose);
+        }
+        CoverWithTurf(cut, mesh, At);
+    }
+
+    // Turf closes the gap between the portal and the hill, as far back as the land has its hole.
+    void CoverWithTurf(Slice cut, MeshBuilder mesh, Func<Vector2, float, Vector3> at)
+    {
+        float back = 8;
+        while (back < 60 && at(default, -back) is var p && land.InTunnelMouth(new(p.X, p.Z))) back += 2;
+        back += 5;
+        Vector3 Hill(float x)
+        {
+            var p = at(new(x, 0), -back);
+            return p with { Y = MathF.Max(island.Land.At(new(p.X, p.Z)) + 0.3f, cut.Middle.Y + 7.5f) };
+        }
+        Vector3 Rim(float x) => at(new(x, MathF.Abs(x) > 9.6f ? 6.9f : 10.3f), -0.5f);
+        for (float x = -17; x < 17; x += 2) mesh.Quad(Hill(x), Hill(x + 2), Rim(x + 2), Rim(x), Surface.Grass, GroundCover.Turf(cut.OnPlan));
+    }
+}

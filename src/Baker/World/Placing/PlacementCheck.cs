@@ -1,0 +1,71 @@
+using System.Numerics;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Game.Navigation;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Placing;
+
+/// <summary>Asks of everything that was placed what the game will ask of it.</summary>
+public static class PlacementCheck
+{
+    public static List<string> Faults(Island island, NavNetwork net, Placements placements)
+    {
+        var faults = new List<string>();
+        void Require(bool holds, string what) { if (!holds) faults.Add(what); }
+
+        Require(placements.Spawns.Count >= 12, "12 spawn points");
+        Require(placements.Teleports.Count >= 8, "8 destinations");
+        Require(placements.Courses.Count >= 12, "12 courses");
+        Require(placements.SpeedTraps.Count + placements.Ramps.Count <= 32, "at most 32 traps");
+
+        foreach (var (place, pose) in placements.Spawns.Concat(placements.Teleports))
+        {
+            Require(island.Land.Slope(pose.Position, 2.5f).Length() < 0.19f, $"{place.Name}: ground within 11 degrees");
+            Require(island.Ground.Buildings.All(b => SignedDistance(b.Corners, pose.Position) < -2.5f), $"{place.Name}: 2.5 m free of walls");
+            Require(placements.Props.All(p => Vector2.Distance(p.Pose.Position, pose.Position) > 2.8f), $"{place.Name}: 2.5 m free of props");
+            Require(island.Roads.Links.All(l => l.Points.Zip(l.Spans).All(p => p.Second != Span.Bridge || Vector2.Distance(p.First, pose.Position) > l.Road.HalfWidth + 3)), $"{place.Name}: no bridge above");
+        }
+        var arrivals = placements.Spawns.Concat(placements.Teleports).ToList();
+        for (var i = 0; i < arrivals.Count; i++)
+            for (var k = 0; k < i; k++) Require(Vector2.Distance(arrivals[i].Pose.Position, arrivals[k].Pose.Position) > 6, $"{arrivals[i].Place.Name}: 6 m from the next arrival");
+
+        foreach (var course in placements.Courses)
+        {
+            Require(course.Length is > 800 and < 14000, $"{course.Plan.Name}: length");
+            Require(course.Grid.Length == 8, $"{course.Plan.Name}: eight start places");
+            foreach (var car in course.Grid)
+                Require(island.IsRoad(car.Position), $"{course.Plan.Name}: start places on asphalt");
+            for (var i = 1; i < course.Line.Length; i++) Require(Vector3.Distance(course.Line[i - 1], course.Line[i]) < 14, $"{course.Plan.Name}: an unbroken line");
+        }
+        foreach (var prop in placements.Props)
+            Require(!island.IsRoad(prop.Pose.Position), $"{prop.Kind} stands beside the road, not on it");
+        return [.. faults.GroupBy(f => f).Select(g => g.Count() > 1 ? $"{g.Key} ({g.Count()})" : g.Key)];
+    }
+
+    /// <summary>
+    /// Seconds at 100 km/h between one new thing and the next along a road: a place, a bridge, a tunnel, a junction with a
+    /// named road of another kind, the first of a row of hairpins, the edge of a wood, a town or a field.
+    /// </summary>
+    public static float[] Novelty(Island island, LandUse use, Vector3[] line)
+    {
+        var gaps = new List<float>();
+        var seen = new HashSet<string>();
+        float since = 0;
+        for (var i = 1; i < line.Length; i++)
+        {
+            var p = V(line[i].X, line[i].Z) - Plan.Origin;
+            since += Vector2.Distance(p, V(line[i - 1].X, line[i - 1].Z) - Plan.Origin);
+            var news = Plan.Places.Where(place => Vector2.Distance(place.Position, p) < 170).Select(place => place.Name).ToList();
+            foreach (var link in island.Roads.Links)
+                for (var k = 0; k < link.Points.Length; k += 3)
+                    if (Vector2.DistanceSquared(link.Points[k], p) < 64 && link.Spans[k] != Span.Ground) news.Add(link.Road.Name + link.Spans[k]);
+            if (use.BuiltUp(p) > 0.3f) news.Add("houses " + (int)(p.X / 900) + (int)(p.Y / 900));
+            if (!news.Aggregate(false, (any, what) => seen.Add(what) || any)) continue;
+            gaps.Add(since / 27.8f);
+            since = 0;
+        }
+        return [.. gaps.Where(g => g > 1).Order()];
+    }
+}

@@ -1,0 +1,262 @@
+using System.Numerics;
+using Kestrava.Baker.World.Driving;
+using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Game.Navigation;
+using Kestrava.Game.World;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Placing;
+
+/// <summary>Something that stands in the world: plan position, height, and the way it faces in degrees from north.</summary>
+public readonly record struct Pose(Vector2 Position, float Height, float Yaw);
+
+public sealed record Course(CoursePlan Plan, Vector3[] Line, float Length, float ReferenceSeconds, Pose[] Checkpoints, Pose[] Gates, Pose[] Grid);
+
+public sealed record Prop(string Kind, Pose Pose);
+
+/// <summary>Finds a place on the finished island for everything that the game needs there.</summary>
+public sealed class Placements
+{
+    const float SpawnRoom = 2.5f;      // metres that the spawn's clearance capsule needs
+    const float SpawnSlope = 0.14f;    // 8 degrees; the capsule touches the ground at 11
+    const float CheckpointEvery = 210;
+
+    readonly Island island;
+    readonly NavNetwork net;
+    readonly NavSearch search;
+    readonly LandUse use;
+    readonly Noise chance = new(Plan.Seed + 9);
+
+    public readonly List<(Place Place, Pose Pose)> Spawns = [], Teleports = [], Services = [];
+    public readonly List<Course> Courses = [];
+    public readonly List<Pose> SpeedTraps = [], Ramps = [], Gifts = [], Nitro = [];
+    public readonly List<Prop> Props = [];
+
+    public Placements(Island island, NavNetwork net)
+    {
+        this.island = island;
+        this.net = net;
+        search = new NavSearch(net);
+        use = island.Use;
+        PlaceOnLots();
+        foreach (var plan in Plan.Courses) Courses.Add(Lay(plan));
+        PlaceSpeedTraps();
+        PlaceRamps();
+        PlaceGifts();
+        LineRoads();
+    }
+
+    Pose Stand(Vector2 p, Vector2 facing) => new(p, island.Land.At(p), MathF.Atan2(facing.X, facing.Y) * 180 / MathF.PI);
+
+    // ---- car parks: spawn points, destinations, services ----
+
+    void PlaceOnLots()
+    {
+        foreach (var lot in island.Ground.Lots)
+        {
+            var toRoad = Unit(Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre);
+            if (lot.Place.Serves) Services.Add((lot.Place, Stand(lot.Centre - toRoad * (lot.Place.Width / 2 - 5), toRoad)));
+            if (lot.Place.Kind == PlaceKind.Fuel || lot.Place.Kind == PlaceKind.Circuit) Nitro.Add(Stand(lot.Centre + lot.Along * (lot.Place.Length / 2 - 5), toRoad));
+            if (lot.Place.Serves && lot.Place.Kind != PlaceKind.Garage) continue;
+            // Travellers by menu arrive on one half of the car park, new players on the other.
+            Spawns.Add((lot.Place, Stand(lot.Centre + toRoad * 2 + lot.Along * (lot.Place.Length / 4), toRoad)));
+            if (lot.Place.Teleport) Teleports.Add((lot.Place, Stand(lot.Centre + toRoad * 2 - lot.Along * (lot.Place.Length / 4), toRoad)));
+        }
+    }
+
+    // ---- courses ----
+
+    Course Lay(CoursePlan plan)
+    {
+        var line = Cut(search.Tour(plan.Stops), plan);
+        var flat = line.Select(p => V(p.X, p.Z) - Plan.Origin).ToArray();
+        var length = Alignment.Length(flat);
+
+        var checkpoints = new List<Pose>();
+        var count = Math.Max(4, (int)MathF.Round(length / CheckpointEvery));
+        for (var i = 1; i <= count; i++) checkpoints.Add(Facing(flat, Math.Min(length - 1, 60 + (length - 60) * i / count)));
+        var gates = new List<Pose>();
+        for (var s = 40f; s < length - 40; s += 10)
+            if (Radius(flat, s) < 55) { gates.Add(Facing(flat, s)); s += 50; }
+        return new(plan, line, length, Drive(flat, length), [.. checkpoints], [.. gates], [.. Grid(flat)]);
+    }
+
+    // From the first stop to the last, without the rest of their roads.
+    Vector3[] Cut(List<int> path, CoursePlan plan)
+    {
+        var line = search.Line(path);
+        int Closest(Vector2 stop, int from, int count) => Enumerable.Range(from, count).MinBy(i => Vector2.Distance(V(line[i].X, line[i].Z) - Plan.Origin, stop));
+        var first = Closest(plan.Stops[0], 0, net.edges[path[0]].sampleCount);
+        var last = net.edges[path[^1]].sampleCount;
+        return line[first..(Closest(plan.Stops[^1], line.Length - last, last) + 1)];
+    }
+
+    Pose Facing(Vector2[] line, float s)
+    {
+        var (point, direction) = Alignment.At(line, s);
+        return Stand(point, direction);
+    }
+
+    static float Radius(Vector2[] line, float s)
+    {
+        Vector2 a = Alignment.At(line, s - 14).Point, b = Alignment.At(line, s).Point, c = Alignment.At(line, s + 14).Point;
+        var area = MathF.Abs(Cross(b - a, c - a));
+        return area < 0.05f ? 9999 : Vector2.Distance(a, b) * Vector2.Distance(b, c) * Vector2.Distance(a, c) / (2 * area);
+    }
+
+    // Seconds that a good driver needs: as fast as the bends allow, with honest brakes and engine.
+    static float Drive(Vector2[] line, float length)
+    {
+        const float step = 6, grip = 9.5f, engine = 4.2f, brakes = 8.5f, top = 68;
+        var speeds = new float[(int)(length / step) + 1];
+        for (var i = 0; i < speeds.Length; i++) speeds[i] = Math.Min(top, MathF.Sqrt(grip * Radius(line, i * step)));
+        speeds[0] = 5;
+        for (var i = 1; i < speeds.Length; i++) speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i - 1] * speeds[i - 1] + 2 * engine * step));
+        for (var i = speeds.Length - 2; i >= 0; i--) speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i + 1] * speeds[i + 1] + 2 * brakes * step));
+        return speeds.Sum(v => step / v);
+    }
+
+    // Two by four cars, nine metres apart, on the first straight of the course, in its lane and the one to the left.
+    IEnumerable<Pose> Grid(Vector2[] line)
+    {
+        var s = 38f;
+        while (s < 400 && Enumerable.Range(0, 5).Any(i => Radius(line, s - i * 9) < 140)) s += 4;
+        for (var row = 0; row < 4; row++)
+            foreach (var side in new[] { 0, -3.3f })
+            {
+                var (point, direction) = Alignment.At(line, s - row * 9);
+                yield return Stand(point + Right(direction) * side, direction);
+            }
+    }
+
+    // ---- traps, ramps, gifts ----
+
+    void PlaceSpeedTraps()
+    {
+        var candidates = island.Roads.Links
+            .Where(l => l.Road.Class is RoadClass.Motorway or RoadClass.Main or RoadClass.Country or RoadClass.Boulevard or RoadClass.DragStrip or RoadClass.Mountain && l.Length > 260)
+            .SelectMany(l => Enumerable.Range(1, (int)(l.Length / 60)).Select(i => (Link: l, S: i * 60f)))
+            .Where(c => c.S < c.Link.Length - 60)
+            .OrderByDescending(c => Enumerable.Range(0, 12).Min(i => Radius(c.Link.Points, Math.Max(20, c.S - i * 18))) + c.Link.Road.Style.SpeedKmh * 8);
+        foreach (var (link, s) in candidates)
+        {
+            if (SpeedTraps.Count == 12) return;
+            var pose = Facing(link.Points, s);
+            if (SpeedTraps.All(t => Vector2.Distance(t.Position, pose.Position) > 620)) SpeedTraps.Add(pose);
+        }
+    }
+
+    // A ramp needs 60 free metres to run up and 50 to land, nearly level.
+    void PlaceRamps()
+    {
+        foreach (var wish in Plan.Jumps)
+        {
+            var best = (Score: float.MaxValue, Pose: default(Pose));
+            for (var ring = 0; ring < 7; ring++)
+                for (var spot = 0; spot < 8; spot++)
+                    for (var heading = 0; heading < 360; heading += 20)
+                    {
+                        var p = wish + Heading(spot * 45) * ring * 14;
+                        var way = Heading(heading);
+                        float low = float.MaxValue, high = float.MinValue;
+                        for (var a = -60; a <= 50; a += 5)
+                        {
+                            var here = p + way * a;
+                            if (!island.Ground.IsFree(here, 4)) { low = float.MinValue; break; }
+                            (low, high) = (Math.Min(low, island.Land.At(here)), Math.Max(high, island.Land.At(here)));
+                        }
+                        if (low < 1 || use.Wood(p) > 0) continue;
+                        var score = high - low + ring * 0.4f;
+                        if (score < best.Score) best = (score, Stand(p, way));
+                    }
+            if (best.Score < 12) Ramps.Add(best.Pose);
+        }
+    }
+
+    // Off the roads but within reach of a car, as far from one another as possible.
+    void PlaceGifts()
+    {
+        var spots = new List<Vector2>();
+        foreach (var link in island.Roads.Links.Where(l => l.Road.Class is not (RoadClass.Motorway or RoadClass.Ramp)))
+            for (var s = 12f; s < link.Length; s += 24)
+            {
+                var (point, along) = Alignment.At(link.Points, s);
+                var away = 14 + 60 * chance.Cell((int)point.X, (int)point.Y);
+                var spot = point + Right(along) * (chance.Cell((int)point.Y, (int)point.X) < 0.5f ? -away : away);
+                if (island.Ground.IsFree(spot, 2) && island.Land.At(spot) > 1.2f && island.Land.Slope(spot).Length() < 0.3f &&
+                    MathF.Abs(island.Land.At(spot) - island.Land.At(point)) < 12) spots.Add(spot);
+            }
+        var nearest = Enumerable.Repeat(float.MaxValue, spots.Count).ToArray();
+        for (int next = 0, n = 0; n < 98; n++) // 50 gifts and four sets of 12
+        {
+            Gifts.Add(Stand(spots[next], Vector2.UnitY));
+            for (var i = 0; i < spots.Count; i++) nearest[i] = Math.Min(nearest[i], Vector2.Distance(spots[i], spots[next]));
+            next = Array.IndexOf(nearest, nearest.Max());
+        }
+    }
+
+    // ---- props along the roads ----
+
+    void LineRoads()
+    {
+        foreach (var link in island.Roads.Links)
+        {
+            var edge = link.Road.HalfWidth + 1.1f;
+            for (var s = link.CutAtStart + 3; s < link.Length - link.CutAtEnd - 3; s += 4)
+            {
+                var i = (int)(s / link.Spacing);
+                if (link.Spans[i] == Span.Tunnel) continue;
+                var (point, along) = Alignment.At(link.Points, s);
+                var metre = (int)(s / 4);
+                var town = use.BuiltUp(point) > 0.25f;
+                var radius = Radius(link.Points, Math.Clamp(s, 15, Math.Max(15, link.Length - 15)));
+                foreach (var side in new[] { 1, -1 })
+                {
+                    var verge = point + Right(along) * side * edge;
+                    var beyond = point + Right(along) * side * (edge + 8);
+                    var outside = radius < 60 && Cross(along, Alignment.At(link.Points, s + 14).Point - point) * side > 0;
+                    if (link.Spans[i] == Span.Bridge) continue; // the bridge has rails of its own
+                    if (link.Heights[i] - island.Land.At(beyond) > 2.6f) Add("guard rail", verge, along);
+                    else if (outside && metre % 3 == 0 && !town) Add("chevron", verge + Right(along) * side, -along);
+                    if (town && metre % 8 == (side > 0 ? 0 : 4)) Add("street lamp", verge, Right(along) * -side);
+                    else if (link.Road.Class == RoadClass.Motorway && metre % 12 == 0 && side > 0) Add("street lamp", verge, Right(along) * -side);
+                    else if (!town && metre % 12 == 6 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain) Add("marker post", verge, along);
+                    if (town && metre % 11 == 5) Add(chance.Cell(metre, link.From.Id) switch { < 0.3f => "bin", < 0.5f => "bench", < 0.7f => "bollard", < 0.85f => "hydrant", _ => "news stand" }, verge + Right(along) * side * 0.8f, Right(along) * -side);
+                    if (use.IsIndustry(point) && metre % 7 == 3) Add(chance.Cell(metre, link.To.Id) < 0.5f ? "barrel" : "crate", verge + Right(along) * side * 2, along);
+                    if (link.Road.Name == "Beach Road" && metre % 4 == 0) Add("palm", verge + Right(along) * side * 2, along);
+                    if (link.Road.Class == RoadClass.Circuit && radius < 70 && outside) Add("tyre wall", verge + Right(along) * side * 5, along);
+                    if (use.Field(point) != null && !town && metre % 4 == 2 && chance.Cell(link.From.Id, link.To.Id) < 0.6f) Add("avenue tree", verge + Right(along) * side * 3, along);
+                    if (use.Field(beyond + Right(along) * side * 20) != null && metre % 23 == 11) Add("hay bale", beyond + Right(along) * side * 14, along);
+                }
+            }
+            foreach (var (node, s, back) in new[] { (link.To, link.Length - link.CutAtEnd - 55, 1), (link.From, link.CutAtStart + 55, -1) })
+                if (node.Arms.Count >= 3 && link.Length > 160 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain or RoadClass.Motorway)
+                {
+                    var (point, along) = Alignment.At(link.Points, s);
+                    Add("direction sign", point + Right(along) * back * (edge + 1), -along * back);
+                }
+        }
+    }
+
+    void Add(string kind, Vector2 p, Vector2 facing)
+    {
+        if (island.Land.At(p) > 0.3f && !island.IsRoad(p)) Props.Add(new(kind, Stand(p, facing)));
+    }
+
+    // ---- for the game
+
+    public WorldPlacements ToWorld() => new(Named(Spawns), Named(Teleports), Named(Services), [.. Courses.Select(ToWorld)],
+        ToWorld(SpeedTraps), ToWorld(Ramps), ToWorld(Gifts), ToWorld(Nitro));
+
+    static PlacedName[] Named(IEnumerable<(Place Place, Pose Pose)> places) =>
+        [.. places.Select(place => new PlacedName(place.Place.Name, place.Place.Kind.ToString(), ToWorld(place.Pose)))];
+
+    static PlacedCourse ToWorld(Course course) => new(course.Plan.Name, course.Plan.Mode.ToString(), course.Length, course.ReferenceSeconds, course.Line,
+        ToWorld(course.Checkpoints), ToWorld(course.Gates), ToWorld(course.Grid));
+
+    static PlacedPose[] ToWorld(IEnumerable<Pose> poses) => [.. poses.Select(ToWorld)];
+
+    static PlacedPose ToWorld(Pose pose) => new(new(pose.Position.X + Plan.Origin.X, pose.Height, pose.Position.Y + Plan.Origin.Y), pose.Yaw);
+}

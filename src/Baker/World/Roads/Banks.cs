@@ -1,0 +1,42 @@
+using Kestrava.Baker.World.Planning;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Roads;
+
+/// <summary>Bends lean inwards, more where one drives fast; before junctions and where roads end they are level.</summary>
+public static class Banks
+{
+    const float Steepest = 0.055f;  // metres for each metre across
+    const float LevelEnds = 30;     // metres
+    const float Share = 0.35f;      // of the lean at which nobody would slide
+
+    public static void Lean(RoadNetwork network)
+    {
+        foreach (var link in network.Links)
+        {
+            if (link.Road.Style.Pavement > 0 || link.Road.Bridge || link.Road.Class is RoadClass.Dock or RoadClass.DragStrip or RoadClass.Ramp) continue;
+            for (var i = 0; i < link.Points.Length; i++)
+            {
+                var s = i * link.Spacing;
+                var ends = SmoothStep(0, LevelEnds, s - link.CutAtStart) * SmoothStep(0, LevelEnds, link.Length - link.CutAtEnd - s);
+                link.Leans[i] = LeanOf(link, i) * ends;
+            }
+            Soften(link.Leans);
+        }
+    }
+
+    static float LeanOf(Link link, int i)
+    {
+        const int reach = 3; // points
+        if (i < reach || i + reach >= link.Points.Length) return 0;
+        var turn = Cross(Unit(link.Points[i] - link.Points[i - reach]), Unit(link.Points[i + reach] - link.Points[i])); // positive to the left
+        var speed = link.Road.Style.SpeedKmh / 3.6f;
+        return Math.Clamp(Share * speed * speed / 9.81f * turn / (reach * link.Spacing), -Steepest, Steepest);
+    }
+
+    static void Soften(float[] leans)
+    {
+        for (var pass = 0; pass < 6; pass++)
+            for (var i = 1; i + 1 < leans.Length; i++) leans[i] = (leans[i - 1] + 2 * leans[i] + leans[i + 1]) / 4;
+    }
+}

@@ -1,0 +1,119 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.World.Scenery;
+
+/// <summary>
+/// Blades of grass around the camera. What stands in a place depends on the place alone, so it stays put when the camera moves; beyond the small
+/// blades, fewer and larger clumps keep the meadow from turning into paint.
+/// </summary>
+public sealed class Meadow : Component, IWorldShiftListener
+{
+    const float Lowest = 2.8f, Steepest = 0.84f; // metres above the sea; the least that the ground may face up
+    const float Above = 60;                      // metres over the camera from where the ground is looked for
+    const float FrameShare = 0.05f;              // of a frame's time in which new tiles may grow; one grows in any case
+
+    [Needed] public InstancedPropLibrary Library = null!;
+    [Needed] public WorldChunkStreamingManager Streaming = null!;
+
+    readonly List<Ring> rings = [];
+
+    protected override void Enabled()
+    {
+        if (rings.Count == 0)
+        {
+            rings.Add(new(this, tileSize: 8, across: 9, cell: 0.62f, wide: 1, "grass 0", "grass 2"));
+            rings.Add(new(this, tileSize: 32, across: 7, cell: 2.3f, wide: 2, "grass 1"));
+        }
+        Transform.Position = -WorldOriginManager.OriginWorld;
+        WorldOriginManager.Subscribe(this);
+    }
+
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+
+    public void OnWorldShifted(Vector3 delta) => Transform.Position -= delta;
+
+    protected override void LateFrame()
+    {
+        var camera = Camera.Main;
+        if (camera == null) return;
+        var eye = WorldOriginManager.WorldFromLocal(camera.Transform.Position);
+        foreach (var ring in rings) ring.Follow(eye);
+    }
+
+    /// <summary>Square tiles that part a chunk evenly, each used again for another place when it is left behind.</summary>
+    sealed class Ring
+    {
+        readonly Meadow meadow;
+        readonly float tileSize, cell, wide;
+        readonly int across;
+        readonly Tile[] tiles;
+
+        public Ring(Meadow meadow, float tileSize, int across, float cell, float wide, params string[] kinds)
+        {
+            (this.meadow, this.tileSize, this.across, this.cell, this.wide) = (meadow, tileSize, across, cell, wide);
+            tiles = [.. Enumerable.Range(0, across * across).Select(_ => new Tile(meadow, kinds))];
+        }
+
+        public void Follow(Vector3 eye)
+        {
+            int middleX = Maths.FloorToInt(eye.X / tileSize), middleZ = Maths.FloorToInt(eye.Z / tileSize), half = across / 2;
+            double until = Clock.SinceStart + Clock.UnscaledFrameTime * FrameShare;
+            for (int x = middleX - half; x <= middleX + half; x++)
+                for (int z = middleZ - half; z <= middleZ + half; z++)
+                {
+                    var tile = tiles[Wrap(x) * across + Wrap(z)];
+                    if (tile.Place == (x, z) || !meadow.Streaming.IsChunkLoadedWorld(new((x + 0.5f) * tileSize, 0, (z + 0.5f) * tileSize))) continue;
+                    tile.Grow(x, z, this, eye.Y + Above);
+                    if (Clock.SinceStart > until) return;
+                }
+        }
+
+        int Wrap(int tile) => (tile % across + across) % across;
+
+        sealed class Tile(Meadow meadow, string[] kinds)
+        {
+            readonly SceneObject patch = new("grass", meadow.Object);
+            readonly List<InstancedMesh> plants = [];
+
+            public (int X, int Z) Place { get; private set; } = (int.MinValue, 0);
+
+            public void Grow(int x, int z, Ring ring, float from)
+            {
+                Place = (x, z);
+                if (plants.Count == 0)
+                    foreach (string kind in kinds)
+                        plants.Add(patch.Add<InstancedMesh>(copies => (copies.Levels, copies.CastsShadows) = (meadow.Library.LevelsOf(meadow.Library.Find(kind)), false)));
+                foreach (var kind in plants) kind.Clear();
+                patch.Transform.LocalPosition = new(x * ring.tileSize, 0, z * ring.tileSize);
+                int count = (int)(ring.tileSize / ring.cell);
+                for (int i = 0; i < count; i++)
+                    for (int k = 0; k < count; k++) Sow(x * count + i, z * count + k, new Vector2(i, k) * ring.cell, ring, from);
+            }
+
+            void Sow(int cellX, int cellZ, Vector2 corner, Ring ring, float from)
+            {
+                uint hash = (uint)(cellX * 73856093 ^ cellZ * 19349663);
+                hash = (hash ^ hash >> 13) * 1274126177;
+                float a = (hash & 1023) / 1023f, b = (hash >> 10 & 1023) / 1023f;
+                var inTile = corner + new Vector2(a, b) * ring.cell;
+                var at = patch.Transform.Position + new Vector3(inTile.X, 0, inTile.Y);
+                if (!PhysicsWorld.Raycast(at with { Y = from }, -Vector3.UnitY, from, out var ground, 1 << Layers.Default)) return;
+                if (ground.Surface != (byte)Surface.Grass || ground.Point.Y < Lowest || ground.Normal.Y < Steepest) return;
+
+                var world = WorldOriginManager.WorldFromLocal(ground.Point);
+                float clump = Maths.Noise(world.X / 4, world.Z / 4);
+                if (ring.wide > 1 && clump < 0.42f) return;
+                float tall = 0.55f + 0.8f * clump;
+                var pose = Matrix4x4.CreateScale(ring.wide, tall * MathF.Sqrt(ring.wide), ring.wide) * Matrix4x4.CreateRotationY(a * 6.3f)
+                    * Matrix4x4.CreateTranslation(inTile.X, ground.Point.Y, inTile.Y);
+                bool blooms = plants.Count > 1 && (hash >> 20 & 7) == 0 && Maths.Noise(world.X / 13, world.Z / 13) > 0.55f;
+                plants[blooms ? 1 : 0].Add(new InstancedMesh.Copy(pose, new(MeadowColour.At(new(world.X, world.Z)), 1)));
+            }
+        }
+    }
+}
