@@ -19,6 +19,6 @@ return Bake.Run(args,
     CarBaker.Parts,
     IslandBake.Step,
     SurfaceBake.Step,
-    new("music", SoundStep.MakeMusic, "src/Baker/Sounds/Music", "src/Baker/Sounds/Foley.cs", "src/Engine/Sound/Signals"),
+    new("music", SoundStep.MakeMusic, "src/Baker/Sounds/Music", "src/Baker/Sounds/Foley.cs", "src/Baker/Sounds/SoundStep.cs", "src/Engine/Sound/Signals"),
     new("sounds", SoundStep.MakeClips, "src/Baker/Sounds", "src/Game/Driving/Sounds/Engines", "src/Game/Driving/Sounds/Road", "src/Engine/Sound/Signals"),
 ]);

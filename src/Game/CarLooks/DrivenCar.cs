@@ -5,6 +5,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Sounds;
 using Kestrava.Game.Driving.Wheels;
 
 namespace Kestrava.Game.CarLooks;
@@ -27,6 +28,7 @@ public static class DrivenCar
         body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         AddSteeringWheel(body, hub, model, materials);
         AddViews(car, hub, model);
+        foreach (var pipe in ShowCar.Pipes(model)) ExhaustFlames.Add(car, hub, pipe.Position);
 
         var wheels = new WheelData[4];
         for (int i = 0; i < wheels.Length; i++) wheels[i] = AddWheel(car, hub, model, materials, i);

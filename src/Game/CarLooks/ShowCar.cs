@@ -86,11 +86,17 @@ public static class ShowCar
         return pieces;
     }
 
+    /// <summary>Where exhausts end.</summary>
+    internal static IEnumerable<CarSocket> Pipes(CarModel car) =>
+        PartName.Slots.SelectMany(slot => CarContent.Kit(car.Id, slot, 0).Sockets).Where(socket => IsExhaust(socket.Name));
+
+    static bool IsExhaust(string socket) => socket.StartsWith("socket_exhaust", StringComparison.Ordinal);
+
     /// <summary>What the factory fixes to a socket.</summary>
     static CarPart? OnSocket(string socket) => socket switch
     {
         "socket_licenseplate" => CarContent.Shared("licenseplate_0"),
-        _ when socket.StartsWith("socket_exhaust", StringComparison.Ordinal) => CarContent.Shared("exhaust_001"),
+        _ when IsExhaust(socket) => CarContent.Shared("exhaust_001"),
         _ => null,
     };
 
