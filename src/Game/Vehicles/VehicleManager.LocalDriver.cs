@@ -49,6 +49,18 @@ public sealed partial class VehicleManager : IWorldShiftListener
         if (UsedInstance == this) UsedInstance = null;
     }
 
+    // ---- horn
+
+    public void StartHorn()
+    {
+        if (vehicleSoundManager != null) vehicleSoundManager.HornDown();
+    }
+
+    public void StopHorn()
+    {
+        if (vehicleSoundManager != null) vehicleSoundManager.HornUp();
+    }
+
     // ---- the origin moves, the car stays where it is
 
     protected override void Enabled() => WorldOriginManager.Subscribe(this);

@@ -14,6 +14,7 @@ public sealed partial class VehicleManager : NetworkedComponent
     public CarManager? carManager;
     public Rigidbody? vehicleRigidbody;
     public VehicleVisualChanger? vehicleVisualChanger;
+    public VehicleSoundManager? vehicleSoundManager;
 
     [Replicated, Characters(8)] public partial string OwnerUserId { get; set; }
     [Replicated] public partial bool IsLocked { get; set; }

@@ -71,7 +71,7 @@ public sealed class TestDrive
         {
             car.Get<VehicleManager>()!.OwnerUserId = "ann";
             car.Transform.SetPose(place, Maths.Euler(-slope, yaw, 0));
-        });
+        }, RoomRunner.LocalPlayer);
         var hub = spawned.Get<CarManager>()!;
         hub.carInternalState!.Temperature = WarmEngine; // a cold one gives less than the garage promises
         hub.carValuesManager!.InitializeCar();

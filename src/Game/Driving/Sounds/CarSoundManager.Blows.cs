@@ -28,6 +28,7 @@ public sealed partial class CarSoundManager
         carManager.OnCarCollision += OnCarCollision;
         carManager.OnCarCollisionExit += OnCarCollisionExit;
         carManager.OnPropImpact += OnPropImpact;
+        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
     }
 
     void StopListeningToBlows()
@@ -37,6 +38,7 @@ public sealed partial class CarSoundManager
         carManager.OnCarCollision -= OnCarCollision;
         carManager.OnCarCollisionExit -= OnCarCollisionExit;
         carManager.OnPropImpact -= OnPropImpact;
+        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump -= OnWheelBump;
     }
 
     // ---- skid and scrape, as every peer will hear them

@@ -1,9 +1,12 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Driving.Sounds.Road;
+using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Vehicles;
@@ -155,9 +158,26 @@ public sealed partial class CarSoundManager : Component
     /// <summary>Sounds that are computed while they play hear for themselves what happens.</summary>
     void TellVoices(float metresPerSecond, float skid, float scrape)
     {
-        if (tireSkid.source != null && tireSkid.source.Voice is TyreVoice tyres) tyres.Slip = skid;
+        if (tireSkid.source != null && tireSkid.source.Voice is TyreVoice tyres)
+        {
+            tyres.Slip = skid;
+            if (skid > 0) tyres.Ground = FindGround();
+        }
         if (sideScrape.source != null && sideScrape.source.Voice is ScrapeVoice metal) metal.Amount = scrape;
         if (wind.source != null && wind.source.Voice is WindVoice air) air.MetresPerSecond = metresPerSecond;
+    }
+
+    /// <summary>Other peers do not say on what their cars slide.</summary>
+    Ground FindGround()
+    {
+        const float above = 0.5f, reach = 2; // m
+        if (!PhysicsWorld.Raycast(Transform.Position + new Vector3(0, above, 0), -Vector3.UnitY, reach, out var hit, except: _rb)) return Ground.Asphalt;
+        return (GroundTags.Of((Surface)hit.Surface) ?? SurfaceTagResolver.ResolveTag(hit.Collider, hit.Point, GroundTags.Untagged)) switch
+        {
+            GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
+            GroundTags.Ground or GroundTags.Rock or GroundTags.Sand => Ground.Gravel,
+            _ => Ground.Asphalt,
+        };
     }
 
     public static void ApplyLoopRatio(BaseLoopSettings settings, float ratio, float volumeMultiplier)

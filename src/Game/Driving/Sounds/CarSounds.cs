@@ -3,6 +3,7 @@ using Kestrava.Engine.Sound;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Sounds.Road;
 using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving.Sounds;
 
@@ -30,6 +31,11 @@ public static class CarSounds
         var echo = place.Add<TunnelEcho>();
         (echo.carManager, echo.contactDetector) = (hub, hub.carContactDetector!);
         (echo.outsideSnapshot, echo.tunnelSnapshot) = (mixer.Outside, mixer.Tunnel);
+
+        var horn = car.Add<VehicleSoundManager>();
+        (horn.source, horn.hornClip) = (AddSource(place, 1), AudioClip.Baked("sounds/car/horn"));
+        horn.source.Output = mixer.SfxExterior;
+        hub.vehicleManager!.vehicleSoundManager = horn;
 
         hub.carSoundManager = sounds;
         if (model.vehicleType == VehicleType.EV) AddElectricDrive(place, hub, sounds);

@@ -82,6 +82,14 @@ public sealed class HeardByOthersTests : IDisposable
         Assert.Equal("2", bob.Ask(static () => string.Join(' ', Street.Impacts)));
         Assert.Equal(1, bob.Ask(static () => Street.Pops));
 
+        bob.Do(static () => Street.Car!.vehicleManager!.StartHorn()); // not his
+        ann.Do(static () => Street.Car!.vehicleManager!.StartHorn());
+        town.Run(0.5);
+        Assert.True(bob.Ask(static () => Street.Car!.vehicleManager!.vehicleSoundManager!.source!.IsPlaying));
+        ann.Do(static () => Street.Car!.vehicleManager!.StopHorn());
+        town.Run(0.5);
+        Assert.False(bob.Ask(static () => Street.Car!.vehicleManager!.vehicleSoundManager!.source!.IsPlaying));
+
         ann.Do(static () => Street.Car!.SetIgnitionState(false));
         town.Run(0.5);
         Assert.False(bob.Ask(static () => Street.Engine.Object.IsActive));

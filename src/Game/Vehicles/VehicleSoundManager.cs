@@ -1,0 +1,66 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Sound;
+using Kestrava.Game.Settings;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Vehicles;
+
+/// <summary>The horn. Whoever controls the car sounds it for everybody in the room, for as long as the button is held.</summary>
+public sealed partial class VehicleSoundManager : NetworkedComponent
+{
+    public AudioClip? hornClip;
+    public AudioSource? source;
+
+    bool _hornPlaying;
+
+    public void HornDown()
+    {
+        if (HasInputAuthority && !_hornPlaying) SoundForAll(true);
+    }
+
+    public void HornUp()
+    {
+        if (HasInputAuthority && _hornPlaying) SoundForAll(false);
+    }
+
+    void SoundForAll(bool isOn)
+    {
+        SetHornLocal(isOn);
+        RPC_SetHorn(isOn);
+    }
+
+    [RemoteCall(Senders.InputAuthority, Receivers.All)]
+    void SetHorn(bool isOn)
+    {
+        if (!HasInputAuthority) SetHornLocal(isOn); // who holds the button hears it already
+    }
+
+    void SetHornLocal(bool isOn)
+    {
+        _hornPlaying = isOn;
+        if (isOn) StartHornLocal();
+        else StopHornLocal();
+    }
+
+    void StartHornLocal()
+    {
+        if (source == null || hornClip is null) return;
+        (source.Volume, source.Loops, source.Clip) = (GetVehicleSfxVolume(), true, hornClip);
+        if (!source.IsPlaying) source.Play();
+    }
+
+    void StopHornLocal()
+    {
+        if (source == null) return;
+        if (source.IsPlaying) source.Stop();
+        source.Loops = false;
+    }
+
+    /// <summary>Once, on this peer alone.</summary>
+    public void PlayHorn()
+    {
+        if (source != null) source.PlayOneShot(hornClip, GetVehicleSfxVolume());
+    }
+
+    public static float GetVehicleSfxVolume() => AudioSettingsRuntime.GetVehicleSfxVolume();
+}
