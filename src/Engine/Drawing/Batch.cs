@@ -2,14 +2,12 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>All copies of one part of a mesh that show the same material in the present view: one draw call.</summary>
-sealed class Batch(Mesh mesh, int part, Material? material, bool dissolves)
+/// <summary>All copies of a part of a mesh that show the same material in the present view: one draw call.</summary>
+sealed class Batch(Mesh mesh, int part, int parts, Material? material, bool dissolves)
 {
-    public const int Whole = -1; // for shadows, which need no materials
-
     public readonly Mesh Mesh = mesh;
-    public readonly int Part = part;
-    public readonly Material? Material = material;
+    public readonly int Part = part, Parts = parts;       // shadows take several parts at once
+    public readonly Material? Material = material;        // null for the shadows of solid parts
     public readonly bool Dissolves = dissolves; // on the way to another level of detail
 
     public Instance[] Instances = new Instance[4];

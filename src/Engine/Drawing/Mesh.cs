@@ -3,7 +3,10 @@ using System.Numerics;
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>A run of triangles inside a mesh that one material of the renderer's list draws.</summary>
-public record struct SubMesh(string Name, int FirstIndex, int IndexCount);
+public record struct SubMesh(string Name, int FirstIndex, int IndexCount)
+{
+    public readonly int End => FirstIndex + IndexCount;
+}
 
 /// <summary>Triangles as data. The renderer uploads them when there is a screen, and again after <see cref="Touch"/>.</summary>
 public sealed class Mesh

@@ -173,35 +173,35 @@ sealed class View
         }
     }
 
-    /// <summary>Solid parts cast their shadow together; those with holes need their texture, and clear ones cast none.</summary>
+    /// <summary>Solid neighbours cast their shadow together; those with holes need their texture, and clear ones cast none.</summary>
     void AddCaster(Mesh mesh, Material?[] materials, in Instance instance)
     {
-        int parts = Math.Max(1, mesh.SubMeshes.Length), solid = 0;
-        for (int part = 0; part < parts && part < materials.Length; part++)
-            if (Casts(materials[part]) && !materials[part]!.Shader!.HasHoles) solid++;
-        if (solid == parts)
+        int parts = Math.Min(Math.Max(1, mesh.SubMeshes.Length), materials.Length);
+        for (int part = 0, next; part < parts; part = next)
         {
-            Find(mesh, Batch.Whole, null, false).Add(instance, 0);
-            return;
+            next = part + 1;
+            if (!Casts(materials[part])) continue;
+            bool hasHoles = materials[part]!.Shader!.HasHoles;
+            while (!hasHoles && next < parts && IsSolid(materials[next]) && mesh.SubMeshes[next].FirstIndex == mesh.SubMeshes[next - 1].End) next++;
+            Find(mesh, part, hasHoles ? materials[part] : null, false, next - part).Add(instance, 0);
         }
-        for (int part = 0; part < parts && part < materials.Length; part++)
-            if (Casts(materials[part]))
-                Find(mesh, part, materials[part]!.Shader!.HasHoles ? materials[part] : null, false).Add(instance, 0);
+
+        static bool IsSolid(Material? material) => Casts(material) && !material!.Shader!.HasHoles;
     }
 
     static bool Casts(Material? material) => material != null && material.Shader is not null
         && material.RenderQueue < Shader.FirstClearQueue;
 
-    Batch Find(Mesh mesh, int part, Material? material, bool dissolves)
+    Batch Find(Mesh mesh, int part, Material? material, bool dissolves, int parts = 1)
     {
         foreach (var known in mesh.Batches)
         {
-            if (known.Part != part || known.Dissolves != dissolves || !ReferenceEquals(known.Material, material)) continue;
+            if (known.Part != part || known.Parts != parts || known.Dissolves != dissolves || !ReferenceEquals(known.Material, material)) continue;
             if (known.Count == 0) Solid.Add(known);
             return known;
         }
         if (mesh.Batches.Count >= 32) mesh.Batches.RemoveAll(static old => old.Count == 0); // materials come and go
-        var batch = new Batch(mesh, part, material, dissolves);
+        var batch = new Batch(mesh, part, parts, material, dissolves);
         mesh.Batches.Add(batch);
         Solid.Add(batch);
         return batch;

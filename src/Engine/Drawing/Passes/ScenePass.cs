@@ -53,7 +53,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
                 else gl.Disable(EnableCap.SampleAlphaToCoverage);
             }
             Use(batch.Material!, batch.Dissolves ? needs | Needs.Dissolves : needs);
-            Draw(batch.Mesh, batch.Part, batch.First, batch.Count);
+            Draw(batch.Mesh, batch.Part, batch.Parts, batch.First, batch.Count);
         }
         gl.Disable(EnableCap.SampleAlphaToCoverage);
     }
@@ -69,7 +69,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
             int end = i + 1;
             while (end < order.Length && IsAlike(item, view.Clear[order[end]])) end++;
             Use(item.Material, item.Instance.Dissolves ? needs | Needs.Dissolves : needs);
-            Draw(item.Mesh, item.Part, clearFirst[i], end - i);
+            Draw(item.Mesh, item.Part, 1, clearFirst[i], end - i);
             i = end;
         }
 
@@ -85,7 +85,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
         {
             Use(cut ? cutShadow : solidShadow);
             foreach (var batch in view.Solid)
-                if ((batch.Material != null) == cut) Draw(batch.Mesh, batch.Part, batch.First, batch.Count);
+                if ((batch.Material != null) == cut) Draw(batch.Mesh, batch.Part, batch.Parts, batch.First, batch.Count);
         }
     }
 
@@ -109,12 +109,15 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
         copy.Send(gl, program!);
     }
 
-    void Draw(Mesh wanted, int part, int first, int copies)
+    void Draw(Mesh wanted, int part, int parts, int first, int copies)
     {
         if (!ReferenceEquals(mesh, wanted)) GpuMesh.Bind(gl, mesh = wanted);
         int begin = 0, count = wanted.Indices.Length;
-        if (part >= 0 && part < wanted.SubMeshes.Length)
-            (begin, count) = (wanted.SubMeshes[part].FirstIndex, wanted.SubMeshes[part].IndexCount);
+        if (part < wanted.SubMeshes.Length)
+        {
+            begin = wanted.SubMeshes[part].FirstIndex;
+            count = wanted.SubMeshes[part + parts - 1].End - begin;
+        }
         if (count == 0) return;
         gl.Uniform1(firstCopy, first);
         gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(begin * sizeof(uint)),
