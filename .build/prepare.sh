@@ -21,10 +21,11 @@ install() {
 }
 
 has_library() { ldconfig -p 2>/dev/null | grep -q "$1"; }
+has_driver() { compgen -G '/usr/lib*/dri/*' >/dev/null || compgen -G '/usr/lib/*/dri/*' >/dev/null; }
 
 need_graphics() {
   [ "$(uname)" = Linux ] || return 0
-  has_library libGL.so.1 && has_library libfontconfig.so.1 && ls /usr/lib*/dri /usr/lib/*/dri >/dev/null 2>&1 ||
+  has_library libGL.so.1 && has_library libfontconfig.so.1 && has_driver ||
     install "libgl1 libgl1-mesa-dri libfontconfig1" "mesa-libGL mesa-dri-drivers fontconfig" "mesa fontconfig"
 }
 

@@ -22,7 +22,7 @@ public sealed class JourneyTests : IDisposable
     public void A_new_player_comes_from_the_menu_onto_the_road_and_drives_off()
     {
         WaitFor("the menu's main button", picture => HasColour(picture, 1180, 642, colour => colour is { Red: > 220, Green: > 90 and < 190, Blue: < 120 }));
-        Thread.Sleep(1000); // as long as a person needs to see it
+        VirtualScreen.GiveKeyboard();
         Tap("Return");
         WaitFor("the ignition lamp", picture => HasColour(picture, 606, 655, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
 

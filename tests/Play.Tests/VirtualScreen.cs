@@ -45,6 +45,9 @@ static class VirtualScreen
         return picture;
     }
 
+    /// <summary>Gives the keyboard to the game's window, as a desktop would: this screen has none.</summary>
+    public static void GiveKeyboard() => Hand("search", "--name", "Kestrava", "windowfocus");
+
     public static void Press(string key) => Hand("keydown", key);
     public static void Release(string key) => Hand("keyup", key);
 
