@@ -15,13 +15,14 @@ sealed class Options
         --at PLACE             look at a place of the island: "Iron Quay", stairs, "Grand Tour 7"
         --hour 18.5            time of day on the island
         --tour VIEWS           all moments of a course, or "bridge,stairs,cape", on one sheet; --picture names the file
+        --fleet FILE.png       every car from three sides on one sheet, in the scene Fleet, Golden Fleet or Night Fleet
         --picture FILE.png     save a picture after the frames below, then quit
         --frames N             frames before the picture (60)
         """;
 
     public int Width = 1280, Height = 720, Frames = 60;
     public bool Fullscreen;
-    public string? Scene, At, Tour, Picture;
+    public string? Scene, At, Tour, Fleet, Picture;
 
     /// <summary>False, with the reason on standard error, when something was not understood.</summary>
     public static bool TryRead(string[] words, out Options options)
@@ -56,6 +57,7 @@ sealed class Options
                 IslandScene.Hour = hour;
                 return isNumber;
             case "--tour": Tour = value; return true;
+            case "--fleet": Fleet = value; return true;
             case "--picture": Picture = value; return true;
             case "--frames": return int.TryParse(value, out Frames);
             case "--size":

@@ -20,6 +20,7 @@ try
     Audio.OpenDevice();
     FlightCamera.StartsAt = options.At;
     if (options.Tour is { } tour) FlightCamera.Tour = (tour.Split(','), options.Picture ?? "tour.png");
+    FleetScene.SheetFile = options.Fleet;
     GameStart.Begin(options.Scene ?? (options.At is null && options.Tour is null ? null : IslandScene.Name));
 
     double last = Clock.SinceStart;

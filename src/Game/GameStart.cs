@@ -62,5 +62,6 @@ public static class GameStart
         SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
         SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => BakedWorld.Placements));
         LightScene.Register();
+        FleetScene.Register();
     }
 }

@@ -41,6 +41,32 @@ public class PictureTests
         Assert.True(ball.Red > 2 * ball.Green && ball.Red > 2 * ball.Blue, $"{ball} instead of red");
     }
 
+    /// <summary>Sixteen rows of three: at an angle, from the front and from behind.</summary>
+    [Theory]
+    [InlineData("Fleet")]
+    [InlineData("Golden Fleet")]
+    [InlineData("Night Fleet")]
+    public void Every_car_is_in_the_picture_from_three_sides(string scene)
+    {
+        const int Width = 400, Height = 225, Cars = 16, Sides = 3;
+        string file = Path.Combine(PictureFolder(), $"{scene.ToLowerInvariant().Replace(' ', '-')}.png");
+        File.Delete(file);
+        var result = GameProgram.Run(["--scene", scene, "--size", $"{Width}x{Height}", "--fleet", file]);
+        Assert.True(result.ExitCode == 0, result.Errors);
+        Assert.Equal("", result.Errors);
+
+        using var sheet = SKBitmap.Decode(file);
+        Assert.Equal((Width * Sides, Height * Cars), (sheet.Width, sheet.Height));
+        for (int row = 0; row < Cars; row++)
+            for (int column = 0; column < Sides; column++)
+            {
+                var colours = new HashSet<SKColor>();
+                for (int x = 0; x < Width; x += 2)
+                    for (int y = 0; y < Height; y += 2) colours.Add(sheet.GetPixel(column * Width + x, row * Height + y));
+                Assert.True(colours.Count > 1000, $"Car {row}, side {column}: only {colours.Count} colours");
+            }
+    }
+
     [Fact]
     public void An_old_graphics_driver_ends_the_game_with_one_sentence()
     {
