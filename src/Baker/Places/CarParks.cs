@@ -42,8 +42,10 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
         {
             var yard = new Piece(Cut(back, height, right, 300), Cut(gate, height, right, 300 + deep), chunks.At(lot.Centre), detail);
             yard.Strip(Surface.Asphalt, new(-half, 0), new(half, 0), FarFromLanes, FarFromLanes + 2 * half, 0, worn, worn, worn, worn);
-            var drive = new Piece(Cut(gate, height, right, 0), Cut(road, lot.Height + 0.02f + (walk > 0 ? Streets.Kerb : 0), right, 3.4f), chunks.At(lot.Centre), detail);
-            drive.Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes, FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
+            var drive = new Piece(Cut(gate, height, right, 0), Cut(road, lot.Height + 0.02f + (walk > 0 ? Streets.Kerb : 0), right, 3.4f),
+                chunks.At(lot.Centre), detail);
+            drive.Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes, FarFromLanes + 2 * HalfDrive, 0, worn, worn,
+                worn, worn);
         }
         var pose = Matrix4x4.CreateRotationY(MathF.Atan2(toRoad.X, toRoad.Y)) * Matrix4x4.CreateTranslation(gate.X, height, gate.Y);
         foreach (var (from, to) in ((float, float)[])[(-half, -HalfDrive - 0.2f), (HalfDrive + 0.2f, half)])
@@ -58,7 +60,8 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
         var rear = lot.Centre - toRoad * lot.Place.Width / 2;
         for (float x = -lot.Place.Length / 2 + 0.3f; x <= lot.Place.Length / 2; x += Bay)
         {
-            var line = new Piece(Cut(rear + right * x, height, right, 0), Cut(rear + right * x + toRoad * length, height, right, length), chunks.At(lot.Centre), Detail.Near);
+            var line = new Piece(Cut(rear + right * x, height, right, 0), Cut(rear + right * x + toRoad * length, height, right, length),
+                chunks.At(lot.Centre), Detail.Near);
             line.Strip(Surface.Line, new(-0.06f, 0.012f), new(0.06f, 0.012f), Tint.Of(0, 0, 0.7f));
         }
     }
@@ -69,7 +72,8 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
         float half = lot.Place.Length / 2, back = -lot.Place.Width / 2, height = lot.Height + Raise;
         if (!lot.Place.Serves)
             for (float x = -half + 0.3f; x + Bay < half; x += Bay)
-                if (dice.Next(10) < 4) Put(Colours.Cars[dice.Next(Colours.Cars.Length)], x + Bay / 2, back + 2.6f, dice.Next(3) == 0 ? toRoad : -toRoad);
+                if (dice.Next(10) < 4)
+                    Put(Colours.Cars[dice.Next(Colours.Cars.Length)], x + Bay / 2, back + 2.6f, dice.Next(3) == 0 ? toRoad : -toRoad);
         Vector2 At(float x, float z) => lot.Centre + right * x + toRoad * z;
         void Put(string thing, float x, float z, Vector2? facing = null, Vector3? tint = null, Vector3? size = null) =>
             stock.Stand(thing, At(x, z), height, facing ?? toRoad, tint, size);
@@ -80,11 +84,13 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
                 Put("service", 0, back + 7, size: new(0.9f));
                 break;
             case >= PlaceKind.Garage:
-                Put($"industrial {2 * dice.Next(3)}", 0, back + 9, tint: Colours.Plaster[dice.Next(Colours.Plaster.Length)], size: new(0.8f, 0.9f, 0.36f));
+                Put($"industrial {2 * dice.Next(3)}", 0, back + 9, tint: Colours.Plaster[dice.Next(Colours.Plaster.Length)],
+                    size: new(0.8f, 0.9f, 0.36f));
                 Put("flag 6", half - 1.5f, -back - 1.5f, right);
                 break;
             case PlaceKind.View or PlaceKind.Light:
-                foreach (float x in (ReadOnlySpan<float>)[-8, 0, 8]) stock.Stand("bench", At(x, back - 1.2f), cover.Level(At(x, back - 1.2f)), -toRoad);
+                foreach (float x in (ReadOnlySpan<float>)[-8, 0, 8])
+                    stock.Stand("bench", At(x, back - 1.2f), cover.Level(At(x, back - 1.2f)), -toRoad);
                 break;
             case PlaceKind.Beach or PlaceKind.Harbour or PlaceKind.Square:
                 Put("kiosk", -half + 3, -back - 2, right);

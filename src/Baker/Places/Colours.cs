@@ -21,5 +21,6 @@ static class Colours
     /// <summary>What people park at kerbs.</summary>
     public static readonly string[] Cars = ["car hatch", "car saloon", "car estate", "car dot", "car suv"];
 
-    public static readonly Vector3[] Parasols = [new(1.5f, 0.3f, 0.2f), new(0.25f, 0.75f, 1.2f), new(1.6f, 1.1f, 0.2f), new(1.5f, 1.5f, 1.4f)];
+    public static readonly Vector3[] Parasols = [new(1.5f, 0.3f, 0.2f), new(0.25f, 0.75f, 1.2f), new(1.6f, 1.1f, 0.2f),
+        new(1.5f, 1.5f, 1.4f)];
 }

@@ -6,8 +6,8 @@ using static Kestrava.Baker.Places.MeshExtensions;
 namespace Kestrava.Baker.Places;
 
 /// <summary>
-/// Plants. Leaves are cards: a picture of a whole twig with holes around it. Their normals come from the crown, not from the card, so a tree
-/// shades as one soft shape; only its outline shows the leaves.
+/// Plants. Leaves are cards: a picture of a whole twig with holes around it. Their normals come from the crown, not from the card, so a
+/// tree shades as one soft shape; only its outline shows the leaves.
 /// </summary>
 public static class Flora
 {
@@ -210,8 +210,8 @@ public static class Flora
         return mesh;
     }
 
-    /// <summary>Grass: a patch of short blades, a clump with seed heads, a patch with flowers. Normals point straight up, so that they shade like the
-    /// ground.</summary>
+    /// <summary>Grass: a patch of short blades, a clump with seed heads, a patch with flowers. Normals point straight up, so that they
+    /// shade like the ground.</summary>
     public static MeshBuilder Grass(int kind)
     {
         var mesh = new MeshBuilder();

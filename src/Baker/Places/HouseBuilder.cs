@@ -19,7 +19,9 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 
     readonly Random dice = new(11);
 
-    /// <summary>The houses of one kind that stand on a plot: their width and depth, and the gap that the plan left between two plots.</summary>
+    /// <summary>
+    /// The houses of one kind that stand on a plot: their width and depth, and the gap that the plan left between two plots.
+    /// </summary>
     readonly record struct Row(string Thing, Family Family, float Wide, float Deep, float Gap);
 
     public void Build()
@@ -41,7 +43,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         var row = RowFor(plot, storeys);
 
         // a plot may be wider than any house: then a row of them fills it, stretched a little so that no gap remains
-        float frontage = plot.Length + row.Gap, depth = row.Family == Family.Industrial ? plot.Width / 26 : MathF.Min(1.3f, plot.Width / row.Deep);
+        float frontage = plot.Length + row.Gap, depth = row.Family == Family.Industrial ? plot.Width / 26
+            : MathF.Min(1.3f, plot.Width / row.Deep);
         int count = Math.Max(1, (int)MathF.Round(frontage / row.Wide));
         for (int i = 0; i < count; i++)
         {
@@ -50,7 +53,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             if (row.Gap < 0.1f) stretch = Math.Clamp(stretch, 0.8f, 1.15f);
             var at = door + plot.Along * ((i + 0.5f) / count - 0.5f) * frontage;
             bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
-            stock.Stand(isCorner ? $"{row.Thing} corner {number % 2}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(), new(stretch, 1, depth));
+            stock.Stand(isCorner ? $"{row.Thing} corner {number % 2}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(),
+                new(stretch, 1, depth));
             stock.Stand("plinth", at, floor + 0.01f, front, null, new(wide * stretch - 0.06f, 5, row.Deep * depth - 0.06f));
         }
         if (plot.Kind is Quarter.Suburb or Quarter.Village) PlantGarden(plot, front);
@@ -62,18 +66,22 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     // A plot knows its street's direction but not on which side its door is; the nearer road tells.
     Vector2 FrontOf(Building plot)
     {
-        float Beyond(int side) => streets.At(plot.Centre + Right(plot.Along) * side * (plot.Width / 2 + 3), link => link.Road.Style.Pavement > 0 || plot.Kind != Quarter.Centre)
+        float Beyond(int side) =>
+            streets.At(plot.Centre + Right(plot.Along) * side * (plot.Width / 2 + 3),
+                link => link.Road.Style.Pavement > 0 || plot.Kind != Quarter.Centre)
             is { } road && MathF.Abs(Vector2.Dot(road.Along, plot.Along)) > 0.8f ? MathF.Abs(road.Beyond) : 99;
         return Right(plot.Along) * (Beyond(1) <= Beyond(-1) ? 1 : -1);
     }
 
     float FloorOf(Building plot, Vector2 door, Vector2 front) =>
-        plot.Kind is Quarter.Centre or Quarter.Resort && streets.At(door + front * 2) is { Beyond: < 3 } street ? street.Height + Streets.Kerb
+        plot.Kind is Quarter.Centre or Quarter.Resort && streets.At(door + front * 2) is { Beyond: < 3 } street
+            ? street.Height + Streets.Kerb
             : MathF.Max(cover.Level(door) + 0.12f, island.Land.At(plot.Centre) - 0.7f);
 
     Row RowFor(Building plot, int storeys)
     {
-        Row farm = new("farm", Family.Farm, 17, 8.5f, 0), cottage = new("fishing", Family.Fishing, 7.4f, 7.5f, 0), villa = new("suburb", Family.Suburb, 12, 9, 0);
+        Row farm = new("farm", Family.Farm, 17, 8.5f, 0), cottage = new("fishing", Family.Fishing, 7.4f, 7.5f, 0),
+            villa = new("suburb", Family.Suburb, 12, 9, 0);
         return plot.Kind switch
         {
             Quarter.Centre when storeys < 5 => new("old town", Family.OldTown, 9.6f, 9, 0.8f),
@@ -90,7 +98,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     bool IsOpen(Building plot, int end)
     {
         var beside = plot.Centre + plot.Along * end * (plot.Length / 2 + 4);
-        return !island.Ground.Buildings.Any(other => other != plot && Vector2.DistanceSquared(other.Centre, beside) < 1600 && Contains(other.Corners, beside));
+        return !island.Ground.Buildings.Any(other => other != plot && Vector2.DistanceSquared(other.Centre, beside) < 1600
+            && Contains(other.Corners, beside));
     }
 
     /// <summary>A hedge towards the street with a gap for the door, a tree and flowers behind it.</summary>
@@ -103,7 +112,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         }
         for (float x = -plot.Length / 2 - 3; x < plot.Length / 2 + 3; x += 2.9f)
             if (MathF.Abs(x) > 2.4f) Plant("hedge", gate + plot.Along * x, 0.8f);
-        Plant($"oak {1 + dice.Next(3)}", plot.Centre - front * (plot.Width / 2 + 5) + plot.Along * (dice.NextSingle() - 0.5f) * plot.Length, 0.6f + 0.4f * dice.NextSingle());
+        Plant($"oak {1 + dice.Next(3)}", plot.Centre - front * (plot.Width / 2 + 5) + plot.Along * (dice.NextSingle() - 0.5f) * plot.Length,
+            0.6f + 0.4f * dice.NextSingle());
         Plant("flowering bush 1", gate - front * 2.4f + plot.Along * plot.Length * 0.34f, 0.8f);
     }
 
@@ -111,14 +121,18 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     void AddToHorizon(Building plot, Vector2 front, float floor)
     {
         var far = chunks.At(plot.Centre)[Detail.Far];
-        var pose = Matrix4x4.CreateRotationY(MathF.Atan2(front.X, front.Y)) * Matrix4x4.CreateTranslation(plot.Centre.X, floor, plot.Centre.Y);
+        var pose = Matrix4x4.CreateRotationY(MathF.Atan2(front.X, front.Y)) * Matrix4x4.CreateTranslation(plot.Centre.X, floor,
+            plot.Centre.Y);
         float length = plot.Length / 2, width = plot.Width / 2;
         far.Box(new(-length, -3, -width), new(length, plot.Height, width), Surface.Wall, Tint.Of(PlasterTint() * 0.9f), pose);
-        far.Prism([new(-width, plot.Height), new(width, plot.Height), new(0, plot.Height + width * 0.6f)], -length, length, Surface.Roof, Tint.Grey(0.9f),
+        far.Prism([new(-width, plot.Height), new(width, plot.Height), new(0, plot.Height + width * 0.6f)], -length, length, Surface.Roof,
+            Tint.Grey(0.9f),
             Matrix4x4.CreateRotationY(MathF.PI / 2) * pose);
     }
 
-    /// <summary>Beside the basins cranes need room and drivers want to see the ships: where the plan has a hall, containers stand.</summary>
+    /// <summary>
+    /// Beside the basins cranes need room and drivers want to see the ships: where the plan has a hall, containers stand.
+    /// </summary>
     void StackContainers(Building plot)
     {
         for (float x = -plot.Length / 2 + 4; x < plot.Length / 2 - 3; x += 6.6f)
@@ -128,7 +142,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
                 var at = plot.Centre + plot.Along * x + Right(plot.Along) * z;
                 int high = (int)(Ripple.At(at.X / 14, at.Y / 9, 71) * 4.4f);
                 for (int k = 0; k < high; k++)
-                    stock.Stand("container", at, cover.Level(at) + k * 2.62f, Right(plot.Along), Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle()));
+                    stock.Stand("container", at, cover.Level(at) + k * 2.62f, Right(plot.Along),
+                        Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle()));
             }
     }
 }

@@ -40,7 +40,9 @@ public sealed class Houses
     readonly int floors;
     readonly uint trim, frame, shutter;
 
-    /// <summary>The front looks along z, its foot stands at the origin. In a row, its sides are blank; a detached house has windows all round.</summary>
+    /// <summary>
+    /// The front looks along z, its foot stands at the origin. In a row, its sides are blank; a detached house has windows all round.
+    /// </summary>
     public static MeshBuilder Make(Family family, int seed, float wide, int floors, bool fine, bool isDetached)
     {
         var style = Styles[family];

@@ -10,8 +10,8 @@ public readonly record struct Level(float Reach, MeshBuilder Mesh);
 public sealed record Light(Vector3 At, float Range, Vector3 Direction, float Edge, Vector3 Colour, float Falloff);
 
 /// <summary>
-/// The catalogue. A name such as "bench", "sign 3" or "boulevard 2" gives the levels of a thing, from near to far; beyond the last reach it is
-/// not drawn. Everything stands on the origin and looks along z.
+/// The catalogue. A name such as "bench", "sign 3" or "boulevard 2" gives the levels of a thing, from near to far; beyond the last reach
+/// it is not drawn. Everything stands on the origin and looks along z.
 /// </summary>
 public static class Kit
 {
@@ -20,9 +20,12 @@ public static class Kit
     static readonly Dictionary<string, Func<int, Level[]>> things = new()
     {
         // what grows: number of cards, their size, detail
-        ["oak"] = n => [new(36, Flora.Broadleaf(n, 300, 0.60f, 0)), new(110, Flora.Broadleaf(n, 96, 0.98f, 1)), new(700, Flora.Broadleaf(n, 22, 1.6f, 2))],
-        ["poplar"] = n => [new(36, Flora.Poplar(n, 300, 0.55f, 0)), new(110, Flora.Poplar(n, 130, 0.78f, 1)), new(800, Flora.Poplar(n, 42, 1.15f, 2))],
-        ["fir"] = n => [new(36, Flora.Conifer(n, 160, 1, 0)), new(110, Flora.Conifer(n, 60, 1.3f, 1)), new(800, Flora.Conifer(n, 18, 2, 2))],
+        ["oak"] = n => [new(36, Flora.Broadleaf(n, 300, 0.60f, 0)), new(110, Flora.Broadleaf(n, 96, 0.98f, 1)),
+            new(700, Flora.Broadleaf(n, 22, 1.6f, 2))],
+        ["poplar"] = n => [new(36, Flora.Poplar(n, 300, 0.55f, 0)), new(110, Flora.Poplar(n, 130, 0.78f, 1)),
+            new(800, Flora.Poplar(n, 42, 1.15f, 2))],
+        ["fir"] = n => [new(36, Flora.Conifer(n, 160, 1, 0)), new(110, Flora.Conifer(n, 60, 1.3f, 1)),
+            new(800, Flora.Conifer(n, 18, 2, 2))],
         ["palm"] = n => [new(60, Flora.Palm(n, 26, 6, 0)), new(180, Flora.Palm(n, 18, 3, 1)), new(700, Flora.Palm(n, 11, 2, 2))],
         ["bush"] = n => [new(30, Flora.Bush(n, 90, 0.36f)), new(90, Flora.Bush(n, 30, 0.56f)), new(260, Flora.Bush(n, 9, 0.85f))],
         ["flowering bush"] = n => [new(40, Flora.Bush(n, 130, 0.36f, blossom)), new(160, Flora.Bush(n, 40, 0.56f, blossom))],
@@ -110,7 +113,8 @@ public static class Kit
     };
 
     /// <summary>
-    /// The levels of a thing. Its builders count x to the left of whoever looks out of it, the world counts it to the right: here it is turned over.
+    /// The levels of a thing. Its builders count x to the left of whoever looks out of it, the world counts it to the right: here it is
+    /// turned over.
     /// </summary>
     public static Level[] Make(string name)
     {

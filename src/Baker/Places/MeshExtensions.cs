@@ -10,16 +10,20 @@ static class MeshExtensions
     /// <summary>Left and right, or back and front.</summary>
     public static readonly int[] Sides = [-1, 1];
 
-    public static void Box(this MeshBuilder mesh, float x0, float y0, float z0, float x1, float y1, float z1, Surface surface, uint tint = Tint.White, Matrix4x4? pose = null) =>
+    public static void Box(this MeshBuilder mesh, float x0, float y0, float z0, float x1, float y1, float z1, Surface surface,
+        uint tint = Tint.White, Matrix4x4? pose = null) =>
         mesh.Box(new(x0, y0, z0), new(x1, y1, z1), surface, tint, pose);
 
-    public static void Beam(this MeshBuilder mesh, float x0, float y0, float z0, float x1, float y1, float z1, float half, Surface surface, uint tint = Tint.White) =>
+    public static void Beam(this MeshBuilder mesh, float x0, float y0, float z0, float x1, float y1, float z1, float half, Surface surface,
+        uint tint = Tint.White) =>
         mesh.Beam(new(x0, y0, z0), new(x1, y1, z1), half, surface, tint);
 
     /// <summary>
-    /// A flat board with one cell of a drawn sheet on it. Its outline is a square, or a polygon: 3 (point up), -3 (point down), 8, or 20 for a disc.
+    /// A flat board with one cell of a drawn sheet on it. Its outline is a square, or a polygon: 3 (point up), -3 (point down), 8, or 20
+    /// for a disc.
     /// </summary>
-    public static void Picture(this MeshBuilder mesh, Vector3 centre, Vector3 right, Vector3 up, Surface surface, int cell, int columns, int rows,
+    public static void Picture(this MeshBuilder mesh, Vector3 centre, Vector3 right, Vector3 up, Surface surface, int cell, int columns,
+        int rows,
         int corners = 4, Matrix4x4? pose = null)
     {
         var place = pose ?? Matrix4x4.Identity;
@@ -34,7 +38,8 @@ static class MeshExtensions
         uint first = (uint)mesh.Vertices.Count;
         foreach (var p in outline)
         {
-            var uv = new Vector2((cell % columns + 0.5f + 0.485f * Math.Clamp(p.X, -1, 1)) / columns, (cell / columns + 0.5f - 0.485f * Math.Clamp(p.Y, -1, 1)) / rows);
+            var uv = new Vector2((cell % columns + 0.5f + 0.485f * Math.Clamp(p.X, -1, 1)) / columns,
+                (cell / columns + 0.5f - 0.485f * Math.Clamp(p.Y, -1, 1)) / rows);
             mesh.Add(Vector3.Transform(centre + right * p.X + up * p.Y, place), normal, uv, surface);
         }
         for (uint i = 2; i < outline.Length; i++) mesh.Triangle(first, first + i - 1, first + i);

@@ -16,7 +16,8 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
     const float TreeGrid = 7.5f, HedgeGrid = 2.9f, ScrubGrid = 6; // metres between things of a kind
 
     // Race tracks and the cape keep their view.
-    readonly Vector2[] circuit = [.. island.Roads.Links.Where(link => link.Road.Class == RoadClass.Circuit).SelectMany(link => link.Points)];
+    readonly Vector2[] circuit =
+        [.. island.Roads.Links.Where(link => link.Road.Class == RoadClass.Circuit).SelectMany(link => link.Points)];
 
     public void Plant()
     {
@@ -65,16 +66,19 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
     void PlantWoods()
     {
         int number = 0;
-        foreach (var (p, size, kind) in Everywhere<(Vector2, float, float)>(TreeGrid, (x, z, p) => IsWood(x, z, p) ? (p, 0.75f + 0.6f * Chance(x, z, 4), Chance(x, z, 5)) : null))
+        foreach (var (p, size, kind) in Everywhere<(Vector2, float, float)>(TreeGrid, (x, z, p) => IsWood(x, z, p)
+            ? (p, 0.75f + 0.6f * Chance(x, z, 4), Chance(x, z, 5)) : null))
         {
             float height = island.Land.At(p);
             bool isFir = SmoothStep(40, 190, height + 60 * Ripple.At(p.X / 90, p.Y / 90, 51) - 20) > kind;
-            stock.Stand($"{(isFir ? "fir" : "oak")} {1 + (int)(kind * 97) % 3}", p, height - 0.1f, Heading(kind * 360), null, new(size * 1.08f, size * 1.15f, size * 1.08f));
+            stock.Stand($"{(isFir ? "fir" : "oak")} {1 + (int)(kind * 97) % 3}", p, height - 0.1f, Heading(kind * 360), null,
+                new(size * 1.08f, size * 1.15f, size * 1.08f));
             AddDistantTree(p, height, size, kind, isFir, number++);
         }
     }
 
-    bool IsWood(int x, int z, Vector2 p) => island.Use.Wood(p) is > 0 and var wood && Chance(x, z, 3) < 0.55f + wood * 2 && cover.CropAt(p) is null && IsClear(p, 4.5f)
+    bool IsWood(int x, int z, Vector2 p) => island.Use.Wood(p) is > 0 and var wood && Chance(x, z, 3) < 0.55f + wood * 2
+        && cover.CropAt(p) is null && IsClear(p, 4.5f)
         && island.Land.Slope(p).Length() < 1.1f && !IsInView(p);
 
     // Beyond the near chunks a tree is a dark shape in the mesh of its chunk; at the horizon every second one is left, a little larger.
@@ -94,8 +98,10 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
             {
                 var (sin, cos) = MathF.SinCos(kind * 9 + i * MathF.Tau / sides);
                 var outwards = new Vector3(cos, 0, sin) * (0.8f + 0.4f * Chance(number, i, 7));
-                mesh.Add(foot + outwards * radius + Vector3.UnitY * belly, Vector3.Normalize(outwards + Vector3.UnitY * 0.5f), default, Surface.Blade, isFir ? low : middle);
-                if (!isFir) mesh.Add(foot + outwards * radius * 0.55f, Vector3.Normalize(outwards - Vector3.UnitY * 0.3f), default, Surface.Blade, low);
+                mesh.Add(foot + outwards * radius + Vector3.UnitY * belly, Vector3.Normalize(outwards + Vector3.UnitY * 0.5f), default,
+                    Surface.Blade, isFir ? low : middle);
+                if (!isFir) mesh.Add(foot + outwards * radius * 0.55f, Vector3.Normalize(outwards - Vector3.UnitY * 0.3f), default,
+                    Surface.Blade, low);
             }
             mesh.Add(foot + Vector3.UnitY * top, Vector3.UnitY, default, Surface.Blade, high);
             for (uint i = 0; i < sides; i++)
@@ -113,14 +119,16 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
 
     void PlantHedges()
     {
-        foreach (var (p, along, kind) in Everywhere<(Vector2, Vector2, float)>(HedgeGrid, (x, z, _) => FindBorder(V(x + 0.5f, z + 0.5f) * HedgeGrid)))
+        foreach (var (p, along, kind) in Everywhere<(Vector2, Vector2, float)>(HedgeGrid,
+            (x, z, _) => FindBorder(V(x + 0.5f, z + 0.5f) * HedgeGrid)))
         {
             if (kind > 0.62f) continue; // open
             bool isWall = kind < 0.33f;
             float height = island.Land.At(p);
             stock.Stand(isWall ? "wall" : "hedge", p, height, Right(along));
             if (!isWall && Chance((int)p.X, (int)p.Y, 8) < 0.06f)
-                stock.Stand($"oak {1 + (int)p.X % 3}", p + Right(along) * 1.5f, height, along, null, new(0.8f + 0.5f * Chance((int)p.X, (int)p.Y, 9)));
+                stock.Stand($"oak {1 + (int)p.X % 3}", p + Right(along) * 1.5f, height, along, null,
+                    new(0.8f + 0.5f * Chance((int)p.X, (int)p.Y, 9)));
         }
     }
 
@@ -140,7 +148,8 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         foreach (var (p, what, size) in Everywhere<(Vector2, string, float)>(ScrubGrid, (x, z, p) => FindScrub(x, z, p)))
         {
             bool isRock = what.StartsWith("rock"); // half buried, and flatter than wide
-            stock.Stand(what, p, island.Land.At(p) - (isRock ? 0.1f : 0), Heading(size * 999), null, new(size, isRock ? size * 0.7f : size, size));
+            stock.Stand(what, p, island.Land.At(p) - (isRock ? 0.1f : 0), Heading(size * 999), null,
+                new(size, isRock ? size * 0.7f : size, size));
         }
     }
 

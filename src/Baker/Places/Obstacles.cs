@@ -5,8 +5,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Places;
 
 /// <summary>
-/// What of a thing stops a car. Trunks are posts, houses are boxes, the other large things are as solid as they look from afar. Small things in
-/// streets stop nobody: they give way.
+/// What of a thing stops a car. Trunks are posts, houses are boxes, the other large things are as solid as they look from afar. Small
+/// things in streets stop nobody: they give way.
 /// </summary>
 static class Obstacles
 {
@@ -17,7 +17,8 @@ static class Obstacles
     static readonly string[] trunks = ["oak", "fir", "poplar", "palm"];
     static readonly string[] large =
     [
-        "lighthouse", "crane", "container", "ship", "stand", "pits", "gantry", "service", "tower", "hangar", "turbine", "church", "castle", "obelisk",
+        "lighthouse", "crane", "container", "ship", "stand", "pits", "gantry", "service", "tower", "hangar", "turbine", "church", "castle",
+            "obelisk",
         "rock", "wall", "sea wall", "kiosk", "truck", "column",
     ];
 
@@ -34,7 +35,8 @@ static class Obstacles
     /// <summary>Three faces are enough: there are thousands.</summary>
     static void AddTrunk(Matrix4x4 pose, MeshBuilder barriers)
     {
-        Vector3 At(int i, float height) => Vector3.Transform(new(0.25f * MathF.Sin(i * MathF.Tau / 3), height, 0.25f * MathF.Cos(i * MathF.Tau / 3)), pose);
+        Vector3 At(int i, float height) =>
+            Vector3.Transform(new(0.25f * MathF.Sin(i * MathF.Tau / 3), height, 0.25f * MathF.Cos(i * MathF.Tau / 3)), pose);
         for (int i = 0; i < 3; i++) barriers.Quad(At(i, Deep), At(i, 2.5f), At(i + 1, 2.5f), At(i + 1, Deep), Surface.Bark);
     }
 

@@ -30,9 +30,11 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
         Stand("wheel", Best(V(3060, 690), 70, p => IsFree(p, 12) ? -Vector2.Distance(p, V(3060, 690)) : -1e6f), V(-0.9f, -0.4f));
         Stand("castle", Best(V(2030, 2740), 190, p => IsFree(p, 14) ? island.Land.At(p) : -1e6f), V(0.4f, -1));
         foreach (var village in (Vector2[])[V(3400, 2600), V(2430, 2940), V(3290, 2980), V(4560, 1240), V(4480, 2850)])
-            Stand("church", Best(village, 150, p => IsFree(p, 15) ? -Vector2.Distance(p, village) - 200 * island.Land.Slope(p, 12).Length() : -1e6f), V(0.3f, -1));
+            Stand("church", Best(village, 150, p => IsFree(p, 15) ? -Vector2.Distance(p, village) - 200 * island.Land.Slope(p, 12).Length()
+                : -1e6f), V(0.3f, -1));
         for (int i = -3; i <= 3; i++)
-            Stand("turbine", Best(V(2820, 2660) + V(i * 170, 60 * (i & 1)), 60, p => IsFree(p, 8) ? island.Land.At(p) : -1e6f), V(-0.8f, -0.6f));
+            Stand("turbine", Best(V(2820, 2660) + V(i * 170, 60 * (i & 1)), 60, p => IsFree(p, 8) ? island.Land.At(p) : -1e6f),
+                V(-0.8f, -0.6f));
     }
 
     void Stand(string thing, Vector2 at, Vector2 facing, float size = 1, float up = 0, Vector3? tint = null) =>
@@ -46,7 +48,8 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
 
     void MoorBoats()
     {
-        foreach (var (centre, radius, count) in ((Vector2, float, int)[])[(V(2400, 3120), 80, 12), (V(2620, 800), 170, 16), (V(3000, 560), 90, 7)])
+        foreach (var (centre, radius, count) in ((Vector2, float, int)[])[(V(2400, 3120), 80, 12), (V(2620, 800), 170, 16),
+            (V(3000, 560), 90, 7)])
             for (int i = 0; i < count; i++)
             {
                 var p = centre + Heading(i * 137) * radius * MathF.Sqrt((i + 0.5f) / count);
@@ -57,7 +60,8 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
     /// <summary>Lights where boulevards meet other streets: one for each road that leads there, with its arm over the lanes.</summary>
     void HangTrafficLights()
     {
-        foreach (var junction in island.Junctions.Where(j => j.Mouths.Length > 3 && j.Mouths.Any(m => m.Link.Road.Class == RoadClass.Boulevard)
+        foreach (var junction in island.Junctions.Where(j => j.Mouths.Length > 3
+            && j.Mouths.Any(m => m.Link.Road.Class == RoadClass.Boulevard)
             && j.Mouths.All(m => m.Link.Road.Class != RoadClass.Roundabout)))
             foreach (var mouth in junction.Mouths)
             {
@@ -100,7 +104,8 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
             for (int i = 0; i < count; i++)
             {
                 var at = V(x, 262 + i * 62);
-                if (island.Land.At(at) > 3 && island.Land.At(at - V(9, 0)) > 3) stock.Stand("crane", at, level, V(1, 0), i % 3 == 2 ? orange : blue);
+                if (island.Land.At(at) > 3 && island.Land.At(at - V(9, 0)) > 3)
+                    stock.Stand("crane", at, level, V(1, 0), i % 3 == 2 ? orange : blue);
             }
         stock.Stand("ship", V(2026, 335), 0.2f, V(1, 0), new(0.07f, 0.13f, 0.24f));
         stock.Stand("ship", V(1617, 300), 0.2f, V(1, 0), new(0.30f, 0.05f, 0.04f));
@@ -117,9 +122,11 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
             {
                 var p = V(x, z);
                 if ((int)(x / 6.5f) % 9 > 6 || (int)(z / 2.7f) % 12 > 6 || Ripple.At(x / 60, z / 60, 72) < 0.46f) continue;
-                if (!island.Ground.IsFree(p, 5) || island.Land.At(p) < 3 || Plan.Basins.Any(basin => SignedDistance(basin, p) > -38)) continue;
+                if (!island.Ground.IsFree(p, 5) || island.Land.At(p) < 3 || Plan.Basins.Any(basin => SignedDistance(basin, p) > -38))
+                    continue;
                 for (int k = 0; k < (int)(Ripple.At(x / 14, z / 9, 71) * 5.2f); k++)
-                    stock.Stand("container", p, island.Land.At(p) + k * 2.62f, V(0, 1), Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle()));
+                    stock.Stand("container", p, island.Land.At(p) + k * 2.62f, V(0, 1), Colours.Boxes[dice.Next(Colours.Boxes.Length)]
+                        * (1.1f + 0.5f * dice.NextSingle()));
             }
     }
 
@@ -134,8 +141,10 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
                 Vector2 a = Vector2.Lerp(from, to, i / (float)count), b = Vector2.Lerp(from, to, (i + 1f) / count);
                 if (island.Land.At((a + b) / 2 - water * 9) < 2) continue;
                 float s = Vector2.Distance(from, a);
-                var piece = new Piece(new(new(a.X, level, a.Y), right, s), new(new(b.X, level, b.Y), right, s + Vector2.Distance(a, b)), chunks.At((a + b) / 2), detail);
-                if (Vector2.Dot(Right(Unit(b - a)), water) < 0) piece = piece with { A = piece.B, B = piece.A }; // the water lies to the right
+                var piece = new Piece(new(new(a.X, level, a.Y), right, s), new(new(b.X, level, b.Y), right, s + Vector2.Distance(a, b)),
+                    chunks.At((a + b) / 2), detail);
+                // the water lies to the right
+                if (Vector2.Dot(Right(Unit(b - a)), water) < 0) piece = piece with { A = piece.B, B = piece.A };
                 piece.Strip(Surface.Concrete, new(-7, 0), new(-0.6f, 0), Tint.Of(0.05f, 0.25f, 0.7f));
                 piece.Sweep(1, Surface.Kerb, Tint.Grey(0.9f), new(-0.6f, 0), new(-0.6f, 0.25f), new(0, 0.25f), new(0, -8));
                 if (detail == Detail.Near) piece.Mesh.Tube(piece.A.At(-0.3f, 0.2f), piece.A.At(-0.3f, 0.65f), 0.17f, Surface.Gap, 8);
@@ -158,7 +167,8 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
             var cut = At(s);
             var at = cut.PlanAt(side);
             if (!island.Ground.IsFree(at, 4)) return;
-            stock.Stand(thing, at, MathF.Max(cut.Middle.Y - 0.05f, island.Land.At(at) - 0.2f), new Vector2(cut.Right.X, cut.Right.Z) * -MathF.Sign(side));
+            stock.Stand(thing, at, MathF.Max(cut.Middle.Y - 0.05f, island.Land.At(at) - 0.2f), new Vector2(cut.Right.X, cut.Right.Z)
+                * -MathF.Sign(side));
         }
         for (int i = -12; i <= 12; i++) Put("stand", i * 12, -within * 21);
         for (int i = -7; i <= 7; i++) Put("pits", i * 12, within * 23);
@@ -183,13 +193,15 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
         // gravel beds outside the bends
         foreach (var piece in road.Pieces(chunks, Detail.Near, 0, length, 6))
             if (road.Bend(piece.A.S + 3) > 0.007f)
-                foreach (int side in Sides) piece.Sweep(side, Surface.Gravel, Tint.Of(0, 1, 0.5f), new(7.1f, 0), new(18, -0.12f), new(20, -0.6f));
+                foreach (int side in Sides)
+                    piece.Sweep(side, Surface.Gravel, Tint.Of(0, 1, 0.5f), new(7.1f, 0), new(18, -0.12f), new(20, -0.6f));
     }
 
     void BuildAirfield()
     {
         Vector2 along = Heading(81.2f), north = -Right(along);
-        foreach (var (name, x, z) in ((string, float, float)[])[("hangar", -180, -75), ("hangar", -146, -75), ("hangar", -112, -75), ("tower", -60, -72)])
+        foreach (var (name, x, z) in ((string, float, float)[])[("hangar", -180, -75), ("hangar", -146, -75), ("hangar", -112, -75),
+            ("tower", -60, -72)])
         {
             var p = V(4110, 2040) + along * x + north * z;
             if (island.Ground.IsFree(p, 5)) Stand(name, p, north, tint: new(0.62f, 0.72f, 0.78f));

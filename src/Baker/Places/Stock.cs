@@ -36,7 +36,8 @@ public sealed class Stock(Chunks chunks)
     {
         int kind = KindOf(name);
         var chunk = chunks.At(at);
-        var place = new ThingPlace(kind, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One, tint ?? Vector3.One);
+        var place = new ThingPlace(kind, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One,
+            tint ?? Vector3.One);
         bool isFar = levels[kind] is [.., { Reach: > SeenFromAfar }] && !IsTree(name);
         Listed(isFar ? far : near, chunk).Add(place);
         Obstacles.Add(name, levels[kind], place.Pose, chunk.Solid);

@@ -5,7 +5,9 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>What stands in streets. Everything looks along +z and stands on the origin; painted parts take the colour of the instance.</summary>
+/// <summary>
+/// What stands in streets. Everything looks along +z and stands on the origin; painted parts take the colour of the instance.
+/// </summary>
 public static class Street
 {
     static readonly uint wood = Tint.Of(0.62f, 0.36f, 0.20f), white = Tint.Grey(1);
@@ -83,7 +85,8 @@ public static class Street
         var mesh = new MeshBuilder();
         mesh.Lathe([new(0, 0.33f), new(0.004f, 0.31f), new(0.004f, 0)], 20, Surface.Manhole, Matrix4x4.CreateRotationZ(MathF.PI / 2));
         for (int i = 0; i < mesh.Vertices.Count; i++)
-            mesh.Vertices[i] = mesh.Vertices[i] with { Uv = new(mesh.Vertices[i].Position.X, mesh.Vertices[i].Position.Z), Normal = Vector3.UnitY };
+            mesh.Vertices[i] = mesh.Vertices[i] with { Uv = new(mesh.Vertices[i].Position.X, mesh.Vertices[i].Position.Z),
+                Normal = Vector3.UnitY };
         return mesh;
     }
 

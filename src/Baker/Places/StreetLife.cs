@@ -18,7 +18,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     readonly Random dice = new(12);
 
     // What the plan has put into the strip beside the kerb, so that no car is parked on a lamp.
-    readonly ILookup<(int, int), Vector2> props = world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(p => ((int)(p.X / 8), (int)(p.Y / 8)));
+    readonly ILookup<(int, int), Vector2> props =
+        world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(p => ((int)(p.X / 8), (int)(p.Y / 8)));
 
     public void Furnish()
     {
@@ -54,7 +55,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 
         public readonly Vector2 Along = Alignment.At(link.Points, s).Direction;
         public readonly float Height = link.HeightAt(s) + Streets.Kerb, Walk = walk;
-        public readonly float Strip = link.Road.HalfWidth + 1.2f, Wall = link.Road.HalfWidth + walk - 0.5f; // trees stand in the strip, cafes before the wall
+        // trees stand in the strip, cafes before the wall
+        public readonly float Strip = link.Road.HalfWidth + 1.2f, Wall = link.Road.HalfWidth + walk - 0.5f;
         public readonly bool IsPromenade = link.Road.Name == "Promenade";
         public Vector2 Outwards => Right(Along) * side;
 
@@ -70,7 +72,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         const float room = 2.9f; // metres
         for (int x = -1; x <= 1; x++)
             for (int z = -1; z <= 1; z++)
-                if (props[((int)(p.X / 8) + x, (int)(p.Y / 8) + z)].Any(prop => Vector2.DistanceSquared(prop, p) < room * room)) return false;
+                if (props[((int)(p.X / 8) + x, (int)(p.Y / 8) + z)].Any(prop => Vector2.DistanceSquared(prop, p) < room * room))
+                    return false;
         return true;
     }
 
@@ -90,7 +93,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         if (spot.Walk < 4) return;
         if (number % 4 == 0) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
         else if (dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip)))
-            stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip - 0.1f), spot.Height, spot.Ahead, pitch: -spot.Climb);
+            stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip - 0.1f), spot.Height, spot.Ahead,
+                pitch: -spot.Climb);
         if (!centre || spot.Walk < 4.5f) return;
         switch (number % 9)
         {
@@ -132,11 +136,14 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case "bench" or "bin" or "bollard": stock.Stand(prop.Kind, p, height, facing); break;
             case "hydrant": stock.Stand("bollard", p, height, facing, new(0.9f, 0.08f, 0.05f), new(1.3f, 0.8f, 1.3f)); break;
             case "news stand" when dice.Next(3) == 0: stock.Stand("column", p - facing * 1.2f, height, facing); break;
-            case "barrel" or "crate": stock.Stand("container", p, height, facing, Colours.Boxes[dice.Next(Colours.Boxes.Length)], new(0.35f, 0.5f, 0.5f)); break;
-            case "palm": stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null, new(0.9f + 0.3f * dice.NextSingle())); break;
+            case "barrel" or "crate": stock.Stand("container", p, height, facing, Colours.Boxes[dice.Next(Colours.Boxes.Length)],
+                new(0.35f, 0.5f, 0.5f)); break;
+            case "palm": stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null,
+                new(0.9f + 0.3f * dice.NextSingle())); break;
             case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
             case "hay bale": stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
-            case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null, new(0.9f + 0.2f * dice.NextSingle())); break;
+            case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null,
+                new(0.9f + 0.2f * dice.NextSingle())); break;
         }
     }
 }

@@ -44,7 +44,8 @@ public sealed class Chart
     sealed record Tints(Vector3 Lowland, Vector3 Upland, Vector3 Heights, Vector3 Rock, Vector3 Woods, Vector3 WoodEdge, Vector3 Sand,
         Vector3 Shallows, Vector3 Deep, Vector3 ShoreLine, Vector3 Town, Vector3 Works, Vector3 Apron, Vector3 Pit, Vector3[] Crops)
     {
-        public static readonly Tints Print = new(Colour(0xE6ECCB), Colour(0xEFE7C9), Colour(0xE4D6BE), Colour(0xEFEAE2), Colour(0xBBD3A0), Colour(0x9DBB86), Colour(0xF5E6B8),
+        public static readonly Tints Print = new(Colour(0xE6ECCB), Colour(0xEFE7C9), Colour(0xE4D6BE), Colour(0xEFEAE2), Colour(0xBBD3A0),
+            Colour(0x9DBB86), Colour(0xF5E6B8),
             Colour(0xCFE6EC), Colour(0x93BFD3), Colour(0x5C93AD), Colour(0xE9DDD2), Colour(0xDDD9DC), Colour(0xDFE2DC), Colour(0xE3D3BE),
             [Colour(0xF1EBC2), Colour(0xE4E9B8), Colour(0xF3E2AE), Colour(0xD9E4B0), Colour(0xEBE6CC), Colour(0xE9DDB0)]);
     }
@@ -80,7 +81,8 @@ public sealed class Chart
         var colour = Cover(p, height);
         // Light from the north-west, a little from the west and north so that no slope drowns in shadow.
         var light = (slope.X * 0.85f - slope.Y * 0.85f) / MathF.Sqrt(1 + steep * steep);
-        colour = light > 0 ? Vector3.Lerp(colour, new(255, 252, 240), Math.Min(light * 0.55f, 0.5f)) : Vector3.Lerp(colour, Shade, Math.Min(-light * 0.62f, 0.55f));
+        colour = light > 0 ? Vector3.Lerp(colour, new(255, 252, 240), Math.Min(light * 0.55f, 0.5f))
+            : Vector3.Lerp(colour, Shade, Math.Min(-light * 0.62f, 0.55f));
 
         colour = Vector3.Lerp(colour, Contour, 0.30f * Line(height, 20, steep, pixel, 0.55f) * SmoothStep(0.02f, 0.08f, steep));
         colour = Vector3.Lerp(colour, Contour, 0.55f * Line(height, 100, steep, pixel, 0.9f));
@@ -105,10 +107,12 @@ public sealed class Chart
     Vector3 Cover(Vector2 p, float height)
     {
         var pixel = 1 / scale;
-        var colour = height < 120 ? Vector3.Lerp(Tints.Print.Lowland, Tints.Print.Upland, height / 120) : height < 260 ? Vector3.Lerp(Tints.Print.Upland, Tints.Print.Heights, (height - 120) / 140)
+        var colour = height < 120 ? Vector3.Lerp(Tints.Print.Lowland, Tints.Print.Upland, height / 120) : height < 260
+            ? Vector3.Lerp(Tints.Print.Upland, Tints.Print.Heights, (height - 120) / 140)
             : Vector3.Lerp(Tints.Print.Heights, Tints.Print.Rock, Math.Min(1, (height - 260) / 130));
         if (use.Field(p) is var (crop, hedge))
-            colour = hedge < 1.2f + pixel * 0.3f ? Vector3.Lerp(Tints.Print.WoodEdge, colour, 0.35f) : Tints.Print.Crops[(int)(crop * Tints.Print.Crops.Length * 0.999f)];
+            colour = hedge < 1.2f + pixel * 0.3f ? Vector3.Lerp(Tints.Print.WoodEdge, colour, 0.35f)
+                : Tints.Print.Crops[(int)(crop * Tints.Print.Crops.Length * 0.999f)];
         var wood = use.Wood(p);
         if (wood > 0) colour = wood < 0.02f * Math.Max(1, pixel) ? Tints.Print.WoodEdge : Tints.Print.Woods;
         foreach (var park in Plan.Parks) if (Contains(park, p)) return Tints.Print.Woods * 1.03f;
@@ -117,7 +121,8 @@ public sealed class Chart
         if (Contains(Plan.LevelGround[0].Corners, p)) colour = Tints.Print.Apron;
         if (Contains(Plan.LevelGround[1].Corners, p) && wood <= 0) colour = Tints.Print.Works;
         if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius) colour = Tints.Print.Pit;
-        if (height < 3.4f) colour = Vector3.Lerp(Plan.LevelGround[1].Corners is var docks && SignedDistance(docks, p) > -4 ? colour : Tints.Print.Sand, colour, SmoothStep(2.2f, 3.4f, height));
+        if (height < 3.4f) colour = Vector3.Lerp(Plan.LevelGround[1].Corners is var docks && SignedDistance(docks, p) > -4 ? colour
+            : Tints.Print.Sand, colour, SmoothStep(2.2f, 3.4f, height));
         return colour;
     }
 
@@ -164,8 +169,10 @@ public sealed class Chart
     {
         foreach (var building in island.Ground.Buildings)
         {
-            var colour = building.Kind switch { Quarter.Centre => 0xC9A995u, Quarter.Industry => 0xB3AFB6u, Quarter.Resort => 0xD9A58Au, _ => 0xCDAE98u };
-            if (scale > 0.9f) canvas.DrawPath(Shape(Box(building.Centre + V(0.12f, -0.16f) * building.Height, building.Along, building.Length, building.Width)), Fill(0x6A5B50, 90));
+            var colour = building.Kind switch { Quarter.Centre => 0xC9A995u, Quarter.Industry => 0xB3AFB6u, Quarter.Resort => 0xD9A58Au,
+                _ => 0xCDAE98u };
+            if (scale > 0.9f) canvas.DrawPath(Shape(Box(building.Centre + V(0.12f, -0.16f) * building.Height, building.Along,
+                building.Length, building.Width)), Fill(0x6A5B50, 90));
             canvas.DrawPath(Shape(building.Corners), Fill(colour));
             if (scale > 0.6f) canvas.DrawPath(Shape(building.Corners), Pen(0x8C705E, 0.7f));
         }
@@ -203,10 +210,14 @@ public sealed class Chart
             canvas.DrawPath(path, edge);
             canvas.DrawPath(path, Pen(0xEFE6D0, WidthOf(link), false));
         });
-        foreach (var link in links) Stretch(link, Span.Ground, path => canvas.DrawPath(path, Pen(LookOf(link.Road.Class).Edge, WidthOf(link) + 2 * EdgeWidth)));
-        if (scale > 0.8f) foreach (var junction in island.Junctions) canvas.DrawPath(Shape(junction.Outline), Pen(LookOf(Widest(junction)).Edge, 2 * EdgeWidth));
-        foreach (var link in links) Stretch(link, Span.Ground, path => canvas.DrawPath(path, Pen(LookOf(link.Road.Class).Fill, WidthOf(link))));
-        if (scale > 0.8f) foreach (var junction in island.Junctions) canvas.DrawPath(Shape(junction.Outline), Fill(LookOf(Widest(junction)).Fill));
+        foreach (var link in links)
+            Stretch(link, Span.Ground, path => canvas.DrawPath(path, Pen(LookOf(link.Road.Class).Edge, WidthOf(link) + 2 * EdgeWidth)));
+        if (scale > 0.8f) foreach (var junction in island.Junctions) canvas.DrawPath(Shape(junction.Outline),
+            Pen(LookOf(Widest(junction)).Edge, 2 * EdgeWidth));
+        foreach (var link in links)
+            Stretch(link, Span.Ground, path => canvas.DrawPath(path, Pen(LookOf(link.Road.Class).Fill, WidthOf(link))));
+        if (scale > 0.8f) foreach (var junction in island.Junctions) canvas.DrawPath(Shape(junction.Outline),
+            Fill(LookOf(Widest(junction)).Fill));
         foreach (var link in links.OrderBy(l => l.Road.PassesOverOrUnder && !l.Road.Bridge ? 0 : 1)) Stretch(link, Span.Bridge, path =>
         {
             canvas.DrawPath(path, Pen(0x4E4438, WidthOf(link) + 2 * EdgeWidth + 1.2f, false));
@@ -222,7 +233,8 @@ public sealed class Chart
     void Stretch(Link link, Span kind, Action<SKPath> draw)
     {
         // Drawn large, a road stops at the junction areas, which are drawn apart.
-        var (first, last) = scale > 0.8f ? ((int)(link.CutAtStart / link.Spacing), link.Points.Length - (int)(link.CutAtEnd / link.Spacing)) : (0, link.Points.Length);
+        var (first, last) = scale > 0.8f
+            ? ((int)(link.CutAtStart / link.Spacing), link.Points.Length - (int)(link.CutAtEnd / link.Spacing)) : (0, link.Points.Length);
         for (var i = first; i + 1 < last; i++)
         {
             if (KindOf(link, i) != kind) continue;

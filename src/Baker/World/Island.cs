@@ -53,6 +53,7 @@ public sealed record GeneratedWorld(Island Island, NavNetwork Network, Placement
     }
 
     /// <summary>The same on every run and with any number of cores, or two players would drive on different islands.</summary>
-    public uint Fingerprint => Island.Land.Heights.Concat(Network.samples.Select(s => s.worldPosition.Y)).Concat(Placements.Props.Select(p => p.Pose.Position.X))
+    public uint Fingerprint =>
+        Island.Land.Heights.Concat(Network.samples.Select(s => s.worldPosition.Y)).Concat(Placements.Props.Select(p => p.Pose.Position.X))
         .Aggregate(2166136261u, (sum, number) => (sum ^ BitConverter.SingleToUInt32Bits(number)) * 16777619);
 }

@@ -18,9 +18,11 @@ namespace Kestrava.Baker.World;
 public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes",
-        "src/Game/World/ChunkData.cs", "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Scenery/DistantBlock.cs", 
-        "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs",
-        "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs", "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
+        "src/Game/World/ChunkData.cs", "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs",
+        "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/InstancedPropLibrary.cs",
+        "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs",
+        "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs",
+        "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
 
     const int Across = 2; // chunks that become one mesh at the horizon, on either side
 
@@ -38,8 +40,11 @@ public static class IslandBake
         output.Write("placements", file => PackedFile.Write(file, world.Placements.ToWorld().Write));
         output.Write("views", file => PackedFile.Write(file, packed => WorldView.WriteAll(packed, new Views(world).Find())));
         output.Write("things", file => PackedFile.Write(file, LibraryOf(stock).Write));
-        Parallel.ForEach(chunks.All, chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, stock, bakeId))));
-        Parallel.For(0, Plan.ChunksNorth / Across, row => output.Write($"distance/{row}", file => PackedFile.Write(file, packed => WriteDistance(packed, chunks, stock, row, bakeId))));
+        Parallel.ForEach(chunks.All,
+            chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, stock, bakeId))));
+        Parallel.For(0, Plan.ChunksNorth / Across,
+            row => output.Write($"distance/{row}",
+                file => PackedFile.Write(file, packed => WriteDistance(packed, chunks, stock, row, bakeId))));
     }
 
     public static void Build(GeneratedWorld world, Chunks chunks, Stock stock)
@@ -131,7 +136,8 @@ public static class IslandBake
             foreach (var chunk in inside) far.Append(chunk[Detail.Far]);
             var things = inside.SelectMany(stock.Far).Select(place => place.From(corner)).ToArray();
             new DistantBlock(ToWorld(corner), ChunkWriter.ToMesh(far, corner), things,
-                [.. inside.Select(chunk => new DistantChunk(ToWorld(chunk.Corner), ChunkWriter.ToMesh(chunk[Detail.Middle], chunk.Corner)))]).Write(file);
+                [.. inside.Select(chunk => new DistantChunk(ToWorld(chunk.Corner),
+                    ChunkWriter.ToMesh(chunk[Detail.Middle], chunk.Corner)))]).Write(file);
         }
     }
 

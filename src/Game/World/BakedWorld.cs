@@ -24,7 +24,8 @@ public static class BakedWorld
             var manifest = ChunkStreamingManifest.Read(Open("manifest"));
             return new WorldBakeRuntimeReferences
             {
-                bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = NavNetwork.Read(Open("network")), hasWaterLevel = true,
+                bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = NavNetwork.Read(Open("network")),
+                    hasWaterLevel = true,
             };
         });
         RuntimeReferences = references;
@@ -34,7 +35,8 @@ public static class BakedWorld
         OpenSea = await Task.Run(() => Mesh.Read(Open("sea")));
         uint bakeId = references.chunkStreamingManifest!.bakeId;
         string[] rows = Directory.GetFiles(Path.Combine(Storage.BakedFolder, Folder, "distance"));
-        Distance = [.. (await Task.WhenAll(rows.Select(row => Task.Run(() => DistantBlock.ReadRow(PackedFile.Open(row), bakeId))))).SelectMany(row => row)];
+        Distance = [.. (await Task.WhenAll(rows.Select(row =>
+            Task.Run(() => DistantBlock.ReadRow(PackedFile.Open(row), bakeId))))).SelectMany(row => row)];
     }
 
     public static WorldBakeRuntimeReferences? RuntimeReferences { get; private set; }

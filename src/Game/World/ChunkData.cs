@@ -23,7 +23,8 @@ public sealed class ChunkData
     /// <summary>A part of the solid ground as the file keeps it.</summary>
     public sealed record SolidPart(Vector3[] Corners, int[] Indices, byte[] Surfaces);
 
-    public static void Write(BinaryWriter file, uint bakeId, Mesh ground, ThingPlace[] things, LampPlace[] lamps, IReadOnlyCollection<SolidPart> solids)
+    public static void Write(BinaryWriter file, uint bakeId, Mesh ground, ThingPlace[] things, LampPlace[] lamps,
+        IReadOnlyCollection<SolidPart> solids)
     {
         file.Write(bakeId);
         ground.Write(file);
@@ -47,7 +48,8 @@ public sealed class ChunkData
             Ground = Mesh.Read(file),
             Things = file.ReadArray<ThingPlace>(),
             Lamps = file.ReadArray<LampPlace>(),
-            Solids = [.. Enumerable.Range(0, file.ReadInt32()).Select(_ => new CollisionMesh(file.ReadArray<Vector3>(), file.ReadArray<int>(), file.ReadArray<byte>()))],
+            Solids = [.. Enumerable.Range(0, file.ReadInt32()).Select(_ => new CollisionMesh(file.ReadArray<Vector3>(),
+                file.ReadArray<int>(), file.ReadArray<byte>()))],
         };
     }
 }

@@ -29,7 +29,8 @@ public sealed class ChunkStreamingManifest
 
     public static ChunkStreamingManifest Read(BinaryReader file)
     {
-        var manifest = new ChunkStreamingManifest { bakeId = file.ReadUInt32(), bakeSetName = file.ReadString(), chunkSize = file.ReadSingle() };
+        var manifest = new ChunkStreamingManifest { bakeId = file.ReadUInt32(), bakeSetName = file.ReadString(),
+            chunkSize = file.ReadSingle() };
         for (int left = file.ReadInt32(); left > 0; left--) manifest.chunks.Add(new(file.ReadInt32(), file.ReadInt32(), file.ReadString()));
         return manifest;
     }

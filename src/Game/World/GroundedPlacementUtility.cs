@@ -25,7 +25,8 @@ public static class GroundedPlacementUtility
         public Collider? firstBlockingCollider;
     }
 
-    public static int ObstructionMask { get; } = Layers.Mask("Default", "Prop", "Car", "Character", "WheelController", "Paint", "LicensePlate", "Window");
+    public static int ObstructionMask { get; } = Layers.Mask("Default", "Prop", "Car", "Character", "WheelController", "Paint",
+        "LicensePlate", "Window");
     public static int GroundMask { get; } = Layers.Mask("Default");
 
     public static void GetProbeDimensions(Box worldBounds, out float radius, out float height)
@@ -39,7 +40,8 @@ public static class GroundedPlacementUtility
     public static bool IsAreaClear(Vector3 position, float radius, float height, IReadOnlyList<Collider>? ignoredColliders = null)
     {
         height = MathF.Max(height, 2 * radius + CapsuleMinHeight);
-        int count = PhysicsWorld.OverlapCapsule(position + Vector3.UnitY * radius, position + Vector3.UnitY * (height - radius), radius, overlaps, ObstructionMask);
+        int count = PhysicsWorld.OverlapCapsule(position + Vector3.UnitY * radius, position + Vector3.UnitY * (height - radius), radius,
+            overlaps, ObstructionMask);
         for (int i = 0; i < count; i++)
             if (ignoredColliders is null || !ignoredColliders.Contains(overlaps[i])) return false;
         return true;
@@ -49,34 +51,41 @@ public static class GroundedPlacementUtility
     public static bool TryProjectToGround(Vector3 position, float probeRadius, out Vector3 grounded)
     {
         float up = probeRadius + GroundProbeUpStart;
-        bool found = PhysicsWorld.Raycast(position + Vector3.UnitY * up, -Vector3.UnitY, up + GroundProbeDownReach, out var hit, GroundMask);
+        bool found = PhysicsWorld.Raycast(position + Vector3.UnitY * up, -Vector3.UnitY, up + GroundProbeDownReach, out var hit,
+            GroundMask);
         grounded = found ? position with { Y = hit.Point.Y + GroundLandingLift } : position;
         return found;
     }
 
     // ---- the nearest clear spot
 
-    public static bool TryFindClearPositionNear(Vector3 idealCenter, Box probeWorldBounds, IReadOnlyList<Collider>? ignoredColliders, float searchRadius,
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, Box probeWorldBounds, IReadOnlyList<Collider>? ignoredColliders,
+        float searchRadius,
         out Vector3 clearPos, bool includeCenter) =>
         TryFindClearPositionNear(idealCenter, probeWorldBounds, ignoredColliders, searchRadius, out clearPos, out _, includeCenter);
 
-    public static bool TryFindClearPositionNear(Vector3 idealCenter, Box probeWorldBounds, IReadOnlyList<Collider>? ignoredColliders, float searchRadius,
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, Box probeWorldBounds, IReadOnlyList<Collider>? ignoredColliders,
+        float searchRadius,
         out Vector3 clearPos, out ClearPositionSearchDiagnostics diagnostics, bool includeCenter)
     {
         GetProbeDimensions(probeWorldBounds, out float radius, out float height);
-        return TryFindClearPositionNear(idealCenter, radius, height, ignoredColliders, searchRadius, out clearPos, out diagnostics, includeCenter);
+        return TryFindClearPositionNear(idealCenter, radius, height, ignoredColliders, searchRadius, out clearPos, out diagnostics,
+            includeCenter);
     }
 
-    public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight, IReadOnlyList<Collider>? ignoredColliders,
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight,
+        IReadOnlyList<Collider>? ignoredColliders,
         float searchRadius, out Vector3 clearPos, bool includeCenter) =>
         TryFindClearPositionNear(idealCenter, probeRadius, probeHeight, ignoredColliders, searchRadius, out clearPos, out _, includeCenter);
 
     /// <summary>Looks on rings around the centre, from the inside outwards.</summary>
-    public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight, IReadOnlyList<Collider>? ignoredColliders,
+    public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight,
+        IReadOnlyList<Collider>? ignoredColliders,
         float searchRadius, out Vector3 clearPos, out ClearPositionSearchDiagnostics diagnostics, bool includeCenter)
     {
         diagnostics = default;
-        if (includeCenter && TryEvaluateCandidate(idealCenter, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos)) return true;
+        if (includeCenter && TryEvaluateCandidate(idealCenter, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos))
+            return true;
         int rings = Maths.CeilToInt(searchRadius / probeRadius); // an infinite quotient gives none
         for (int ring = 1; ring <= rings; ring++)
         {
@@ -105,7 +114,8 @@ public static class GroundedPlacementUtility
         }
         if (!IsAreaClear(grounded, radius, height, ignoredColliders))
         {
-            if (diagnostics.blockedCount++ == 0) (diagnostics.firstBlockedSample, diagnostics.firstBlockedGroundedPosition) = (candidate, grounded);
+            if (diagnostics.blockedCount++ == 0)
+                (diagnostics.firstBlockedSample, diagnostics.firstBlockedGroundedPosition) = (candidate, grounded);
             return false;
         }
         clearPos = grounded;

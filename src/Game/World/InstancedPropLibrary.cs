@@ -4,7 +4,9 @@ using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Game.World;
 
-/// <summary>The things of which many copies stand in the world: trees, houses, lamps. Places name them by their number in this list.</summary>
+/// <summary>
+/// The things of which many copies stand in the world: trees, houses, lamps. Places name them by their number in this list.
+/// </summary>
 public sealed class InstancedPropLibrary
 {
     public sealed class Prototype
@@ -35,7 +37,9 @@ public sealed class InstancedPropLibrary
         public bool receiveShadows = true;
     }
 
-    /// <summary>Height of the picture one metre ahead, with an opening of 60 degrees: it turns heights on the screen into distances.</summary>
+    /// <summary>
+    /// Height of the picture one metre ahead, with an opening of 60 degrees: it turns heights on the screen into distances.
+    /// </summary>
     const float PictureHeight = 1.1547f;
 
     public List<Prototype> prototypes = [];
@@ -80,7 +84,8 @@ public sealed class InstancedPropLibrary
         {
             var prototype = new Prototype { name = file.ReadString(), lodSize = file.ReadSingle(), cullRadius = file.ReadSingle() };
             for (int levels = file.ReadInt32(); levels > 0; levels--)
-                prototype.lods.Add(new() { screenRelativeTransitionHeight = file.ReadSingle(), parts = [new() { mesh = Mesh.Read(file) }] });
+                prototype.lods.Add(new() { screenRelativeTransitionHeight = file.ReadSingle(),
+                    parts = [new() { mesh = Mesh.Read(file) }] });
             library.prototypes.Add(prototype);
         }
         library.levels = new MeshLevel[]?[library.prototypes.Count];

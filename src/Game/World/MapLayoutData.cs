@@ -9,8 +9,8 @@ using Kestrava.Game.Roadside;
 namespace Kestrava.Game.World;
 
 /// <summary>
-/// What stands in the world besides the streamed land: where players appear, where they may travel, gifts, traps and services. It lives in a scene
-/// of its own, which it moves when the origin shifts.
+/// What stands in the world besides the streamed land: where players appear, where they may travel, gifts, traps and services. It lives
+/// in a scene of its own, which it moves when the origin shifts.
 /// </summary>
 public sealed class MapLayoutData : Component, IWorldShiftListener
 {
@@ -78,7 +78,8 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
     {
         hologram = null;
         if (string.IsNullOrWhiteSpace(eventKey)) return false;
-        hologram = Holograms.OfType<EventHologram>().FirstOrDefault(found => found.EventKey.Equals(eventKey.Trim(), StringComparison.OrdinalIgnoreCase));
+        hologram = Holograms.OfType<EventHologram>().FirstOrDefault(found => found.EventKey.Equals(eventKey.Trim(),
+            StringComparison.OrdinalIgnoreCase));
         return hologram != null;
     }
 

@@ -53,7 +53,8 @@ public static class TeleportManager
         }
         if (vehicle == null) return;
         var place = WorldOriginManager.LocalFromWorld(world);
-        if (PhysicsWorld.Raycast(place + Vector3.UnitY * GroundSearch, -Vector3.UnitY, 2 * GroundSearch, out var hit, GroundedPlacementUtility.GroundMask))
+        if (PhysicsWorld.Raycast(place + Vector3.UnitY * GroundSearch, -Vector3.UnitY, 2 * GroundSearch, out var hit,
+            GroundedPlacementUtility.GroundMask))
             place = hit.Point + Vector3.UnitY * GroundLift;
         TeleportVehicle(vehicle, place, Maths.Euler(0, Maths.ToEuler(rotation).Y, 0));
     }

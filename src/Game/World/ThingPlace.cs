@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 
@@ -7,7 +8,8 @@ namespace Kestrava.Game.World;
 /// <summary>A copy of a thing: which one of the <see cref="InstancedPropLibrary"/>, where, turned and sized how, and its colour.</summary>
 public record struct ThingPlace(int Kind, Vector3 Position, float Yaw, float Pitch, Vector3 Scale, Vector3 Tint)
 {
-    public readonly Matrix4x4 Pose => Matrix4x4.CreateScale(Scale) * Matrix4x4.CreateRotationX(Pitch) * Matrix4x4.CreateRotationY(Yaw) * Matrix4x4.CreateTranslation(Position);
+    public readonly Matrix4x4 Pose => Matrix4x4.CreateScale(Scale) * Matrix4x4.CreateRotationX(Pitch) * Matrix4x4.CreateRotationY(Yaw)
+        * Matrix4x4.CreateTranslation(Position);
 
     /// <summary>The same place, counted from a corner.</summary>
     public readonly ThingPlace From(Vector2 corner) => this with { Position = Position - new Vector3(corner.X, 0, corner.Y) };
@@ -21,7 +23,8 @@ public record struct ThingPlace(int Kind, Vector3 Position, float Yaw, float Pit
         }))];
 }
 
-/// <summary>Light that belongs to the world: a street lamp, the roof of a tunnel.</summary>
+/// <summary>Light that belongs to the world: a street lamp, the roof of a tunnel. Without gaps, so that equal lamps are equal files.</summary>
+[StructLayout(LayoutKind.Sequential, Pack = 1)]
 public record struct LampPlace(Vector3 Position, Vector3 Direction, Vector3 Color, float Range, float Angle, float Falloff, bool IsAlwaysOn)
 {
     public readonly LampPlace From(Vector2 corner) => this with { Position = Position - new Vector3(corner.X, 0, corner.Y) };

@@ -21,15 +21,18 @@ public static class VehicleSpawnHeightUtility
         var stock = modelData.ToCarValuesData();
         float front = stock.wheelRadius, rear = stock.wheelRadius;
         if (stock.visual is { } visual)
-            (front, rear) = (CarDriveReady.GetDriveReadyRadiusOrDefault(visual.frontWheel, front), CarDriveReady.GetDriveReadyRadiusOrDefault(visual.rearWheel, rear));
+            (front, rear) = (CarDriveReady.GetDriveReadyRadiusOrDefault(visual.frontWheel, front),
+                CarDriveReady.GetDriveReadyRadiusOrDefault(visual.rearWheel, rear));
         return ComputeSpawnPosition(modelData, stock.suspensionSettings, front, rear, desiredXZ, rotation);
     }
 
-    public static Vector3 ComputeSpawnPosition(CarScriptableData? modelData, SuspensionSettings runtimeSuspension, float frontWheelRadius, float rearWheelRadius,
+    public static Vector3 ComputeSpawnPosition(CarScriptableData? modelData, SuspensionSettings runtimeSuspension, float frontWheelRadius,
+        float rearWheelRadius,
         Vector3 desiredXZ, Quaternion rotation)
     {
         if (modelData is not { spawnInfoBaked: true, bakedWheelAnchors: { Count: > 0 } anchors }) return Fallback(desiredXZ);
-        float usual = modelData.wheelRadius > 0 ? modelData.wheelRadius : DefaultWheelRadius, upright = Vector3.Transform(Vector3.UnitY, rotation).Y;
+        float usual = modelData.wheelRadius > 0 ? modelData.wheelRadius : DefaultWheelRadius,
+            upright = Vector3.Transform(Vector3.UnitY, rotation).Y;
         float highestRest = float.MinValue, lowestExtended = float.MaxValue;
         foreach (var anchor in anchors)
         {
@@ -38,7 +41,9 @@ public static class VehicleSpawnHeightUtility
             var offset = Vector3.Transform(anchor.localPosition, rotation);
             float wheelCentre = (radius > 0 ? radius : usual) + GroundAt(desiredXZ + offset with { Y = 0 });
             float travel = upright * MathF.Max(spring.rideHeight, 0.0001f);
-            float compressed = modelData.bakedRigidbodyMass * Gravity * MathF.Max(anchor.weightShare, 0.01f) / MathF.Max(spring.stiffness, 1); // share of the travel
+            // share of the travel
+            float compressed = modelData.bakedRigidbodyMass * Gravity * MathF.Max(anchor.weightShare, 0.01f) / MathF.Max(spring.stiffness,
+                1);
             lowestExtended = MathF.Min(lowestExtended, wheelCentre + travel - offset.Y);
             highestRest = MathF.Max(highestRest, wheelCentre + travel * (1 - Math.Clamp(compressed, 0, 1)) - offset.Y);
         }
@@ -49,6 +54,7 @@ public static class VehicleSpawnHeightUtility
 
     /// <summary>The ground near the given height; that height itself when there is none.</summary>
     static float GroundAt(Vector3 point) =>
-        PhysicsWorld.Raycast(point + Vector3.UnitY * GroundRayUp, -Vector3.UnitY, GroundRayUp + GroundRayDown, out var hit, GroundedPlacementUtility.GroundMask)
+        PhysicsWorld.Raycast(point + Vector3.UnitY * GroundRayUp, -Vector3.UnitY, GroundRayUp + GroundRayDown, out var hit,
+            GroundedPlacementUtility.GroundMask)
             ? hit.Point.Y : point.Y;
 }

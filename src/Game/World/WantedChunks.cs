@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.World;
@@ -44,13 +45,15 @@ public sealed class WantedChunks
 
     void AddSafetyGrid(Vector3 target, float size)
     {
-        float inX = Maths.Clamp01(target.X / size - Center.x), inZ = Maths.Clamp01(target.Z / size - Center.z), edge = Math.Clamp(edgeLoadPercent, 0.01f, 0.49f);
+        float inX = Maths.Clamp01(target.X / size - Center.x), inZ = Maths.Clamp01(target.Z / size - Center.z),
+            edge = Math.Clamp(edgeLoadPercent, 0.01f, 0.49f);
         for (int dx = -Radius; dx <= Radius; dx++)
             for (int dz = -Radius; dz <= Radius; dz++)
             {
                 var chunk = new ChunkCoord(Center.x + dx, Center.z + dz);
                 int ring = chunk.RingAround(Center);
-                Want(chunk, ring == 0 ? CenterScore : MathF.Max(LeastRingScore, FirstRingScore - RingFall * ring) + EdgeScore * MathF.Max(Demand(dx, inX), Demand(dz, inZ)));
+                Want(chunk, ring == 0 ? CenterScore : MathF.Max(LeastRingScore, FirstRingScore - RingFall * ring) + EdgeScore
+                    * MathF.Max(Demand(dx, inX), Demand(dz, inZ)));
             }
 
         // how near the border towards a neighbour is
@@ -132,7 +135,7 @@ public sealed class WantedChunks
         sorted.AddRange(scores.Keys);
         keys.Clear();
         foreach (var chunk in sorted) keys.Add(key(this, chunk));
-        System.Runtime.InteropServices.CollectionsMarshal.AsSpan(keys).Sort(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sorted));
+        CollectionsMarshal.AsSpan(keys).Sort(CollectionsMarshal.AsSpan(sorted));
     }
 
     readonly List<float> keys = new(64);

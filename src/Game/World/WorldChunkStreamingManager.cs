@@ -10,8 +10,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.World;
 
 /// <summary>
-/// Keeps the squares of the baked world around the player in the scene. Files are read on worker threads; what they hold joins the scene piece by
-/// piece, so that no frame has much to do. All chunks stand under one root that lies at minus the origin.
+/// Keeps the squares of the baked world around the player in the scene. Files are read on worker threads; what they hold joins the scene
+/// piece by piece, so that no frame has much to do. All chunks stand under one root that lies at minus the origin.
 /// </summary>
 public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 {
@@ -50,7 +50,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool verbose;
     public readonly WantedChunks wanted = new();
 
-    public WorldChunkStreamingManager() => isLoading = chunk => runtimeChunks.TryGetValue(chunk, out var known) && known.State != ChunkState.Unloaded;
+    public WorldChunkStreamingManager() => isLoading = chunk => runtimeChunks.TryGetValue(chunk, out var known)
+        && known.State != ChunkState.Unloaded;
 
     public bool IsReady => manifest is { chunkSize: > 0 };
     float ChunkSize => MathF.Max(manifest?.chunkSize ?? 1, 1);
@@ -62,7 +63,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         !IsReady || runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
 
     /// <summary>Everything that the player's place asks for stands in the scene.</summary>
-    public bool IsSettled => inFlightLoads == 0 && wanted.Scores.Keys.All(chunk => !manifestChunks.ContainsKey(chunk) || FindLoaded(chunk) != null);
+    public bool IsSettled =>
+        inFlightLoads == 0 && wanted.Scores.Keys.All(chunk => !manifestChunks.ContainsKey(chunk) || FindLoaded(chunk) != null);
 
     /// <summary>What is drawn of a chunk that stands whole in the scene; otherwise null.</summary>
     public ChunkRuntimeBindings? FindLoaded(ChunkCoord coord) =>
@@ -70,7 +72,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     public ChunkCoord WorldToChunk(Vector3 worldPosition) => ChunkCoord.At(worldPosition, ChunkSize);
 
-    public Vector3 GetChunkCenterWorld(ChunkCoord chunk, float worldY) => new(ChunkSize * (chunk.x + 0.5f), worldY, ChunkSize * (chunk.z + 0.5f));
+    public Vector3 GetChunkCenterWorld(ChunkCoord chunk, float worldY) =>
+        new(ChunkSize * (chunk.x + 0.5f), worldY, ChunkSize * (chunk.z + 0.5f));
 
     public void SetManifest(ChunkStreamingManifest? newManifest)
     {

@@ -9,14 +9,15 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.World;
 
 /// <summary>
-/// Keeps the scene near the player, because far from zero its numbers are too coarse. A place in the world is its place in the scene plus the
-/// origin, which always lies on a corner of a grid. When the player has gone far enough into another cell, the origin jumps there at the end of
-/// the frame, and everybody who owns positions moves them back by as much: nothing seems to move.
+/// Keeps the scene near the player, because far from zero its numbers are too coarse. A place in the world is its place in the scene plus
+/// the origin, which always lies on a corner of a grid. When the player has gone far enough into another cell, the origin jumps there at
+/// the end of the frame, and everybody who owns positions moves them back by as much: nothing seems to move.
 /// </summary>
 public sealed partial class WorldOriginManager : Component
 {
     public const float DefaultCellSize = 250;
-    const float MarginShare = 0.125f; // of a cell that one must have gone into it, so that nobody who drives along a border shifts all the time
+    // of a cell that one must have gone into it, so that nobody who drives along a border shifts all the time
+    const float MarginShare = 0.125f;
 
     static readonly List<IWorldShiftListener> pendingListeners = new(64); // those who came before there was a manager
 
@@ -56,7 +57,8 @@ public sealed partial class WorldOriginManager : Component
 
     public static void SetRuntimeCellSize(float chunkSize) => CellSize = chunkSize >= 1 ? chunkSize : DefaultCellSize;
 
-    public static void RefreshCellSizeFromReferences() => SetRuntimeCellSize(References.ChunkStreamingManifest?.chunkSize ?? DefaultCellSize);
+    public static void RefreshCellSizeFromReferences() =>
+        SetRuntimeCellSize(References.ChunkStreamingManifest?.chunkSize ?? DefaultCellSize);
 
     // ---- listeners
 

@@ -17,7 +17,8 @@ public sealed record PlacedName(string Name, string Kind, PlacedPose Pose);
 /// <param name="ReferenceSeconds">that a good driver needs</param>
 /// <param name="Gates">one for each bend</param>
 /// <param name="Grid">where up to eight cars start</param>
-public sealed record PlacedCourse(string Name, string Mode, float Length, float ReferenceSeconds, Vector3[] Line, PlacedPose[] Checkpoints, PlacedPose[] Gates, PlacedPose[] Grid);
+public sealed record PlacedCourse(string Name, string Mode, float Length, float ReferenceSeconds, Vector3[] Line, PlacedPose[] Checkpoints,
+    PlacedPose[] Gates, PlacedPose[] Grid);
 
 /// <summary>Everything that the island has a place for.</summary>
 public sealed record WorldPlacements(PlacedName[] Spawns, PlacedName[] Destinations, PlacedName[] Services, PlacedCourse[] Courses,
@@ -28,5 +29,6 @@ public sealed record WorldPlacements(PlacedName[] Spawns, PlacedName[] Destinati
     public void Write(BinaryWriter file) => file.Write(JsonSerializer.Serialize(this, options));
 
     public static WorldPlacements Read(BinaryReader file) =>
-        JsonSerializer.Deserialize<WorldPlacements>(file.ReadString(), options) ?? throw new InvalidDataException("There are no placements");
+        JsonSerializer.Deserialize<WorldPlacements>(file.ReadString(),
+            options) ?? throw new InvalidDataException("There are no placements");
 }

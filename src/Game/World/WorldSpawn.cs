@@ -7,7 +7,8 @@ namespace Kestrava.Game.World;
 public static class WorldSpawn
 {
     /// <param name="prepare">runs when the object stands at its place, before anybody else sees it</param>
-    public static NetworkedObject SpawnWorld(string template, Vector3 worldPosition, Quaternion rotation, PlayerRef inputAuthority = default,
+    public static NetworkedObject SpawnWorld(string template, Vector3 worldPosition, Quaternion rotation,
+        PlayerRef inputAuthority = default,
         Action<NetworkedObject>? prepare = null) => RoomRunner.Spawn(template, spawned =>
         {
             spawned.Transform.SetPose(WorldOriginManager.LocalFromWorld(worldPosition), rotation);

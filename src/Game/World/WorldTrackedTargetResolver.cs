@@ -7,7 +7,8 @@ namespace Kestrava.Game.World;
 public enum WorldTrackedTargetSource { None, Vehicle, Character }
 
 /// <summary>Whom the world follows: his place in the scene and in the world, and how fast he moves.</summary>
-public readonly record struct WorldTrackedTarget(WorldTrackedTargetSource Source, Vector3 LocalPosition, Vector3 WorldPosition, Vector3 Velocity);
+public readonly record struct WorldTrackedTarget(WorldTrackedTargetSource Source, Vector3 LocalPosition, Vector3 WorldPosition,
+    Vector3 Velocity);
 
 /// <summary>Somebody who travels through the world without a car: the local player's character, or a camera that flies alone.</summary>
 public interface IWorldWalker

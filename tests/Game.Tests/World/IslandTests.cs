@@ -30,7 +30,8 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     {
         var network = world.Network;
         var random = new Random(7);
-        var places = Enumerable.Range(0, 101).Select(_ => network.worldBounds.center + network.worldBounds.extents * (2 * random.NextSingle() - 1))
+        var places = Enumerable.Range(0, 101).Select(_ => network.worldBounds.center + network.worldBounds.extents
+            * (2 * random.NextSingle() - 1))
             .Select(place => new RoutePointQuery(place.X, place.Z)).ToArray();
         var (scratch, route) = (new RouteSearchScratch(), new NavRoute());
         EndpointCandidates start = new(new NavSnapResult[8]), end = new(new NavSnapResult[8]);
@@ -45,7 +46,8 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
 
         bool Find(RoutePointQuery from, RoutePointQuery to) => NavQuery.TryFindRoute(network,
-            start.items, NavQuery.ResolveEndpoint(network, from, 8, start, true), end.items, NavQuery.ResolveEndpoint(network, to, 8, end, true), scratch, route);
+            start.items, NavQuery.ResolveEndpoint(network, from, 8, start, true), end.items,
+            NavQuery.ResolveEndpoint(network, to, 8, end, true), scratch, route);
 
         void Drive(RoutePointQuery from, RoutePointQuery to)
         {
@@ -81,7 +83,8 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     [Fact]
     public void One_core_makes_the_same_island_as_many()
     {
-        var start = new ProcessStartInfo("dotnet", [typeof(GeneratedWorld).Assembly.Location, "fingerprint"]) { RedirectStandardOutput = true };
+        var start = new ProcessStartInfo("dotnet",
+            [typeof(GeneratedWorld).Assembly.Location, "fingerprint"]) { RedirectStandardOutput = true };
         start.Environment["DOTNET_PROCESSOR_COUNT"] = "1";
         using var alone = Process.Start(start)!;
         Assert.Equal($"{world.Fingerprint:x8}", alone.StandardOutput.ReadToEnd().Trim());

@@ -30,7 +30,8 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
             {
                 string address = $"island/chunks/{x}-{z}";
                 manifest.chunks.Add(new((int)(Size * (x + 0.5f)), (int)(Size * (z + 0.5f)), address));
-                if ((x, z) != (4, 4)) WriteChunk(address, (x, z) == (4, 3) ? Bake + 1 : Bake); // one is missing, one comes from another bake
+                // one is missing, one comes from another bake
+                if ((x, z) != (4, 4)) WriteChunk(address, (x, z) == (4, 3) ? Bake + 1 : Bake);
             }
         References.SetWorldBakeRuntimeReferences(new() { chunkStreamingManifest = manifest });
         BakedWorld.RegisterContent();
@@ -55,7 +56,8 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     {
         string path = Path.Combine(Storage.BakedFolder, address);
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        var square = new ChunkData.SolidPart([new(0, 0, 0), new(0, 0, Size), new(Size, 0, Size), new(Size, 0, 0)], [0, 1, 2, 0, 2, 3], [1, 2]);
+        var square = new ChunkData.SolidPart([new(0, 0, 0), new(0, 0, Size), new(Size, 0, Size), new(Size, 0, 0)], [0, 1, 2, 0, 2, 3],
+            [1, 2]);
         using var file = new BinaryWriter(File.Create(path));
         PackedFile.Write(file, packed => ChunkData.Write(packed, bake, Solids.Box(new(1), Surface.Asphalt), [], [], [square]));
     }

@@ -7,7 +7,10 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Baker.World.Driving;
 
-/// <summary>Drives along every lane of the island on what physics will get, and reports what a car would notice: no ground, a step, something in the way.</summary>
+/// <summary>
+/// Drives along every lane of the island on what physics will get, and reports what a car would notice: no ground, a step, something in
+/// the way.
+/// </summary>
 public sealed class DriveCheck
 {
     const float Cell = 4, Step = 1;          // metres
@@ -30,7 +33,8 @@ public sealed class DriveCheck
     {
         for (int i = 0; i < part.Indices.Length; i += 3)
         {
-            Vector3 a = corner + part.Corners[part.Indices[i]], b = corner + part.Corners[part.Indices[i + 1]], c = corner + part.Corners[part.Indices[i + 2]];
+            Vector3 a = corner + part.Corners[part.Indices[i]], b = corner + part.Corners[part.Indices[i + 1]],
+                c = corner + part.Corners[part.Indices[i + 2]];
             Vector3 low = Vector3.Min(a, Vector3.Min(b, c)) / Cell, high = Vector3.Max(a, Vector3.Max(b, c)) / Cell;
             for (int x = (int)low.X; x <= (int)high.X; x++)
                 for (int z = (int)low.Z; z <= (int)high.Z; z++)
@@ -56,7 +60,8 @@ public sealed class DriveCheck
         float? last = null, before = null;
         for (int i = edge.firstSample; i + 1 < edge.firstSample + edge.sampleCount; i++)
         {
-            Vector3 from = network.samples[i].worldPosition, to = network.samples[i + 1].worldPosition, along = Vector3.Normalize(to - from);
+            Vector3 from = network.samples[i].worldPosition, to = network.samples[i + 1].worldPosition,
+                along = Vector3.Normalize(to - from);
             var right = new Vector3(along.Z, 0, -along.X) * side;
             int steps = Math.Max(1, (int)(Vector3.Distance(from, to) / Step));
             for (int k = 0; k < steps; k++)
@@ -94,7 +99,8 @@ public sealed class DriveCheck
     {
         float area = (b.X - a.X) * (c.Z - a.Z) - (c.X - a.X) * (b.Z - a.Z);
         if (MathF.Abs(area) < 1e-6f) return null; // upright
-        float u = ((p.X - a.X) * (c.Z - a.Z) - (c.X - a.X) * (p.Z - a.Z)) / area, v = ((b.X - a.X) * (p.Z - a.Z) - (p.X - a.X) * (b.Z - a.Z)) / area;
+        float u = ((p.X - a.X) * (c.Z - a.Z) - (c.X - a.X) * (p.Z - a.Z)) / area,
+            v = ((b.X - a.X) * (p.Z - a.Z) - (p.X - a.X) * (b.Z - a.Z)) / area;
         return u < -1e-4f || v < -1e-4f || u + v > 1.0002f ? null : a.Y + u * (b.Y - a.Y) + v * (c.Y - a.Y);
     }
 

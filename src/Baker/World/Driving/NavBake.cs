@@ -101,7 +101,8 @@ public sealed class NavBake
     {
         var along = band.Forward ? s : band.Length - s;
         var (point, _) = Alignment.At(band.Link.Points, along);
-        var direction = Unit(Alignment.At(band.Link.Points, Math.Min(along + 2, band.Length)).Point - Alignment.At(band.Link.Points, Math.Max(along - 2, 0)).Point);
+        var direction = Unit(Alignment.At(band.Link.Points, Math.Min(along + 2, band.Length)).Point
+            - Alignment.At(band.Link.Points, Math.Max(along - 2, 0)).Point);
         var climb = (band.Link.HeightAt(along + 2) - band.Link.HeightAt(along - 2)) / 4;
         var side = Right(direction);
         var lean = band.Link.LeanAt(along);
@@ -120,8 +121,10 @@ public sealed class NavBake
         return nodes.Count - 1;
     }
 
-    IEnumerable<Band> Arriving(Node node) => node.Arms.Where(a => bandOf.ContainsKey((a.Link, !a.AtStart))).Select(a => bandOf[(a.Link, !a.AtStart)]);
-    IEnumerable<Band> Leaving(Node node) => node.Arms.Where(a => bandOf.ContainsKey((a.Link, a.AtStart))).Select(a => bandOf[(a.Link, a.AtStart)]);
+    IEnumerable<Band> Arriving(Node node) =>
+        node.Arms.Where(a => bandOf.ContainsKey((a.Link, !a.AtStart))).Select(a => bandOf[(a.Link, !a.AtStart)]);
+    IEnumerable<Band> Leaving(Node node) =>
+        node.Arms.Where(a => bandOf.ContainsKey((a.Link, a.AtStart))).Select(a => bandOf[(a.Link, a.AtStart)]);
 
     void PlaceNodes(Node node)
     {
@@ -156,7 +159,8 @@ public sealed class NavBake
         var to = band.Length - band.CutAtEnd;
         if (band.Start >= 0)
         {
-            band.ExitEdge = AddAlong(band, from, from + StubOf(band), band.Start, band.RoadStart, NavEdgeFlags.Exit | NavEdgeFlags.Intersection);
+            band.ExitEdge = AddAlong(band, from, from + StubOf(band), band.Start, band.RoadStart,
+                NavEdgeFlags.Exit | NavEdgeFlags.Intersection);
             from += StubOf(band);
         }
         if (band.End >= 0) to -= StubOf(band);
@@ -182,7 +186,8 @@ public sealed class NavBake
     // Nobody is sent across the runway or round the circuit to save a minute.
     static float SpeedOf(Road road) => road.Class is RoadClass.DragStrip or RoadClass.Circuit ? 7 : road.Style.SpeedKmh / 3.6f;
 
-    int AddEdge(ReadOnlySpan<(Vector3 Point, Vector3 Up)> path, int from, int to, float half, int lanes, float speed, float penalty, NavEdgeFlags flags, int band)
+    int AddEdge(ReadOnlySpan<(Vector3 Point, Vector3 Up)> path, int from, int to, float half, int lanes, float speed, float penalty,
+        NavEdgeFlags flags, int band)
     {
         var corridor = new Vector2(-half, half);
         var first = samples.Count;
@@ -210,7 +215,8 @@ public sealed class NavBake
         {
             SetIntersection(inBand.EntryEdge, id);
             var inward = At(inBand, inBand.Length - inBand.CutAtEnd).Direction;
-            var ways = leaving.Where(o => o.Link != inBand.Link || o.Forward == inBand.Forward) // no turning back; a ring may lead into itself
+            // no turning back; a ring may lead into itself
+            var ways = leaving.Where(o => o.Link != inBand.Link || o.Forward == inBand.Forward)
                
                 .Select(o => (Band: o, Turn: Turn(inward, At(o, o.CutAtStart).Direction)))
                 .Where(w => MathF.Abs(w.Turn) < 150).OrderBy(w => w.Turn).ToList();
@@ -246,15 +252,17 @@ public sealed class NavBake
             var path = TurningPath(inBand, laneIn, outBand, laneOut);
             var speed = Math.Min(Math.Min(SpeedOf(inBand.Road), SpeedOf(outBand.Road)), 5 + 32 * MathF.Max(0, 1 - MathF.Abs(turn) / 75));
             var flags = NavEdgeFlags.Internal | NavEdgeFlags.Intersection;
-            if (inBand.Road.Class == RoadClass.Roundabout && outBand.Road.Class == RoadClass.Roundabout) flags |= NavEdgeFlags.RoundaboutLoop;
+            if (inBand.Road.Class == RoadClass.Roundabout && outBand.Road.Class == RoadClass.Roundabout)
+                flags |= NavEdgeFlags.RoundaboutLoop;
             var inner = AddEdge(path, inBand.End, outBand.Start, 1.8f, 1, speed, turn > 35 ? 2.5f : MathF.Abs(turn) > 35 ? 1 : 0, flags, 0);
             SetIntersection(inner, intersection);
             connectors.Add(new(connectorEdges.Count, 3, 1u << laneIn, 1u << laneOut, outBand.Lanes, maneuvers.Count));
             connectorEdges.AddRange([inBand.EntryEdge, inner, outBand.ExitEdge]);
         }
         var width = inBand.Road.Style.LaneWidth / 2;
+        var absent = new Vector2(1, 0); // an interval that ends before it begins
         maneuvers.Add(new(firstConnector, connectors.Count - firstConnector, port, edges[inBand.EntryEdge].length,
-            new(pairs.Min(p => inBand.LaneCentre(p.In)) - width, pairs.Max(p => inBand.LaneCentre(p.In)) + width), new(1, 0))); // (1, 0) is "absent"
+            new(pairs.Min(p => inBand.LaneCentre(p.In)) - width, pairs.Max(p => inBand.LaneCentre(p.In)) + width), absent));
     }
 
     (Vector3, Vector3)[] TurningPath(Band inBand, int laneIn, Band outBand, int laneOut)
@@ -263,7 +271,8 @@ public sealed class NavBake
         var (b, upB, directionB) = At(outBand, outBand.CutAtStart, outBand.LaneCentre(laneOut));
         var handle = Vector3.Distance(a, b) * Handle(directionA, directionB);
         Vector3 c = a + new Vector3(directionA.X, 0, directionA.Y) * handle, d = b - new Vector3(directionB.X, 0, directionB.Y) * handle;
-        var pieces = Math.Max(3, (int)MathF.Ceiling(Vector3.Distance(a, b) / (Vector2.Dot(directionA, directionB) > 0.98f ? SampleSpacing : 2.5f)));
+        var pieces = Math.Max(3,
+            (int)MathF.Ceiling(Vector3.Distance(a, b) / (Vector2.Dot(directionA, directionB) > 0.98f ? SampleSpacing : 2.5f)));
         var path = new (Vector3, Vector3)[pieces + 1];
         for (var i = 0; i <= pieces; i++)
         {
@@ -325,7 +334,8 @@ public sealed class NavBake
             var first = portals.Count;
             portals.AddRange(doors); // cars go in
             portals.AddRange(doors); // and out by the same drive
-            areas.Add(new(new(new((low.X + high.X) / 2, lot.Height, (low.Y + high.Y) / 2), new((high.X - low.X) / 2, 3, (high.Y - low.Y) / 2)),
+            areas.Add(new(new(new((low.X + high.X) / 2, lot.Height, (low.Y + high.Y) / 2),
+                new((high.X - low.X) / 2, 3, (high.Y - low.Y) / 2)),
                 lot.Height, firstVertex, vertices.Count, first, doors.Count, first + doors.Count, doors.Count));
         }
         net.destinationAreas = [.. areas];

@@ -49,7 +49,8 @@ public sealed class NavCheck
             Require(edge.firstSample == next, "sample ranges follow one another in edge order", () => Where(e));
             next += edge.sampleCount;
             Require(edge.sampleCount >= 2, "an edge has at least two samples", () => Where(e));
-            Require(net.samples[edge.firstSample].s == 0 && net.samples[next - 1].s == edge.length, "s runs from 0 to the length", () => Where(e));
+            Require(net.samples[edge.firstSample].s == 0 && net.samples[next - 1].s == edge.length, "s runs from 0 to the length",
+                () => Where(e));
             for (var i = edge.firstSample; i < next; i++)
             {
                 Require(NavQuery.FindEdgeForSample(net, i) == e, "the block table finds the edge of every sample", () => Where(e));
@@ -57,7 +58,8 @@ public sealed class NavCheck
                 var (a, b) = (net.samples[i], net.samples[i + 1]);
                 Require(b.s - a.s > 0.05f, "s grows from sample to sample", () => Where(e));
                 NavQuery.UnpackVerticalBounds(net, net.segmentVerticalBounds[i], out var low, out var high);
-                Require(low <= Math.Min(a.worldPosition.Y, b.worldPosition.Y) + 1e-3f && high >= Math.Max(a.worldPosition.Y, b.worldPosition.Y) - 1e-3f,
+                Require(low <= Math.Min(a.worldPosition.Y, b.worldPosition.Y) + 1e-3f
+                    && high >= Math.Max(a.worldPosition.Y, b.worldPosition.Y) - 1e-3f,
                     "vertical bounds contain their segment", () => Where(e));
             }
         }
@@ -66,7 +68,8 @@ public sealed class NavCheck
 
     void CheckGrid(NavGridCell[] cells, int[] indices, float size, string name)
     {
-        for (var i = 1; i < cells.Length; i++) Require(cells[i].key > cells[i - 1].key, $"{name} cells are sorted and unique", () => $"cell {i}");
+        for (var i = 1; i < cells.Length; i++)
+            Require(cells[i].key > cells[i - 1].key, $"{name} cells are sorted and unique", () => $"cell {i}");
         var listed = new HashSet<(long, int)>();
         foreach (var cell in cells)
             for (var i = cell.firstSegment; i < cell.firstSegment + cell.segmentCount; i++) listed.Add((cell.key, indices[i]));
@@ -85,14 +88,18 @@ public sealed class NavCheck
         for (var e = 0; e < net.edges.Length; e++)
         {
             var edge = net.edges[e];
-            var (first, last) = (net.samples[edge.firstSample].worldPosition, net.samples[edge.firstSample + edge.sampleCount - 1].worldPosition);
+            var (first, last) = (net.samples[edge.firstSample].worldPosition,
+                net.samples[edge.firstSample + edge.sampleCount - 1].worldPosition);
             var crossing = edge.flags.HasFlag(NavEdgeFlags.Intersection);
             var straight = Vector3.Distance(net.nodes[edge.fromNode].worldPosition, net.nodes[edge.toNode].worldPosition);
-            Require(edge.constantCorridor is { X: < 0, Y: > 0 and < 12 }, "the centre line is the middle of its own lanes, half-width under 12 m", () => Where(e));
+            Require(edge.constantCorridor is { X: < 0, Y: > 0 and < 12 },
+                "the centre line is the middle of its own lanes, half-width under 12 m", () => Where(e));
             Require(edge.intersectionId >= 0 == crossing, "intersection id is -1 exactly on ordinary roads", () => Where(e));
-            Require(edge.speedMetersPerSecond > 0 && edge.speedMetersPerSecond <= net.maximumSpeedMetersPerSecond, "speed lies between 0 and the highest", () => Where(e));
+            Require(edge.speedMetersPerSecond > 0 && edge.speedMetersPerSecond <= net.maximumSpeedMetersPerSecond,
+                "speed lies between 0 and the highest", () => Where(e));
             Require(straight <= edge.length + 8, "no edge is much shorter than its nodes are apart", () => Where(e));
-            Require(Vector3.Distance(first, net.nodes[edge.fromNode].worldPosition) < 8 && Vector3.Distance(last, net.nodes[edge.toNode].worldPosition) < 8,
+            Require(Vector3.Distance(first, net.nodes[edge.fromNode].worldPosition) < 8
+                && Vector3.Distance(last, net.nodes[edge.toNode].worldPosition) < 8,
                 "edges begin and end at their nodes", () => Where(e));
             Require(edge.directedRoadBandId > 0 == ((edge.flags & (NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit)) != 0),
                 "road, entry and exit edges carry a band id, others none", () => Where(e));
@@ -100,11 +107,15 @@ public sealed class NavCheck
 
             var outgoing = Outgoing(edge.toNode).ToList();
             Require(outgoing.Count > 0, "every edge leads on", () => Where(e));
-            Require(outgoing.Count(o => net.edges[o].flags.HasFlag(NavEdgeFlags.FlowContinuation)) <= 1, "at most one flow continuation leaves a node", () => Where(e));
-            Require(outgoing.Count(o => net.edges[o].flags.HasFlag(NavEdgeFlags.Entry)) <= 1, "one shared entry edge for each approach", () => Where(e));
+            Require(outgoing.Count(o => net.edges[o].flags.HasFlag(NavEdgeFlags.FlowContinuation)) <= 1,
+                "at most one flow continuation leaves a node", () => Where(e));
+            Require(outgoing.Count(o => net.edges[o].flags.HasFlag(NavEdgeFlags.Entry)) <= 1, "one shared entry edge for each approach",
+                () => Where(e));
             foreach (var o in outgoing)
-                if ((edge.flags & (NavEdgeFlags.Road | NavEdgeFlags.Exit)) != 0 && (net.edges[o].flags & (NavEdgeFlags.Road | NavEdgeFlags.Entry)) != 0)
-                    Require(net.edges[o].directedRoadBandId == edge.directedRoadBandId || net.edges[o].flags.HasFlag(NavEdgeFlags.FlowContinuation),
+                if ((edge.flags & (NavEdgeFlags.Road | NavEdgeFlags.Exit)) != 0
+                    && (net.edges[o].flags & (NavEdgeFlags.Road | NavEdgeFlags.Entry)) != 0)
+                    Require(net.edges[o].directedRoadBandId == edge.directedRoadBandId
+                        || net.edges[o].flags.HasFlag(NavEdgeFlags.FlowContinuation),
                         "stubs share the band id of their road; a new road goes on as flow continuation", () => Where(e));
         }
     }
@@ -131,30 +142,37 @@ public sealed class NavCheck
             {
                 var ingress = net.intersectionIngresses[g];
                 Require(ingress.maneuverCount is > 0 and <= 32, "an approach has 1 to 32 maneuvers", () => $"intersection {i}");
-                Require(ingress.throughManeuverIndex >= -1 && ingress.throughManeuverIndex < ingress.maneuverCount, "the way through exists or is -1", () => $"intersection {i}");
+                Require(ingress.throughManeuverIndex >= -1 && ingress.throughManeuverIndex < ingress.maneuverCount,
+                    "the way through exists or is -1", () => $"intersection {i}");
                 for (var m = ingress.firstManeuver; m < ingress.firstManeuver + ingress.maneuverCount; m++)
                 {
                     var maneuver = net.intersectionManeuvers[m];
-                    Require(maneuver.membershipInterval0.X < maneuver.membershipInterval0.Y && maneuver.membershipInterval1.X > maneuver.membershipInterval1.Y,
+                    Require(maneuver.membershipInterval0.X < maneuver.membershipInterval0.Y
+                        && maneuver.membershipInterval1.X > maneuver.membershipInterval1.Y,
                         "a missing interval has x above y", () => $"intersection {i}");
-                    Require(maneuver.egressPortId >= 0 && maneuver.egressPortId != ingress.ingressPortId, "a maneuver leaves by another port", () => $"intersection {i}");
+                    Require(maneuver.egressPortId >= 0 && maneuver.egressPortId != ingress.ingressPortId,
+                        "a maneuver leaves by another port", () => $"intersection {i}");
                     Require(maneuver.connectorCount > 0, "a maneuver has a path", () => $"intersection {i}");
-                    for (var c = maneuver.firstConnector; c < maneuver.firstConnector + maneuver.connectorCount; c++) CheckConnector(i, m, ingress, net.intersectionConnectors[c]);
+                    for (var c = maneuver.firstConnector; c < maneuver.firstConnector + maneuver.connectorCount; c++)
+                        CheckConnector(i, m, ingress, net.intersectionConnectors[c]);
                 }
             }
     }
+
+    static bool IsOneLaneOf(uint mask, int lanes) => BitOperations.PopCount(mask) == 1 && BitOperations.TrailingZeroCount(mask) < lanes;
 
     void CheckConnector(int intersection, int maneuver, NavIntersectionIngress ingress, NavIntersectionConnector connector)
     {
         var run = net.intersectionConnectorEdges.Skip(connector.firstEdge).Take(connector.edgeCount).ToList();
         Require(connector.maneuverId == maneuver, "a path names its maneuver", () => Where(run[0]));
-        Require(BitOperations.PopCount(connector.ingressLaneMask) == 1 && BitOperations.TrailingZeroCount(connector.ingressLaneMask) < ingress.laneCount &&
-                BitOperations.PopCount(connector.egressLaneMask) == 1 && BitOperations.TrailingZeroCount(connector.egressLaneMask) < connector.egressLaneCount,
+        Require(IsOneLaneOf(connector.ingressLaneMask, ingress.laneCount) && IsOneLaneOf(connector.egressLaneMask, connector.egressLaneCount),
             "each lane mask names exactly one lane that exists", () => Where(run[0]));
-        Require(net.edges[run[0]].flags.HasFlag(NavEdgeFlags.Entry) && net.edges[run[^1]].flags.HasFlag(NavEdgeFlags.Exit) &&
-                run[1..^1].All(e => net.edges[e].flags.HasFlag(NavEdgeFlags.Internal)), "a path is entry, inner edges, exit", () => Where(run[0]));
+        Require(net.edges[run[0]].flags.HasFlag(NavEdgeFlags.Entry) && net.edges[run[^1]].flags.HasFlag(NavEdgeFlags.Exit)
+            && run[1..^1].All(e => net.edges[e].flags.HasFlag(NavEdgeFlags.Internal)),
+            "a path is entry, inner edges, exit", () => Where(run[0]));
         Require(run.All(e => net.edges[e].intersectionId == intersection), "a path stays in its intersection", () => Where(run[0]));
-        for (var k = 1; k < run.Count; k++) Require(net.edges[run[k - 1]].toNode == net.edges[run[k]].fromNode, "a path is connected", () => Where(run[k]));
+        for (var k = 1; k < run.Count; k++)
+            Require(net.edges[run[k - 1]].toNode == net.edges[run[k]].fromNode, "a path is connected", () => Where(run[k]));
     }
 
     // From any road one can drive to any other.
@@ -164,7 +182,8 @@ public sealed class NavCheck
         var backward = Flood(e => net.edges[e].fromNode, Enumerable.Range(0, net.edges.Length).ToLookup(e => net.edges[e].toNode));
         for (var e = 0; e < net.edges.Length; e++)
             if (net.edges[e].flags.HasFlag(NavEdgeFlags.Road))
-                Require(forward.Contains(net.edges[e].fromNode) && backward.Contains(net.edges[e].toNode), "every road can be reached and left", () => Where(e));
+                Require(forward.Contains(net.edges[e].fromNode) && backward.Contains(net.edges[e].toNode),
+                    "every road can be reached and left", () => Where(e));
     }
 
     HashSet<int> Flood(Func<int, int> next, ILookup<int, int> edgesAt)
@@ -187,16 +206,20 @@ public sealed class NavCheck
                 {
                     int s = net.fineGridSampleIndices[i], t = net.fineGridSampleIndices[k];
                     int e = NavQuery.FindEdgeForSample(net, s), f = NavQuery.FindEdgeForSample(net, t);
-                    if (e == f || Meet(net.edges[e], net.edges[f]) || net.edges[e].intersectionId >= 0 || net.edges[f].intersectionId >= 0) continue;
-                    var (a, b, c, d) = (net.samples[s].worldPosition, net.samples[s + 1].worldPosition, net.samples[t].worldPosition, net.samples[t + 1].worldPosition);
+                    if (e == f || Meet(net.edges[e], net.edges[f]) || net.edges[e].intersectionId >= 0 || net.edges[f].intersectionId >= 0)
+                        continue;
+                    var (a, b, c, d) = (net.samples[s].worldPosition, net.samples[s + 1].worldPosition, net.samples[t].worldPosition,
+                        net.samples[t + 1].worldPosition);
                     if (Geometry.Crossing(new(a.X, a.Z), new(b.X, b.Z), new(c.X, c.Z), new(d.X, d.Z)) == null) continue;
                     if (((net.edges[e].flags | net.edges[f].flags) & NavEdgeFlags.DeadEndTurn) != 0) continue;
                     Count("crossings on two levels");
-                    Require(MathF.Abs(a.Y - c.Y) > net.verticalLayerSeparation + 1, "stacked roads are more than 5 m apart", () => Where(e) + $" gap {a.Y - c.Y:F1}");
+                    Require(MathF.Abs(a.Y - c.Y) > net.verticalLayerSeparation + 1, "stacked roads are more than 5 m apart",
+                        () => Where(e) + $" gap {a.Y - c.Y:F1}");
                 }
     }
 
-    static bool Meet(NavEdge a, NavEdge b) => a.toNode == b.fromNode || b.toNode == a.fromNode || a.toNode == b.toNode || a.fromNode == b.fromNode;
+    static bool Meet(NavEdge a, NavEdge b) => a.toNode == b.fromNode || b.toNode == a.fromNode || a.toNode == b.toNode
+        || a.fromNode == b.fromNode;
 
     void Count(string what) => Census[what] = Census.GetValueOrDefault(what) + 1;
 
@@ -208,10 +231,12 @@ public sealed class NavCheck
             if (edge.flags.HasFlag(NavEdgeFlags.DeadEndTurn)) Count("dead ends");
             if (edge.flags.HasFlag(NavEdgeFlags.RoundaboutLoop) && edge.flags.HasFlag(NavEdgeFlags.Road)) Count("roundabout quarters");
         }
-        foreach (var link in roads.Links.Where(l => l.Road.Backward == 0)) Count(link.Road.Class == RoadClass.Motorway ? "motorway links (divided road)" : "other one-way links");
+        foreach (var link in roads.Links.Where(l => l.Road.Backward == 0))
+            Count(link.Road.Class == RoadClass.Motorway ? "motorway links (divided road)" : "other one-way links");
         foreach (var successor in net.laneSuccessors.Where(s => s.fromLaneIndex != s.toLaneIndex)) Count("lane drops");
         Census["car parks"] = net.destinationAreas.Length;
-        foreach (var needed in new[] { "crossings on two levels", "dead ends", "roundabout quarters", "motorway links (divided road)", "other one-way links", "lane drops", "car parks" })
+        foreach (var needed in new[] { "crossings on two levels", "dead ends", "roundabout quarters", "motorway links (divided road)",
+            "other one-way links", "lane drops", "car parks" })
             Require(Census.GetValueOrDefault(needed) > 0, "every kind of road occurs", () => needed);
     }
 }

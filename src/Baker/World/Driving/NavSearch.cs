@@ -14,7 +14,8 @@ public sealed class NavSearch(NavNetwork net)
     {
         scratch.EnsureCapacity(net.nodes.Length, net.edges.Length);
         var end = new EdgeLocation(endEdge, net.edges[endEdge].length, 0, 0);
-        if (!NavQuery.TryFindGraphRoute(net, new(startEdge, 0, 0, 0), end, scratch, float.PositiveInfinity, 0, out var seconds, out var count)) return null;
+        if (!NavQuery.TryFindGraphRoute(net, new(startEdge, 0, 0, 0), end, scratch, float.PositiveInfinity, 0, out var seconds,
+            out var count)) return null;
         return ([startEdge, .. scratch.reversePathEdges.Take(count).Reverse(), endEdge], seconds);
     }
 
@@ -31,11 +32,13 @@ public sealed class NavSearch(NavNetwork net)
                 var a = net.samples[net.edges[e].firstSample + i].worldPosition;
                 var b = net.samples[net.edges[e].firstSample + i + 1].worldPosition;
                 var (distance, _) = Geometry.ToSegment(place, new(a.X, a.Z), new(b.X, b.Z));
-                if (!near.TryGetValue(e, out var known) || distance < known.Distance) near[e] = (distance, Geometry.Unit(new(b.X - a.X, b.Z - a.Z)));
+                if (!near.TryGetValue(e, out var known) || distance < known.Distance)
+                    near[e] = (distance, Geometry.Unit(new(b.X - a.X, b.Z - a.Z)));
             }
         }
         var best = near.MinBy(n => n.Value.Distance);
-        return [best.Key, .. near.Where(n => n.Value.Distance < best.Value.Distance + 9 && Vector2.Dot(n.Value.Direction, best.Value.Direction) < -0.9f)
+        return [best.Key, .. near.Where(n => n.Value.Distance < best.Value.Distance + 9
+            && Vector2.Dot(n.Value.Direction, best.Value.Direction) < -0.9f)
             .OrderBy(n => n.Value.Distance).Take(1).Select(n => n.Key)];
     }
 
@@ -52,7 +55,8 @@ public sealed class NavSearch(NavNetwork net)
                 var closing = i == stops.Length - 1 && stops[i] == stops[0];
                 foreach (var goal in closing ? [first] : Passing(stops[i]))
                     foreach (var (from, way) in ways)
-                        if ((from == goal && !closing ? ([goal], 0) : Find(from, goal)) is var (part, seconds) && (!next.TryGetValue(goal, out var known) || way.Seconds + seconds < known.Item2))
+                        if ((from == goal && !closing ? ([goal], 0) : Find(from, goal)) is var (part, seconds)
+                            && (!next.TryGetValue(goal, out var known) || way.Seconds + seconds < known.Item2))
                             next[goal] = ([.. way.Edges, .. part.Skip(1)], way.Seconds + seconds);
                 ways = next;
             }

@@ -122,8 +122,10 @@ public sealed class Erosion
             var bed = Math.Max(heights[to], 0);
             if (heights[point] <= bed) continue;
             var hard = Plan.HardRock;
-            var rock = Geometry.SmoothStep(hard.Radius, hard.Radius * 0.6f, System.Numerics.Vector2.Distance(land.Position(point % land.Columns, point / land.Columns), new(hard.X, hard.Z)));
-            var wear = (1 - 0.93f * rock) * Strength * MathF.Pow(Math.Max(Catchment[point] - SpringCells * land.Cell * land.Cell, 0), AreaExponent) / land.Cell * 8;
+            var rock = Geometry.SmoothStep(hard.Radius, hard.Radius * 0.6f,
+                System.Numerics.Vector2.Distance(land.Position(point % land.Columns, point / land.Columns), new(hard.X, hard.Z)));
+            var wear = (1 - 0.93f * rock) * Strength * MathF.Pow(Math.Max(Catchment[point] - SpringCells * land.Cell * land.Cell, 0),
+                AreaExponent) / land.Cell * 8;
             heights[point] = (heights[point] + wear * bed) / (1 + wear);
         }
     }

@@ -104,11 +104,15 @@ public sealed class GroundCover
     /// <summary>The wide colour of the meadow, as its shader expects it: lush in hollows, dry on knolls.</summary>
     public static uint Turf(Vector2 p) => Tint.Of(MeadowColour.At(p + Plan.Origin) * 3);
 
-    /// <summary>The land keeps 36 cm below every road. Between houses that leaves a ditch behind each pavement, so there the ground comes up to it.</summary>
+    /// <summary>
+    /// The land keeps 36 cm below every road. Between houses that leaves a ditch behind each pavement, so there the ground comes up to
+    /// it.
+    /// </summary>
     public float Level(Vector2 p)
     {
         float land = island.Land.At(p);
-        if (island.Use.BuiltUp(p) < 0.25f || streets.At(p) is not { Span: Span.Ground } road || MathF.Abs(road.Side) < road.Link.Road.HalfWidth + 1.5f) return land;
+        if (island.Use.BuiltUp(p) < 0.25f || streets.At(p) is not { Span: Span.Ground } road
+            || MathF.Abs(road.Side) < road.Link.Road.HalfWidth + 1.5f) return land;
         float street = road.Height + (road.Walk > 0 ? Streets.Kerb - 0.03f : -0.03f);
         if (MathF.Abs(street - land) > 1.3f) return land;
         foreach (var lot in island.Ground.Lots) // a car park has its own height

@@ -96,7 +96,8 @@ public sealed class GroundPlan
             var nearest = 420f;
             foreach (var link in network.Links)
             {
-                if (link.Road.Class is RoadClass.Motorway or RoadClass.Ramp or RoadClass.DragStrip or RoadClass.Circuit or RoadClass.Roundabout || link.Road.Bridge) continue;
+                if (link.Road.Class is RoadClass.Motorway or RoadClass.Ramp
+                    or RoadClass.DragStrip or RoadClass.Circuit or RoadClass.Roundabout || link.Road.Bridge) continue;
                 for (var s = link.CutAtStart + place.Length / 2 + 4; s < link.Length - link.CutAtEnd - place.Length / 2 - 4; s += 6)
                 {
                     var (point, along) = Alignment.At(link.Points, s);
@@ -106,7 +107,8 @@ public sealed class GroundPlan
                     {
                         var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + 3 + place.Width / 2);
                         var away = Vector2.Distance(centre, place.Position);
-                        if (away >= nearest || !HasRoom(centre, along, place.Length, place.Width, place.Kind == PlaceKind.View ? 26 : 10)) continue;
+                        if (away >= nearest || !HasRoom(centre, along, place.Length, place.Width, place.Kind == PlaceKind.View ? 26 : 10))
+                            continue;
                         (nearest, best) = (away, new Lot(place, centre, along, link, s, side > 0));
                     }
                 }
@@ -134,7 +136,8 @@ public sealed class GroundPlan
         foreach (var (kind, corners) in Plan.Quarters)
             foreach (var link in network.Links)
             {
-                if (link.Road.Class is RoadClass.Motorway or RoadClass.Ramp or RoadClass.Roundabout or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Track) continue;
+                if (link.Road.Class is RoadClass.Motorway or RoadClass.Ramp
+                    or RoadClass.Roundabout or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Track) continue;
                 foreach (var side in new[] { 1, -1 }) Line(kind, corners, link, side);
             }
     }

@@ -18,9 +18,11 @@ public sealed class LandUse
         {
             var field = building.Kind == Quarter.Industry ? works : houses;
             var reach = building.Kind switch { Quarter.Centre => 75f, Quarter.Industry => 85f, _ => 48f };
-            for (var row = Math.Max(0, (int)((building.Centre.Y - reach) / field.Cell)); row <= Math.Min(field.Rows - 1, (building.Centre.Y + reach) / field.Cell); row++)
-                for (var column = Math.Max(0, (int)((building.Centre.X - reach) / field.Cell)); column <= Math.Min(field.Columns - 1, (building.Centre.X + reach) / field.Cell); column++)
-                    field[column, row] = Math.Max(field[column, row], 1 - Vector2.Distance(field.Position(column, row), building.Centre) / reach);
+            Vector2 low = (building.Centre - new Vector2(reach)) / field.Cell, high = (building.Centre + new Vector2(reach)) / field.Cell;
+            for (int row = Math.Max(0, (int)low.Y); row <= Math.Min(field.Rows - 1, high.Y); row++)
+                for (int column = Math.Max(0, (int)low.X); column <= Math.Min(field.Columns - 1, high.X); column++)
+                    field[column, row] = Math.Max(field[column, row],
+                        1 - Vector2.Distance(field.Position(column, row), building.Centre) / reach);
         }
     }
 
@@ -43,7 +45,9 @@ public sealed class LandUse
         foreach (var field in Plan.Fields) density -= SmoothStep(-60, 40, SignedDistance(field, p)) * 0.45f;
         density -= SmoothStep(0.02f, 0.5f, BuiltUp(p)) * 2;
         foreach (var (corners, _) in Plan.LevelGround) density -= SmoothStep(-60, 0, SignedDistance(corners, p)) * 2;
-        density -= SmoothStep(Plan.HardRock.Radius, Plan.HardRock.Radius * 0.5f, Vector2.Distance(p, V(Plan.HardRock.X, Plan.HardRock.Z))) * 0.75f; // open slope
+        // open slope
+        density -= SmoothStep(Plan.HardRock.Radius, Plan.HardRock.Radius * 0.5f, Vector2.Distance(p, V(Plan.HardRock.X, Plan.HardRock.Z)))
+            * 0.75f;
         return density - SmoothStep(30, -10, Vector2.Distance(p, Plan.Quarry) - Plan.QuarryRadius) * 2;
     }
 
@@ -61,7 +65,8 @@ public sealed class LandUse
         var toMiddle = V((column + 0.5f) * length - x, (row + 0.5f) * depth - q.Y);
         var middle = p + FieldTurn * toMiddle.X + Right(FieldTurn) * toMiddle.Y;
         if (!Plan.Fields.Any(f => Contains(f, middle))) return null;
-        var hedge = Math.Min(Math.Min(q.Y - row * depth, (row + 1) * depth - q.Y), Math.Min(x - column * length, (column + 1) * length - x));
+        var hedge = Math.Min(Math.Min(q.Y - row * depth, (row + 1) * depth - q.Y),
+            Math.Min(x - column * length, (column + 1) * length - x));
         return (Growth.Cell(row * 31 + 7, column), hedge);
     }
 }

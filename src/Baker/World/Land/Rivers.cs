@@ -59,7 +59,8 @@ public sealed class Rivers
                 var (away, t) = Geometry.ToSegment(land.Position(column, row), a, b);
                 var floor = Geometry.Mix(from, to, t);
                 ref var height = ref land[column, row];
-                height = Math.Min(height, Geometry.Mix(floor, Math.Max(height, floor), Geometry.SmoothStep(width / 2 + 1, width / 2 + bank, away)));
+                height = Math.Min(height,
+                    Geometry.Mix(floor, Math.Max(height, floor), Geometry.SmoothStep(width / 2 + 1, width / 2 + bank, away)));
             }
     }
 }

@@ -96,7 +96,8 @@ public static class Terrain
         land.Fill(p =>
         {
             var height = land.At(p);
-            return height <= 1 ? height : height + Bumps.Fractal(p, wavelength, 2) * metres * SmoothStep(0.05f, 0.5f, land.Slope(p).Length());
+            return height <= 1 ? height : height + Bumps.Fractal(p, wavelength, 2) * metres
+                * SmoothStep(0.05f, 0.5f, land.Slope(p).Length());
         });
         return land;
     }
@@ -106,9 +107,11 @@ public static class Terrain
     {
         var distance = SignedDistance(coast, p);
         foreach (var islet in Plan.Islets)
-            distance = Math.Max(distance, (islet.Radius - Vector2.Distance(p, V(islet.X, islet.Z)) + Shores.Fractal(p, 110, 3) * 70) * 0.8f);
+            distance = Math.Max(distance, (islet.Radius - Vector2.Distance(p, V(islet.X, islet.Z)) + Shores.Fractal(p, 110, 3) * 70)
+                * 0.8f);
         distance = Math.Min(distance, -SignedDistance(Lagoon, p));
-        var wild = 20 + 150 * SmoothStep(650, 1150, Vector2.Distance(p, Plan.HarbourCentre)) * SmoothStep(300, 900, Vector2.Distance(p, Plan.BeachCentre));
+        var wild = 20 + 150 * SmoothStep(650, 1150, Vector2.Distance(p, Plan.HarbourCentre))
+            * SmoothStep(300, 900, Vector2.Distance(p, Plan.BeachCentre));
         return distance + Shores.Fractal(p, 520, 5) * wild;
     }
 

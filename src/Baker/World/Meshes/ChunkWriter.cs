@@ -32,7 +32,8 @@ public static class ChunkWriter
             var corner = new Vector3(chunk.Corner.X, 0, chunk.Corner.Y);
             for (int i = from; i < mesh.Indices.Count; i += 3)
             {
-                Vertex a = mesh.Vertices[(int)mesh.Indices[i]], b = mesh.Vertices[(int)mesh.Indices[i + 1]], c = mesh.Vertices[(int)mesh.Indices[i + 2]];
+                Vertex a = mesh.Vertices[(int)mesh.Indices[i]], b = mesh.Vertices[(int)mesh.Indices[i + 1]],
+                    c = mesh.Vertices[(int)mesh.Indices[i + 2]];
                 var surface = (Surface)(int)a.Surface;
                 if (isSolid(surface)) triangles.Add(new(a.Position - corner, b.Position - corner, c.Position - corner, (byte)surface));
             }

@@ -7,7 +7,9 @@ namespace Kestrava.Baker.World.Meshes;
 
 public enum Detail { Near, Middle, Far }
 
-/// <summary>What is seen and touched in one square of the map. Its meshes count from the middle of the map, metres to the east and north.</summary>
+/// <summary>
+/// What is seen and touched in one square of the map. Its meshes count from the middle of the map, metres to the east and north.
+/// </summary>
 public sealed class Chunk(int east, int north)
 {
     public static readonly Detail[] Details = [Detail.Near, Detail.Middle, Detail.Far];
@@ -26,14 +28,16 @@ public sealed class Chunk(int east, int north)
     public MeshBuilder this[Detail detail] => meshes[(int)detail];
 
     /// <summary>What of the near mesh one drives and walks on.</summary>
-    public static bool IsGround(Surface surface) => surface is Surface.Grass or Surface.Field or Surface.Asphalt or Surface.Gravel or Surface.Concrete
+    public static bool IsGround(Surface surface) =>
+        surface is Surface.Grass or Surface.Field or Surface.Asphalt or Surface.Gravel or Surface.Concrete
         or Surface.Pavement or Surface.Kerb or Surface.RaceKerb;
 }
 
 /// <summary>All squares of the map. Whoever builds something long asks for the chunk at each step, so nothing needs cutting.</summary>
 public sealed class Chunks
 {
-    public readonly Chunk[] All = [.. Enumerable.Range(0, Plan.ChunksEast * Plan.ChunksNorth).Select(i => new Chunk(i % Plan.ChunksEast, i / Plan.ChunksEast))];
+    public readonly Chunk[] All =
+        [.. Enumerable.Range(0, Plan.ChunksEast * Plan.ChunksNorth).Select(i => new Chunk(i % Plan.ChunksEast, i / Plan.ChunksEast))];
 
     public Chunk At(Vector2 p) => All[Math.Clamp((int)(p.Y / Plan.ChunkSize), 0, Plan.ChunksNorth - 1) * Plan.ChunksEast
         + Math.Clamp((int)(p.X / Plan.ChunkSize), 0, Plan.ChunksEast - 1)];

@@ -60,7 +60,8 @@ public sealed class HarbourBridge(Island island, Chunks chunks)
     static void AddRailing(Piece piece, int side, float edge)
     {
         foreach (float y in (ReadOnlySpan<float>)[0.55f, 0.9f, 1.25f])
-            piece.Sweep(side, Surface.Wall, paint, new(edge - 0.04f, y), new(edge - 0.04f, y + 0.07f), new(edge + 0.04f, y + 0.07f), new(edge + 0.04f, y));
+            piece.Sweep(side, Surface.Wall, paint, new(edge - 0.04f, y), new(edge - 0.04f, y + 0.07f), new(edge + 0.04f, y + 0.07f),
+                new(edge + 0.04f, y));
         piece.Mesh.Beam(piece.A.At(side * edge, -0.4f), piece.B.At(side * edge, -2.5f), 0.12f, Surface.Wall, paint);
         piece.Mesh.Beam(piece.A.At(side * edge, -2.5f), piece.A.At(side * edge, 1.3f), 0.08f, Surface.Wall, paint);
         piece.Stop(side, edge - 0.1f, 0, 1.4f);
@@ -79,9 +80,11 @@ public sealed class HarbourBridge(Island island, Chunks chunks)
         float thick = piece.Detail switch { Detail.Near => 0.26f, Detail.Middle => 0.35f, _ => 0.6f };
         foreach (int side in Piece.Sides)
         {
-            piece.Mesh.Beam(piece.A.At(side * edge, CableHeight(from)), piece.B.At(side * edge, CableHeight(to)), thick, Surface.Wall, paint);
+            piece.Mesh.Beam(piece.A.At(side * edge, CableHeight(from)), piece.B.At(side * edge, CableHeight(to)), thick, Surface.Wall,
+                paint);
             if (piece.Detail == Detail.Far || CableHeight(from) <= 3) continue;
-            piece.Mesh.Beam(piece.A.At(side * edge, 0.2f), piece.A.At(side * edge, CableHeight(from)), piece.Detail == Detail.Near ? 0.05f : 0.09f, Surface.Wall, paint);
+            piece.Mesh.Beam(piece.A.At(side * edge, 0.2f), piece.A.At(side * edge, CableHeight(from)), piece.Detail == Detail.Near ? 0.05f
+                : 0.09f, Surface.Wall, paint);
         }
     }
 
@@ -104,7 +107,8 @@ public sealed class HarbourBridge(Island island, Chunks chunks)
         float foot = MathF.Max(island.Land.At(piece.A.OnPlan), -3) - 3, height = piece.A.Middle.Y - foot;
         if (height < 7) return;
         foreach (int side in Piece.Sides)
-            piece.Mesh.Beam(piece.A.At(side * edge * 0.6f, -2.6f), piece.A.At(side * edge * 0.6f, -height), 0.9f, Surface.Kerb, Tint.Grey(0.9f));
+            piece.Mesh.Beam(piece.A.At(side * edge * 0.6f, -2.6f), piece.A.At(side * edge * 0.6f, -height), 0.9f, Surface.Kerb,
+                Tint.Grey(0.9f));
         piece.Mesh.Beam(piece.A.At(-edge, -3.2f), piece.A.At(edge, -3.2f), 0.8f, Surface.Kerb, Tint.Grey(0.9f));
     }
 }

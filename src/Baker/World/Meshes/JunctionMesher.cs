@@ -38,7 +38,8 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
         uint tint = Tint.Of(0.25f, 0, 0.75f);
         int count = junction.Outline.Length, rings = detail == Detail.Near ? 5 : 1;
         // far from the middle of the shader's road there are no lanes, so no tracks cross the junction
-        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y), Vector3.UnitY, p - junction.Node.Position + V(200, 0), surface, tint);
+        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y), Vector3.UnitY, p - junction.Node.Position + V(200, 0),
+            surface, tint);
 
         var heart = junction.Heart;
         uint centre = Put(heart);
@@ -77,7 +78,8 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
             {
                 var piece = new Piece(a, cut, chunks.At(line[i]), Detail.Near);
                 if (walk > 0) RoadMesher.LayPavement(piece, 1, 0, walk, town);
-                else if (cover.SurfaceAt(line[i] + Right(along) * 3) is Surface.Concrete or Surface.Pavement) RoadMesher.LayApron(piece, 1, 0);
+                else if (cover.SurfaceAt(line[i] + Right(along) * 3) is Surface.Concrete or Surface.Pavement)
+                    RoadMesher.LayApron(piece, 1, 0);
                 else RoadMesher.LayTurf(piece, 1, 0, GroundCover.Turf(line[i]));
             }
             before = cut;
@@ -90,7 +92,9 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
         && Vector2.Dot(from.Outward, to.Outward) < -0.9f
         && from.Link.Road.Class is not (RoadClass.Track or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Roundabout);
 
-    /// <summary>The markings of a road that runs on through its junction: without them a motorway loses its lanes for 75 m at each ramp.</summary>
+    /// <summary>
+    /// The markings of a road that runs on through its junction: without them a motorway loses its lanes for 75 m at each ramp.
+    /// </summary>
     void PaintThrough(JunctionArea junction, Mouth from, Mouth to)
     {
         var style = from.Link.Road;
@@ -99,12 +103,14 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
         uint worn = Tint.Of(0, 0, 0.7f);
         Slice At(float t)
         {
-            var c = Curve(new(from.Centre, 0), new(from.Centre - from.Outward * handle, 0), new(to.Centre - to.Outward * handle, 0), new(to.Centre, 0), t);
+            var c = Curve(new(from.Centre, 0), new(from.Centre - from.Outward * handle, 0), new(to.Centre - to.Outward * handle, 0),
+                new(to.Centre, 0), t);
             var right = Right(Unit(Vector2.Lerp(-from.Outward, to.Outward, t)));
             return new(new(c.X, junction.HeightOf(V(c.X, c.Y)), c.Y), new(right.X, 0, right.Y), t * handle * 3);
         }
         // an edge is drawn where no other road joins
-        bool IsClosed(int side) => junction.Mouths.All(m => m == from || m == to || Vector2.Dot(m.Centre - from.Centre, Right(-from.Outward)) * side < 0);
+        bool IsClosed(int side) =>
+            junction.Mouths.All(m => m == from || m == to || Vector2.Dot(m.Centre - from.Centre, Right(-from.Outward)) * side < 0);
 
         var a = At(0);
         for (int i = 1; i <= count; i++)
@@ -125,14 +131,17 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
     {
         var link = mouth.Link;
         var style = link.Road;
-        if (style.Class is RoadClass.Track or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Roundabout or RoadClass.Motorway or RoadClass.Ramp) return;
+        if (style.Class is RoadClass.Track or RoadClass.Circuit or RoadClass.DragStrip
+            or RoadClass.Roundabout or RoadClass.Motorway or RoadClass.Ramp) return;
         if (link.Length - link.CutAtStart - link.CutAtEnd < 14) return;
         var road = new Ribbon(link);
         float cut = mouth.AtStart ? link.CutAtStart : link.CutAtEnd, half = style.HalfWidth;
         void Lay(float from, float to, float left, float right)
         {
-            Slice a = road[mouth.AtStart ? cut + from : link.Length - cut - to], b = road[mouth.AtStart ? cut + to : link.Length - cut - from];
-            new Piece(a, b, chunks.At(mouth.Centre), Detail.Near).Strip(Surface.Line, new(left, PaintHeight), new(right, PaintHeight), Tint.Of(0, 0, 0.8f));
+            Slice a = road[mouth.AtStart ? cut + from : link.Length - cut - to],
+                b = road[mouth.AtStart ? cut + to : link.Length - cut - from];
+            new Piece(a, b, chunks.At(mouth.Centre), Detail.Near).Strip(Surface.Line, new(left, PaintHeight), new(right, PaintHeight),
+                Tint.Of(0, 0, 0.8f));
         }
         bool zebra = Walk(mouth) > 0;
         if (zebra)

@@ -57,7 +57,10 @@ public sealed class LandMesher
         }
     }
 
-    /// <summary>The grid of one chunk. Between its points everything is interpolated, so that a cell can be parted without a gap to its neighbours.</summary>
+    /// <summary>
+    /// The grid of one chunk. Between its points everything is interpolated, so that a cell can be parted without a gap to its
+    /// neighbours.
+    /// </summary>
     sealed class Sheet
     {
         readonly LandMesher land;
@@ -73,8 +76,10 @@ public sealed class LandMesher
 
         public Sheet(LandMesher land, Chunk chunk, Detail detail, float cell)
         {
-            (this.land, this.cell, mesh, solid, corner, Count) = (land, cell, chunk[detail], chunk.Solid, chunk.Corner, (int)(Plan.ChunkSize / cell));
-            (heights, normals, grass) = (new float[Count + 1, Count + 1], new Vector3[Count + 1, Count + 1], new uint?[Count + 1, Count + 1]);
+            (this.land, this.cell, mesh, solid, corner, Count) = (land, cell, chunk[detail], chunk.Solid, chunk.Corner,
+                (int)(Plan.ChunkSize / cell));
+            (heights, normals, grass) = (new float[Count + 1, Count + 1], new Vector3[Count + 1, Count + 1],
+                new uint?[Count + 1, Count + 1]);
             isNear = detail == Detail.Near;
             for (int i = 0; i <= Count; i++)
                 for (int j = 0; j <= Count; j++)
@@ -93,7 +98,8 @@ public sealed class LandMesher
             int i = Math.Min((int)x, Count - 1), j = Math.Min((int)z, Count - 1);
             float u = x - i, v = z - j;
             float height = Mix(Mix(heights[i, j], heights[i + 1, j], u), Mix(heights[i, j + 1], heights[i + 1, j + 1], u), v);
-            var normal = Vector3.Lerp(Vector3.Lerp(normals[i, j], normals[i + 1, j], u), Vector3.Lerp(normals[i, j + 1], normals[i + 1, j + 1], u), v);
+            var normal = Vector3.Lerp(Vector3.Lerp(normals[i, j], normals[i + 1, j], u),
+                Vector3.Lerp(normals[i, j + 1], normals[i + 1, j + 1], u), v);
             var p = P(x, z);
             var (tint, uv) = land.cover.Dress(surface, p, crop);
             return mesh.Add(new(p.X, height - down, p.Y), normal, uv, surface, tint);
@@ -121,7 +127,8 @@ public sealed class LandMesher
                     float x = i + u * size, z = j + v * size;
                     var p = P(x + size / 2, z + size / 2);
                     var (surface, crop) = exact ? land.cover.Exactly(p) : (land.cover.SurfaceAt(p), land.cover.CropAt(p));
-                    AddQuad(Add(x, z, surface, crop), Add(x, z + size, surface, crop), Add(x + size, z + size, surface, crop), Add(x + size, z, surface, crop), level);
+                    AddQuad(Add(x, z, surface, crop), Add(x, z + size, surface, crop), Add(x + size, z + size, surface, crop),
+                        Add(x + size, z, surface, crop), level);
                 }
         }
 
@@ -132,7 +139,9 @@ public sealed class LandMesher
             mesh.Triangle(level ? a : b, c, d);
         }
 
-        /// <summary>The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles.</summary>
+        /// <summary>
+        /// The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles.
+        /// </summary>
         public void AddSolid(int i, int j, int size)
         {
             if (size > 1 && !IsFlat(i, j, size))
@@ -154,7 +163,8 @@ public sealed class LandMesher
             solid.Triangle(first + (level ? 0u : 1), first + 2, first + 3);
         }
 
-        Surface TouchedAt(int i, int j) => land.cover.SurfaceAt(P(i + 0.5f, j + 0.5f)) is var surface && surface == Surface.Field ? Surface.Grass : surface;
+        Surface TouchedAt(int i, int j) => land.cover.SurfaceAt(P(i + 0.5f, j + 0.5f)) is var surface && surface == Surface.Field
+            ? Surface.Grass : surface;
 
         /// <summary>Whether two triangles can stand for a square of cells.</summary>
         bool IsFlat(int i, int j, int size)
@@ -168,7 +178,8 @@ public sealed class LandMesher
                     float u = x / (float)size, v = z / (float)size;
                     float plane = v > u ? a + v * (b - a) + u * (c - b) : a + u * (d - a) + v * (c - d);
                     if (MathF.Abs(heights[i + x, j + z] - plane) > bump) return false;
-                    if (x < size && z < size && (TouchedAt(i + x, j + z) != surface || land.InTunnelMouth(P(i + x + 0.5f, j + z + 0.5f)))) return false;
+                    if (x < size && z < size && (TouchedAt(i + x, j + z) != surface || land.InTunnelMouth(P(i + x + 0.5f, j + z + 0.5f))))
+                        return false;
                 }
             return true;
         }
@@ -176,7 +187,8 @@ public sealed class LandMesher
         public void AddSkirt(int i, int j, int toI, int toJ, float down)
         {
             if (MathF.Max(heights[i, j], heights[toI, toJ]) < Sunk) return;
-            uint a = Grass(i, j), b = Grass(toI, toJ), low = Add(i, j, Surface.Grass, null, down), next = Add(toI, toJ, Surface.Grass, null, down);
+            uint a = Grass(i, j), b = Grass(toI, toJ), low = Add(i, j, Surface.Grass, null, down),
+                next = Add(toI, toJ, Surface.Grass, null, down);
             mesh.Triangle(a, b, next);
             mesh.Triangle(a, next, low);
         }

@@ -9,8 +9,8 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World.Meshes;
 
 /// <summary>
-/// Lays the links of the island as the road shader wants them. That shader knows one road of two lanes, whose middles lie 1.95 m from its own middle;
-/// here each lane of any road gets those coordinates for itself. The tint of a road holds masks: skid marks, dust, age.
+/// Lays the links of the island as the road shader wants them. That shader knows one road of two lanes, whose middles lie 1.95 m from its
+/// own middle; here each lane of any road gets those coordinates for itself. The tint of a road holds masks: skid marks, dust, age.
 /// </summary>
 public sealed class RoadMesher(Island island, Streets streets, GroundCover cover, Chunks chunks)
 {
@@ -46,10 +46,12 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             foreach (int side in Piece.Sides)
             {
                 if (edge > half) piece.Sweep(side, Surface.Pavement, Tint.White, new(half, raise + 0.1f), new(edge, raise + 0.1f));
-                if (surface == Surface.Asphalt) piece.Sweep(side, Surface.Line, tint, new(half - 0.4f, raise + 0.05f), new(half - 0.2f, raise + 0.05f));
+                if (surface == Surface.Asphalt)
+                    piece.Sweep(side, Surface.Line, tint, new(half - 0.4f, raise + 0.05f), new(half - 0.2f, raise + 0.05f));
             }
         if (road.SpanAt(piece.A.S) != Span.Bridge) return;
-        foreach (int side in Piece.Sides) piece.Sweep(side, Surface.Wall, Tint.Grey(0.8f), new(edge + 0.4f, raise + 0.8f), new(edge + 0.4f, -1.6f));
+        foreach (int side in Piece.Sides)
+            piece.Sweep(side, Surface.Wall, Tint.Grey(0.8f), new(edge + 0.4f, raise + 0.8f), new(edge + 0.4f, -1.6f));
         piece.Strip(Surface.Wall, new(edge + 0.4f, -1.4f), new(-edge - 0.4f, -1.4f), Tint.Grey(0.5f));
     }
 
@@ -72,7 +74,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 
     // ---- the surface
 
-    static Surface SurfaceOf(RoadClass kind) => kind switch { RoadClass.Track => Surface.Gravel, RoadClass.DragStrip => Surface.Concrete, _ => Surface.Asphalt };
+    static Surface SurfaceOf(RoadClass kind) =>
+        kind switch { RoadClass.Track => Surface.Gravel, RoadClass.DragStrip => Surface.Concrete, _ => Surface.Asphalt };
 
     static float AgeOf(RoadClass kind) => kind switch
     {
@@ -131,8 +134,10 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             }
             LayStrip(left, right, 0, 0);
 
-            void LayStrip(float from, float to, float dustLeft, float dustRight) => piece.Strip(surface, new(from, 0), new(to, 0), Across(from), Across(to), lane * 17.3f,
-                Tint.Of(skidA, dustLeft, age, skyA), Tint.Of(skidA, dustRight, age, skyA), Tint.Of(skidB, dustLeft, age, skyB), Tint.Of(skidB, dustRight, age, skyB));
+            void LayStrip(float from, float to, float dustLeft, float dustRight) =>
+                piece.Strip(surface, new(from, 0), new(to, 0), Across(from), Across(to), lane * 17.3f,
+                    Tint.Of(skidA, dustLeft, age, skyA), Tint.Of(skidA, dustRight, age, skyA),
+                    Tint.Of(skidB, dustLeft, age, skyB), Tint.Of(skidB, dustRight, age, skyB));
 
             float Across(float x) => surface == Surface.Concrete ? x : way * LaneMiddle + (x - middle) * scale;
         }
@@ -142,7 +147,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     {
         var style = road.Link.Road;
         uint worn = Tint.Of(0, 0, AgeOf(style.Class), MathF.Min(SkyAt(road, piece.A.S), SkyAt(road, piece.B.S)));
-        void Line(float x, float width) => piece.Strip(Surface.Line, new(x - width / 2, PaintHeight), new(x + width / 2, PaintHeight), worn);
+        void Line(float x, float width) => piece.Strip(Surface.Line, new(x - width / 2, PaintHeight), new(x + width / 2, PaintHeight),
+            worn);
 
         if (streets.Walk(road.Link, piece.A.S) == 0 || style.Class == RoadClass.Boulevard)
             foreach (int side in Piece.Sides) Line(side * (style.HalfWidth - 0.28f), 0.14f);
@@ -166,7 +172,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 
     public static void LayPavement(Piece piece, int side, float half, float walk, bool town)
     {
-        float outer = half + walk + (town ? 1.3f : 0); // houses begin a metre behind the pavement: in a town the slabs run on to their walls
+        // houses begin a metre behind the pavement: in a town the slabs run on to their walls
+        float outer = half + walk + (town ? 1.3f : 0);
         piece.Sweep(side, Surface.Kerb, Tint.White, new(half, -0.03f), new(half, Streets.Kerb), new(half + 0.16f, Streets.Kerb));
         piece.Sweep(side, Surface.Pavement, Tint.White, new(half + 0.16f, Streets.Kerb), new(outer, Streets.Kerb));
         piece.Sweep(side, Surface.Kerb, Tint.White, new(outer, Streets.Kerb), new(outer, -0.7f));
@@ -192,16 +199,19 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         {
             var beside = cover.SurfaceAt(piece.A.PlanAt(side * (edge + 3)));
             if (beside is Surface.Concrete or Surface.Pavement) LayApron(piece, side, half);
-            else if (beside == Surface.Gravel) piece.Sweep(side, Surface.Gravel, Tint.Of(0, 0.6f, 0.8f), new(half, -0.01f), new(half + 3.4f, -0.52f));
+            else if (beside == Surface.Gravel)
+                piece.Sweep(side, Surface.Gravel, Tint.Of(0, 0.6f, 0.8f), new(half, -0.01f), new(half + 3.4f, -0.52f));
             else LayTurf(piece, side, half, GroundCover.Turf(piece.A.PlanAt(side * (edge + 2))));
         }
         if (style.Class == RoadClass.Circuit)
         {
             if (road.Bend(piece.A.S) > 0.0035f)
-                piece.Sweep(side, Surface.RaceKerb, Tint.Of(0.4f, 0.2f, 0.55f), new(half, 0), new(half + 0.75f, 0.06f), new(half + 1.15f, 0.02f));
+                piece.Sweep(side, Surface.RaceKerb, Tint.Of(0.4f, 0.2f, 0.55f), new(half, 0), new(half + 0.75f, 0.06f),
+                    new(half + 1.15f, 0.02f));
             return;
         }
-        float lowest = MathF.Min(island.Land.At(piece.A.PlanAt(side * (edge + 8))), island.Land.At(piece.A.PlanAt(side * (edge + 13))) + 1.5f);
+        float lowest = MathF.Min(island.Land.At(piece.A.PlanAt(side * (edge + 8))), island.Land.At(piece.A.PlanAt(side * (edge + 13)))
+            + 1.5f);
         bool mountain = style.Class == RoadClass.Mountain;
         if (town || piece.A.Middle.Y - lowest < (mountain ? RailDrop / 2 : RailDrop)) return;
         if (mountain) LayWall(piece, side, edge + 1.1f);
@@ -211,7 +221,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     /// <summary>A W-shaped rail on posts.</summary>
     static void LayRail(Piece piece, int side, float at)
     {
-        piece.Sweep(side, Surface.Steel, Tint.White, new(at + 0.015f, 0.50f), new(at + 0.015f, 0.79f), new(at, 0.79f), new(at - 0.06f, 0.75f),
+        piece.Sweep(side, Surface.Steel, Tint.White, new(at + 0.015f, 0.50f), new(at + 0.015f, 0.79f), new(at, 0.79f),
+            new(at - 0.06f, 0.75f),
             new(at - 0.06f, 0.69f), new(at, 0.645f), new(at - 0.06f, 0.60f), new(at - 0.06f, 0.54f), new(at, 0.50f));
         piece.Mesh.Beam(piece.A.At(side * (at + 0.07f), -0.6f), piece.A.At(side * (at + 0.07f), 0.72f), 0.045f, Surface.Steel);
         piece.Stop(side, at, -0.3f, 0.85f);
@@ -222,7 +233,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     {
         piece.Sweep(side, Surface.Stone, Tint.White, new(at - 0.2f, -0.5f), new(at - 0.2f, 0.62f));
         piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + 0.2f, 0.62f), new(at + 0.2f, -2.5f));
-        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.25f, 0.62f), new(at - 0.25f, 0.74f), new(at + 0.25f, 0.74f), new(at + 0.25f, 0.62f));
+        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.25f, 0.62f), new(at - 0.25f, 0.74f), new(at + 0.25f, 0.74f),
+            new(at + 0.25f, 0.62f));
         piece.Stop(side, at - 0.2f, -0.5f, 0.75f);
     }
 
@@ -231,8 +243,10 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     {
         piece.Sweep(side, Surface.Kerb, Tint.Grey(0.92f), new(at, -0.05f), new(at, 0.22f), new(at + 0.55f, 0.22f), new(at + 0.55f, -1.1f));
         foreach (float y in (ReadOnlySpan<float>)[0.55f, 0.85f, 1.15f])
-            piece.Sweep(side, Surface.Steel, Tint.Grey(0.8f), new(at + 0.26f, y), new(at + 0.26f, y + 0.06f), new(at + 0.34f, y + 0.06f), new(at + 0.34f, y));
-        piece.Mesh.Beam(piece.A.At(side * (at + 0.30f), 0.2f), piece.A.At(side * (at + 0.30f), 1.2f), 0.04f, Surface.Steel, Tint.Grey(0.8f));
+            piece.Sweep(side, Surface.Steel, Tint.Grey(0.8f), new(at + 0.26f, y), new(at + 0.26f, y + 0.06f), new(at + 0.34f, y + 0.06f),
+                new(at + 0.34f, y));
+        piece.Mesh.Beam(piece.A.At(side * (at + 0.30f), 0.2f), piece.A.At(side * (at + 0.30f), 1.2f), 0.04f, Surface.Steel,
+            Tint.Grey(0.8f));
         piece.Stop(side, at + 0.2f, -0.1f, 1.25f);
     }
 

@@ -24,13 +24,15 @@ public sealed class SeaMesher(HeightField land)
         int count = (int)(Plan.ChunkSize / cell);
         var corners = new uint?[count + 1, count + 1];
         Vector2 P(int i, int j) => chunk.Corner + V(i, j) * cell;
-        uint Corner(int i, int j) => corners[i, j] ??= chunk[detail].Add(new(P(i, j).X, 0, P(i, j).Y), Vector3.UnitY, default, Surface.Water,
+        uint Corner(int i, int j) =>
+            corners[i, j] ??= chunk[detail].Add(new(P(i, j).X, 0, P(i, j).Y), Vector3.UnitY, default, Surface.Water,
             Tint.Of(DepthAt(P(i, j)) / Deepest, 0, 0));
 
         for (int i = 0; i < count; i++)
             for (int j = 0; j < count; j++)
             {
-                float lowest = MathF.Min(MathF.Min(land.At(P(i, j)), land.At(P(i, j + 1))), MathF.Min(land.At(P(i + 1, j + 1)), land.At(P(i + 1, j))));
+                float lowest = MathF.Min(MathF.Min(land.At(P(i, j)), land.At(P(i, j + 1))),
+                    MathF.Min(land.At(P(i + 1, j + 1)), land.At(P(i + 1, j))));
                 if (lowest > 0.2f) continue;
                 uint a = Corner(i, j), b = Corner(i, j + 1), c = Corner(i + 1, j + 1), d = Corner(i + 1, j);
                 chunk[detail].Triangle(a, b, c);

@@ -25,7 +25,8 @@ public sealed class StreamMesher(Island island, Chunks chunks)
 
                 Slice At(int k)
                 {
-                    var right = Right(Unit(points[Math.Min(k + 1, points.Length - 1)] - points[Math.Max(k - 1, 0)])) * (widths[k] / 2 + 2.5f);
+                    var right = Right(Unit(points[Math.Min(k + 1, points.Length - 1)] - points[Math.Max(k - 1, 0)]))
+                        * (widths[k] / 2 + 2.5f);
                     return new(new(points[k].X, heights[k] + Rivers.WaterDepth, points[k].Y), new(right.X, 0, right.Y), 0);
                 }
             }

@@ -46,7 +46,8 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         {
             float open = RoadMesher.SkyAt(road, (piece.A.S + piece.B.S) / 2);
             uint tiles = Tint.Of(0.92f, 0.88f, 0.78f, open), soot = Tint.Of(0.34f, 0.33f, 0.31f, open);
-            for (int i = 0; i < Stones; i++) piece.Strip(Surface.Wall, Arch(i, radius), Arch(i + 1, radius), i is < 2 or > Stones - 3 ? tiles : soot);
+            for (int i = 0; i < Stones; i++)
+                piece.Strip(Surface.Wall, Arch(i, radius), Arch(i + 1, radius), i is < 2 or > Stones - 3 ? tiles : soot);
             foreach (int side in Piece.Sides)
             {
                 piece.Sweep(side, Surface.Kerb, Tint.Grey(1, open), new(half, -0.03f), new(half, 0.14f), new(radius, 0.14f));
@@ -54,11 +55,14 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
                 var at = piece.A.At(side * radius * 0.5f, lampHeight);
                 piece.Mesh.Box(new(-0.16f, 0, -1.1f), new(0.16f, 0.07f, 1.1f), Surface.TunnelGlow, pose: Turned(piece.A.Along, at));
             }
-            if (number++ % 2 == 0) stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.74f, 0.42f) * 5.5f, 17, 215, 0.06f, true));
+            if (number++ % 2 == 0)
+                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.74f, 0.42f) * 5.5f, 17, 215,
+                    0.06f, true));
         }
     }
 
-    static Matrix4x4 Turned(Vector3 towards, Vector3 at) => Matrix4x4.CreateRotationY(MathF.Atan2(towards.X, towards.Z)) * Matrix4x4.CreateTranslation(at);
+    static Matrix4x4 Turned(Vector3 towards, Vector3 at) => Matrix4x4.CreateRotationY(MathF.Atan2(towards.X, towards.Z))
+        * Matrix4x4.CreateTranslation(at);
 
     /// <param name="way">the direction along the link in which one leaves the tunnel</param>
     void BuildPortal(Ribbon road, float s, int way, float radius)
@@ -82,7 +86,8 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             foreach (var corner in (ReadOnlySpan<Vector2>)[a, b, c, d]) mesh.Add(At(corner, 0), outwards, corner, Surface.Stone, stone);
             mesh.Triangle(first, first + 1, first + 2);
             mesh.Triangle(first, first + 2, first + 3);
-            mesh.Quad(At(a, 0.25f), At(Arch(i + 1, radius, 0.8f), 0.25f), At(Arch(i, radius, 0.8f), 0.25f), At(d, 0.25f), Surface.Kerb, Tint.Grey(i % 2 == 0 ? 0.92f : 0.8f));
+            mesh.Quad(At(a, 0.25f), At(Arch(i + 1, radius, 0.8f), 0.25f), At(Arch(i, radius, 0.8f), 0.25f), At(d, 0.25f), Surface.Kerb,
+                Tint.Grey(i % 2 == 0 ? 0.92f : 0.8f));
         }
         var pose = Turned(outwards, cut.Middle);
         mesh.Box(new(-10, 10.2f, -1), new(10, 10.8f, 0.5f), Surface.Kerb, pose: pose);
@@ -107,6 +112,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             return p with { Y = MathF.Max(island.Land.At(new(p.X, p.Z)) + 0.3f, cut.Middle.Y + 7.5f) };
         }
         Vector3 Rim(float x) => at(new(x, MathF.Abs(x) > 9.6f ? 6.9f : 10.3f), -0.5f);
-        for (float x = -17; x < 17; x += 2) mesh.Quad(Hill(x), Hill(x + 2), Rim(x + 2), Rim(x), Surface.Grass, GroundCover.Turf(cut.OnPlan));
+        for (float x = -17; x < 17; x += 2)
+            mesh.Quad(Hill(x), Hill(x + 2), Rim(x + 2), Rim(x), Surface.Grass, GroundCover.Turf(cut.OnPlan));
     }
 }

@@ -23,13 +23,18 @@ public static class PlacementCheck
         foreach (var (place, pose) in placements.Spawns.Concat(placements.Teleports))
         {
             Require(island.Land.Slope(pose.Position, 2.5f).Length() < 0.19f, $"{place.Name}: ground within 11 degrees");
-            Require(island.Ground.Buildings.All(b => SignedDistance(b.Corners, pose.Position) < -2.5f), $"{place.Name}: 2.5 m free of walls");
-            Require(placements.Props.All(p => Vector2.Distance(p.Pose.Position, pose.Position) > 2.8f), $"{place.Name}: 2.5 m free of props");
-            Require(island.Roads.Links.All(l => l.Points.Zip(l.Spans).All(p => p.Second != Span.Bridge || Vector2.Distance(p.First, pose.Position) > l.Road.HalfWidth + 3)), $"{place.Name}: no bridge above");
+            Require(island.Ground.Buildings.All(b => SignedDistance(b.Corners, pose.Position) < -2.5f),
+                $"{place.Name}: 2.5 m free of walls");
+            Require(placements.Props.All(p => Vector2.Distance(p.Pose.Position, pose.Position) > 2.8f),
+                $"{place.Name}: 2.5 m free of props");
+            Require(island.Roads.Links.All(l => l.Points.Zip(l.Spans).All(p => p.Second != Span.Bridge
+                || Vector2.Distance(p.First, pose.Position) > l.Road.HalfWidth + 3)), $"{place.Name}: no bridge above");
         }
         var arrivals = placements.Spawns.Concat(placements.Teleports).ToList();
         for (var i = 0; i < arrivals.Count; i++)
-            for (var k = 0; k < i; k++) Require(Vector2.Distance(arrivals[i].Pose.Position, arrivals[k].Pose.Position) > 6, $"{arrivals[i].Place.Name}: 6 m from the next arrival");
+            for (var k = 0; k < i; k++)
+                Require(Vector2.Distance(arrivals[i].Pose.Position, arrivals[k].Pose.Position) > 6,
+                    $"{arrivals[i].Place.Name}: 6 m from the next arrival");
 
         foreach (var course in placements.Courses)
         {
@@ -37,7 +42,8 @@ public static class PlacementCheck
             Require(course.Grid.Length == 8, $"{course.Plan.Name}: eight start places");
             foreach (var car in course.Grid)
                 Require(island.IsRoad(car.Position), $"{course.Plan.Name}: start places on asphalt");
-            for (var i = 1; i < course.Line.Length; i++) Require(Vector3.Distance(course.Line[i - 1], course.Line[i]) < 14, $"{course.Plan.Name}: an unbroken line");
+            for (var i = 1; i < course.Line.Length; i++)
+                Require(Vector3.Distance(course.Line[i - 1], course.Line[i]) < 14, $"{course.Plan.Name}: an unbroken line");
         }
         foreach (var prop in placements.Props)
             Require(!island.IsRoad(prop.Pose.Position), $"{prop.Kind} stands beside the road, not on it");
@@ -60,7 +66,8 @@ public static class PlacementCheck
             var news = Plan.Places.Where(place => Vector2.Distance(place.Position, p) < 170).Select(place => place.Name).ToList();
             foreach (var link in island.Roads.Links)
                 for (var k = 0; k < link.Points.Length; k += 3)
-                    if (Vector2.DistanceSquared(link.Points[k], p) < 64 && link.Spans[k] != Span.Ground) news.Add(link.Road.Name + link.Spans[k]);
+                    if (Vector2.DistanceSquared(link.Points[k], p) < 64 && link.Spans[k] != Span.Ground)
+                        news.Add(link.Road.Name + link.Spans[k]);
             if (use.BuiltUp(p) > 0.3f) news.Add("houses " + (int)(p.X / 900) + (int)(p.Y / 900));
             if (!news.Aggregate(false, (any, what) => seen.Add(what) || any)) continue;
             gaps.Add(since / 27.8f);

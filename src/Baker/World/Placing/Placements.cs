@@ -12,7 +12,8 @@ namespace Kestrava.Baker.World.Placing;
 /// <summary>Something that stands in the world: plan position, height, and the way it faces in degrees from north.</summary>
 public readonly record struct Pose(Vector2 Position, float Height, float Yaw);
 
-public sealed record Course(CoursePlan Plan, Vector3[] Line, float Length, float ReferenceSeconds, Pose[] Checkpoints, Pose[] Gates, Pose[] Grid);
+public sealed record Course(CoursePlan Plan, Vector3[] Line, float Length, float ReferenceSeconds, Pose[] Checkpoints, Pose[] Gates,
+    Pose[] Grid);
 
 public sealed record Prop(string Kind, Pose Pose);
 
@@ -58,7 +59,8 @@ public sealed class Placements
         {
             var toRoad = Unit(Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre);
             if (lot.Place.Serves) Services.Add((lot.Place, Stand(lot.Centre - toRoad * (lot.Place.Width / 2 - 5), toRoad)));
-            if (lot.Place.Kind == PlaceKind.Fuel || lot.Place.Kind == PlaceKind.Circuit) Nitro.Add(Stand(lot.Centre + lot.Along * (lot.Place.Length / 2 - 5), toRoad));
+            if (lot.Place.Kind == PlaceKind.Fuel || lot.Place.Kind == PlaceKind.Circuit)
+                Nitro.Add(Stand(lot.Centre + lot.Along * (lot.Place.Length / 2 - 5), toRoad));
             if (lot.Place.Serves && lot.Place.Kind != PlaceKind.Garage) continue;
             // Travellers by menu arrive on one half of the car park, new players on the other.
             Spawns.Add((lot.Place, Stand(lot.Centre + toRoad * 2 + lot.Along * (lot.Place.Length / 4), toRoad)));
@@ -87,7 +89,8 @@ public sealed class Placements
     Vector3[] Cut(List<int> path, CoursePlan plan)
     {
         var line = search.Line(path);
-        int Closest(Vector2 stop, int from, int count) => Enumerable.Range(from, count).MinBy(i => Vector2.Distance(V(line[i].X, line[i].Z) - Plan.Origin, stop));
+        int Closest(Vector2 stop, int from, int count) =>
+            Enumerable.Range(from, count).MinBy(i => Vector2.Distance(V(line[i].X, line[i].Z) - Plan.Origin, stop));
         var first = Closest(plan.Stops[0], 0, net.edges[path[0]].sampleCount);
         var last = net.edges[path[^1]].sampleCount;
         return line[first..(Closest(plan.Stops[^1], line.Length - last, last) + 1)];
@@ -113,8 +116,10 @@ public sealed class Placements
         var speeds = new float[(int)(length / step) + 1];
         for (var i = 0; i < speeds.Length; i++) speeds[i] = Math.Min(top, MathF.Sqrt(grip * Radius(line, i * step)));
         speeds[0] = 5;
-        for (var i = 1; i < speeds.Length; i++) speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i - 1] * speeds[i - 1] + 2 * engine * step));
-        for (var i = speeds.Length - 2; i >= 0; i--) speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i + 1] * speeds[i + 1] + 2 * brakes * step));
+        for (var i = 1; i < speeds.Length; i++)
+            speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i - 1] * speeds[i - 1] + 2 * engine * step));
+        for (var i = speeds.Length - 2; i >= 0; i--)
+            speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i + 1] * speeds[i + 1] + 2 * brakes * step));
         return speeds.Sum(v => step / v);
     }
 
@@ -136,10 +141,12 @@ public sealed class Placements
     void PlaceSpeedTraps()
     {
         var candidates = island.Roads.Links
-            .Where(l => l.Road.Class is RoadClass.Motorway or RoadClass.Main or RoadClass.Country or RoadClass.Boulevard or RoadClass.DragStrip or RoadClass.Mountain && l.Length > 260)
+            .Where(l => l.Road.Class is RoadClass.Motorway or RoadClass.Main or RoadClass.Country or RoadClass.Boulevard
+                or RoadClass.DragStrip or RoadClass.Mountain && l.Length > 260)
             .SelectMany(l => Enumerable.Range(1, (int)(l.Length / 60)).Select(i => (Link: l, S: i * 60f)))
             .Where(c => c.S < c.Link.Length - 60)
-            .OrderByDescending(c => Enumerable.Range(0, 12).Min(i => Radius(c.Link.Points, Math.Max(20, c.S - i * 18))) + c.Link.Road.Style.SpeedKmh * 8);
+            .OrderByDescending(c => Enumerable.Range(0, 12).Min(i => Radius(c.Link.Points, Math.Max(20, c.S - i * 18)))
+                + c.Link.Road.Style.SpeedKmh * 8);
         foreach (var (link, s) in candidates)
         {
             if (SpeedTraps.Count == 12) return;
@@ -221,18 +228,27 @@ public sealed class Placements
                     if (link.Heights[i] - island.Land.At(beyond) > 2.6f) Add("guard rail", verge, along);
                     else if (outside && metre % 3 == 0 && !town) Add("chevron", verge + Right(along) * side, -along);
                     if (town && metre % 8 == (side > 0 ? 0 : 4)) Add("street lamp", verge, Right(along) * -side);
-                    else if (link.Road.Class == RoadClass.Motorway && metre % 12 == 0 && side > 0) Add("street lamp", verge, Right(along) * -side);
-                    else if (!town && metre % 12 == 6 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain) Add("marker post", verge, along);
-                    if (town && metre % 11 == 5) Add(chance.Cell(metre, link.From.Id) switch { < 0.3f => "bin", < 0.5f => "bench", < 0.7f => "bollard", < 0.85f => "hydrant", _ => "news stand" }, verge + Right(along) * side * 0.8f, Right(along) * -side);
-                    if (use.IsIndustry(point) && metre % 7 == 3) Add(chance.Cell(metre, link.To.Id) < 0.5f ? "barrel" : "crate", verge + Right(along) * side * 2, along);
+                    else if (link.Road.Class == RoadClass.Motorway && metre % 12 == 0 && side > 0)
+                        Add("street lamp", verge, Right(along) * -side);
+                    else if (!town && metre % 12 == 6 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain)
+                        Add("marker post", verge, along);
+                    if (town && metre % 11 == 5)
+                        Add(chance.Cell(metre, link.From.Id) switch { < 0.3f => "bin", < 0.5f => "bench", < 0.7f => "bollard",
+                            < 0.85f => "hydrant", _ => "news stand" }, verge + Right(along) * side * 0.8f, Right(along) * -side);
+                    if (use.IsIndustry(point) && metre % 7 == 3)
+                        Add(chance.Cell(metre, link.To.Id) < 0.5f ? "barrel" : "crate", verge + Right(along) * side * 2, along);
                     if (link.Road.Name == "Beach Road" && metre % 4 == 0) Add("palm", verge + Right(along) * side * 2, along);
-                    if (link.Road.Class == RoadClass.Circuit && radius < 70 && outside) Add("tyre wall", verge + Right(along) * side * 5, along);
-                    if (use.Field(point) != null && !town && metre % 4 == 2 && chance.Cell(link.From.Id, link.To.Id) < 0.6f) Add("avenue tree", verge + Right(along) * side * 3, along);
-                    if (use.Field(beyond + Right(along) * side * 20) != null && metre % 23 == 11) Add("hay bale", beyond + Right(along) * side * 14, along);
+                    if (link.Road.Class == RoadClass.Circuit && radius < 70 && outside)
+                        Add("tyre wall", verge + Right(along) * side * 5, along);
+                    if (use.Field(point) != null && !town && metre % 4 == 2 && chance.Cell(link.From.Id, link.To.Id) < 0.6f)
+                        Add("avenue tree", verge + Right(along) * side * 3, along);
+                    if (use.Field(beyond + Right(along) * side * 20) != null && metre % 23 == 11)
+                        Add("hay bale", beyond + Right(along) * side * 14, along);
                 }
             }
             foreach (var (node, s, back) in new[] { (link.To, link.Length - link.CutAtEnd - 55, 1), (link.From, link.CutAtStart + 55, -1) })
-                if (node.Arms.Count >= 3 && link.Length > 160 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain or RoadClass.Motorway)
+                if (node.Arms.Count >= 3 && link.Length > 160
+                    && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain or RoadClass.Motorway)
                 {
                     var (point, along) = Alignment.At(link.Points, s);
                     Add("direction sign", point + Right(along) * back * (edge + 1), -along * back);
@@ -253,10 +269,12 @@ public sealed class Placements
     static PlacedName[] Named(IEnumerable<(Place Place, Pose Pose)> places) =>
         [.. places.Select(place => new PlacedName(place.Place.Name, place.Place.Kind.ToString(), ToWorld(place.Pose)))];
 
-    static PlacedCourse ToWorld(Course course) => new(course.Plan.Name, course.Plan.Mode.ToString(), course.Length, course.ReferenceSeconds, course.Line,
+    static PlacedCourse ToWorld(Course course) =>
+        new(course.Plan.Name, course.Plan.Mode.ToString(), course.Length, course.ReferenceSeconds, course.Line,
         ToWorld(course.Checkpoints), ToWorld(course.Gates), ToWorld(course.Grid));
 
     static PlacedPose[] ToWorld(IEnumerable<Pose> poses) => [.. poses.Select(ToWorld)];
 
-    static PlacedPose ToWorld(Pose pose) => new(new(pose.Position.X + Plan.Origin.X, pose.Height, pose.Position.Y + Plan.Origin.Y), pose.Yaw);
+    static PlacedPose ToWorld(Pose pose) =>
+        new(new(pose.Position.X + Plan.Origin.X, pose.Height, pose.Position.Y + Plan.Origin.Y), pose.Yaw);
 }

@@ -77,7 +77,8 @@ public static partial class Plan
     /// <summary>Land of its own, off the coast.</summary>
     public static readonly Hill[] Islets =
     [
-        new(2760, 190, 60, 0), new(4900, 560, 45, 0), new(130, 2500, 40, 0), new(560, 3330, 70, 0), new(640, 3250, 40, 0), new(2390, 3400, 45, 0),
+        new(2760, 190, 60, 0), new(4900, 560, 45, 0), new(130, 2500, 40, 0), new(560, 3330, 70, 0), new(640, 3250, 40, 0),
+            new(2390, 3400, 45, 0),
     ];
 
     /// <summary>Where the land ends in a cliff instead of a beach: place, reach, height.</summary>

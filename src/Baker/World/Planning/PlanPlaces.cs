@@ -95,7 +95,8 @@ public static partial class Plan
 
     public static readonly (Quarter Kind, Vector2[] Corners)[] Quarters =
     [
-        (Quarter.Centre, [InTown(-3.5f, -2.7f), InTown(0, -2.75f), InTown(3.5f, -2.8f), InTown(3.5f, 2.4f), InTown(2.4f, 3.5f), InTown(-2.4f, 3.5f), InTown(-3.5f, 2.4f)]),
+        (Quarter.Centre, [InTown(-3.5f, -2.7f), InTown(0, -2.75f), InTown(3.5f, -2.8f), InTown(3.5f, 2.4f), InTown(2.4f, 3.5f),
+            InTown(-2.4f, 3.5f), InTown(-3.5f, 2.4f)]),
         (Quarter.Suburb, [V(3110, 1060), V(3700, 1040), V(3770, 1330), V(3660, 1670), V(3060, 1680), V(3060, 1300)]),
         (Quarter.Suburb, [V(1770, 1010), V(2230, 1020), V(2250, 1480), V(1770, 1480)]),
         (Quarter.Industry, [V(1380, 330), V(2300, 290), V(2300, 640), V(2230, 990), V(1380, 990)]),
@@ -113,7 +114,8 @@ public static partial class Plan
     /// <summary>Open farmland: corners.</summary>
     public static readonly Vector2[][] Fields =
     [
-        [V(2480, 2030), V(3480, 2000), V(3640, 2230), V(3660, 2700), V(4500, 2800), V(4380, 3000), V(3850, 2900), V(3560, 3010), V(3350, 3230), V(2880, 3170), V(2560, 2880), V(2520, 2500)],
+        [V(2480, 2030), V(3480, 2000), V(3640, 2230), V(3660, 2700), V(4500, 2800), V(4380, 3000), V(3850, 2900), V(3560, 3010),
+            V(3350, 3230), V(2880, 3170), V(2560, 2880), V(2520, 2500)],
         [V(3760, 950), V(4500, 960), V(4480, 1150), V(3950, 1560), V(3760, 1600)],
         [V(1180, 560), V(1380, 560), V(1360, 1000), V(1560, 1020), V(1520, 1600), V(1120, 1560), V(1300, 1100)],
     ];

@@ -36,23 +36,32 @@ public static partial class Plan
 
     static void DrawCoast()
     {
-        Add("Harbour Bridge", RoadClass.Main, (1760, 560, 0), (2050, 500, 300), (2600, 440, 900), (3050, 440, 500), (3340, 425, 0)).Bridge = true;
-        Add("Beach Road", RoadClass.Main, (3340, 425, 0), (3650, 445, 400), (4000, 520, 400), (4300, 620, 300), (4560, 760, 200), (4690, 860, 0));
-        Add("Cape Road", RoadClass.Country, (4690, 860, 0), (4830, 880, 60), (4890, 990, 70), (4830, 1130, 70), (4740, 1230, 80), (4600, 1250, 0));
-        Add("East Shore Road", RoadClass.Main, (4600, 1250, 0), (4590, 1400, 200), (4570, 1600, 200), (4660, 1850, 250), (4770, 2150, 300), (4740, 2450, 300),
+        Add("Harbour Bridge", RoadClass.Main, (1760, 560, 0), (2050, 500, 300), (2600, 440, 900), (3050, 440, 500), (3340, 425, 0)).Bridge =
+            true;
+        Add("Beach Road", RoadClass.Main, (3340, 425, 0), (3650, 445, 400), (4000, 520, 400), (4300, 620, 300), (4560, 760, 200),
+            (4690, 860, 0));
+        Add("Cape Road", RoadClass.Country, (4690, 860, 0), (4830, 880, 60), (4890, 990, 70), (4830, 1130, 70), (4740, 1230, 80),
+            (4600, 1250, 0));
+        Add("East Shore Road", RoadClass.Main, (4600, 1250, 0), (4590, 1400, 200), (4570, 1600, 200), (4660, 1850, 250), (4770, 2150, 300),
+            (4740, 2450, 300),
             (4590, 2720, 250), (4450, 2960, 200), (4220, 3080, 0));
-        Add("North Shore Road", RoadClass.Main, (4220, 3080, 0), (4060, 3030, 180), (3850, 2965, 180), (3620, 3030, 160), (3430, 3270, 200), (3130, 3330, 250), (2860, 3230, 200),
+        Add("North Shore Road", RoadClass.Main, (4220, 3080, 0), (4060, 3030, 180), (3850, 2965, 180), (3620, 3030, 160), (3430, 3270, 200),
+            (3130, 3330, 250), (2860, 3230, 200),
             (2690, 3070, 120), (2560, 2960, 90), (2380, 2950, 0));
-        Add("Cliff Road", RoadClass.Mountain, (2380, 2950, 0), (2210, 3020, 80), (2110, 3190, 90), (1900, 3250, 100), (1720, 3200, 100), (1520, 3260, 100),
-            (1300, 3170, 120), (1090, 3110, 120), (960, 2960, 100), (790, 2890, 100), (620, 2710, 120), (520, 2540, 120), (400, 2400, 120), (390, 2180, 120),
+        Add("Cliff Road", RoadClass.Mountain, (2380, 2950, 0), (2210, 3020, 80), (2110, 3190, 90), (1900, 3250, 100), (1720, 3200, 100),
+            (1520, 3260, 100),
+            (1300, 3170, 120), (1090, 3110, 120), (960, 2960, 100), (790, 2890, 100), (620, 2710, 120), (520, 2540, 120), (400, 2400, 120),
+            (390, 2180, 120),
             (320, 2000, 120), (420, 1790, 0));
-        Add("West Shore Road", RoadClass.Country, (420, 1790, 0), (440, 1520, 200), (520, 1280, 200), (610, 1050, 120), (750, 830, 120), (950, 640, 150),
+        Add("West Shore Road", RoadClass.Country, (420, 1790, 0), (440, 1520, 200), (520, 1280, 200), (610, 1050, 120), (750, 830, 120),
+            (950, 640, 150),
             (1200, 500, 150), (1480, 470, 0));
     }
 
     static void DrawMotorway()
     {
-        var axis = Alignment.Draw([(800, 1600, 0), (1150, 1640, 700), (1750, 1790, 900), (2250, 1800, 900), (2750, 1770, 900), (3250, 1800, 900), (3850, 1740, 800), (4380, 1560, 0)], false, 20);
+        var axis = Alignment.Draw([(800, 1600, 0), (1150, 1640, 700), (1750, 1790, 900), (2250, 1800, 900), (2750, 1770, 900),
+            (3250, 1800, 900), (3850, 1740, 800), (4380, 1560, 0)], false, 20);
         var east = Carriageway(axis, CarriagewayOffset);
         Drawn.Add(new Road { Name = "A1 eastbound", Class = RoadClass.Motorway, Line = east });
         var west = Carriageway(axis, -CarriagewayOffset);
@@ -145,9 +154,11 @@ public static partial class Plan
         }
         Drawn.Add(new Road { Name = "Crown Circus", Class = RoadClass.Roundabout, Line = Alignment.Draw(ring, true, 0), Closed = true });
 
-        Add("Crown Avenue", RoadClass.Boulevard, Block(0, -2.8f), Block(0, 0), Block(0, 3), (2590, 1620, 300), (2640, 1790, 200), (2640, 2020, 0));
+        Add("Crown Avenue", RoadClass.Boulevard, Block(0, -2.8f), Block(0, 0), Block(0, 3), (2590, 1620, 300), (2640, 1790, 200),
+            (2640, 2020, 0));
         Add("Grand Parade", RoadClass.Boulevard, Row(0, -4.2f, 4.3f));
-        Add("Promenade", RoadClass.Street, [Block(-4.2f, 0), Block(-4.0f, -1.5f, 70), .. Row(-2.8f, -3, 3.2f), Block(4.4f, -4.0f, 120), Block(4.9f, -6.0f, 120), (3340, 425, 0)]);
+        Add("Promenade", RoadClass.Street, [Block(-4.2f, 0), Block(-4.0f, -1.5f, 70), .. Row(-2.8f, -3, 3.2f), Block(4.4f, -4.0f, 120),
+            Block(4.9f, -6.0f, 120), (3340, 425, 0)]);
 
         Add("Mill Street", RoadClass.Street, Block(-3, -1), Block(-3, 2));
         Add("Ropewalk", RoadClass.Street, Block(-2, -2.8f), Block(-2, 3));
@@ -171,7 +182,8 @@ public static partial class Plan
 
     static void DrawSuburbs()
     {
-        Add("Orchard Road", RoadClass.Main, Block(4.3f, 0), (3270, 1230, 200), (3330, 1330, 150), (3560, 1450, 200), (3580, 1640, 150), (3560, 1790, 200), (3560, 1960, 0));
+        Add("Orchard Road", RoadClass.Main, Block(4.3f, 0), (3270, 1230, 200), (3330, 1330, 150), (3560, 1450, 200), (3580, 1640, 150),
+            (3560, 1790, 200), (3560, 1960, 0));
         Add("Larch Crescent", RoadClass.Street, (3255, 1230, 0), (3220, 1470, 70), (3380, 1590, 70), (3580, 1600, 0));
         Add("Finch Lane", RoadClass.Street, (3300, 1530, 0), (3180, 1600, 60), (3120, 1530, 0));
         Add("Hazel Close", RoadClass.Street, (3225, 1420, 0), (3350, 1430, 60), (3430, 1500, 0));
@@ -192,7 +204,8 @@ public static partial class Plan
         Add("Foundry Road", RoadClass.Main, (1690, 720, 0), (1640, 1080, 300), (1600, 1450, 300), (1570, 1790, 200), (1560, 1960, 0));
         Add("Shepherd Lane", RoadClass.Country, (640, 1590, 0), (800, 1440, 100), (1050, 1500, 160), (1300, 1330, 160), (1620, 1300, 0));
         Add("Quay Road", RoadClass.Dock, (1480, 470, 0), (1760, 560, 0));
-        Add("Crane Road", RoadClass.Dock, (1760, 560, 0), (1960, 560, 60), (2180, 560, 40), (2200, 760, 40), (2110, 960, 90), (2142, 1083, 0));
+        Add("Crane Road", RoadClass.Dock, (1760, 560, 0), (1960, 560, 60), (2180, 560, 40), (2200, 760, 40), (2110, 960, 90),
+            (2142, 1083, 0));
         Add("Cable Street", RoadClass.Dock, (1480, 470, 0), (1470, 720, 40), (1690, 720, 0));
         Add("Anchor Street", RoadClass.Dock, (1690, 720, 0), (2190, 720, 0));
         Add("Chandler Street", RoadClass.Dock, (1760, 560, 0), (1760, 720, 0));
@@ -206,7 +219,8 @@ public static partial class Plan
         foreach (var road in Drawn) surveyor.Avoid(road.Line);
         surveyor.Avoid([Quarry], QuarryRadius + 25);
         var stairs = surveyor.Climb(V(1795, 2075), Heading(-34), 290, 0.088f, 5);
-        surveyor.Avoid(Add("Eagle Stairs", RoadClass.Mountain, [(1700, 1962, 0), (1905, 2062, 19), (1888, 2102, 19), .. stairs, (1780, 2510, 60), (1740, 2700, 0)]).Line);
+        surveyor.Avoid(Add("Eagle Stairs", RoadClass.Mountain,
+            [(1700, 1962, 0), (1905, 2062, 19), (1888, 2102, 19), .. stairs, (1780, 2510, 60), (1740, 2700, 0)]).Line);
         Add("Anvil Tunnel", RoadClass.Mountain, (1560, 1960, 0), (1500, 2020, 60), (1180, 2490, 600), (905, 2925, 0)).Tunnel = true;
         Survey(surveyor, "Skyline Road", RoadClass.Mountain, 45, 0.085f, 260, V(1740, 2700), V(2135, 2990), V(2203, 3037));
         Survey(surveyor, "Badger Track", RoadClass.Track, 75, 0.11f, 300, V(570, 1130), V(900, 1280), V(1280, 1050), V(1630, 1150));
@@ -237,7 +251,8 @@ public static partial class Plan
     {
         Add("Valley Road", RoadClass.Main, (2640, 2020, 0), (2610, 2200, 250), (2500, 2420, 250), (2440, 2700, 250), (2480, 2955, 0));
         Add("Foothill Road", RoadClass.Country, (1560, 1960, 0), (1800, 1965, 200), (2050, 2065, 200), (2330, 2115, 200), (2625, 2140, 0));
-        Add("Long Acre", RoadClass.Country, (2570, 2290, 0), (2850, 2370, 220), (3100, 2260, 220), (3330, 2420, 180), (3420, 2720, 220), (3260, 3010, 200), (3300, 3310, 0));
+        Add("Long Acre", RoadClass.Country, (2570, 2290, 0), (2850, 2370, 220), (3100, 2260, 220), (3330, 2420, 180), (3420, 2720, 220),
+            (3260, 3010, 200), (3300, 3310, 0));
         Add("Barley Road", RoadClass.Country, (3370, 2560, 0), (3680, 2740, 220), (3950, 2830, 200), (4260, 2790, 200), (4520, 2850, 0));
         Add("Heron Road", RoadClass.Country, (3560, 1960, 0), (3480, 2130, 150), (3330, 2420, 0));
         Add("Windmill Lane", RoadClass.Country, (2450, 2660, 0), (2760, 2640, 180), (2980, 2800, 180), (3300, 2950, 0));

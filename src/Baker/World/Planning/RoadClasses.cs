@@ -11,7 +11,8 @@ public enum RoadClass { Motorway, Ramp, Main, Boulevard, Country, Mountain, Stre
 /// <param name="Grade">steepest climb, metres per metre</param>
 /// <param name="Ease">metres over which hills are levelled out</param>
 /// <param name="Corner">metres: radius of the kerbs at junctions</param>
-public sealed record RoadStyle(int Lanes, bool OneWay, float LaneWidth, float Shoulder, float Pavement, float SpeedKmh, float Grade, float Ease, float Corner)
+public sealed record RoadStyle(int Lanes, bool OneWay, float LaneWidth, float Shoulder, float Pavement, float SpeedKmh, float Grade,
+    float Ease, float Corner)
 {
     static readonly RoadStyle[] All =
     [

@@ -34,7 +34,8 @@ public static class Alignment
         var half = MathF.Acos(Math.Clamp(Vector2.Dot(from, to), -1, 1)) / 2; // half the angle between the two straights
         if (half > 1.56f) { line.Add(corner); return; }
         // Two arcs share the straight between them; at the ends an arc may use all of it.
-        var room = Math.Min(Vector2.Distance(before, corner) * (first ? 0.98f : 0.5f), Vector2.Distance(corner, after) * (last ? 0.98f : 0.5f));
+        var room = Math.Min(Vector2.Distance(before, corner) * (first ? 0.98f : 0.5f), Vector2.Distance(corner, after)
+            * (last ? 0.98f : 0.5f));
         var tangent = Math.Min(radius / MathF.Tan(half), room);
         radius = tangent * MathF.Tan(half);
         var centre = corner + Unit(from + to) * (radius / MathF.Sin(half));
@@ -101,7 +102,8 @@ public static class Alignment
         {
             var span = Vector2.Distance(line[i - 1], line[i]);
             if (distance <= span || i == line.Length - 1)
-                return (Vector2.Lerp(line[i - 1], line[i], Math.Clamp(distance / Math.Max(span, 1e-5f), 0, 1)), Unit(line[i] - line[i - 1]));
+                return (Vector2.Lerp(line[i - 1], line[i], Math.Clamp(distance / Math.Max(span, 1e-5f), 0, 1)),
+                    Unit(line[i] - line[i - 1]));
             distance -= span;
         }
         return (line[0], Vector2.UnitY);

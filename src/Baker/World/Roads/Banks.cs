@@ -14,7 +14,8 @@ public static class Banks
     {
         foreach (var link in network.Links)
         {
-            if (link.Road.Style.Pavement > 0 || link.Road.Bridge || link.Road.Class is RoadClass.Dock or RoadClass.DragStrip or RoadClass.Ramp) continue;
+            if (link.Road.Style.Pavement > 0 || link.Road.Bridge
+                || link.Road.Class is RoadClass.Dock or RoadClass.DragStrip or RoadClass.Ramp) continue;
             for (var i = 0; i < link.Points.Length; i++)
             {
                 var s = i * link.Spacing;
@@ -29,7 +30,8 @@ public static class Banks
     {
         const int reach = 3; // points
         if (i < reach || i + reach >= link.Points.Length) return 0;
-        var turn = Cross(Unit(link.Points[i] - link.Points[i - reach]), Unit(link.Points[i + reach] - link.Points[i])); // positive to the left
+        // positive to the left
+        var turn = Cross(Unit(link.Points[i] - link.Points[i - reach]), Unit(link.Points[i + reach] - link.Points[i]));
         var speed = link.Road.Style.SpeedKmh / 3.6f;
         return Math.Clamp(Share * speed * speed / 9.81f * turn / (reach * link.Spacing), -Steepest, Steepest);
     }

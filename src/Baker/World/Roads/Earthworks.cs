@@ -49,8 +49,10 @@ public static class Earthworks
 
     static void Widen(Link link, Span span, Func<int, bool> holds)
     {
-        for (var i = 1; i < link.Points.Length; i++) if (link.Spans[i - 1] == span && link.Spans[i] == Span.Ground && holds(i)) link.Spans[i] = span;
-        for (var i = link.Points.Length - 2; i >= 0; i--) if (link.Spans[i + 1] == span && link.Spans[i] == Span.Ground && holds(i)) link.Spans[i] = span;
+        for (var i = 1; i < link.Points.Length; i++)
+            if (link.Spans[i - 1] == span && link.Spans[i] == Span.Ground && holds(i)) link.Spans[i] = span;
+        for (var i = link.Points.Length - 2; i >= 0; i--)
+            if (link.Spans[i + 1] == span && link.Spans[i] == Span.Ground && holds(i)) link.Spans[i] = span;
     }
 
     // Where a road passes above another it stands on a bridge as wide as the lower road and its verges.
@@ -77,7 +79,8 @@ public static class Earthworks
                 {
                     var away = Math.Max(0, -SignedDistance(corners, land.Position(column, row)) - 3);
                     ref var height = ref land[column, row];
-                    if (away < 24 && height > 0 && !underRoad[row * land.Columns + column]) height = Math.Clamp(height, lot.Height - away * 1.6f, lot.Height + away * 1.6f);
+                    if (away < 24 && height > 0 && !underRoad[row * land.Columns + column])
+                        height = Math.Clamp(height, lot.Height - away * 1.6f, lot.Height + away * 1.6f);
                 }
         }
     }

@@ -26,7 +26,9 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     const float LongestCut = 75; // metres; motorway ramps part slowly
     const int KerbPoints = 11;   // of the outline between two roads; before them comes one corner of the road itself
 
-    /// <summary>A point that sees the whole outline. Where one road only turns into another, the corner itself may lie on the verge.</summary>
+    /// <summary>
+    /// A point that sees the whole outline. Where one road only turns into another, the corner itself may lie on the verge.
+    /// </summary>
     public Vector2 Heart => Mouths.Length != 2 ? Node.Position : Outline.Aggregate(Vector2.Zero, (sum, p) => sum + p) / Outline.Length;
 
     /// <summary>The rounded kerb from one mouth to the next.</summary>
@@ -51,9 +53,11 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
                 var (mine, theirs) = (Outward(link, atStart), Outward(other, otherAtStart));
                 var apart = link.Road.HalfWidth + other.Road.HalfWidth + 0.4f;
                 var parted = 4f;
-                while (parted < LongestCut && Vector2.Distance(PointAt(link, atStart, parted), PointAt(other, otherAtStart, parted)) < apart) parted += 1;
+                while (parted < LongestCut
+                    && Vector2.Distance(PointAt(link, atStart, parted), PointAt(other, otherAtStart, parted)) < apart) parted += 1;
                 var half = MathF.Acos(Math.Clamp(Vector2.Dot(mine, theirs), -1, 1)) / 2;
-                var kerb = Math.Max(link.Road.Style.Corner, other.Road.Style.Corner) * Math.Clamp(1 / MathF.Tan(Math.Max(half, 0.4f)) - 0.15f, 0, 1.1f);
+                var kerb = Math.Max(link.Road.Style.Corner, other.Road.Style.Corner)
+                    * Math.Clamp(1 / MathF.Tan(Math.Max(half, 0.4f)) - 0.15f, 0, 1.1f);
                 cut = Math.Max(cut, parted + kerb);
             }
             if (atStart) link.CutAtStart = cut; else link.CutAtEnd = cut;
@@ -85,7 +89,8 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
             var cut = arm.AtStart ? arm.Link.CutAtStart : arm.Link.CutAtEnd;
             Slice At(float s) => road[arm.AtStart ? s : arm.Link.Length - s];
             var along = V(At(cut).Along.X, At(cut).Along.Z);
-            return new Mouth(arm.Link, arm.AtStart, At(cut).OnPlan, arm.AtStart ? along : -along, At(cut).Middle.Y, (At(cut + 2).Middle.Y - At(cut).Middle.Y) / 2);
+            return new Mouth(arm.Link, arm.AtStart, At(cut).OnPlan, arm.AtStart ? along : -along, At(cut).Middle.Y,
+                (At(cut + 2).Middle.Y - At(cut).Middle.Y) / 2);
         }).OrderBy(m => MathF.Atan2(m.Centre.Y - node.Position.Y, m.Centre.X - node.Position.X)).ToArray(); // against the clock
 
         var outline = new List<Vector2>();

@@ -34,7 +34,8 @@ public sealed class Profile
 
     void Run()
     {
-        foreach (var node in network.Nodes) Add(node.Position, node.Arms.Count == 0 ? 60 : node.Arms.Max(a => a.Link.Road.Style.Ease), bridge: false, tunnel: false);
+        foreach (var node in network.Nodes)
+            Add(node.Position, node.Arms.Count == 0 ? 60 : node.Arms.Max(a => a.Link.Road.Style.Ease), bridge: false, tunnel: false);
         foreach (var link in network.Links)
         {
             first[link] = heights.Count;
@@ -136,7 +137,8 @@ public sealed class Profile
                 if (Crossing(over.Points[i], over.Points[i + 1], under.Points[k], under.Points[k + 1]) == null) continue;
                 if (over.From == under.From || over.From == under.To || over.To == under.From || over.To == under.To) continue;
                 for (var near = -6; near <= 6; near++) // the whole width of the lower road, rounded like a hump
-                    crossings.Add((Index(over, Math.Clamp(i + near, 0, over.Points.Length - 1)), Index(under, Math.Clamp(k + 2 * near, 0, under.Points.Length - 1)), Headroom - 0.045f * near * near));
+                    crossings.Add((Index(over, Math.Clamp(i + near, 0, over.Points.Length - 1)),
+                        Index(under, Math.Clamp(k + 2 * near, 0, under.Points.Length - 1)), Headroom - 0.045f * near * near));
             }
     }
 

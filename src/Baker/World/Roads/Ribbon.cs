@@ -7,7 +7,8 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World.Roads;
 
 /// <summary>
-/// A cut across a road: its middle, how far along it lies, and a metre to its right, which leans with the road and is shorter where the road narrows.
+/// A cut across a road: its middle, how far along it lies, and a metre to its right, which leans with the road and is shorter where the
+/// road narrows.
 /// </summary>
 public readonly record struct Slice(Vector3 Middle, Vector3 Right, float S)
 {
@@ -29,7 +30,8 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
     public void Strip(Surface surface, Vector2 left, Vector2 right, uint tint = Tint.White) =>
         Strip(surface, left, right, left.X + left.Y, right.X + right.Y, 0, tint, tint, tint, tint);
 
-    public void Strip(Surface surface, Vector2 left, Vector2 right, float uvLeft, float uvRight, float shift, uint leftA, uint rightA, uint leftB, uint rightB)
+    public void Strip(Surface surface, Vector2 left, Vector2 right, float uvLeft, float uvRight, float shift, uint leftA, uint rightA,
+        uint leftB, uint rightB)
     {
         var across = Vector2.Normalize(right - left);
         Vector3 normalA = A.Right * -across.Y + Vector3.UnitY * across.X, normalB = B.Right * -across.Y + Vector3.UnitY * across.X;
@@ -41,7 +43,10 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
         Mesh.Triangle(first, first + 3, first + 2);
     }
 
-    /// <summary>An outline across the road, drawn out along it, on either side alike. On the right its faces look to the left of the way from point to point.</summary>
+    /// <summary>
+    /// An outline across the road, drawn out along it, on either side alike. On the right its faces look to the left of the way from
+    /// point to point.
+    /// </summary>
     public void Sweep(int side, Surface surface, uint tint, params ReadOnlySpan<Vector2> outline)
     {
         for (int i = 0; i + 1 < outline.Length; i++)
@@ -81,13 +86,16 @@ public sealed class Ribbon(Link link)
         }
     }
 
-    /// <summary>A curve through the points: they lie 4 m apart, and one sees and feels the corners of a hairpin made of straight pieces.</summary>
+    /// <summary>
+    /// A curve through the points: they lie 4 m apart, and one sees and feels the corners of a hairpin made of straight pieces.
+    /// </summary>
     Vector2 Point(float s)
     {
         float at = Math.Clamp(s / link.Spacing, 0, link.Points.Length - 1.001f);
         int i = (int)at, last = link.Points.Length - 1;
         float t = at - i;
-        Vector2 b = link.Points[i], c = link.Points[i + 1], a = i > 0 ? link.Points[i - 1] : 2 * b - c, d = i + 2 <= last ? link.Points[i + 2] : 2 * c - b;
+        Vector2 b = link.Points[i], c = link.Points[i + 1], a = i > 0 ? link.Points[i - 1] : 2 * b - c, d = i + 2 <= last
+            ? link.Points[i + 2] : 2 * c - b;
         return b + 0.5f * t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
     }
 

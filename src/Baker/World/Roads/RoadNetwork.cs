@@ -52,7 +52,8 @@ public sealed class Link(Road road, Node from, Node to, Vector2[] points)
     /// <summary>Share of its width that the road has at its ends, where a narrower one goes on.</summary>
     public float WidthAtStart = 1, WidthAtEnd = 1;
 
-    public float WidthAt(float s) => Mix(WidthAtStart, 1, SmoothStep(0, TaperLength, s)) * Mix(WidthAtEnd, 1, SmoothStep(0, TaperLength, Length - s));
+    public float WidthAt(float s) =>
+        Mix(WidthAtStart, 1, SmoothStep(0, TaperLength, s)) * Mix(WidthAtEnd, 1, SmoothStep(0, TaperLength, Length - s));
     const float TaperLength = 35; // metres
 
     public float HeightAt(float s) => Between(Heights, s);
@@ -118,7 +119,8 @@ public sealed class RoadNetwork
                     var outside = i < road.Line.Length && Vector2.Distance(road.Line[i], centre) > radius + 1;
                     if (outside) { piece.Add(road.Line[i]); continue; }
                     if (piece.Count > 4)
-                        roads.Add(new Road { Name = road.Name, Class = road.Class, Lanes = road.Lanes, OneWay = road.OneWay, Line = [.. piece] });
+                        roads.Add(new Road { Name = road.Name, Class = road.Class, Lanes = road.Lanes, OneWay = road.OneWay,
+                            Line = [.. piece] });
                     piece.Clear();
                 }
             }
@@ -164,12 +166,14 @@ public sealed class RoadNetwork
         // Meet the other road's end rather than a point just beside it.
         var target = Roads[best.Road];
         if (!target.Closed && best.Along < 10) (best.Point, best.Along) = (target.Line[0], 0);
-        else if (!target.Closed && best.Along > Alignment.Length(target.Line) - 10) (best.Point, best.Along) = (target.Line[^1], Alignment.Length(target.Line));
+        else if (!target.Closed && best.Along > Alignment.Length(target.Line) - 10)
+            (best.Point, best.Along) = (target.Line[^1], Alignment.Length(target.Line));
 
         // Cut what reaches across the other road, then end exactly on its centre line.
         for (var i = line.Count - 2; i > Math.Max(0, line.Count - 16); i--)
         {
-            if (!Enumerable.Range(0, target.Line.Length - 1).Any(k => Crossing(line[i], line[i + 1], target.Line[k], target.Line[k + 1]) != null)) continue;
+            if (!Enumerable.Range(0, target.Line.Length - 1).Any(k => Crossing(line[i], line[i + 1], target.Line[k],
+                target.Line[k + 1]) != null)) continue;
             line.RemoveRange(i + 1, line.Count - i - 1);
             break;
         }
@@ -182,7 +186,8 @@ public sealed class RoadNetwork
         meetings.Add((best.Point, index));
     }
 
-    static bool NearEnd(Road road, Vector2 p) => Vector2.Distance(road.Line[0], p) < SnapReach || Vector2.Distance(road.Line[^1], p) < SnapReach;
+    static bool NearEnd(Road road, Vector2 p) => Vector2.Distance(road.Line[0], p) < SnapReach
+        || Vector2.Distance(road.Line[^1], p) < SnapReach;
 
     void FindCrossings()
     {

@@ -74,7 +74,8 @@ public sealed class Streets
             var along = Unit(link.Points[i + 1] - link.Points[i]);
             float side = Vector2.Dot(p - link.Points[i], Right(along)) < 0 ? -distance : distance, s = (i + t) * link.Spacing;
             float edge = link.Road.HalfWidth + walks[link][i];
-            best = new(link, s, side, along, link.HeightAt(s) + link.LeanAt(s) * Math.Clamp(side, -edge, edge), link.Spans[i], walks[link][i]);
+            best = new(link, s, side, along, link.HeightAt(s) + link.LeanAt(s) * Math.Clamp(side, -edge, edge), link.Spans[i],
+                walks[link][i]);
         }
         return best;
     }

@@ -6,8 +6,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// The island as far as one can see. A chunk close by shows itself; further away it is a plain mesh, and at the horizon several chunks are one.
-/// Each level dissolves into the next.
+/// The island as far as one can see. A chunk close by shows itself; further away it is a plain mesh, and at the horizon several chunks
+/// are one. Each level dissolves into the next.
 /// </summary>
 public sealed class DistantWorld : Component, IWorldShiftListener
 {
@@ -49,7 +49,8 @@ public sealed class DistantWorld : Component, IWorldShiftListener
         }
         chunkSize = size;
         blocks = [.. island.Select(block => new Block(MiddleOf(block.Corner, 2), Add(block.Corner, block.Mesh),
-            [.. block.Chunks.Select(chunk => new Chunk(ChunkCoord.At(chunk.Corner + new Vector3(1), size), MiddleOf(chunk.Corner, 1), Add(chunk.Corner, chunk.Mesh)))]))];
+            [.. block.Chunks.Select(chunk => new Chunk(ChunkCoord.At(chunk.Corner + new Vector3(1), size), MiddleOf(chunk.Corner, 1),
+                Add(chunk.Corner, chunk.Mesh)))]))];
     }
 
     Vector3 MiddleOf(Vector3 corner, int across) => corner + new Vector3(across * chunkSize / 2, 0, across * chunkSize / 2);
@@ -79,7 +80,8 @@ public sealed class DistantWorld : Component, IWorldShiftListener
         float step = Clock.UnscaledFrameTime / DissolveTime, reach = DrawingSettings.DrawDistance;
         foreach (var block in blocks)
         {
-            block.Farness = Move(block.Farness, Vector3.Distance(eye, block.Middle) > MiddleReach * reach + (block.Farness > 0.5f ? -Margin : Margin), step);
+            block.Farness = Move(block.Farness, Vector3.Distance(eye, block.Middle) > MiddleReach * reach
+                + (block.Farness > 0.5f ? -Margin : Margin), step);
             block.Far.Share = -block.Farness;
             foreach (var chunk in block.Chunks) Choose(chunk, eye, 1 - block.Farness, step);
         }

@@ -8,8 +8,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// Blades of grass around the camera. What stands in a place depends on the place alone, so it stays put when the camera moves; beyond the small
-/// blades, fewer and larger clumps keep the meadow from turning into paint.
+/// Blades of grass around the camera. What stands in a place depends on the place alone, so it stays put when the camera moves; beyond
+/// the small blades, fewer and larger clumps keep the meadow from turning into paint.
 /// </summary>
 public sealed class Meadow : Component, IWorldShiftListener
 {
@@ -67,7 +67,8 @@ public sealed class Meadow : Component, IWorldShiftListener
                 for (int z = middleZ - half; z <= middleZ + half; z++)
                 {
                     var tile = tiles[Wrap(x) * across + Wrap(z)];
-                    if (tile.Place == (x, z) || !meadow.Streaming.IsChunkLoadedWorld(new((x + 0.5f) * tileSize, 0, (z + 0.5f) * tileSize))) continue;
+                    if (tile.Place == (x, z) || !meadow.Streaming.IsChunkLoadedWorld(new((x + 0.5f) * tileSize, 0, (z + 0.5f) * tileSize)))
+                        continue;
                     tile.Grow(x, z, this, eye.Y + Above);
                     if (Clock.SinceStart > until) return;
                 }
@@ -87,7 +88,8 @@ public sealed class Meadow : Component, IWorldShiftListener
                 Place = (x, z);
                 if (plants.Count == 0)
                     foreach (string kind in kinds)
-                        plants.Add(patch.Add<InstancedMesh>(copies => (copies.Levels, copies.CastsShadows) = (meadow.Library.LevelsOf(meadow.Library.Find(kind)), false)));
+                        plants.Add(patch.Add<InstancedMesh>(copies =>
+                            (copies.Levels, copies.CastsShadows) = (meadow.Library.LevelsOf(meadow.Library.Find(kind)), false)));
                 foreach (var kind in plants) kind.Clear();
                 patch.Transform.LocalPosition = new(x * ring.tileSize, 0, z * ring.tileSize);
                 int count = (int)(ring.tileSize / ring.cell);

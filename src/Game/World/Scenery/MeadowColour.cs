@@ -3,7 +3,9 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.World.Scenery;
 
-/// <summary>The wide colour of the grass, linear: lush in hollows, dry on knolls. The ground and the blades that stand on it agree.</summary>
+/// <summary>
+/// The wide colour of the grass, linear: lush in hollows, dry on knolls. The ground and the blades that stand on it agree.
+/// </summary>
 public static class MeadowColour
 {
     static readonly Vector3 lush = new(0.046f, 0.084f, 0.022f), dry = new(0.128f, 0.124f, 0.048f);
@@ -11,7 +13,8 @@ public static class MeadowColour
     /// <param name="world">x and z</param>
     public static Vector3 At(Vector2 world)
     {
-        float dryness = 0.6f * Maths.Noise(world.X / 85, world.Y / 85) + 0.4f * Maths.Noise(world.X / 19 + 300, world.Y / 19), t = Math.Clamp((dryness - 0.28f) / 0.64f, 0, 1);
+        float dryness = 0.6f * Maths.Noise(world.X / 85, world.Y / 85) + 0.4f * Maths.Noise(world.X / 19 + 300, world.Y / 19),
+            t = Math.Clamp((dryness - 0.28f) / 0.64f, 0, 1);
         return Vector3.Lerp(lush, dry, t * t * (3 - 2 * t));
     }
 }

@@ -3,7 +3,9 @@ using Kestrava.Game.CarLooks;
 
 namespace Kestrava.Game.World.Scenery;
 
-/// <summary>Cars that stand at kerbs and nobody drives: the island names them like its other things, their looks come from the cars of the game.</summary>
+/// <summary>
+/// Cars that stand at kerbs and nobody drives: the island names them like its other things, their looks come from the cars of the game.
+/// </summary>
 static class ParkedCars
 {
     const string Prefix = "car ";

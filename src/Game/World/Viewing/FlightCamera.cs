@@ -9,8 +9,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Viewing;
 
 /// <summary>
-/// A camera that flies by itself: WASD, E up and Q down, Shift for haste; the arrows or the right mouse button turn it. The world streams around it
-/// as around a player.
+/// A camera that flies by itself: WASD, E up and Q down, Shift for haste; the arrows or the right mouse button turn it. The world streams
+/// around it as around a player.
 /// </summary>
 public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
 {
@@ -34,7 +34,8 @@ public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
     /// <summary>Goes to a view by its name or the beginning of it; false when there is none.</summary>
     public bool Visit(string name)
     {
-        var view = BakedWorld.Views.OrderBy(view => view.Name.Length).FirstOrDefault(view => view.Name.StartsWith(name, StringComparison.OrdinalIgnoreCase));
+        var view = BakedWorld.Views.OrderBy(view => view.Name.Length).FirstOrDefault(view => view.Name.StartsWith(name,
+            StringComparison.OrdinalIgnoreCase));
         if (view.Name is null) return false;
         var origin = WorldOriginManager.Instance;
         if (origin != null) origin.SnapOriginToWorldPosition(view.Position);
@@ -62,7 +63,8 @@ public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
 
     protected override void Frame()
     {
-        if (Devices.IsHeld(MouseButton.Right)) (Yaw, Pitch) = (Yaw + Devices.MouseMove.X * MouseTurn, Pitch + Devices.MouseMove.Y * MouseTurn);
+        if (Devices.IsHeld(MouseButton.Right))
+            (Yaw, Pitch) = (Yaw + Devices.MouseMove.X * MouseTurn, Pitch + Devices.MouseMove.Y * MouseTurn);
         Yaw += Axis(Key.Left, Key.Right) * TurnSpeed * Clock.FrameTime;
         Pitch = Math.Clamp(Pitch + Axis(Key.Up, Key.Down) * TurnSpeed * Clock.FrameTime, -89, 89);
         var turn = Maths.Euler(Pitch, Yaw, 0);

@@ -6,7 +6,10 @@ using SkiaSharp;
 
 namespace Kestrava.Game.World.Viewing;
 
-/// <summary>Visits several views of the island, one after the other, and draws all of them on one sheet: the quickest way to see what a change did.</summary>
+/// <summary>
+/// Visits several views of the island, one after the other, and draws all of them on one sheet: the quickest way to see what a change
+/// did.
+/// </summary>
 public sealed class TourSheet : Component
 {
     const int Across = 4;       // pictures in a row
@@ -27,7 +30,8 @@ public sealed class TourSheet : Component
     {
         string[] names = [.. Views.SelectMany(MomentsOf)];
         int width = Renderer.Width, height = Renderer.Height;
-        using var sheet = new SKBitmap(width * Math.Min(Across, names.Length), height * ((names.Length + Across - 1) / Across), SKColorType.Rgba8888, SKAlphaType.Opaque);
+        using var sheet = new SKBitmap(width * Math.Min(Across, names.Length), height * ((names.Length + Across - 1) / Across),
+            SKColorType.Rgba8888, SKAlphaType.Opaque);
         using var canvas = new SKCanvas(sheet);
         for (int i = 0; i < names.Length; i++)
         {
@@ -49,7 +53,8 @@ public sealed class TourSheet : Component
     static IEnumerable<string> MomentsOf(string name)
     {
         if (BakedWorld.Views.Any(view => view.Name == name)) return [name];
-        var moments = BakedWorld.Views.Where(view => view.Name.StartsWith(name + " ", StringComparison.OrdinalIgnoreCase) && char.IsDigit(view.Name[^1])).ToArray();
+        var moments = BakedWorld.Views.Where(view => view.Name.StartsWith(name + " ", StringComparison.OrdinalIgnoreCase)
+            && char.IsDigit(view.Name[^1])).ToArray();
         return moments.Length > 1 ? moments.Select(view => view.Name) : [name];
     }
 }

@@ -24,7 +24,8 @@ public record struct WorldView(string Name, Vector3 Position, float Yaw, float P
     {
         var views = new WorldView[file.ReadInt32()];
         for (int i = 0; i < views.Length; i++)
-            views[i] = new(file.ReadString(), new(file.ReadSingle(), file.ReadSingle(), file.ReadSingle()), file.ReadSingle(), file.ReadSingle());
+            views[i] = new(file.ReadString(), new(file.ReadSingle(), file.ReadSingle(), file.ReadSingle()), file.ReadSingle(),
+                file.ReadSingle());
         return views;
     }
 }
