@@ -201,7 +201,7 @@ public static class Landmarks
         }
 
         mesh.Tube(new(0, hub, -2.8f), new(0, hub, 2.8f), 0.9f, Surface.Wall, 14);
-        var colours = new[] { red, Tint.Of(0.95f, 0.72f, 0.12f), Tint.Of(0.10f, 0.42f, 0.62f), Tint.Of(0.95f, 0.92f, 0.85f) };
+        uint[] colours = [red, Tint.Of(0.95f, 0.72f, 0.12f), Tint.Of(0.10f, 0.42f, 0.62f), Tint.Of(0.95f, 0.92f, 0.85f)];
         for (int i = 0; i < 24; i++)
         {
             var p = P(i * n / 24f, 0) - new Vector3(0, 1.5f, 0);

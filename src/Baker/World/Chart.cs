@@ -59,7 +59,7 @@ public sealed class Chart
         var pixels = new SKColor[Bitmap.Width * Bitmap.Height];
         Parallel.For(0, Bitmap.Height, y =>
         {
-            for (var x = 0; x < Bitmap.Width; x++)
+            for (int x = 0; x < Bitmap.Width; x++)
             {
                 var c = Vector3.Clamp(Ground(corner + V(x + 0.5f, Bitmap.Height - y - 0.5f) / scale), Vector3.Zero, new(255));
                 pixels[y * Bitmap.Width + x] = new((byte)c.X, (byte)c.Y, (byte)c.Z);
@@ -71,16 +71,16 @@ public sealed class Chart
     Vector3 Ground(Vector2 p)
     {
         var land = island.Land;
-        var height = land.At(p);
+        float height = land.At(p);
         var slope = land.Slope(p, Math.Max(3, 0.7f / scale));
-        var steep = slope.Length();
-        var pixel = 1 / scale;
-        var shore = height / Math.Max(steep, 0.02f) / pixel; // pixels inland
+        float steep = slope.Length();
+        float pixel = 1 / scale;
+        float shore = height / Math.Max(steep, 0.02f) / pixel; // pixels inland
         if (shore < -0.5f) return Sea(height, shore);
 
         var colour = Cover(p, height);
         // Light from the north-west, a little from the west and north so that no slope drowns in shadow.
-        var light = (slope.X * 0.85f - slope.Y * 0.85f) / MathF.Sqrt(1 + steep * steep);
+        float light = (slope.X * 0.85f - slope.Y * 0.85f) / MathF.Sqrt(1 + steep * steep);
         colour = light > 0 ? Vector3.Lerp(colour, new(255, 252, 240), Math.Min(light * 0.55f, 0.5f))
             : Vector3.Lerp(colour, Shade, Math.Min(-light * 0.62f, 0.55f));
 
@@ -92,31 +92,31 @@ public sealed class Chart
     // 1 on the line where the height is a whole number of steps.
     static float Line(float height, float step, float steep, float pixel, float width)
     {
-        var away = MathF.Abs(height / step - MathF.Round(height / step)) * step / Math.Max(steep, 0.01f) / pixel;
+        float away = MathF.Abs(height / step - MathF.Round(height / step)) * step / Math.Max(steep, 0.01f) / pixel;
         return height < step / 2 ? 0 : Math.Clamp(width + 0.5f - away, 0, 1);
     }
 
     Vector3 Sea(float height, float shore)
     {
-        var depth = -height;
-        var band = MathF.Floor(Math.Min(depth, 21) / 5) / 4; // steps, as printed in few colours
+        float depth = -height;
+        float band = MathF.Floor(Math.Min(depth, 21) / 5) / 4; // steps, as printed in few colours
         var colour = Vector3.Lerp(Tints.Print.Shallows, Tints.Print.Deep, Math.Min(1, band * 0.85f + depth * 0.008f));
         return shore > -1.6f ? Vector3.Lerp(Tints.Print.ShoreLine, colour, Math.Clamp((-shore - 0.6f), 0, 1)) : colour;
     }
 
     Vector3 Cover(Vector2 p, float height)
     {
-        var pixel = 1 / scale;
+        float pixel = 1 / scale;
         var colour = height < 120 ? Vector3.Lerp(Tints.Print.Lowland, Tints.Print.Upland, height / 120) : height < 260
             ? Vector3.Lerp(Tints.Print.Upland, Tints.Print.Heights, (height - 120) / 140)
             : Vector3.Lerp(Tints.Print.Heights, Tints.Print.Rock, Math.Min(1, (height - 260) / 130));
         if (use.Field(p) is var (crop, hedge))
             colour = hedge < 1.2f + pixel * 0.3f ? Vector3.Lerp(Tints.Print.WoodEdge, colour, 0.35f)
                 : Tints.Print.Crops[(int)(crop * Tints.Print.Crops.Length * 0.999f)];
-        var wood = use.Wood(p);
+        float wood = use.Wood(p);
         if (wood > 0) colour = wood < 0.02f * Math.Max(1, pixel) ? Tints.Print.WoodEdge : Tints.Print.Woods;
         foreach (var park in Plan.Parks) if (Contains(park, p)) return Tints.Print.Woods * 1.03f;
-        var built = use.BuiltUp(p);
+        float built = use.BuiltUp(p);
         if (built > 0.12f && wood <= 0) colour = use.IsIndustry(p) ? Tints.Print.Works : Tints.Print.Town;
         if (Contains(Plan.LevelGround[0].Corners, p)) colour = Tints.Print.Apron;
         if (Contains(Plan.LevelGround[1].Corners, p) && wood <= 0) colour = Tints.Print.Works;
@@ -132,7 +132,7 @@ public sealed class Chart
     {
         using var outline = new SKPathBuilder();
         outline.MoveTo(At(corners[0]));
-        for (var i = 1; i < corners.Length; i++) outline.LineTo(At(corners[i]));
+        for (int i = 1; i < corners.Length; i++) outline.LineTo(At(corners[i]));
         if (closed) outline.Close();
         return outline.Detach();
     }
@@ -148,7 +148,7 @@ public sealed class Chart
     void PaintRivers()
     {
         foreach (var river in island.Rivers.Beds)
-            for (var i = 0; i + 1 < river.Points.Length; i++)
+            for (int i = 0; i + 1 < river.Points.Length; i++)
             {
                 canvas.DrawLine(At(river.Points[i]), At(river.Points[i + 1]), Pen(0x7FB2CAu, Math.Max(0.9f, river.Widths[i] * scale)));
             }
@@ -169,7 +169,7 @@ public sealed class Chart
     {
         foreach (var building in island.Ground.Buildings)
         {
-            var colour = building.Kind switch { Quarter.Centre => 0xC9A995u, Quarter.Industry => 0xB3AFB6u, Quarter.Resort => 0xD9A58Au,
+            uint colour = building.Kind switch { Quarter.Centre => 0xC9A995u, Quarter.Industry => 0xB3AFB6u, Quarter.Resort => 0xD9A58Au,
                 _ => 0xCDAE98u };
             if (scale > 0.9f) canvas.DrawPath(Shape(Box(building.Centre + V(0.12f, -0.16f) * building.Height, building.Along,
                 building.Length, building.Width)), Fill(0x6A5B50, 90));
@@ -235,10 +235,10 @@ public sealed class Chart
         // Drawn large, a road stops at the junction areas, which are drawn apart.
         var (first, last) = scale > 0.8f
             ? ((int)(link.CutAtStart / link.Spacing), link.Points.Length - (int)(link.CutAtEnd / link.Spacing)) : (0, link.Points.Length);
-        for (var i = first; i + 1 < last; i++)
+        for (int i = first; i + 1 < last; i++)
         {
             if (KindOf(link, i) != kind) continue;
-            var end = i + 1;
+            int end = i + 1;
             while (end + 1 < last && KindOf(link, end) == kind) end++;
             using var path = Shape(link.Points.AsSpan(i, end - i + 1), false);
             draw(path);
@@ -252,11 +252,11 @@ public sealed class Chart
     {
         if (link.Road.Class is RoadClass.Track or RoadClass.Dock || link.Length < 30) return;
         var style = link.Road.Style;
-        var lanes = link.Road.Forward + link.Road.Backward;
+        int lanes = link.Road.Forward + link.Road.Backward;
         foreach (var stretch in OpenRoad(link))
-            for (var i = 1; i < lanes; i++)
+            for (int i = 1; i < lanes; i++)
             {
-                var middle = i == link.Road.Backward;
+                bool middle = i == link.Road.Backward;
                 using var pen = Pen(middle && lanes > 2 ? 0xA98432u : 0xFFFFFFu, Math.Max(0.5f, 0.22f * scale), false);
                 if (!middle || lanes == 2) pen.PathEffect = SKPathEffect.CreateDash([4 * scale, 5 * scale], 0);
                 using var path = Shape(Alignment.Offset(stretch, (i - lanes / 2f) * style.LaneWidth), false);
@@ -268,7 +268,7 @@ public sealed class Chart
     IEnumerable<Vector2[]> OpenRoad(Link link)
     {
         var points = new List<Vector2>();
-        for (var s = link.CutAtStart; s < link.Length - link.CutAtEnd; s += 4)
+        for (float s = link.CutAtStart; s < link.Length - link.CutAtEnd; s += 4)
         {
             var span = link.Spans[(int)(s / link.Spacing)];
             if (span != Span.Tunnel) { points.Add(Alignment.At(link.Points, s).Point); continue; }

@@ -35,7 +35,7 @@ public sealed record Island(HeightField Land, RoadNetwork Roads, List<JunctionAr
     public bool IsRoad(Vector2 p)
     {
         foreach (var link in Roads.Links)
-            for (var i = 0; i + 1 < link.Points.Length; i++)
+            for (int i = 0; i + 1 < link.Points.Length; i++)
                 if (Vector2.DistanceSquared(link.Points[i], p) < 400 && link.Spans[i] != Span.Tunnel &&
                     ToSegment(p, link.Points[i], link.Points[i + 1]).Distance < link.Road.HalfWidth) return true;
         return Junctions.Any(j => Vector2.DistanceSquared(j.Node.Position, p) < 8000 && Contains(j.Outline, p));

@@ -78,7 +78,7 @@ public sealed class NavBake
     void NameBands()
     {
         foreach (var link in island.Roads.Links)
-            foreach (var forward in new[] { true, false })
+            foreach (bool forward in new[] { true, false })
             {
                 if ((forward ? link.Road.Forward : link.Road.Backward) == 0) continue;
                 var band = new Band
@@ -99,15 +99,15 @@ public sealed class NavBake
     /// <summary>A point at a distance in the direction of travel, and metres to the right of the band's middle.</summary>
     (Vector3 Point, Vector3 Up, Vector2 Direction) At(Band band, float s, float right = 0)
     {
-        var along = band.Forward ? s : band.Length - s;
+        float along = band.Forward ? s : band.Length - s;
         var (point, _) = Alignment.At(band.Link.Points, along);
         var direction = Unit(Alignment.At(band.Link.Points, Math.Min(along + 2, band.Length)).Point
             - Alignment.At(band.Link.Points, Math.Max(along - 2, 0)).Point);
-        var climb = (band.Link.HeightAt(along + 2) - band.Link.HeightAt(along - 2)) / 4;
+        float climb = (band.Link.HeightAt(along + 2) - band.Link.HeightAt(along - 2)) / 4;
         var side = Right(direction);
-        var lean = band.Link.LeanAt(along);
+        float lean = band.Link.LeanAt(along);
         var up = Vector3.Normalize(new(-direction.X * climb - side.X * lean, 1, -direction.Y * climb - side.Y * lean));
-        var across = (band.Offset + right) * (band.Forward ? 1 : -1) * band.Link.WidthAt(along);
+        float across = (band.Offset + right) * (band.Forward ? 1 : -1) * band.Link.WidthAt(along);
         if (!band.Forward) direction = -direction;
         var p = point + side * across + Plan.Origin;
         return (new(p.X, band.Link.HeightAt(along) + across * lean, p.Y), up, direction);
@@ -155,8 +155,8 @@ public sealed class NavBake
 
     void LayBand(Band band)
     {
-        var from = band.CutAtStart;
-        var to = band.Length - band.CutAtEnd;
+        float from = band.CutAtStart;
+        float to = band.Length - band.CutAtEnd;
         if (band.Start >= 0)
         {
             band.ExitEdge = AddAlong(band, from, from + StubOf(band), band.Start, band.RoadStart,
@@ -171,9 +171,9 @@ public sealed class NavBake
 
     int AddAlong(Band band, float from, float to, int fromNode, int toNode, NavEdgeFlags flags)
     {
-        var pieces = Math.Max(1, (int)MathF.Ceiling((to - from) / SampleSpacing));
+        int pieces = Math.Max(1, (int)MathF.Ceiling((to - from) / SampleSpacing));
         var path = new (Vector3, Vector3)[pieces + 1];
-        for (var i = 0; i <= pieces; i++)
+        for (int i = 0; i <= pieces; i++)
         {
             var (point, up, _) = At(band, Mix(from, to, (float)i / pieces));
             path[i] = (point, up);
@@ -190,9 +190,9 @@ public sealed class NavBake
         NavEdgeFlags flags, int band)
     {
         var corridor = new Vector2(-half, half);
-        var first = samples.Count;
-        var s = 0f;
-        for (var i = 0; i < path.Length; i++)
+        int first = samples.Count;
+        float s = 0f;
+        for (int i = 0; i < path.Length; i++)
         {
             if (i > 0) s += Vector3.Distance(path[i - 1].Point, path[i].Point);
             samples.Add(new(path[i].Point, s, NavNormalEncoding.Pack(path[i].Up), corridor));
@@ -205,11 +205,11 @@ public sealed class NavBake
 
     void JoinJunction(Node node)
     {
-        var id = intersections.Count;
+        int id = intersections.Count;
         var leaving = Leaving(node).ToList();
         // An approach is known by its arm; a ring may come back to the node by the same link.
         int Port(Band band, bool leaves) => node.Arms.IndexOf((band.Link, band.Forward == leaves));
-        var firstIngress = ingresses.Count;
+        int firstIngress = ingresses.Count;
         foreach (var band in leaving) SetIntersection(band.ExitEdge, id);
         foreach (var inBand in Arriving(node))
         {
@@ -222,12 +222,12 @@ public sealed class NavBake
                 .Where(w => MathF.Abs(w.Turn) < 150).OrderBy(w => w.Turn).ToList();
             if (ways.Count == 0) continue;
 
-            var firstManeuver = maneuvers.Count;
-            var through = -1;
-            var straightest = 42f;
+            int firstManeuver = maneuvers.Count;
+            int through = -1;
+            float straightest = 42f;
             foreach (var (outBand, turn) in ways)
             {
-                var bend = MathF.Abs(turn) - (outBand.Road.Name == inBand.Road.Name ? 20 : 0);
+                float bend = MathF.Abs(turn) - (outBand.Road.Name == inBand.Road.Name ? 20 : 0);
                 if (bend < straightest) (straightest, through) = (bend, maneuvers.Count - firstManeuver);
                 AddManeuver(id, inBand, outBand, turn, Port(outBand, true));
             }
@@ -243,23 +243,23 @@ public sealed class NavBake
 
     void AddManeuver(int intersection, Band inBand, Band outBand, float turn, int port)
     {
-        var firstConnector = connectors.Count;
+        int firstConnector = connectors.Count;
         // Right turns from the rightmost lane, left turns from the leftmost, straight on in every lane that goes on.
         (int In, int Out)[] pairs = turn < -35 ? [(0, 0)] : turn > 35 ? [(inBand.Lanes - 1, outBand.Lanes - 1)]
             : [.. Enumerable.Range(0, Math.Min(inBand.Lanes, outBand.Lanes)).Select(lane => (lane, lane))];
         foreach (var (laneIn, laneOut) in pairs)
         {
             var path = TurningPath(inBand, laneIn, outBand, laneOut);
-            var speed = Math.Min(Math.Min(SpeedOf(inBand.Road), SpeedOf(outBand.Road)), 5 + 32 * MathF.Max(0, 1 - MathF.Abs(turn) / 75));
+            float speed = Math.Min(Math.Min(SpeedOf(inBand.Road), SpeedOf(outBand.Road)), 5 + 32 * MathF.Max(0, 1 - MathF.Abs(turn) / 75));
             var flags = NavEdgeFlags.Internal | NavEdgeFlags.Intersection;
             if (inBand.Road.Class == RoadClass.Roundabout && outBand.Road.Class == RoadClass.Roundabout)
                 flags |= NavEdgeFlags.RoundaboutLoop;
-            var inner = AddEdge(path, inBand.End, outBand.Start, 1.8f, 1, speed, turn > 35 ? 2.5f : MathF.Abs(turn) > 35 ? 1 : 0, flags, 0);
+            int inner = AddEdge(path, inBand.End, outBand.Start, 1.8f, 1, speed, turn > 35 ? 2.5f : MathF.Abs(turn) > 35 ? 1 : 0, flags, 0);
             SetIntersection(inner, intersection);
             connectors.Add(new(connectorEdges.Count, 3, 1u << laneIn, 1u << laneOut, outBand.Lanes, maneuvers.Count));
             connectorEdges.AddRange([inBand.EntryEdge, inner, outBand.ExitEdge]);
         }
-        var width = inBand.Road.Style.LaneWidth / 2;
+        float width = inBand.Road.Style.LaneWidth / 2;
         var absent = new Vector2(1, 0); // an interval that ends before it begins
         maneuvers.Add(new(firstConnector, connectors.Count - firstConnector, port, edges[inBand.EntryEdge].length,
             new(pairs.Min(p => inBand.LaneCentre(p.In)) - width, pairs.Max(p => inBand.LaneCentre(p.In)) + width), absent));
@@ -269,14 +269,14 @@ public sealed class NavBake
     {
         var (a, upA, directionA) = At(inBand, inBand.Length - inBand.CutAtEnd, inBand.LaneCentre(laneIn));
         var (b, upB, directionB) = At(outBand, outBand.CutAtStart, outBand.LaneCentre(laneOut));
-        var handle = Vector3.Distance(a, b) * Handle(directionA, directionB);
+        float handle = Vector3.Distance(a, b) * Handle(directionA, directionB);
         Vector3 c = a + new Vector3(directionA.X, 0, directionA.Y) * handle, d = b - new Vector3(directionB.X, 0, directionB.Y) * handle;
-        var pieces = Math.Max(3,
+        int pieces = Math.Max(3,
             (int)MathF.Ceiling(Vector3.Distance(a, b) / (Vector2.Dot(directionA, directionB) > 0.98f ? SampleSpacing : 2.5f)));
         var path = new (Vector3, Vector3)[pieces + 1];
-        for (var i = 0; i <= pieces; i++)
+        for (int i = 0; i <= pieces; i++)
         {
-            var t = (float)i / pieces;
+            float t = (float)i / pieces;
             path[i] = (Curve(a, c, d, b, t) with { Y = Mix(a.Y, b.Y, t) }, Vector3.Normalize(Vector3.Lerp(upA, upB, t)));
         }
         return path;
@@ -290,7 +290,7 @@ public sealed class NavBake
             foreach (var after in Leaving(node))
             {
                 if (after.Link == before.Link || after.Lanes == before.Lanes) continue;
-                for (var lane = 0; lane < before.Lanes; lane++) // lanes that end merge into the last one that goes on
+                for (int lane = 0; lane < before.Lanes; lane++) // lanes that end merge into the last one that goes on
                     successors.Add(new(before.RoadEdge, lane, after.RoadEdge, Math.Min(lane, after.Lanes - 1)));
             }
     }
@@ -306,7 +306,7 @@ public sealed class NavBake
         var wide = Vector3.Normalize(a - b) * 9;
         Vector3 c = a + ahead + wide, d = b + ahead - wide;
         var path = new (Vector3, Vector3)[21];
-        for (var i = 0; i <= 20; i++) path[i] = (Curve(a, c, d, b, i / 20f), up);
+        for (int i = 0; i <= 20; i++) path[i] = (Curve(a, c, d, b, i / 20f), up);
         AddEdge(path, inBand.RoadEnd, outBand.RoadStart, 1.8f, 1, 4, 4, NavEdgeFlags.DeadEndTurn | NavEdgeFlags.UTurn, 0);
     }
 
@@ -326,12 +326,12 @@ public sealed class NavBake
         var portals = new List<NavDestinationAreaPortal>();
         foreach (var lot in island.Ground.Lots)
         {
-            var firstVertex = corners.Count;
+            int firstVertex = corners.Count;
             corners.AddRange(lot.Corners.Select(c => c + Plan.Origin));
             var vertices = corners.Skip(firstVertex).ToList();
             Vector2 low = vertices.Aggregate(Vector2.Min), high = vertices.Aggregate(Vector2.Max);
             var doors = bands.Where(band => band.Link == lot.Link).Select(band => Portal(band, lot)).ToList();
-            var first = portals.Count;
+            int first = portals.Count;
             portals.AddRange(doors); // cars go in
             portals.AddRange(doors); // and out by the same drive
             areas.Add(new(new(new((low.X + high.X) / 2, lot.Height, (low.Y + high.Y) / 2),
@@ -346,9 +346,9 @@ public sealed class NavBake
     NavDestinationAreaPortal Portal(Band band, Lot lot)
     {
         var edge = edges[band.RoadEdge];
-        var along = band.Forward ? lot.S : band.Length - lot.S;
-        var s = Math.Clamp(along - band.CutAtStart - (band.Start >= 0 ? StubOf(band) : 0), 0, edge.length);
-        var local = Enumerable.Range(0, edge.sampleCount - 1).Last(k => k == 0 || samples[edge.firstSample + k].s <= s);
+        float along = band.Forward ? lot.S : band.Length - lot.S;
+        float s = Math.Clamp(along - band.CutAtStart - (band.Start >= 0 ? StubOf(band) : 0), 0, edge.length);
+        int local = Enumerable.Range(0, edge.sampleCount - 1).Last(k => k == 0 || samples[edge.firstSample + k].s <= s);
         return new(new(band.RoadEdge, s, 0, local), At(band, along).Point);
     }
 }

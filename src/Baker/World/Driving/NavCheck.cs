@@ -42,8 +42,8 @@ public sealed class NavCheck
 
     void CheckSamples()
     {
-        var next = 0;
-        for (var e = 0; e < net.edges.Length; e++)
+        int next = 0;
+        for (int e = 0; e < net.edges.Length; e++)
         {
             var edge = net.edges[e];
             Require(edge.firstSample == next, "sample ranges follow one another in edge order", () => Where(e));
@@ -51,13 +51,13 @@ public sealed class NavCheck
             Require(edge.sampleCount >= 2, "an edge has at least two samples", () => Where(e));
             Require(net.samples[edge.firstSample].s == 0 && net.samples[next - 1].s == edge.length, "s runs from 0 to the length",
                 () => Where(e));
-            for (var i = edge.firstSample; i < next; i++)
+            for (int i = edge.firstSample; i < next; i++)
             {
                 Require(NavQuery.FindEdgeForSample(net, i) == e, "the block table finds the edge of every sample", () => Where(e));
                 if (i + 1 == next) continue;
                 var (a, b) = (net.samples[i], net.samples[i + 1]);
                 Require(b.s - a.s > 0.05f, "s grows from sample to sample", () => Where(e));
-                NavQuery.UnpackVerticalBounds(net, net.segmentVerticalBounds[i], out var low, out var high);
+                NavQuery.UnpackVerticalBounds(net, net.segmentVerticalBounds[i], out float low, out float high);
                 Require(low <= Math.Min(a.worldPosition.Y, b.worldPosition.Y) + 1e-3f
                     && high >= Math.Max(a.worldPosition.Y, b.worldPosition.Y) - 1e-3f,
                     "vertical bounds contain their segment", () => Where(e));
@@ -68,14 +68,14 @@ public sealed class NavCheck
 
     void CheckGrid(NavGridCell[] cells, int[] indices, float size, string name)
     {
-        for (var i = 1; i < cells.Length; i++)
+        for (int i = 1; i < cells.Length; i++)
             Require(cells[i].key > cells[i - 1].key, $"{name} cells are sorted and unique", () => $"cell {i}");
         var listed = new HashSet<(long, int)>();
         foreach (var cell in cells)
-            for (var i = cell.firstSegment; i < cell.firstSegment + cell.segmentCount; i++) listed.Add((cell.key, indices[i]));
-        for (var e = 0; e < net.edges.Length; e++)
-            for (var i = net.edges[e].firstSample; i < net.edges[e].firstSample + net.edges[e].sampleCount - 1; i++)
-                for (var t = 0f; t <= 1; t += 0.125f)
+            for (int i = cell.firstSegment; i < cell.firstSegment + cell.segmentCount; i++) listed.Add((cell.key, indices[i]));
+        for (int e = 0; e < net.edges.Length; e++)
+            for (int i = net.edges[e].firstSample; i < net.edges[e].firstSample + net.edges[e].sampleCount - 1; i++)
+                for (float t = 0f; t <= 1; t += 0.125f)
                 {
                     var p = Vector3.Lerp(net.samples[i].worldPosition, net.samples[i + 1].worldPosition, t);
                     Require(listed.Contains((NavQuery.CellKey(NavQuery.CellCoordinate(p.X, size), NavQuery.CellCoordinate(p.Z, size)), i)),
@@ -85,13 +85,13 @@ public sealed class NavCheck
 
     void CheckEdges()
     {
-        for (var e = 0; e < net.edges.Length; e++)
+        for (int e = 0; e < net.edges.Length; e++)
         {
             var edge = net.edges[e];
             var (first, last) = (net.samples[edge.firstSample].worldPosition,
                 net.samples[edge.firstSample + edge.sampleCount - 1].worldPosition);
-            var crossing = edge.flags.HasFlag(NavEdgeFlags.Intersection);
-            var straight = Vector3.Distance(net.nodes[edge.fromNode].worldPosition, net.nodes[edge.toNode].worldPosition);
+            bool crossing = edge.flags.HasFlag(NavEdgeFlags.Intersection);
+            float straight = Vector3.Distance(net.nodes[edge.fromNode].worldPosition, net.nodes[edge.toNode].worldPosition);
             Require(edge.constantCorridor is { X: < 0, Y: > 0 and < 12 },
                 "the centre line is the middle of its own lanes, half-width under 12 m", () => Where(e));
             Require(edge.intersectionId >= 0 == crossing, "intersection id is -1 exactly on ordinary roads", () => Where(e));
@@ -111,7 +111,7 @@ public sealed class NavCheck
                 "at most one flow continuation leaves a node", () => Where(e));
             Require(outgoing.Count(o => net.edges[o].flags.HasFlag(NavEdgeFlags.Entry)) <= 1, "one shared entry edge for each approach",
                 () => Where(e));
-            foreach (var o in outgoing)
+            foreach (int o in outgoing)
                 if ((edge.flags & (NavEdgeFlags.Road | NavEdgeFlags.Exit)) != 0
                     && (net.edges[o].flags & (NavEdgeFlags.Road | NavEdgeFlags.Entry)) != 0)
                     Require(net.edges[o].directedRoadBandId == edge.directedRoadBandId
@@ -124,7 +124,7 @@ public sealed class NavCheck
     void CheckSmoothness(int e)
     {
         var edge = net.edges[e];
-        for (var i = edge.firstSample + 1; i < edge.firstSample + edge.sampleCount - 1; i++)
+        for (int i = edge.firstSample + 1; i < edge.firstSample + edge.sampleCount - 1; i++)
         {
             var before = Vector3.Normalize(net.samples[i].worldPosition - net.samples[i - 1].worldPosition);
             var after = Vector3.Normalize(net.samples[i + 1].worldPosition - net.samples[i].worldPosition);
@@ -137,14 +137,14 @@ public sealed class NavCheck
 
     void CheckIntersections()
     {
-        for (var i = 0; i < net.intersections.Length; i++)
-            for (var g = net.intersections[i].firstIngress; g < net.intersections[i].firstIngress + net.intersections[i].ingressCount; g++)
+        for (int i = 0; i < net.intersections.Length; i++)
+            for (int g = net.intersections[i].firstIngress; g < net.intersections[i].firstIngress + net.intersections[i].ingressCount; g++)
             {
                 var ingress = net.intersectionIngresses[g];
                 Require(ingress.maneuverCount is > 0 and <= 32, "an approach has 1 to 32 maneuvers", () => $"intersection {i}");
                 Require(ingress.throughManeuverIndex >= -1 && ingress.throughManeuverIndex < ingress.maneuverCount,
                     "the way through exists or is -1", () => $"intersection {i}");
-                for (var m = ingress.firstManeuver; m < ingress.firstManeuver + ingress.maneuverCount; m++)
+                for (int m = ingress.firstManeuver; m < ingress.firstManeuver + ingress.maneuverCount; m++)
                 {
                     var maneuver = net.intersectionManeuvers[m];
                     Require(maneuver.membershipInterval0.X < maneuver.membershipInterval0.Y
@@ -153,7 +153,7 @@ public sealed class NavCheck
                     Require(maneuver.egressPortId >= 0 && maneuver.egressPortId != ingress.ingressPortId,
                         "a maneuver leaves by another port", () => $"intersection {i}");
                     Require(maneuver.connectorCount > 0, "a maneuver has a path", () => $"intersection {i}");
-                    for (var c = maneuver.firstConnector; c < maneuver.firstConnector + maneuver.connectorCount; c++)
+                    for (int c = maneuver.firstConnector; c < maneuver.firstConnector + maneuver.connectorCount; c++)
                         CheckConnector(i, m, ingress, net.intersectionConnectors[c]);
                 }
             }
@@ -165,13 +165,14 @@ public sealed class NavCheck
     {
         var run = net.intersectionConnectorEdges.Skip(connector.firstEdge).Take(connector.edgeCount).ToList();
         Require(connector.maneuverId == maneuver, "a path names its maneuver", () => Where(run[0]));
-        Require(IsOneLaneOf(connector.ingressLaneMask, ingress.laneCount) && IsOneLaneOf(connector.egressLaneMask, connector.egressLaneCount),
+        Require(IsOneLaneOf(connector.ingressLaneMask, ingress.laneCount)
+            && IsOneLaneOf(connector.egressLaneMask, connector.egressLaneCount),
             "each lane mask names exactly one lane that exists", () => Where(run[0]));
         Require(net.edges[run[0]].flags.HasFlag(NavEdgeFlags.Entry) && net.edges[run[^1]].flags.HasFlag(NavEdgeFlags.Exit)
             && run[1..^1].All(e => net.edges[e].flags.HasFlag(NavEdgeFlags.Internal)),
             "a path is entry, inner edges, exit", () => Where(run[0]));
         Require(run.All(e => net.edges[e].intersectionId == intersection), "a path stays in its intersection", () => Where(run[0]));
-        for (var k = 1; k < run.Count; k++)
+        for (int k = 1; k < run.Count; k++)
             Require(net.edges[run[k - 1]].toNode == net.edges[run[k]].fromNode, "a path is connected", () => Where(run[k]));
     }
 
@@ -180,7 +181,7 @@ public sealed class NavCheck
     {
         var forward = Flood(e => net.edges[e].toNode, Enumerable.Range(0, net.edges.Length).ToLookup(e => net.edges[e].fromNode));
         var backward = Flood(e => net.edges[e].fromNode, Enumerable.Range(0, net.edges.Length).ToLookup(e => net.edges[e].toNode));
-        for (var e = 0; e < net.edges.Length; e++)
+        for (int e = 0; e < net.edges.Length; e++)
             if (net.edges[e].flags.HasFlag(NavEdgeFlags.Road))
                 Require(forward.Contains(net.edges[e].fromNode) && backward.Contains(net.edges[e].toNode),
                     "every road can be reached and left", () => Where(e));
@@ -188,11 +189,11 @@ public sealed class NavCheck
 
     HashSet<int> Flood(Func<int, int> next, ILookup<int, int> edgesAt)
     {
-        var start = next(NavQuery.FindEdgeForSample(net, net.fallbackSampleIndex));
+        int start = next(NavQuery.FindEdgeForSample(net, net.fallbackSampleIndex));
         var seen = new HashSet<int> { start };
         var open = new Stack<int>([start]);
-        while (open.TryPop(out var node))
-            foreach (var edge in edgesAt[node])
+        while (open.TryPop(out int node))
+            foreach (int edge in edgesAt[node])
                 if (seen.Add(next(edge))) open.Push(next(edge));
         return seen;
     }
@@ -201,8 +202,8 @@ public sealed class NavCheck
     void CheckLevels()
     {
         foreach (var cell in net.fineGridCells)
-            for (var i = cell.firstSegment; i < cell.firstSegment + cell.segmentCount; i++)
-                for (var k = i + 1; k < cell.firstSegment + cell.segmentCount; k++)
+            for (int i = cell.firstSegment; i < cell.firstSegment + cell.segmentCount; i++)
+                for (int k = i + 1; k < cell.firstSegment + cell.segmentCount; k++)
                 {
                     int s = net.fineGridSampleIndices[i], t = net.fineGridSampleIndices[k];
                     int e = NavQuery.FindEdgeForSample(net, s), f = NavQuery.FindEdgeForSample(net, t);
@@ -235,7 +236,7 @@ public sealed class NavCheck
             Count(link.Road.Class == RoadClass.Motorway ? "motorway links (divided road)" : "other one-way links");
         foreach (var successor in net.laneSuccessors.Where(s => s.fromLaneIndex != s.toLaneIndex)) Count("lane drops");
         Census["car parks"] = net.destinationAreas.Length;
-        foreach (var needed in new[] { "crossings on two levels", "dead ends", "roundabout quarters", "motorway links (divided road)",
+        foreach (string? needed in new[] { "crossings on two levels", "dead ends", "roundabout quarters", "motorway links (divided road)",
             "other one-way links", "lane drops", "car parks" })
             Require(Census.GetValueOrDefault(needed) > 0, "every kind of road occurs", () => needed);
     }

@@ -21,7 +21,7 @@ public static class NavIndex
         var outgoing = new List<int>();
         var byNode = Enumerable.Range(0, net.edges.Length).ToLookup(e => net.edges[e].fromNode);
         net.nodes = new NavNode[nodes.Count];
-        for (var n = 0; n < nodes.Count; n++)
+        for (int n = 0; n < nodes.Count; n++)
         {
             net.nodes[n] = new(nodes[n], outgoing.Count, byNode[n].Count());
             outgoing.AddRange(byNode[n]);
@@ -35,10 +35,10 @@ public static class NavIndex
         net.sampleBlockFirstEdges = new int[(net.samples.Length + 3) / 4];
         var fine = new SortedDictionary<long, List<int>>();
         var coarse = new SortedDictionary<long, List<int>>();
-        for (var e = 0; e < net.edges.Length; e++)
+        for (int e = 0; e < net.edges.Length; e++)
         {
-            var last = net.edges[e].firstSample + net.edges[e].sampleCount - 1;
-            for (var i = net.edges[e].firstSample; i <= last; i++)
+            int last = net.edges[e].firstSample + net.edges[e].sampleCount - 1;
+            for (int i = net.edges[e].firstSample; i <= last; i++)
             {
                 if (i % 4 == 0) net.sampleBlockFirstEdges[i / 4] = e;
                 if (i == last) continue; // no segment starts there
@@ -54,10 +54,10 @@ public static class NavIndex
 
     static void List(SortedDictionary<long, List<int>> grid, float cell, int segment, Vector3 a, Vector3 b)
     {
-        for (var x = NavQuery.CellCoordinate(Math.Min(a.X, b.X), cell); x <= NavQuery.CellCoordinate(Math.Max(a.X, b.X), cell); x++)
-            for (var z = NavQuery.CellCoordinate(Math.Min(a.Z, b.Z), cell); z <= NavQuery.CellCoordinate(Math.Max(a.Z, b.Z), cell); z++)
+        for (int x = NavQuery.CellCoordinate(Math.Min(a.X, b.X), cell); x <= NavQuery.CellCoordinate(Math.Max(a.X, b.X), cell); x++)
+            for (int z = NavQuery.CellCoordinate(Math.Min(a.Z, b.Z), cell); z <= NavQuery.CellCoordinate(Math.Max(a.Z, b.Z), cell); z++)
             {
-                var key = NavQuery.CellKey(x, z);
+                long key = NavQuery.CellKey(x, z);
                 if (!grid.TryGetValue(key, out var here)) grid[key] = here = [];
                 here.Add(segment);
             }

@@ -14,8 +14,8 @@ public sealed class NavSearch(NavNetwork net)
     {
         scratch.EnsureCapacity(net.nodes.Length, net.edges.Length);
         var end = new EdgeLocation(endEdge, net.edges[endEdge].length, 0, 0);
-        if (!NavQuery.TryFindGraphRoute(net, new(startEdge, 0, 0, 0), end, scratch, float.PositiveInfinity, 0, out var seconds,
-            out var count)) return null;
+        if (!NavQuery.TryFindGraphRoute(net, new(startEdge, 0, 0, 0), end, scratch, float.PositiveInfinity, 0, out float seconds,
+            out int count)) return null;
         return ([startEdge, .. scratch.reversePathEdges.Take(count).Reverse(), endEdge], seconds);
     }
 
@@ -24,10 +24,10 @@ public sealed class NavSearch(NavNetwork net)
     {
         place += Plan.Origin;
         var near = new Dictionary<int, (float Distance, Vector2 Direction)>();
-        for (var e = 0; e < net.edges.Length; e++)
+        for (int e = 0; e < net.edges.Length; e++)
         {
             if (!net.edges[e].flags.HasFlag(NavEdgeFlags.Road)) continue;
-            for (var i = 0; i + 1 < net.edges[e].sampleCount; i++)
+            for (int i = 0; i + 1 < net.edges[e].sampleCount; i++)
             {
                 var a = net.samples[net.edges[e].firstSample + i].worldPosition;
                 var b = net.samples[net.edges[e].firstSample + i + 1].worldPosition;
@@ -46,14 +46,14 @@ public sealed class NavSearch(NavNetwork net)
     public List<int> Tour(Vector2[] stops)
     {
         (List<int> Edges, float Seconds)? best = null;
-        foreach (var first in Passing(stops[0]))
+        foreach (int first in Passing(stops[0]))
         {
             var ways = new Dictionary<int, (List<int> Edges, float Seconds)> { [first] = ([first], 0) };
-            for (var i = 1; i < stops.Length; i++)
+            for (int i = 1; i < stops.Length; i++)
             {
                 var next = new Dictionary<int, (List<int>, float)>();
-                var closing = i == stops.Length - 1 && stops[i] == stops[0];
-                foreach (var goal in closing ? [first] : Passing(stops[i]))
+                bool closing = i == stops.Length - 1 && stops[i] == stops[0];
+                foreach (int goal in closing ? [first] : Passing(stops[i]))
                     foreach (var (from, way) in ways)
                         if ((from == goal && !closing ? ([goal], 0) : Find(from, goal)) is var (part, seconds)
                             && (!next.TryGetValue(goal, out var known) || way.Seconds + seconds < known.Item2))

@@ -29,7 +29,7 @@ public sealed class Erosion
     public Erosion(HeightField land)
     {
         this.land = land;
-        var size = land.Heights.Length;
+        int size = land.Heights.Length;
         receiver = new int[size];
         order = new int[size];
         filled = new float[size];
@@ -41,7 +41,7 @@ public sealed class Erosion
 
     public void Run(int rounds)
     {
-        for (var round = 0; round < rounds; round++)
+        for (int round = 0; round < rounds; round++)
         {
             FindDrainage(round + 1);
             GatherWater();
@@ -59,8 +59,8 @@ public sealed class Erosion
     int Around(int point, Span<(int Point, float Away)> found)
     {
         int column = point % land.Columns, row = point / land.Columns, n = 0;
-        for (var z = Math.Max(row - 1, 0); z <= Math.Min(row + 1, land.Rows - 1); z++)
-            for (var x = Math.Max(column - 1, 0); x <= Math.Min(column + 1, land.Columns - 1); x++)
+        for (int z = Math.Max(row - 1, 0); z <= Math.Min(row + 1, land.Rows - 1); z++)
+            for (int x = Math.Max(column - 1, 0); x <= Math.Min(column + 1, land.Columns - 1); x++)
                 if (x != column || z != row) found[n++] = (z * land.Columns + x, x != column && z != row ? 1.4142f : 1);
         return n;
     }
@@ -68,18 +68,18 @@ public sealed class Erosion
     // Flood the land from the sea upwards; basins fill to their rim, so that every point finds a way out.
     void FindDrainage(int round)
     {
-        var heights = land.Heights;
+        float[] heights = land.Heights;
         var queue = new PriorityQueue<int, float>(heights.Length / 8);
         Span<(int Point, float Away)> around = stackalloc (int, float)[8];
         count = 0;
-        for (var i = 0; i < heights.Length; i++)
+        for (int i = 0; i < heights.Length; i++)
         {
             receiver[i] = -1;
             filled[i] = heights[i];
             seen[i] = heights[i] <= 0;
             if (seen[i]) queue.Enqueue(i, heights[i]);
         }
-        while (queue.TryDequeue(out var point, out _))
+        while (queue.TryDequeue(out int point, out _))
         {
             if (heights[point] > 0) order[count++] = point;
             foreach (var (other, _) in around[..Around(point, around)])
@@ -96,11 +96,11 @@ public sealed class Erosion
         Parallel.For(0, count, i =>
         {
             Span<(int Point, float Away)> near = stackalloc (int, float)[8];
-            var point = order[i];
-            var steepest = 0f;
+            int point = order[i];
+            float steepest = 0f;
             foreach (var (other, away) in near[..Around(point, near)])
             {
-                var fall = (filled[point] - filled[other]) / away;
+                float fall = (filled[point] - filled[other]) / away;
                 if (round > 0) fall *= 0.4f + Chance.Cell(point * 9 + (other - point) % 7, round);
                 if (fall > steepest) (steepest, receiver[point]) = (fall, other);
             }
@@ -110,21 +110,21 @@ public sealed class Erosion
     void GatherWater()
     {
         Array.Fill(Catchment, land.Cell * land.Cell);
-        for (var i = count - 1; i >= 0; i--) Catchment[receiver[order[i]]] += Catchment[order[i]];
+        for (int i = count - 1; i >= 0; i--) Catchment[receiver[order[i]]] += Catchment[order[i]];
     }
 
     void WearDown()
     {
-        var heights = land.Heights;
-        for (var i = 0; i < count; i++)
+        float[] heights = land.Heights;
+        for (int i = 0; i < count; i++)
         {
             int point = order[i], to = receiver[point];
-            var bed = Math.Max(heights[to], 0);
+            float bed = Math.Max(heights[to], 0);
             if (heights[point] <= bed) continue;
             var hard = Plan.HardRock;
-            var rock = Geometry.SmoothStep(hard.Radius, hard.Radius * 0.6f,
+            float rock = Geometry.SmoothStep(hard.Radius, hard.Radius * 0.6f,
                 System.Numerics.Vector2.Distance(land.Position(point % land.Columns, point / land.Columns), new(hard.X, hard.Z)));
-            var wear = (1 - 0.93f * rock) * Strength * MathF.Pow(Math.Max(Catchment[point] - SpringCells * land.Cell * land.Cell, 0),
+            float wear = (1 - 0.93f * rock) * Strength * MathF.Pow(Math.Max(Catchment[point] - SpringCells * land.Cell * land.Cell, 0),
                 AreaExponent) / land.Cell * 8;
             heights[point] = (heights[point] + wear * bed) / (1 + wear);
         }
@@ -132,12 +132,12 @@ public sealed class Erosion
 
     void Soften(float share)
     {
-        var heights = land.Heights;
-        var width = land.Columns;
-        var before = (float[])heights.Clone();
+        float[] heights = land.Heights;
+        int width = land.Columns;
+        float[] before = (float[])heights.Clone();
         Parallel.For(1, land.Rows - 1, row =>
         {
-            for (var i = row * width + 1; i < row * width + width - 1; i++)
+            for (int i = row * width + 1; i < row * width + width - 1; i++)
                 if (before[i] > 0)
                     heights[i] += share * ((before[i - 1] + before[i + 1] + before[i - width] + before[i + width]) / 4 - before[i]);
         });

@@ -36,17 +36,17 @@ public sealed class GroundPlan
         this.network = network;
         this.land = land;
         foreach (var link in network.Links)
-            for (var i = 0; i < link.Points.Length; i++)
+            for (int i = 0; i < link.Points.Length; i++)
                 if (link.Spans[i] != Span.Tunnel) Take(link.Points[i], link.Road.HalfWidth + link.Road.Style.Pavement + 0.5f);
         foreach (var (points, widths, _) in rivers.Beds)
-            for (var i = 0; i + 1 < points.Length; i++)
-                for (var t = 0f; t < 1; t += 0.25f) Take(Vector2.Lerp(points[i], points[i + 1], t), widths[i] / 2 + 3);
+            for (int i = 0; i + 1 < points.Length; i++)
+                for (float t = 0f; t < 1; t += 0.25f) Take(Vector2.Lerp(points[i], points[i + 1], t), widths[i] / 2 + 3);
     }
 
     void Take(Vector2 centre, float radius)
     {
-        for (var z = centre.Y - radius; z <= centre.Y + radius; z += Cell)
-            for (var x = centre.X - radius; x <= centre.X + radius; x += Cell)
+        for (float z = centre.Y - radius; z <= centre.Y + radius; z += Cell)
+            for (float x = centre.X - radius; x <= centre.X + radius; x += Cell)
                 if (Vector2.DistanceSquared(V(x, z), centre) <= radius * radius && Index(V(x, z)) is >= 0 and var i) taken[i] = true;
     }
 
@@ -57,8 +57,8 @@ public sealed class GroundPlan
 
     public bool IsFree(Vector2 p, float radius)
     {
-        for (var z = -radius; z <= radius; z += Cell)
-            for (var x = -radius; x <= radius; x += Cell)
+        for (float z = -radius; z <= radius; z += Cell)
+            for (float x = -radius; x <= radius; x += Cell)
                 if (x * x + z * z <= radius * radius && !IsFree(p + V(x, z))) return false;
         return true;
     }
@@ -68,12 +68,12 @@ public sealed class GroundPlan
     {
         var right = Right(along);
         float low = float.MaxValue, high = float.MinValue;
-        for (var a = -length / 2; a <= length / 2; a += Cell)
-            for (var b = -width / 2; b <= width / 2; b += Cell)
+        for (float a = -length / 2; a <= length / 2; a += Cell)
+            for (float b = -width / 2; b <= width / 2; b += Cell)
             {
                 var p = centre + along * a + right * b;
                 if (!IsFree(p)) return false;
-                var height = land.At(p);
+                float height = land.At(p);
                 (low, high) = (Math.Min(low, height), Math.Max(high, height));
             }
         return low > 1 && high - low < drop;
@@ -82,8 +82,8 @@ public sealed class GroundPlan
     void TakeBox(Vector2 centre, Vector2 along, float length, float width)
     {
         var right = Right(along);
-        for (var a = -length / 2; a <= length / 2; a += 1)
-            for (var b = -width / 2; b <= width / 2; b += 1)
+        for (float a = -length / 2; a <= length / 2; a += 1)
+            for (float b = -width / 2; b <= width / 2; b += 1)
                 if (Index(centre + along * a + right * b) is >= 0 and var i) taken[i] = true;
     }
 
@@ -93,20 +93,20 @@ public sealed class GroundPlan
         foreach (var place in Plan.Places.Where(p => p.Length > 0))
         {
             Lot? best = null;
-            var nearest = 420f;
+            float nearest = 420f;
             foreach (var link in network.Links)
             {
                 if (link.Road.Class is RoadClass.Motorway or RoadClass.Ramp
                     or RoadClass.DragStrip or RoadClass.Circuit or RoadClass.Roundabout || link.Road.Bridge) continue;
-                for (var s = link.CutAtStart + place.Length / 2 + 4; s < link.Length - link.CutAtEnd - place.Length / 2 - 4; s += 6)
+                for (float s = link.CutAtStart + place.Length / 2 + 4; s < link.Length - link.CutAtEnd - place.Length / 2 - 4; s += 6)
                 {
                     var (point, along) = Alignment.At(link.Points, s);
                     if (Vector2.Distance(point, place.Position) > nearest + 30) continue;
                     if (!OnGround(link, s - place.Length / 2 - 30, s + place.Length / 2 + 30)) continue;
-                    foreach (var side in new[] { 1, -1 })
+                    foreach (int side in new[] { 1, -1 })
                     {
                         var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + 3 + place.Width / 2);
-                        var away = Vector2.Distance(centre, place.Position);
+                        float away = Vector2.Distance(centre, place.Position);
                         if (away >= nearest || !HasRoom(centre, along, place.Length, place.Width, place.Kind == PlaceKind.View ? 26 : 10))
                             continue;
                         (nearest, best) = (away, new Lot(place, centre, along, link, s, side > 0));
@@ -121,7 +121,7 @@ public sealed class GroundPlan
 
     static bool OnGround(Link link, float from, float to)
     {
-        for (var i = Math.Max(0, (int)(from / link.Spacing)); i < Math.Min(link.Spans.Length, to / link.Spacing); i++)
+        for (int i = Math.Max(0, (int)(from / link.Spacing)); i < Math.Min(link.Spans.Length, to / link.Spacing); i++)
             if (link.Spans[i] != Span.Ground) return false;
         return true;
     }
@@ -130,15 +130,15 @@ public sealed class GroundPlan
     public void Build()
     {
         foreach (var park in Plan.Parks)
-            for (var x = park.Min(c => c.X); x < park.Max(c => c.X); x += Cell)
-                for (var z = park.Min(c => c.Y); z < park.Max(c => c.Y); z += Cell)
+            for (float x = park.Min(c => c.X); x < park.Max(c => c.X); x += Cell)
+                for (float z = park.Min(c => c.Y); z < park.Max(c => c.Y); z += Cell)
                     if (Contains(park, V(x, z)) && Index(V(x, z)) is >= 0 and var i) taken[i] = true;
         foreach (var (kind, corners) in Plan.Quarters)
             foreach (var link in network.Links)
             {
                 if (link.Road.Class is RoadClass.Motorway or RoadClass.Ramp
                     or RoadClass.Roundabout or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Track) continue;
-                foreach (var side in new[] { 1, -1 }) Line(kind, corners, link, side);
+                foreach (int side in new[] { 1, -1 }) Line(kind, corners, link, side);
             }
     }
 
@@ -153,15 +153,15 @@ public sealed class GroundPlan
             Quarter.Village => (9f, 5f, 8f, 3f, 5f, 3f, 1, 2),
             _ => (10f, 5f, 9f, 3f, 8f, 6f, 1, 2),
         };
-        var number = link.From.Id * 977 + link.To.Id * 31 + side;
+        int number = link.From.Id * 977 + link.To.Id * 31 + side;
         for (float s = 4, count = 0; s < link.Length - 4; count++)
         {
-            var dice = chance.Cell(number, (int)count * 3);
-            var frontage = length + lengthMore * dice;
-            var depth = width + widthMore * chance.Cell(number, (int)count * 3 + 1);
+            float dice = chance.Cell(number, (int)count * 3);
+            float frontage = length + lengthMore * dice;
+            float depth = width + widthMore * chance.Cell(number, (int)count * 3 + 1);
             var (point, along) = Alignment.At(link.Points, s + frontage / 2);
             var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + back + depth / 2);
-            var fits = Contains(quarter, centre) && HasRoom(centre, along, frontage, depth, 5);
+            bool fits = Contains(quarter, centre) && HasRoom(centre, along, frontage, depth, 5);
             if (!fits && frontage > length + 2)
             {
                 frontage = length; // a gap that is left may still take a small house
@@ -172,7 +172,7 @@ public sealed class GroundPlan
             if (fits)
             {
                 TakeBox(centre, along, frontage + gap, depth + 1);
-                var storeys = low + (int)((high - low + 1) * MathF.Pow(chance.Cell(number, (int)count * 3 + 2), 1.6f));
+                int storeys = low + (int)((high - low + 1) * MathF.Pow(chance.Cell(number, (int)count * 3 + 2), 1.6f));
                 Buildings.Add(new(centre, along, frontage, depth, storeys * 3.2f, kind));
                 s += frontage + gap;
             }

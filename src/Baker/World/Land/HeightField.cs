@@ -18,8 +18,8 @@ public sealed class HeightField(float cell)
 
     public float At(Vector2 p)
     {
-        var x = Math.Clamp(p.X / Cell, 0, Columns - 1.001f);
-        var z = Math.Clamp(p.Y / Cell, 0, Rows - 1.001f);
+        float x = Math.Clamp(p.X / Cell, 0, Columns - 1.001f);
+        float z = Math.Clamp(p.Y / Cell, 0, Rows - 1.001f);
         int column = (int)x, row = (int)z, i = row * Columns + column;
         float u = x - column, v = z - row;
         return Geometry.Mix(
@@ -39,10 +39,10 @@ public sealed class HeightField(float cell)
     /// <summary>Sets every height; the old ones can be read until all are known, so that no core sees half of the change.</summary>
     public void Fill(Func<Vector2, float> height)
     {
-        var heights = new float[Heights.Length];
+        float[] heights = new float[Heights.Length];
         Parallel.For(0, Rows, row =>
         {
-            for (var column = 0; column < Columns; column++) heights[row * Columns + column] = height(Position(column, row));
+            for (int column = 0; column < Columns; column++) heights[row * Columns + column] = height(Position(column, row));
         });
         heights.CopyTo(Heights, 0);
     }
@@ -56,9 +56,9 @@ public sealed class HeightField(float cell)
             float x = p.X / Cell, z = p.Y / Cell;
             int column = (int)x, row = (int)z;
             Span<float> line = stackalloc float[4];
-            for (var j = 0; j < 4; j++)
+            for (int j = 0; j < 4; j++)
             {
-                var r = Math.Clamp(row + j - 1, 0, Rows - 1);
+                int r = Math.Clamp(row + j - 1, 0, Rows - 1);
                 line[j] = Curve(
                     this[Math.Clamp(column - 1, 0, Columns - 1), r], this[Math.Min(column, Columns - 1), r],
                     this[Math.Min(column + 1, Columns - 1), r], this[Math.Min(column + 2, Columns - 1), r], x - column);

@@ -17,7 +17,7 @@ public sealed class LandUse
         foreach (var building in buildings)
         {
             var field = building.Kind == Quarter.Industry ? works : houses;
-            var reach = building.Kind switch { Quarter.Centre => 75f, Quarter.Industry => 85f, _ => 48f };
+            float reach = building.Kind switch { Quarter.Centre => 75f, Quarter.Industry => 85f, _ => 48f };
             Vector2 low = (building.Centre - new Vector2(reach)) / field.Cell, high = (building.Centre + new Vector2(reach)) / field.Cell;
             for (int row = Math.Max(0, (int)low.Y); row <= Math.Min(field.Rows - 1, high.Y); row++)
                 for (int column = Math.Max(0, (int)low.X); column <= Math.Min(field.Columns - 1, high.X); column++)
@@ -37,10 +37,10 @@ public sealed class LandUse
     /// <summary>Above 0 stands a wood; 0 is its edge.</summary>
     public float Wood(Vector2 p)
     {
-        var height = land.At(p);
+        float height = land.At(p);
         if (height < 3.5f) return -1;
-        var steep = land.Slope(p, 12).Length();
-        var density = Growth.Fractal(p, 520, 4) * 1.5f - 0.13f + SmoothStep(0.1f, 0.45f, steep) * 0.5f
+        float steep = land.Slope(p, 12).Length();
+        float density = Growth.Fractal(p, 520, 4) * 1.5f - 0.13f + SmoothStep(0.1f, 0.45f, steep) * 0.5f
             - SmoothStep(250, 340, height) * 1.2f - SmoothStep(0.85f, 1.3f, steep) * 0.8f;
         foreach (var field in Plan.Fields) density -= SmoothStep(-60, 40, SignedDistance(field, p)) * 0.45f;
         density -= SmoothStep(0.02f, 0.5f, BuiltUp(p)) * 2;
@@ -57,15 +57,15 @@ public sealed class LandUse
         if (land.At(p) < 4 || !Plan.Fields.Any(f => SignedDistance(f, p) > -200)) return null;
         var q = V(Vector2.Dot(p, FieldTurn), Vector2.Dot(p, Right(FieldTurn))) + V(Growth.At(p, 700), Growth.At(p + V(99, 0), 700)) * 60;
         const float depth = 118;
-        var row = (int)MathF.Floor(q.Y / depth);
-        var length = 130 + 110 * Growth.Cell(row, 1);
-        var x = q.X + Growth.Cell(row, 2) * 300;
-        var column = (int)MathF.Floor(x / length);
+        int row = (int)MathF.Floor(q.Y / depth);
+        float length = 130 + 110 * Growth.Cell(row, 1);
+        float x = q.X + Growth.Cell(row, 2) * 300;
+        int column = (int)MathF.Floor(x / length);
         // A field lies in farmland as a whole or not at all.
         var toMiddle = V((column + 0.5f) * length - x, (row + 0.5f) * depth - q.Y);
         var middle = p + FieldTurn * toMiddle.X + Right(FieldTurn) * toMiddle.Y;
         if (!Plan.Fields.Any(f => Contains(f, middle))) return null;
-        var hedge = Math.Min(Math.Min(q.Y - row * depth, (row + 1) * depth - q.Y),
+        float hedge = Math.Min(Math.Min(q.Y - row * depth, (row + 1) * depth - q.Y),
             Math.Min(x - column * length, (column + 1) * length - x));
         return (Growth.Cell(row * 31 + 7, column), hedge);
     }

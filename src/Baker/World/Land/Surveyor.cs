@@ -26,9 +26,9 @@ public sealed class Surveyor
 
     public Surveyor(HeightField land) => ground.Fill(p =>
     {
-        var sum = 0f;
-        for (var x = -2; x <= 2; x++)
-            for (var z = -2; z <= 2; z++) sum += land.At(p + V(x, z) * 16);
+        float sum = 0f;
+        for (int x = -2; x <= 2; x++)
+            for (int z = -2; z <= 2; z++) sum += land.At(p + V(x, z) * 16);
         return sum / 25;
     });
 
@@ -36,8 +36,8 @@ public sealed class Surveyor
     public void Avoid(Vector2[] line, float apart = Apart)
     {
         foreach (var p in line)
-            for (var x = -apart; x <= apart; x += Cell / 2)
-                for (var z = -apart; z <= apart; z += Cell / 2)
+            for (float x = -apart; x <= apart; x += Cell / 2)
+                for (float z = -apart; z <= apart; z += Cell / 2)
                     if (x * x + z * z < apart * apart) taken[Place(p + V(x, z))] = true;
     }
 
@@ -46,31 +46,31 @@ public sealed class Surveyor
     {
         var poses = new List<Pose> { new(from, heading * MathF.PI / 180, -1, 0) };
         var queue = new PriorityQueue<int, float>();
-        var cheapest = new float[Columns * Rows * Headings];
+        float[] cheapest = new float[Columns * Rows * Headings];
         Array.Fill(cheapest, float.MaxValue);
-        var goalHeight = ground.At(to);
+        float goalHeight = ground.At(to);
         queue.Enqueue(0, 0);
-        while (queue.TryDequeue(out var index, out _))
+        while (queue.TryDequeue(out int index, out _))
         {
             var pose = poses[index];
             if (Vector2.Distance(pose.Point, to) < Step * 1.3f) return Trace(poses, index, to);
             if (index > 0 && pose.Cost > cheapest[Key(pose)]) continue;
-            var height = ground.At(pose.Point);
-            foreach (var bend in Bends)
+            float height = ground.At(pose.Point);
+            foreach (float bend in Bends)
             {
-                var turned = pose.Heading + bend * Step;
-                var direction = (pose.Heading + turned) / 2;
+                float turned = pose.Heading + bend * Step;
+                float direction = (pose.Heading + turned) / 2;
                 var point = pose.Point + V(MathF.Sin(direction), MathF.Cos(direction)) * Step;
                 if (point.X < 100 || point.Y < 100 || point.X > Plan.Width - 100 || point.Y > Plan.Depth - 100) continue;
-                var there = ground.At(point);
-                var tooSteep = Math.Max(0, MathF.Abs(there - height) / Step - grade * 0.9f);
-                var side = MathF.Abs(ground.At(point + Right(point - pose.Point)) - there) / Step; // slope across the road costs walls
-                var crowded = taken[Place(point)] && Vector2.Distance(point, from) > 60 && Vector2.Distance(point, to) > 75 ? 60f : 0;
+                float there = ground.At(point);
+                float tooSteep = Math.Max(0, MathF.Abs(there - height) / Step - grade * 0.9f);
+                float side = MathF.Abs(ground.At(point + Right(point - pose.Point)) - there) / Step; // slope across the road costs walls
+                float crowded = taken[Place(point)] && Vector2.Distance(point, from) > 60 && Vector2.Distance(point, to) > 75 ? 60f : 0;
                 if (ToSegment(point, from, to).Distance > room) crowded += 5;
-                var wet = there < 2.5f ? 9 : 0;
-                var cost = pose.Cost + Step * (1 + tooSteep * tooSteep * 900 + MathF.Abs(bend) * 4 + side * 0.5f + crowded + wet);
+                int wet = there < 2.5f ? 9 : 0;
+                float cost = pose.Cost + Step * (1 + tooSteep * tooSteep * 900 + MathF.Abs(bend) * 4 + side * 0.5f + crowded + wet);
                 var next = new Pose(point, turned, index, cost);
-                var key = Key(next);
+                int key = Key(next);
                 if (cost >= cheapest[key]) continue;
                 cheapest[key] = cost;
                 poses.Add(next);
@@ -86,13 +86,13 @@ public sealed class Surveyor
         const float radius = 18, turn = 2 * radius + 2;
         var side = Right(up) * (-width / 2);
         var way = new List<(float, float, float)>();
-        var height = ground.At(from);
-        var along = 0f;
-        for (var turns = 0; turns < hairpins; turns++, side = -side)
+        float height = ground.At(from);
+        float along = 0f;
+        for (int turns = 0; turns < hairpins; turns++, side = -side)
         {
-            var start = height;
+            float start = height;
             height += grade * (width + MathF.PI * radius);
-            var middle = along - 40;
+            float middle = along - 40;
             while (ground.At(from + up * middle) < (start + height) / 2) middle += 3;
             along += 14;
             while (ground.At(from + up * along + side) < height) along += 3;

@@ -22,7 +22,7 @@ public sealed class SeaMesher(HeightField land)
     void Lay(Chunk chunk, Detail detail, float cell)
     {
         int count = (int)(Plan.ChunkSize / cell);
-        var corners = new uint?[count + 1, count + 1];
+        uint?[,] corners = new uint?[count + 1, count + 1];
         Vector2 P(int i, int j) => chunk.Corner + V(i, j) * cell;
         uint Corner(int i, int j) =>
             corners[i, j] ??= chunk[detail].Add(new(P(i, j).X, 0, P(i, j).Y), Vector3.UnitY, default, Surface.Water,

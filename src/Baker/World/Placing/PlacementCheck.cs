@@ -31,8 +31,8 @@ public static class PlacementCheck
                 || Vector2.Distance(p.First, pose.Position) > l.Road.HalfWidth + 3)), $"{place.Name}: no bridge above");
         }
         var arrivals = placements.Spawns.Concat(placements.Teleports).ToList();
-        for (var i = 0; i < arrivals.Count; i++)
-            for (var k = 0; k < i; k++)
+        for (int i = 0; i < arrivals.Count; i++)
+            for (int k = 0; k < i; k++)
                 Require(Vector2.Distance(arrivals[i].Pose.Position, arrivals[k].Pose.Position) > 6,
                     $"{arrivals[i].Place.Name}: 6 m from the next arrival");
 
@@ -42,37 +42,11 @@ public static class PlacementCheck
             Require(course.Grid.Length == 8, $"{course.Plan.Name}: eight start places");
             foreach (var car in course.Grid)
                 Require(island.IsRoad(car.Position), $"{course.Plan.Name}: start places on asphalt");
-            for (var i = 1; i < course.Line.Length; i++)
+            for (int i = 1; i < course.Line.Length; i++)
                 Require(Vector3.Distance(course.Line[i - 1], course.Line[i]) < 14, $"{course.Plan.Name}: an unbroken line");
         }
         foreach (var prop in placements.Props)
             Require(!island.IsRoad(prop.Pose.Position), $"{prop.Kind} stands beside the road, not on it");
         return [.. faults.GroupBy(f => f).Select(g => g.Count() > 1 ? $"{g.Key} ({g.Count()})" : g.Key)];
-    }
-
-    /// <summary>
-    /// Seconds at 100 km/h between one new thing and the next along a road: a place, a bridge, a tunnel, a junction with a
-    /// named road of another kind, the first of a row of hairpins, the edge of a wood, a town or a field.
-    /// </summary>
-    public static float[] Novelty(Island island, LandUse use, Vector3[] line)
-    {
-        var gaps = new List<float>();
-        var seen = new HashSet<string>();
-        float since = 0;
-        for (var i = 1; i < line.Length; i++)
-        {
-            var p = V(line[i].X, line[i].Z) - Plan.Origin;
-            since += Vector2.Distance(p, V(line[i - 1].X, line[i - 1].Z) - Plan.Origin);
-            var news = Plan.Places.Where(place => Vector2.Distance(place.Position, p) < 170).Select(place => place.Name).ToList();
-            foreach (var link in island.Roads.Links)
-                for (var k = 0; k < link.Points.Length; k += 3)
-                    if (Vector2.DistanceSquared(link.Points[k], p) < 64 && link.Spans[k] != Span.Ground)
-                        news.Add(link.Road.Name + link.Spans[k]);
-            if (use.BuiltUp(p) > 0.3f) news.Add("houses " + (int)(p.X / 900) + (int)(p.Y / 900));
-            if (!news.Aggregate(false, (any, what) => seen.Add(what) || any)) continue;
-            gaps.Add(since / 27.8f);
-            since = 0;
-        }
-        return [.. gaps.Where(g => g > 1).Order()];
     }
 }

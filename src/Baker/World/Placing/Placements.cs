@@ -20,8 +20,6 @@ public sealed record Prop(string Kind, Pose Pose);
 /// <summary>Finds a place on the finished island for everything that the game needs there.</summary>
 public sealed class Placements
 {
-    const float SpawnRoom = 2.5f;      // metres that the spawn's clearance capsule needs
-    const float SpawnSlope = 0.14f;    // 8 degrees; the capsule touches the ground at 11
     const float CheckpointEvery = 210;
 
     readonly Island island;
@@ -74,13 +72,13 @@ public sealed class Placements
     {
         var line = Cut(search.Tour(plan.Stops), plan);
         var flat = line.Select(p => V(p.X, p.Z) - Plan.Origin).ToArray();
-        var length = Alignment.Length(flat);
+        float length = Alignment.Length(flat);
 
         var checkpoints = new List<Pose>();
-        var count = Math.Max(4, (int)MathF.Round(length / CheckpointEvery));
-        for (var i = 1; i <= count; i++) checkpoints.Add(Facing(flat, Math.Min(length - 1, 60 + (length - 60) * i / count)));
+        int count = Math.Max(4, (int)MathF.Round(length / CheckpointEvery));
+        for (int i = 1; i <= count; i++) checkpoints.Add(Facing(flat, Math.Min(length - 1, 60 + (length - 60) * i / count)));
         var gates = new List<Pose>();
-        for (var s = 40f; s < length - 40; s += 10)
+        for (float s = 40f; s < length - 40; s += 10)
             if (Radius(flat, s) < 55) { gates.Add(Facing(flat, s)); s += 50; }
         return new(plan, line, length, Drive(flat, length), [.. checkpoints], [.. gates], [.. Grid(flat)]);
     }
@@ -91,8 +89,8 @@ public sealed class Placements
         var line = search.Line(path);
         int Closest(Vector2 stop, int from, int count) =>
             Enumerable.Range(from, count).MinBy(i => Vector2.Distance(V(line[i].X, line[i].Z) - Plan.Origin, stop));
-        var first = Closest(plan.Stops[0], 0, net.edges[path[0]].sampleCount);
-        var last = net.edges[path[^1]].sampleCount;
+        int first = Closest(plan.Stops[0], 0, net.edges[path[0]].sampleCount);
+        int last = net.edges[path[^1]].sampleCount;
         return line[first..(Closest(plan.Stops[^1], line.Length - last, last) + 1)];
     }
 
@@ -105,7 +103,7 @@ public sealed class Placements
     static float Radius(Vector2[] line, float s)
     {
         Vector2 a = Alignment.At(line, s - 14).Point, b = Alignment.At(line, s).Point, c = Alignment.At(line, s + 14).Point;
-        var area = MathF.Abs(Cross(b - a, c - a));
+        float area = MathF.Abs(Cross(b - a, c - a));
         return area < 0.05f ? 9999 : Vector2.Distance(a, b) * Vector2.Distance(b, c) * Vector2.Distance(a, c) / (2 * area);
     }
 
@@ -113,12 +111,12 @@ public sealed class Placements
     static float Drive(Vector2[] line, float length)
     {
         const float step = 6, grip = 9.5f, engine = 4.2f, brakes = 8.5f, top = 68;
-        var speeds = new float[(int)(length / step) + 1];
-        for (var i = 0; i < speeds.Length; i++) speeds[i] = Math.Min(top, MathF.Sqrt(grip * Radius(line, i * step)));
+        float[] speeds = new float[(int)(length / step) + 1];
+        for (int i = 0; i < speeds.Length; i++) speeds[i] = Math.Min(top, MathF.Sqrt(grip * Radius(line, i * step)));
         speeds[0] = 5;
-        for (var i = 1; i < speeds.Length; i++)
+        for (int i = 1; i < speeds.Length; i++)
             speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i - 1] * speeds[i - 1] + 2 * engine * step));
-        for (var i = speeds.Length - 2; i >= 0; i--)
+        for (int i = speeds.Length - 2; i >= 0; i--)
             speeds[i] = Math.Min(speeds[i], MathF.Sqrt(speeds[i + 1] * speeds[i + 1] + 2 * brakes * step));
         return speeds.Sum(v => step / v);
     }
@@ -126,10 +124,10 @@ public sealed class Placements
     // Two by four cars, nine metres apart, on the first straight of the course, in its lane and the one to the left.
     IEnumerable<Pose> Grid(Vector2[] line)
     {
-        var s = 38f;
+        float s = 38f;
         while (s < 400 && Enumerable.Range(0, 5).Any(i => Radius(line, s - i * 9) < 140)) s += 4;
-        for (var row = 0; row < 4; row++)
-            foreach (var side in new[] { 0, -3.3f })
+        for (int row = 0; row < 4; row++)
+            foreach (float side in new[] { 0, -3.3f })
             {
                 var (point, direction) = Alignment.At(line, s - row * 9);
                 yield return Stand(point + Right(direction) * side, direction);
@@ -161,21 +159,21 @@ public sealed class Placements
         foreach (var wish in Plan.Jumps)
         {
             var best = (Score: float.MaxValue, Pose: default(Pose));
-            for (var ring = 0; ring < 7; ring++)
-                for (var spot = 0; spot < 8; spot++)
-                    for (var heading = 0; heading < 360; heading += 20)
+            for (int ring = 0; ring < 7; ring++)
+                for (int spot = 0; spot < 8; spot++)
+                    for (int heading = 0; heading < 360; heading += 20)
                     {
                         var p = wish + Heading(spot * 45) * ring * 14;
                         var way = Heading(heading);
                         float low = float.MaxValue, high = float.MinValue;
-                        for (var a = -60; a <= 50; a += 5)
+                        for (int a = -60; a <= 50; a += 5)
                         {
                             var here = p + way * a;
                             if (!island.Ground.IsFree(here, 4)) { low = float.MinValue; break; }
                             (low, high) = (Math.Min(low, island.Land.At(here)), Math.Max(high, island.Land.At(here)));
                         }
                         if (low < 1 || use.Wood(p) > 0) continue;
-                        var score = high - low + ring * 0.4f;
+                        float score = high - low + ring * 0.4f;
                         if (score < best.Score) best = (score, Stand(p, way));
                     }
             if (best.Score < 12) Ramps.Add(best.Pose);
@@ -187,19 +185,19 @@ public sealed class Placements
     {
         var spots = new List<Vector2>();
         foreach (var link in island.Roads.Links.Where(l => l.Road.Class is not (RoadClass.Motorway or RoadClass.Ramp)))
-            for (var s = 12f; s < link.Length; s += 24)
+            for (float s = 12f; s < link.Length; s += 24)
             {
                 var (point, along) = Alignment.At(link.Points, s);
-                var away = 14 + 60 * chance.Cell((int)point.X, (int)point.Y);
+                float away = 14 + 60 * chance.Cell((int)point.X, (int)point.Y);
                 var spot = point + Right(along) * (chance.Cell((int)point.Y, (int)point.X) < 0.5f ? -away : away);
                 if (island.Ground.IsFree(spot, 2) && island.Land.At(spot) > 1.2f && island.Land.Slope(spot).Length() < 0.3f &&
                     MathF.Abs(island.Land.At(spot) - island.Land.At(point)) < 12) spots.Add(spot);
             }
-        var nearest = Enumerable.Repeat(float.MaxValue, spots.Count).ToArray();
+        float[] nearest = Enumerable.Repeat(float.MaxValue, spots.Count).ToArray();
         for (int next = 0, n = 0; n < 98; n++) // 50 gifts and four sets of 12
         {
             Gifts.Add(Stand(spots[next], Vector2.UnitY));
-            for (var i = 0; i < spots.Count; i++) nearest[i] = Math.Min(nearest[i], Vector2.Distance(spots[i], spots[next]));
+            for (int i = 0; i < spots.Count; i++) nearest[i] = Math.Min(nearest[i], Vector2.Distance(spots[i], spots[next]));
             next = Array.IndexOf(nearest, nearest.Max());
         }
     }
@@ -210,20 +208,20 @@ public sealed class Placements
     {
         foreach (var link in island.Roads.Links)
         {
-            var edge = link.Road.HalfWidth + 1.1f;
-            for (var s = link.CutAtStart + 3; s < link.Length - link.CutAtEnd - 3; s += 4)
+            float edge = link.Road.HalfWidth + 1.1f;
+            for (float s = link.CutAtStart + 3; s < link.Length - link.CutAtEnd - 3; s += 4)
             {
-                var i = (int)(s / link.Spacing);
+                int i = (int)(s / link.Spacing);
                 if (link.Spans[i] == Span.Tunnel) continue;
                 var (point, along) = Alignment.At(link.Points, s);
-                var metre = (int)(s / 4);
-                var town = use.BuiltUp(point) > 0.25f;
-                var radius = Radius(link.Points, Math.Clamp(s, 15, Math.Max(15, link.Length - 15)));
-                foreach (var side in new[] { 1, -1 })
+                int metre = (int)(s / 4);
+                bool town = use.BuiltUp(point) > 0.25f;
+                float radius = Radius(link.Points, Math.Clamp(s, 15, Math.Max(15, link.Length - 15)));
+                foreach (int side in new[] { 1, -1 })
                 {
                     var verge = point + Right(along) * side * edge;
                     var beyond = point + Right(along) * side * (edge + 8);
-                    var outside = radius < 60 && Cross(along, Alignment.At(link.Points, s + 14).Point - point) * side > 0;
+                    bool outside = radius < 60 && Cross(along, Alignment.At(link.Points, s + 14).Point - point) * side > 0;
                     if (link.Spans[i] == Span.Bridge) continue; // the bridge has rails of its own
                     if (link.Heights[i] - island.Land.At(beyond) > 2.6f) Add("guard rail", verge, along);
                     else if (outside && metre % 3 == 0 && !town) Add("chevron", verge + Right(along) * side, -along);

@@ -28,7 +28,7 @@ public static partial class Plan
 
     static Road Add(string name, RoadClass kind, params (float, float, float)[] vias)
     {
-        var easing = kind is RoadClass.Street or RoadClass.Dock or RoadClass.Track or RoadClass.Mountain ? 2 : 8;
+        int easing = kind is RoadClass.Street or RoadClass.Dock or RoadClass.Track or RoadClass.Mountain ? 2 : 8;
         var road = new Road { Name = name, Class = kind, Line = Alignment.Draw(vias, false, easing) };
         Drawn.Add(road);
         return road;
@@ -81,9 +81,9 @@ public static partial class Plan
     {
         const int taper = 28;
         var line = Alignment.Offset(axis, offset);
-        for (var i = 0; i < taper; i++)
+        for (int i = 0; i < taper; i++)
         {
-            var share = SmoothStep(0, taper, i);
+            float share = SmoothStep(0, taper, i);
             line[i] = Vector2.Lerp(axis[i], line[i], share);
             line[^(i + 1)] = Vector2.Lerp(axis[^(i + 1)], line[^(i + 1)], share);
         }
@@ -102,7 +102,7 @@ public static partial class Plan
     /// <summary>Exits that loop back to the crossing road, and entries around them.</summary>
     static void Clover(Vector2[] axis, float x)
     {
-        foreach (var side in new[] { 1, -1 })
+        foreach (int side in new[] { 1, -1 })
         {
             Ramp(axis, x, side, (70, 9.5f, 0), (150, 15, 300), (228, 24, 46), (228, 118, 46), (100, 118, 46), (-40, 118, 0));
             Ramp(axis, x, side, (-45, 190, 0), (170, 190, 110), (330, 40, 140), (430, 14, 300), (520, 9.5f, 0));
@@ -112,7 +112,7 @@ public static partial class Plan
     // Corners of a ramp: metres along the motorway from the crossing, metres to the right of its middle, radius.
     static void Ramp(Vector2[] axis, float x, int side, params (float Along, float Right, float Radius)[] corners)
     {
-        var centre = Enumerable.Range(0, axis.Length).MinBy(i => MathF.Abs(axis[i].X - x)) * Alignment.Step;
+        float centre = Enumerable.Range(0, axis.Length).MinBy(i => MathF.Abs(axis[i].X - x)) * Alignment.Step;
         var vias = corners.Select(c =>
         {
             var (point, direction) = Alignment.At(axis, centre + c.Along * side);
@@ -130,7 +130,7 @@ public static partial class Plan
     /// <summary>A place in the town, counted in blocks from the roundabout.</summary>
     public static Vector2 InTown(float east, float north)
     {
-        var angle = east * BlockEast / FanRadius;
+        float angle = east * BlockEast / FanRadius;
         return TownCentre - TownNorth * FanRadius
             + (TownEast * MathF.Sin(angle) + TownNorth * MathF.Cos(angle)) * (FanRadius + north * BlockNorth);
     }
@@ -147,7 +147,7 @@ public static partial class Plan
     static void DrawTown()
     {
         var ring = new (float, float, float)[12];
-        for (var i = 0; i < ring.Length; i++) // against the clock, as one drives on the right
+        for (int i = 0; i < ring.Length; i++) // against the clock, as one drives on the right
         {
             var p = TownCentre + Heading(-30 * i) * 36;
             ring[i] = (p.X, p.Y, 40);
@@ -231,7 +231,7 @@ public static partial class Plan
     static void Survey(Surveyor surveyor, string name, RoadClass kind, float heading, float grade, float room, params Vector2[] stops)
     {
         var vias = new List<(float, float, float)>();
-        for (var i = 0; i + 1 < stops.Length; i++)
+        for (int i = 0; i + 1 < stops.Length; i++)
         {
             if (Vector2.Distance(stops[i], stops[i + 1]) < 90) // straight on to the road that waits there
             {

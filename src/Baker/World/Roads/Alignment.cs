@@ -13,8 +13,8 @@ public static class Alignment
     public static Vector2[] Draw(ReadOnlySpan<(float X, float Z, float Radius)> vias, bool closed, int easing)
     {
         var line = new List<Vector2>();
-        var n = vias.Length;
-        for (var i = 0; i < n; i++)
+        int n = vias.Length;
+        for (int i = 0; i < n; i++)
         {
             var corner = V(vias[i].X, vias[i].Z);
             if (!closed && (i == 0 || i == n - 1)) { line.Add(corner); continue; }
@@ -24,25 +24,25 @@ public static class Alignment
         }
         if (closed) line.Add(line[0]);
         var even = Resample(line, Step);
-        for (var pass = 0; pass < easing; pass++) Ease(even, closed);
+        for (int pass = 0; pass < easing; pass++) Ease(even, closed);
         return even;
     }
 
     static void AddArc(List<Vector2> line, Vector2 before, Vector2 corner, Vector2 after, float radius, bool first, bool last)
     {
         Vector2 from = Unit(before - corner), to = Unit(after - corner);
-        var half = MathF.Acos(Math.Clamp(Vector2.Dot(from, to), -1, 1)) / 2; // half the angle between the two straights
+        float half = MathF.Acos(Math.Clamp(Vector2.Dot(from, to), -1, 1)) / 2; // half the angle between the two straights
         if (half > 1.56f) { line.Add(corner); return; }
         // Two arcs share the straight between them; at the ends an arc may use all of it.
-        var room = Math.Min(Vector2.Distance(before, corner) * (first ? 0.98f : 0.5f), Vector2.Distance(corner, after)
+        float room = Math.Min(Vector2.Distance(before, corner) * (first ? 0.98f : 0.5f), Vector2.Distance(corner, after)
             * (last ? 0.98f : 0.5f));
-        var tangent = Math.Min(radius / MathF.Tan(half), room);
+        float tangent = Math.Min(radius / MathF.Tan(half), room);
         radius = tangent * MathF.Tan(half);
         var centre = corner + Unit(from + to) * (radius / MathF.Sin(half));
         var start = corner + from * tangent - centre;
-        var sweep = (MathF.PI - 2 * half) * (Cross(-from, to) > 0 ? 1 : -1);
-        var steps = Math.Max(2, (int)(MathF.Abs(sweep) * radius / 2));
-        for (var i = 0; i <= steps; i++)
+        float sweep = (MathF.PI - 2 * half) * (Cross(-from, to) > 0 ? 1 : -1);
+        int steps = Math.Max(2, (int)(MathF.Abs(sweep) * radius / 2));
+        for (int i = 0; i <= steps; i++)
         {
             var (sin, cos) = MathF.SinCos(sweep * i / steps);
             line.Add(centre + V(start.X * cos - start.Y * sin, start.X * sin + start.Y * cos));
@@ -53,27 +53,27 @@ public static class Alignment
     static void Ease(Vector2[] line, bool closed)
     {
         var before = (Vector2[])line.Clone();
-        var n = line.Length;
-        for (var i = 1; i < n - 1; i++) line[i] = (before[i - 1] + 2 * before[i] + before[i + 1]) / 4;
+        int n = line.Length;
+        for (int i = 1; i < n - 1; i++) line[i] = (before[i - 1] + 2 * before[i] + before[i + 1]) / 4;
         if (closed) line[0] = line[n - 1] = (before[n - 2] + 2 * before[0] + before[1]) / 4;
     }
 
     public static Vector2[] Resample(IReadOnlyList<Vector2> line, float step)
     {
-        var length = 0f;
-        for (var i = 1; i < line.Count; i++) length += Vector2.Distance(line[i - 1], line[i]);
-        var pieces = Math.Max(1, (int)MathF.Round(length / step));
+        float length = 0f;
+        for (int i = 1; i < line.Count; i++) length += Vector2.Distance(line[i - 1], line[i]);
+        int pieces = Math.Max(1, (int)MathF.Round(length / step));
         var even = new Vector2[pieces + 1];
         even[0] = line[0];
         even[pieces] = line[^1];
-        var segment = 1;
-        var walked = 0f;
-        for (var i = 1; i < pieces; i++)
+        int segment = 1;
+        float walked = 0f;
+        for (int i = 1; i < pieces; i++)
         {
-            var goal = length * i / pieces;
+            float goal = length * i / pieces;
             while (segment < line.Count - 1 && walked + Vector2.Distance(line[segment - 1], line[segment]) < goal)
                 walked += Vector2.Distance(line[segment - 1], line[segment++]);
-            var span = Vector2.Distance(line[segment - 1], line[segment]);
+            float span = Vector2.Distance(line[segment - 1], line[segment]);
             even[i] = Vector2.Lerp(line[segment - 1], line[segment], span < 1e-5f ? 0 : Math.Clamp((goal - walked) / span, 0, 1));
         }
         return even;
@@ -81,8 +81,8 @@ public static class Alignment
 
     public static float Length(ReadOnlySpan<Vector2> line)
     {
-        var length = 0f;
-        for (var i = 1; i < line.Length; i++) length += Vector2.Distance(line[i - 1], line[i]);
+        float length = 0f;
+        for (int i = 1; i < line.Length; i++) length += Vector2.Distance(line[i - 1], line[i]);
         return length;
     }
 
@@ -90,7 +90,7 @@ public static class Alignment
     public static Vector2[] Offset(Vector2[] line, float metres)
     {
         var moved = new Vector2[line.Length];
-        for (var i = 0; i < line.Length; i++)
+        for (int i = 0; i < line.Length; i++)
             moved[i] = line[i] + Right(Unit(line[Math.Min(i + 1, line.Length - 1)] - line[Math.Max(i - 1, 0)])) * metres;
         return moved;
     }
@@ -98,9 +98,9 @@ public static class Alignment
     /// <summary>Point and direction at a distance along the line.</summary>
     public static (Vector2 Point, Vector2 Direction) At(ReadOnlySpan<Vector2> line, float distance)
     {
-        for (var i = 1; i < line.Length; i++)
+        for (int i = 1; i < line.Length; i++)
         {
-            var span = Vector2.Distance(line[i - 1], line[i]);
+            float span = Vector2.Distance(line[i - 1], line[i]);
             if (distance <= span || i == line.Length - 1)
                 return (Vector2.Lerp(line[i - 1], line[i], Math.Clamp(distance / Math.Max(span, 1e-5f), 0, 1)),
                     Unit(line[i] - line[i - 1]));

@@ -16,10 +16,10 @@ public static class Banks
         {
             if (link.Road.Style.Pavement > 0 || link.Road.Bridge
                 || link.Road.Class is RoadClass.Dock or RoadClass.DragStrip or RoadClass.Ramp) continue;
-            for (var i = 0; i < link.Points.Length; i++)
+            for (int i = 0; i < link.Points.Length; i++)
             {
-                var s = i * link.Spacing;
-                var ends = SmoothStep(0, LevelEnds, s - link.CutAtStart) * SmoothStep(0, LevelEnds, link.Length - link.CutAtEnd - s);
+                float s = i * link.Spacing;
+                float ends = SmoothStep(0, LevelEnds, s - link.CutAtStart) * SmoothStep(0, LevelEnds, link.Length - link.CutAtEnd - s);
                 link.Leans[i] = LeanOf(link, i) * ends;
             }
             Soften(link.Leans);
@@ -31,14 +31,14 @@ public static class Banks
         const int reach = 3; // points
         if (i < reach || i + reach >= link.Points.Length) return 0;
         // positive to the left
-        var turn = Cross(Unit(link.Points[i] - link.Points[i - reach]), Unit(link.Points[i + reach] - link.Points[i]));
-        var speed = link.Road.Style.SpeedKmh / 3.6f;
+        float turn = Cross(Unit(link.Points[i] - link.Points[i - reach]), Unit(link.Points[i + reach] - link.Points[i]));
+        float speed = link.Road.Style.SpeedKmh / 3.6f;
         return Math.Clamp(Share * speed * speed / 9.81f * turn / (reach * link.Spacing), -Steepest, Steepest);
     }
 
     static void Soften(float[] leans)
     {
-        for (var pass = 0; pass < 6; pass++)
-            for (var i = 1; i + 1 < leans.Length; i++) leans[i] = (leans[i - 1] + 2 * leans[i] + leans[i + 1]) / 4;
+        for (int pass = 0; pass < 6; pass++)
+            for (int i = 1; i + 1 < leans.Length; i++) leans[i] = (leans[i - 1] + 2 * leans[i] + leans[i + 1]) / 4;
     }
 }

@@ -20,20 +20,20 @@ public static class Earthworks
     {
         foreach (var link in network.Links)
         {
-            var bridgeAbove = link.Road.Class == RoadClass.Mountain ? 2 * BridgeAbove : BridgeAbove; // walls hold mountain roads
-            for (var i = 0; i < link.Points.Length; i++)
+            float bridgeAbove = link.Road.Class == RoadClass.Mountain ? 2 * BridgeAbove : BridgeAbove; // walls hold mountain roads
+            for (int i = 0; i < link.Points.Length; i++)
             {
-                var ground = land.At(link.Points[i]);
-                var above = link.Heights[i] - ground;
+                float ground = land.At(link.Points[i]);
+                float above = link.Heights[i] - ground;
                 // Near a junction the bank of the other road carries this one too.
-                var onBank = link.From.IsJunction && i < 13 || link.To.IsJunction && i > link.Points.Length - 14;
+                bool onBank = link.From.IsJunction && i < 13 || link.To.IsJunction && i > link.Points.Length - 14;
                 link.Spans[i] = ground < 0.3f && above > 2 || above > bridgeAbove && !onBank ? Span.Bridge
                     : above < -TunnelBelow ? Span.Tunnel : Span.Ground;
             }
             Widen(link, Span.Tunnel, i => link.Heights[i] < land.At(link.Points[i]) - TunnelMouth);
-            for (var i = 0; i < link.Spans.Length; i++)
+            for (int i = 0; i < link.Spans.Length; i++)
             {
-                var end = i;
+                int end = i;
                 while (end < link.Spans.Length && link.Spans[end] == Span.Tunnel) end++;
                 if (end > i && end - i < ShortestTunnel) Array.Fill(link.Spans, Span.Ground, i, end - i);
                 i = end;
@@ -49,18 +49,18 @@ public static class Earthworks
 
     static void Widen(Link link, Span span, Func<int, bool> holds)
     {
-        for (var i = 1; i < link.Points.Length; i++)
+        for (int i = 1; i < link.Points.Length; i++)
             if (link.Spans[i - 1] == span && link.Spans[i] == Span.Ground && holds(i)) link.Spans[i] = span;
-        for (var i = link.Points.Length - 2; i >= 0; i--)
+        for (int i = link.Points.Length - 2; i >= 0; i--)
             if (link.Spans[i + 1] == span && link.Spans[i] == Span.Ground && holds(i)) link.Spans[i] = span;
     }
 
     // Where a road passes above another it stands on a bridge as wide as the lower road and its verges.
     static void Lift(Link over, Link under)
     {
-        var clear = under.Road.HalfWidth + 6;
-        for (var i = 0; i < over.Points.Length; i++)
-            for (var k = 0; k < under.Points.Length; k++)
+        float clear = under.Road.HalfWidth + 6;
+        for (int i = 0; i < over.Points.Length; i++)
+            for (int k = 0; k < under.Points.Length; k++)
                 if (Vector2.DistanceSquared(over.Points[i], under.Points[k]) < clear * clear && over.Heights[i] - under.Heights[k] > 4.5f)
                 {
                     over.Spans[i] = Span.Bridge;
@@ -74,11 +74,11 @@ public static class Earthworks
         foreach (var lot in lots)
         {
             var corners = lot.Corners;
-            for (var row = (int)(corners.Min(c => c.Y) / land.Cell) - 8; row <= corners.Max(c => c.Y) / land.Cell + 8; row++)
-                for (var column = (int)(corners.Min(c => c.X) / land.Cell) - 8; column <= corners.Max(c => c.X) / land.Cell + 8; column++)
+            for (int row = (int)(corners.Min(c => c.Y) / land.Cell) - 8; row <= corners.Max(c => c.Y) / land.Cell + 8; row++)
+                for (int column = (int)(corners.Min(c => c.X) / land.Cell) - 8; column <= corners.Max(c => c.X) / land.Cell + 8; column++)
                 {
-                    var away = Math.Max(0, -SignedDistance(corners, land.Position(column, row)) - 3);
-                    ref var height = ref land[column, row];
+                    float away = Math.Max(0, -SignedDistance(corners, land.Position(column, row)) - 3);
+                    ref float height = ref land[column, row];
                     if (away < 24 && height > 0 && !underRoad[row * land.Columns + column])
                         height = Math.Clamp(height, lot.Height - away * 1.6f, lot.Height + away * 1.6f);
                 }
@@ -88,13 +88,13 @@ public static class Earthworks
     /// <returns>the points of the height field that lie under a road</returns>
     public static bool[] Shape(RoadNetwork network, HeightField land)
     {
-        var lowest = new float[land.Heights.Length];  // banks hold the land up to here
-        var highest = new float[land.Heights.Length]; // cuttings take it down to here
-        var nearest = new float[land.Heights.Length];
-        var level = new float[land.Heights.Length];
+        float[] lowest = new float[land.Heights.Length];  // banks hold the land up to here
+        float[] highest = new float[land.Heights.Length]; // cuttings take it down to here
+        float[] nearest = new float[land.Heights.Length];
+        float[] level = new float[land.Heights.Length];
         var between = new (float Sum, float Weight)[land.Heights.Length]; // heights of the roads around, the nearest counting most
-        var used = new bool[land.Heights.Length];     // under a road or bridge
-        var deck = new float[land.Heights.Length];    // the land stays below bridges
+        bool[] used = new bool[land.Heights.Length];     // under a road or bridge
+        float[] deck = new float[land.Heights.Length];    // the land stays below bridges
         Array.Fill(deck, float.MaxValue);
         Array.Fill(lowest, float.MinValue);
         Array.Fill(highest, float.MaxValue);
@@ -106,27 +106,27 @@ public static class Earthworks
         {
             foreach (var link in network.Links)
             {
-                var steep = link.Road.Class is RoadClass.Mountain ? 1.1f : 0.62f;
-                var half = link.Road.HalfWidth + link.Road.Style.Pavement + Verge;
-                for (var i = 0; i + 1 < link.Points.Length; i++)
+                float steep = link.Road.Class is RoadClass.Mountain ? 1.1f : 0.62f;
+                float half = link.Road.HalfWidth + link.Road.Style.Pavement + Verge;
+                for (int i = 0; i + 1 < link.Points.Length; i++)
                 {
                     if (link.Spans[i] == Span.Tunnel || link.Spans[i + 1] == Span.Tunnel) continue;
-                    var bridge = link.Spans[i] == Span.Bridge || link.Spans[i + 1] == Span.Bridge;
+                    bool bridge = link.Spans[i] == Span.Bridge || link.Spans[i + 1] == Span.Bridge;
                     Vector2 a = link.Points[i], b = link.Points[i + 1];
-                    var firstRow = Math.Max(part * band, (int)((MathF.Min(a.Y, b.Y) - Reach) / land.Cell));
-                    var lastRow = Math.Min(Math.Min(part * band + band, land.Rows) - 1, (int)((MathF.Max(a.Y, b.Y) + Reach) / land.Cell));
+                    int firstRow = Math.Max(part * band, (int)((MathF.Min(a.Y, b.Y) - Reach) / land.Cell));
+                    int lastRow = Math.Min(Math.Min(part * band + band, land.Rows) - 1, (int)((MathF.Max(a.Y, b.Y) + Reach) / land.Cell));
                     if (firstRow > lastRow) continue;
-                    var firstColumn = Math.Max(0, (int)((MathF.Min(a.X, b.X) - Reach) / land.Cell));
-                    var lastColumn = Math.Min(land.Columns - 1, (int)((MathF.Max(a.X, b.X) + Reach) / land.Cell));
-                    for (var row = firstRow; row <= lastRow; row++)
-                        for (var column = firstColumn; column <= lastColumn; column++)
+                    int firstColumn = Math.Max(0, (int)((MathF.Min(a.X, b.X) - Reach) / land.Cell));
+                    int lastColumn = Math.Min(land.Columns - 1, (int)((MathF.Max(a.X, b.X) + Reach) / land.Cell));
+                    for (int row = firstRow; row <= lastRow; row++)
+                        for (int column = firstColumn; column <= lastColumn; column++)
                         {
                             var (distance, t) = ToSegment(land.Position(column, row), a, b);
                             if (distance > Reach) continue;
-                            var height = Mix(link.Heights[i], link.Heights[i + 1], t);
-                            var away = Math.Max(0, distance - half);
-                            var cell = row * land.Columns + column;
-                            var slope = steep * away * away / (away + 6); // begins gently, or the coarse grid saws it into teeth
+                            float height = Mix(link.Heights[i], link.Heights[i + 1], t);
+                            float away = Math.Max(0, distance - half);
+                            int cell = row * land.Columns + column;
+                            float slope = steep * away * away / (away + 6); // begins gently, or the coarse grid saws it into teeth
                             used[cell] |= distance < half;
                             if (bridge) // the land only keeps out of its way
                             {
@@ -136,7 +136,7 @@ public static class Earthworks
                             }
                             lowest[cell] = Math.Max(lowest[cell], height - slope);
                             highest[cell] = Math.Min(highest[cell], height + slope);
-                            var weight = 1 / (1 + away * away);
+                            float weight = 1 / (1 + away * away);
                             between[cell] = (between[cell].Sum + height * weight, between[cell].Weight + weight);
                             if (distance < half) // under a road; where two overlap the lower one wins, the other is a bridge
                             {
@@ -149,7 +149,7 @@ public static class Earthworks
         });
         Parallel.For(0, land.Heights.Length, cell =>
         {
-            var height = land.Heights[cell];
+            float height = land.Heights[cell];
             if (nearest[cell] <= 0) land.Heights[cell] = level[cell] - Sink;
             else if (lowest[cell] > highest[cell]) land.Heights[cell] = between[cell].Sum / between[cell].Weight;
             else if (height > -1 || lowest[cell] > 0) land.Heights[cell] = Math.Clamp(height, lowest[cell], highest[cell]);

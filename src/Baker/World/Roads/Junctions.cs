@@ -11,7 +11,7 @@ public sealed record Mouth(Link Link, bool AtStart, Vector2 Centre, Vector2 Outw
     public float HeightAt(Vector2 p)
     {
         const float levelsOut = 12; // metres
-        var inside = Math.Max(0, -Vector2.Dot(p - Centre, Outward));
+        float inside = Math.Max(0, -Vector2.Dot(p - Centre, Outward));
         return Height - Slope * inside * MathF.Exp(-inside / levelsOut);
     }
 
@@ -46,17 +46,17 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     {
         foreach (var (link, atStart) in node.Arms)
         {
-            var cut = link.Road.HalfWidth + 1;
+            float cut = link.Road.HalfWidth + 1;
             foreach (var (other, otherAtStart) in node.Arms)
             {
                 if (other == link && otherAtStart == atStart) continue;
                 var (mine, theirs) = (Outward(link, atStart), Outward(other, otherAtStart));
-                var apart = link.Road.HalfWidth + other.Road.HalfWidth + 0.4f;
-                var parted = 4f;
+                float apart = link.Road.HalfWidth + other.Road.HalfWidth + 0.4f;
+                float parted = 4f;
                 while (parted < LongestCut
                     && Vector2.Distance(PointAt(link, atStart, parted), PointAt(other, otherAtStart, parted)) < apart) parted += 1;
-                var half = MathF.Acos(Math.Clamp(Vector2.Dot(mine, theirs), -1, 1)) / 2;
-                var kerb = Math.Max(link.Road.Style.Corner, other.Road.Style.Corner)
+                float half = MathF.Acos(Math.Clamp(Vector2.Dot(mine, theirs), -1, 1)) / 2;
+                float kerb = Math.Max(link.Road.Style.Corner, other.Road.Style.Corner)
                     * Math.Clamp(1 / MathF.Tan(Math.Max(half, 0.4f)) - 0.15f, 0, 1.1f);
                 cut = Math.Max(cut, parted + kerb);
             }
@@ -67,8 +67,8 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     // Short links give each end its share and keep some road of their own.
     static void ShareRoom(Link link)
     {
-        var room = link.Length * 0.8f;
-        var wanted = link.CutAtStart + link.CutAtEnd;
+        float room = link.Length * 0.8f;
+        float wanted = link.CutAtStart + link.CutAtEnd;
         if (wanted <= room) return;
         link.CutAtStart *= room / wanted;
         link.CutAtEnd *= room / wanted;
@@ -86,7 +86,7 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
         {
             // cut exactly as the road's own mesh begins, or a crack opens between the two
             var road = new Ribbon(arm.Link);
-            var cut = arm.AtStart ? arm.Link.CutAtStart : arm.Link.CutAtEnd;
+            float cut = arm.AtStart ? arm.Link.CutAtStart : arm.Link.CutAtEnd;
             Slice At(float s) => road[arm.AtStart ? s : arm.Link.Length - s];
             var along = V(At(cut).Along.X, At(cut).Along.Z);
             return new Mouth(arm.Link, arm.AtStart, At(cut).OnPlan, arm.AtStart ? along : -along, At(cut).Middle.Y,
@@ -94,7 +94,7 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
         }).OrderBy(m => MathF.Atan2(m.Centre.Y - node.Position.Y, m.Centre.X - node.Position.X)).ToArray(); // against the clock
 
         var outline = new List<Vector2>();
-        for (var i = 0; i < mouths.Length; i++)
+        for (int i = 0; i < mouths.Length; i++)
         {
             Mouth here = mouths[i], next = mouths[(i + 1) % mouths.Length];
             outline.Add(here.RightCorner);
@@ -106,8 +106,8 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     // As round as an arc between the two edges; nearly straight where a road runs through.
     static void AddKerb(List<Vector2> outline, Vector2 from, Vector2 inward, Vector2 to, Vector2 outward)
     {
-        var handle = Vector2.Distance(from, to) * Handle(inward, outward);
-        for (var i = 0; i < KerbPoints; i++)
+        float handle = Vector2.Distance(from, to) * Handle(inward, outward);
+        for (int i = 0; i < KerbPoints; i++)
         {
             var p = Curve(new(from, 0), new(from + inward * handle, 0), new(to - outward * handle, 0), new(to, 0), i / (KerbPoints - 1f));
             outline.Add(V(p.X, p.Y));
@@ -120,8 +120,8 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
         float sum = 0, weight = 0;
         foreach (var mouth in Mouths)
         {
-            var away = ToSegment(p, mouth.LeftCorner, mouth.RightCorner).Distance;
-            var near = 1 / (0.001f + away * away * away);
+            float away = ToSegment(p, mouth.LeftCorner, mouth.RightCorner).Distance;
+            float near = 1 / (0.001f + away * away * away);
             (sum, weight) = (sum + mouth.HeightAt(p) * near, weight + near);
         }
         return sum / weight;

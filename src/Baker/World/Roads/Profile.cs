@@ -40,7 +40,7 @@ public sealed class Profile
         {
             first[link] = heights.Count;
             var (from, to) = (Math.Max(land.At(link.From.Position), LowestRoad), Math.Max(land.At(link.To.Position), LowestRoad));
-            for (var i = 1; i < link.Points.Length - 1; i++)
+            for (int i = 1; i < link.Points.Length - 1; i++)
             {
                 Add(link.Points[i], link.Road.Style.Ease, link.Road.Bridge, link.Road.Tunnel);
                 if (link.Road.Bridge || link.Road.Tunnel) heights[^1] = Mix(from, to, i / (link.Points.Length - 1f));
@@ -50,12 +50,12 @@ public sealed class Profile
         foreach (var node in network.Nodes.Where(n => n.IsJunction)) Tie(node);
         FindCrossings();
         LimitClimbs();
-        for (var round = 0; round < Rounds; round++)
+        for (int round = 0; round < Rounds; round++)
         {
             Relax(round);
             if (round % 300 == 299) LimitClimbs();
         }
-        for (var round = 0; round < 40; round++) Relax(Rounds);
+        for (int round = 0; round < 40; round++) Relax(Rounds);
         Store();
     }
 
@@ -63,8 +63,8 @@ public sealed class Profile
     void LimitClimbs()
     {
         float[] above = [.. heights], below = [.. heights];
-        for (var sweep = 0; sweep < 24; sweep++)
-            for (var k = 0; k < climbs.Count; k++)
+        for (int sweep = 0; sweep < 24; sweep++)
+            for (int k = 0; k < climbs.Count; k++)
             {
                 var (a, b, rise) = climbs[sweep % 2 == 0 ? k : climbs.Count - 1 - k];
                 above[b] = Math.Min(above[b], above[a] + rise);
@@ -72,7 +72,7 @@ public sealed class Profile
                 below[b] = Math.Max(below[b], below[a] - rise);
                 below[a] = Math.Max(below[a], below[b] - rise);
             }
-        for (var i = 0; i < heights.Count; i++) heights[i] = (above[i] + below[i]) / 2;
+        for (int i = 0; i < heights.Count; i++) heights[i] = (above[i] + below[i]) / 2;
     }
 
     int Index(Link link, int point) =>
@@ -80,7 +80,7 @@ public sealed class Profile
 
     void Add(Vector2 p, float ease, bool bridge, bool tunnel)
     {
-        var height = land.At(p);
+        float height = land.At(p);
         heights.Add(Math.Max(height, LowestRoad));
         ground.Add(Math.Max(height, LowestRoad));
         pull.Add(bridge || tunnel ? 0 : Math.Min(0.06f, 30 / (ease * ease)));
@@ -89,12 +89,12 @@ public sealed class Profile
 
     void Connect(Link link)
     {
-        for (var i = 0; i + 1 < link.Points.Length; i++)
+        for (int i = 0; i + 1 < link.Points.Length; i++)
         {
-            var nearJunction = link.From.IsJunction && i < 8 || link.To.IsJunction && i > link.Points.Length - 10;
+            bool nearJunction = link.From.IsJunction && i < 8 || link.To.IsJunction && i > link.Points.Length - 10;
             climbs.Add((Index(link, i), Index(link, i + 1), link.Road.Style.Grade * link.Spacing * (nearJunction ? 0.4f : 1)));
         }
-        for (var i = 1; i + 1 < link.Points.Length; i++)
+        for (int i = 1; i + 1 < link.Points.Length; i++)
             bends.Add((Index(link, i - 1), Index(link, i), Index(link, i + 1)));
         // The same road goes on behind the junction without a kink.
         foreach (var (next, atStart) in link.To.Arms)
@@ -107,10 +107,10 @@ public sealed class Profile
     {
         foreach (var (a, fromA) in node.Arms)
             foreach (var (b, fromB) in node.Arms.Where(arm => arm != (a, fromA)))
-                for (var k = 1; k < Math.Min(a.Points.Length, b.Points.Length) - 1; k++)
+                for (int k = 1; k < Math.Min(a.Points.Length, b.Points.Length) - 1; k++)
                 {
                     int i = fromA ? k : a.Points.Length - 1 - k, j = fromB ? k : b.Points.Length - 1 - k;
-                    var apart = Vector2.Distance(a.Points[i], b.Points[j]);
+                    float apart = Vector2.Distance(a.Points[i], b.Points[j]);
                     if (apart > a.Road.HalfWidth + b.Road.HalfWidth + 4) break;
                     climbs.Add((Index(a, i), Index(b, j), 0.02f * apart));
                 }
@@ -130,13 +130,13 @@ public sealed class Profile
 
     void Cross(Link over, Link under)
     {
-        for (var i = 0; i + 1 < over.Points.Length; i++)
-            for (var k = 0; k + 1 < under.Points.Length; k++)
+        for (int i = 0; i + 1 < over.Points.Length; i++)
+            for (int k = 0; k + 1 < under.Points.Length; k++)
             {
                 if (Vector2.DistanceSquared(over.Points[i], under.Points[k]) > 100) continue;
                 if (Crossing(over.Points[i], over.Points[i + 1], under.Points[k], under.Points[k + 1]) == null) continue;
                 if (over.From == under.From || over.From == under.To || over.To == under.From || over.To == under.To) continue;
-                for (var near = -6; near <= 6; near++) // the whole width of the lower road, rounded like a hump
+                for (int near = -6; near <= 6; near++) // the whole width of the lower road, rounded like a hump
                     crossings.Add((Index(over, Math.Clamp(i + near, 0, over.Points.Length - 1)),
                         Index(under, Math.Clamp(k + 2 * near, 0, under.Points.Length - 1)), Headroom - 0.045f * near * near));
             }
@@ -145,19 +145,19 @@ public sealed class Profile
     void Relax(int round)
     {
         // At first the ground draws the road, then only the rules of the road count.
-        var strength = Math.Max(0, 1 - 1.4f * round / Rounds);
-        for (var i = 0; i < heights.Count; i++)
+        float strength = Math.Max(0, 1 - 1.4f * round / Rounds);
+        for (int i = 0; i < heights.Count; i++)
         {
             heights[i] += Math.Clamp((ground[i] - heights[i]) * pull[i], -0.12f, 0.12f) * strength;
             if (heights[i] < floor[i]) heights[i] = floor[i];
         }
-        if (round % 2 == 0) for (var i = 0; i < bends.Count; i++) Straighten(bends[i]);
-        else for (var i = bends.Count - 1; i >= 0; i--) Straighten(bends[i]);
-        if (round % 2 == 0) for (var i = 0; i < climbs.Count; i++) Flatten(climbs[i]);
-        else for (var i = climbs.Count - 1; i >= 0; i--) Flatten(climbs[i]);
+        if (round % 2 == 0) for (int i = 0; i < bends.Count; i++) Straighten(bends[i]);
+        else for (int i = bends.Count - 1; i >= 0; i--) Straighten(bends[i]);
+        if (round % 2 == 0) for (int i = 0; i < climbs.Count; i++) Flatten(climbs[i]);
+        else for (int i = climbs.Count - 1; i >= 0; i--) Flatten(climbs[i]);
         foreach (var (over, under, gap) in crossings)
         {
-            var missing = gap - (heights[over] - heights[under]);
+            float missing = gap - (heights[over] - heights[under]);
             if (missing <= 0) continue;
             heights[over] += missing * 0.6f;
             heights[under] -= missing * 0.4f;
@@ -166,7 +166,7 @@ public sealed class Profile
 
     void Straighten((int A, int B, int C) bend)
     {
-        var bulge = (heights[bend.A] + heights[bend.C]) / 2 - heights[bend.B];
+        float bulge = (heights[bend.A] + heights[bend.C]) / 2 - heights[bend.B];
         heights[bend.B] += bulge * 0.5f;
         heights[bend.A] -= bulge * 0.25f;
         heights[bend.C] -= bulge * 0.25f;
@@ -174,8 +174,8 @@ public sealed class Profile
 
     void Flatten((int A, int B, float Rise) climb)
     {
-        var rise = heights[climb.B] - heights[climb.A];
-        var excess = MathF.Abs(rise) - climb.Rise;
+        float rise = heights[climb.B] - heights[climb.A];
+        float excess = MathF.Abs(rise) - climb.Rise;
         if (excess <= 0) return;
         heights[climb.A] += MathF.Sign(rise) * excess / 2;
         heights[climb.B] -= MathF.Sign(rise) * excess / 2;
@@ -185,6 +185,6 @@ public sealed class Profile
     {
         foreach (var node in network.Nodes) node.Height = heights[node.Id];
         foreach (var link in network.Links)
-            for (var i = 0; i < link.Points.Length; i++) link.Heights[i] = heights[Index(link, i)];
+            for (int i = 0; i < link.Points.Length; i++) link.Heights[i] = heights[Index(link, i)];
     }
 }

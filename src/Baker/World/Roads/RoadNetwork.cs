@@ -61,7 +61,7 @@ public sealed class Link(Road road, Node from, Node to, Vector2[] points)
 
     float Between(float[] values, float s)
     {
-        var at = Math.Clamp(s / Spacing, 0, values.Length - 1.001f);
+        float at = Math.Clamp(s / Spacing, 0, values.Length - 1.001f);
         return Mix(values[(int)at], values[(int)at + 1], at - (int)at);
     }
 }
@@ -92,7 +92,7 @@ public sealed class RoadNetwork
     static void Taper((Link Link, bool AtStart) a, (Link Link, bool AtStart) b)
     {
         if (a.Link.Road.HalfWidth < b.Link.Road.HalfWidth) (a, b) = (b, a);
-        var share = b.Link.Road.HalfWidth / a.Link.Road.HalfWidth;
+        float share = b.Link.Road.HalfWidth / a.Link.Road.HalfWidth;
         if (a.AtStart) a.Link.WidthAtStart = share; else a.Link.WidthAtEnd = share;
     }
 
@@ -108,15 +108,15 @@ public sealed class RoadNetwork
         foreach (var ring in roads.Where(r => r.Class == RoadClass.Roundabout).ToList())
         {
             var centre = ring.Line.Aggregate((a, b) => a + b) / ring.Line.Length;
-            var radius = Vector2.Distance(centre, ring.Line[0]);
+            float radius = Vector2.Distance(centre, ring.Line[0]);
             foreach (var road in roads.Where(r => r != ring && !r.PassesOverOrUnder).ToList())
             {
                 if (!road.Line.Any(p => Vector2.Distance(p, centre) < radius)) continue;
                 roads.Remove(road);
                 var piece = new List<Vector2>();
-                for (var i = 0; i <= road.Line.Length; i++)
+                for (int i = 0; i <= road.Line.Length; i++)
                 {
-                    var outside = i < road.Line.Length && Vector2.Distance(road.Line[i], centre) > radius + 1;
+                    bool outside = i < road.Line.Length && Vector2.Distance(road.Line[i], centre) > radius + 1;
                     if (outside) { piece.Add(road.Line[i]); continue; }
                     if (piece.Count > 4)
                         roads.Add(new Road { Name = road.Name, Class = road.Class, Lanes = road.Lanes, OneWay = road.OneWay,
@@ -130,7 +130,7 @@ public sealed class RoadNetwork
 
     void JoinEnds()
     {
-        for (var r = 0; r < Roads.Count; r++)
+        for (int r = 0; r < Roads.Count; r++)
         {
             if (Roads[r].Closed) continue;
             JoinEnd(r, atStart: true);
@@ -146,16 +146,16 @@ public sealed class RoadNetwork
         var end = line[^1];
 
         var best = (Distance: road.Class == RoadClass.Ramp ? 2 * SnapReach : SnapReach, Road: -1, Point: Vector2.Zero, Along: 0f);
-        for (var o = 0; o < Roads.Count; o++)
+        for (int o = 0; o < Roads.Count; o++)
         {
             var other = Roads[o];
             if (o == index || other.Class == RoadClass.Ramp) continue;
             if (other.Class == RoadClass.Motorway && road.Class is not (RoadClass.Motorway or RoadClass.Ramp)) continue;
             if (other.Bridge && !road.Bridge && !NearEnd(other, end)) continue;
-            var along = 0f;
-            for (var i = 0; i + 1 < other.Line.Length; i++)
+            float along = 0f;
+            for (int i = 0; i + 1 < other.Line.Length; i++)
             {
-                var span = Vector2.Distance(other.Line[i], other.Line[i + 1]);
+                float span = Vector2.Distance(other.Line[i], other.Line[i + 1]);
                 var (distance, t) = ToSegment(end, other.Line[i], other.Line[i + 1]);
                 if (distance < best.Distance) best = (distance, o, Vector2.Lerp(other.Line[i], other.Line[i + 1], t), along + t * span);
                 along += span;
@@ -170,7 +170,7 @@ public sealed class RoadNetwork
             (best.Point, best.Along) = (target.Line[^1], Alignment.Length(target.Line));
 
         // Cut what reaches across the other road, then end exactly on its centre line.
-        for (var i = line.Count - 2; i > Math.Max(0, line.Count - 16); i--)
+        for (int i = line.Count - 2; i > Math.Max(0, line.Count - 16); i--)
         {
             if (!Enumerable.Range(0, target.Line.Length - 1).Any(k => Crossing(line[i], line[i + 1], target.Line[k],
                 target.Line[k + 1]) != null)) continue;
@@ -179,7 +179,7 @@ public sealed class RoadNetwork
         }
         // Lead the last metres over to it, without a kink.
         var shift = best.Point - line[^1];
-        for (var i = Math.Max(1, line.Count - 12); i < line.Count; i++) line[i] += shift * SmoothStep(line.Count - 13, line.Count - 1, i);
+        for (int i = Math.Max(1, line.Count - 12); i < line.Count; i++) line[i] += shift * SmoothStep(line.Count - 13, line.Count - 1, i);
         if (atStart) line.Reverse();
         road.Line = [.. line];
         meetings.Add((best.Point, best.Road));
@@ -193,15 +193,15 @@ public sealed class RoadNetwork
     {
         const float cell = 24;
         var cells = new Dictionary<(int, int), List<(int Road, int Segment)>>();
-        for (var r = 0; r < Roads.Count; r++)
+        for (int r = 0; r < Roads.Count; r++)
         {
             if (Roads[r].PassesOverOrUnder) continue;
             var line = Roads[r].Line;
-            for (var i = 0; i + 1 < line.Length; i++)
+            for (int i = 0; i + 1 < line.Length; i++)
             {
                 Vector2 low = Vector2.Min(line[i], line[i + 1]) / cell, high = Vector2.Max(line[i], line[i + 1]) / cell;
-                for (var x = (int)low.X; x <= (int)high.X; x++)
-                    for (var z = (int)low.Y; z <= (int)high.Y; z++)
+                for (int x = (int)low.X; x <= (int)high.X; x++)
+                    for (int z = (int)low.Y; z <= (int)high.Y; z++)
                     {
                         if (!cells.TryGetValue((x, z), out var here)) cells[(x, z)] = here = [];
                         foreach (var (otherRoad, segment) in here)
@@ -227,10 +227,10 @@ public sealed class RoadNetwork
             var node = Nodes.Find(n => Vector2.Distance(n.Position, position) < MergeReach) ?? AddNode(position);
             stops[road].Add((DistanceAlong(Roads[road].Line, position), node));
         }
-        for (var r = 0; r < Roads.Count; r++)
+        for (int r = 0; r < Roads.Count; r++)
         {
             var road = Roads[r];
-            var length = Alignment.Length(road.Line);
+            float length = Alignment.Length(road.Line);
             var path = stops[r].OrderBy(s => s.Along).ToList();
             if (road.Closed)
             {
@@ -242,7 +242,7 @@ public sealed class RoadNetwork
                 if (path.Count == 0 || path[0].Along > MergeReach) path.Insert(0, (0, EndNode(road.Line[0])));
                 if (path[^1].Along < length - MergeReach) path.Add((length, EndNode(road.Line[^1])));
             }
-            for (var i = 0; i + 1 < path.Count; i++)
+            for (int i = 0; i + 1 < path.Count; i++)
             {
                 if (path[i].Node == path[i + 1].Node && path[i + 1].Along - path[i].Along < 40) continue;
                 AddLink(road, path[i].Node, path[i + 1].Node, path[i].Along, path[i + 1].Along, length);
@@ -253,9 +253,9 @@ public sealed class RoadNetwork
     static float DistanceAlong(Vector2[] line, Vector2 p)
     {
         float best = float.MaxValue, found = 0, along = 0;
-        for (var i = 0; i + 1 < line.Length; i++)
+        for (int i = 0; i + 1 < line.Length; i++)
         {
-            var span = Vector2.Distance(line[i], line[i + 1]);
+            float span = Vector2.Distance(line[i], line[i + 1]);
             var (distance, t) = ToSegment(p, line[i], line[i + 1]);
             if (distance < best) (best, found) = (distance, along + t * span);
             along += span;
@@ -276,10 +276,10 @@ public sealed class RoadNetwork
     void AddLink(Road road, Node from, Node to, float start, float end, float length)
     {
         var points = new List<Vector2> { from.Position };
-        for (var turn = 0; turn < (road.Closed ? 2 : 1); turn++)
+        for (int turn = 0; turn < (road.Closed ? 2 : 1); turn++)
         {
-            var along = turn * length;
-            for (var i = 0; i + 1 < road.Line.Length; i++)
+            float along = turn * length;
+            for (int i = 0; i + 1 < road.Line.Length; i++)
             {
                 if (along > start + 3 && along < end - 3) points.Add(road.Line[i]);
                 along += Vector2.Distance(road.Line[i], road.Line[i + 1]);
