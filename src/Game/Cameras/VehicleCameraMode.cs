@@ -172,10 +172,11 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         var look = Maths.LookRotation(pivot + new Vector3(0, lookHeight, 0) - currentCameraPosition);
         currentCameraRotation = isDriver ? Maths.Slerp(currentCameraRotation, look, rotationSmooth * deltaTime) : look;
         UpdateCornerLean(velocity, deltaTime);
-        if (isDriver && enableCornerLean) currentCameraRotation *= Maths.Euler(0, 0, currentLeanRoll);
         UpdateNitroFovBoost(deltaTime);
         WidenWithSpeed(velocity, deltaTime);
-        return new(currentCameraPosition, currentCameraRotation, currentFov);
+        // the lean is only shown: kept for the next step, it would grow to many times its setting
+        var lean = isDriver && enableCornerLean ? Maths.Euler(0, 0, currentLeanRoll) : Quaternion.Identity;
+        return new(currentCameraPosition, currentCameraRotation * lean, currentFov);
     }
 
     /// <summary>A smoothing time of 0 follows at once.</summary>

@@ -151,4 +151,17 @@ public class CameraTests
         Assert.Equal(0, offset.X, 0.05f);
         Assert.True(Vector3.Dot(host.Transform.Forward, Vector3.UnitZ) > 0.9f);
     }
+
+    [Fact]
+    public void A_sliding_car_leans_the_view_by_its_setting_and_no_further()
+    {
+        var car = Car(0);
+        manager.SetCurrentVehicle(car, isDriver: true);
+        for (int i = 0; i < 180; i++)
+        {
+            car.vehicleRigidbody!.Velocity = new(12, 0, 20);
+            GameLoop.Step(1f / 60);
+        }
+        Assert.Equal(-1.2f, Engine.Numbers.Maths.DeltaAngle(0, Engine.Numbers.Maths.ToEuler(host.Transform.Rotation).Z), 0.1f);
+    }
 }
