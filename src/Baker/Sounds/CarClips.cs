@@ -3,7 +3,9 @@ using Kestrava.Game.Driving.Sounds.Road;
 
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>What a car sounds like apart from its engine: blows, clicks, and the loops that are played faster and louder as it speeds up.</summary>
+/// <summary>
+/// What a car sounds like apart from its engine: blows, clicks, and the loops that are played faster and louder as it speeds up.
+/// </summary>
 static class CarClips
 {
     /// <param name="level">0 is a touch at parking speed, 4 a hit at more than 20 m/s</param>
@@ -33,7 +35,9 @@ static class CarClips
         .Burst(0, 2300, 0.4f, 0.003f, 1).Ring(0, 1480, 0.007f, 0.5f).Ring(0, 640, 0.014f, 0.45f)
         .Burst(0.0055, 1900, 0.4f, 0.002f, 0.25f).Finish(0.18f);
 
-    /// <summary>Two notes a third apart, each a diaphragm that strikes its stop: bright, nasal, slightly beating. It loops after a second.</summary>
+    /// <summary>
+    /// Two notes a third apart, each a diaphragm that strikes its stop: bright, nasal, slightly beating. It loops after a second.
+    /// </summary>
     public static float[] Horn()
     {
         const int low = 403, high = 507; // whole turns a second close the loop
@@ -56,7 +60,8 @@ static class CarClips
     public static float[] Brake()
     {
         const int turnsALoop = 24;
-        var (disc, groan, noise) = (new Body((1150, 0.5f, 1), (2100, 0.35f, 0.8f), (3900, 0.4f, 0.35f)), new Filter(240, 0.5f), new Noise(12));
+        var disc = new Body((1150, 0.5f, 1), (2100, 0.35f, 0.8f), (3900, 0.4f, 0.35f));
+        var (groan, noise) = (new Filter(240, 0.5f), new Noise(12));
         return Loop.Of(4, i =>
         {
             float warped = 1 + 0.35f * Wave.Sine((float)(turnsALoop * (i / (4.0 * Rate.Hertz)) % 1)); // no disc is quite flat

@@ -10,7 +10,8 @@ static class PropClips
 
     /// <summary>A post or rail that bends and rings on.</summary>
     public static float[] Metal() => new Foley(1.3, 32)
-        .Burst(0, 330, 1, 0.04f, 1.1f).Ring(0, 128, 0.05f, 0.6f, -0.2f).Ring(0, 523, 0.22f, 0.3f).Ring(0, 1237, 0.3f, 0.2f).Ring(0, 2071, 0.2f, 0.14f).Ring(0.001, 3490, 0.12f, 0.1f)
+        .Burst(0, 330, 1, 0.04f, 1.1f).Ring(0, 128, 0.05f, 0.6f, -0.2f).Ring(0, 523, 0.22f, 0.3f)
+        .Ring(0, 1237, 0.3f, 0.2f).Ring(0, 2071, 0.2f, 0.14f).Ring(0.001, 3490, 0.12f, 0.1f)
         .Shower(0.02, 0.3f, 16, 900, 5200, 0.06f, 0.2f).Finish(0.6f, 1.2f);
 
     /// <summary>A hollow cone or barrel: a thud that hops away.</summary>

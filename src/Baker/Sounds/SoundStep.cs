@@ -26,8 +26,10 @@ static class SoundStep
 
     static (string, Func<float[]>)[] EngineClips(EngineCharacter engine) =>
     [
-        ($"engines/{engine.Name}/start", () => StartAndStop.Start(engine, inside: 0)), ($"engines/{engine.Name}/start-inside", () => StartAndStop.Start(engine, inside: 1)),
-        ($"engines/{engine.Name}/stop", () => StartAndStop.Stop(engine, inside: 0)), ($"engines/{engine.Name}/stop-inside", () => StartAndStop.Stop(engine, inside: 1)),
+        ($"engines/{engine.Name}/start", () => StartAndStop.Start(engine, inside: 0)),
+        ($"engines/{engine.Name}/start-inside", () => StartAndStop.Start(engine, inside: 1)),
+        ($"engines/{engine.Name}/stop", () => StartAndStop.Stop(engine, inside: 0)),
+        ($"engines/{engine.Name}/stop-inside", () => StartAndStop.Stop(engine, inside: 1)),
     ];
 
     public static void MakeMusic(BakeOutput output) => Parallel.ForEach(pieces, piece =>

@@ -46,7 +46,8 @@ sealed class Air
             path.Push(left[i]);
             float part = (i + 1f) / length;
             float heard = place.HasJumped
-                ? float.Lerp(path.Read(from), path.Read(delay), part) // both places for a moment, rather than a shriek from one to the other
+                // both places for a moment, rather than a shriek from one to the other
+                ? float.Lerp(path.Read(from), path.Read(delay), part)
                 : path.Read(from + (delay - from) * part);
             left[i] = (gainLeft += leftStep) * hazeLeft.Low(heard);
             right[i] = (gainRight += rightStep) * hazeRight.Low(heard);

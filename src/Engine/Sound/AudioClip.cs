@@ -24,7 +24,10 @@ public sealed class AudioClip
 
     public AudioClip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
 
-    /// <summary>One of the game's own sounds, "sounds/car/horn" for example. A file that is missing or broken gives silence and one line in the log.</summary>
+    /// <summary>
+    /// One of the game's own sounds, "sounds/car/horn" for example. A file that is missing or broken gives silence and one line in the
+    /// log.
+    /// </summary>
     public static AudioClip Baked(string name)
     {
         if (!baked.TryGetValue(name, out var clip)) baked[name] = clip = new(name);

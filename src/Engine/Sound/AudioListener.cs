@@ -27,7 +27,8 @@ public sealed class AudioListener : Component
     }
 
     /// <summary>A place as the listener sees it: x to the right, y up, z ahead.</summary>
-    internal static Vector3 Locate(Vector3 place) => Ears is { } ears ? ears.InverseTransformDirection(place - ears.Position) : Vector3.Zero;
+    internal static Vector3 Locate(Vector3 place) =>
+        Ears is { } ears ? ears.InverseTransformDirection(place - ears.Position) : Vector3.Zero;
 
     internal static void Reset()
     {

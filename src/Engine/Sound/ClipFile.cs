@@ -21,7 +21,8 @@ public static class ClipFile
         Span<Trend> trends = stackalloc Trend[channels];
         for (int i = 0; i < samples.Length; i++)
         {
-            int sample = i % channels == 0 ? samples[i] : samples[i] - samples[i - 1]; // the right side is told by its distance from the left
+            // the right side is told by its distance from the left
+            int sample = i % channels == 0 ? samples[i] : samples[i] - samples[i - 1];
             ref var trend = ref trends[i % channels];
             int surprise = sample - trend.Expected;
             uint code = (uint)(surprise << 1 ^ surprise >> 31); // 0, -1, 1, -2, 2 ...
@@ -49,9 +50,11 @@ public static class ClipFile
     /// <summary>Refuses with <see cref="InvalidDataException"/> whatever was not written by <see cref="Pack"/>.</summary>
     public static (short[] Samples, int Channels) Unpack(ReadOnlySpan<byte> packed)
     {
-        if (packed.Length < HeaderBytes || BinaryPrimitives.ReadUInt32LittleEndian(packed) != Mark) throw new InvalidDataException("This is no sound of ours");
+        if (packed.Length < HeaderBytes || BinaryPrimitives.ReadUInt32LittleEndian(packed) != Mark)
+            throw new InvalidDataException("This is no sound of ours");
         int length = BinaryPrimitives.ReadInt32LittleEndian(packed[4..]), channels = packed[8];
-        if (channels is not (1 or 2) || length < 0 || (long)length * channels > packed.Length * 8L) throw new InvalidDataException("Its head is damaged");
+        if (channels is not (1 or 2) || length < 0 || (long)length * channels > packed.Length * 8L) // a sample takes at least a bit
+            throw new InvalidDataException("Its head is damaged");
 
         short[] samples = new short[length * channels];
         var bits = new BitReader(packed[HeaderBytes..]);

@@ -2,7 +2,9 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>Sees a peak 1.5 ms before it is heard and has stepped back when it arrives: nothing passes the ceiling, nothing is cut off.</summary>
+/// <summary>
+/// Sees a peak 1.5 ms before it is heard and has stepped back when it arrives: nothing passes the ceiling, nothing is cut off.
+/// </summary>
 sealed class Limiter(float ceiling)
 {
     const int Ahead = 72; // samples
@@ -17,7 +19,8 @@ sealed class Limiter(float ceiling)
     {
         float allowed = Math.Min(1, ceiling / Math.Max(Math.Max(MathF.Abs(l), MathF.Abs(r)), 1e-6f));
         const float returnStep = Rate.Seconds / ReturnSeconds;
-        if (allowed <= lowest + (1 - lowest) * returnStep * Ahead) (lowest, hold) = (Math.Min(lowest, allowed), Ahead); // until it has passed
+        // until it has passed
+        if (allowed <= lowest + (1 - lowest) * returnStep * Ahead) (lowest, hold) = (Math.Min(lowest, allowed), Ahead);
         else if (--hold < 0) lowest += (1 - lowest) * returnStep;
 
         sum += lowest - gains[now];

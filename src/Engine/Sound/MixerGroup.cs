@@ -11,6 +11,7 @@ public sealed class MixerGroup
     readonly MixerParameter? volume;
     readonly bool isMuffled;
     OnePole wallLeft, wallRight;
+    bool isSilent = true;
     float direct = 1, echo; // gains at the end of the last block
     (float Direct, float Echo) from = (0, Decibels.Silence), to = (0, Decibels.Silence); // decibels
 
@@ -25,6 +26,7 @@ public sealed class MixerGroup
     /// <summary>Adds a sound whose loudness goes from one value to another, so that nothing jumps.</summary>
     internal void Add(ReadOnlySpan<float> fromLeft, ReadOnlySpan<float> fromRight, float start, float end)
     {
+        isSilent = false;
         float step = (end - start) / fromLeft.Length;
         for (int i = 0; i < fromLeft.Length; i++)
         {
@@ -46,6 +48,11 @@ public sealed class MixerGroup
         var level = At(blended);
         float loudness = volume is null ? 1 : Decibels.ToGain(volume.Decibels);
         float directEnd = loudness * Decibels.ToGain(level.Direct), echoEnd = loudness * Decibels.ToGain(level.Echo);
+        if (isSilent)
+        {
+            (direct, echo) = (directEnd, echoEnd);
+            return;
+        }
         float directStep = (directEnd - direct) / length, echoStep = (echoEnd - echo) / length;
         if (isMuffled) Muffle(length);
         for (int i = 0; i < length; i++)
@@ -60,6 +67,7 @@ public sealed class MixerGroup
         (direct, echo) = (directEnd, echoEnd);
         Array.Clear(left);
         Array.Clear(right);
+        isSilent = true;
     }
 
     void Muffle(int length)

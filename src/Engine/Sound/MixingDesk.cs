@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Where the game's sounds meet. The game adds sounds and gives them orders; the desk, on whatever thread feeds the speakers, takes the orders up
-/// at the head of a block and mixes on its own from there.
+/// Where the game's sounds meet. The game adds sounds and gives them orders; the desk, on whatever thread feeds the speakers, takes the
+/// orders up at the head of a block and mixes on its own from there.
 /// </summary>
 sealed class MixingDesk
 {

@@ -93,7 +93,9 @@ sealed class PlayingSound
         IsOver = now.IsStopping || IsAtEnd && (!isSpatial || sinceEnd > Air!.Samples);
     }
 
-    /// <summary>The next samples of the voice or clip, in both channels or, when the sound comes from one place, in the left alone.</summary>
+    /// <summary>
+    /// The next samples of the voice or clip, in both channels or, when the sound comes from one place, in the left alone.
+    /// </summary>
     void Read(Span<float> left, Span<float> right, bool asOne)
     {
         if (voice is not null) voice.Render(left);
@@ -113,8 +115,8 @@ sealed class PlayingSound
         const float scale = 1 / 32768f;
         short[] samples = clip!.Samples;
         int channels = clip.Channels, length = clip.Length;
-        double place = at;
-        for (int i = 0; i < into.Length; i++, place += now.Pitch)
+        double place = at, step = now.Pitch;
+        for (int i = 0; i < into.Length; i++, place += step)
         {
             if (place >= length)
             {
@@ -125,12 +127,15 @@ sealed class PlayingSound
                 }
                 place %= length;
             }
-            int whole = (int)place;
-            float part = (float)(place - whole), here = samples[whole * channels + channel];
+            int whole = (int)place, index = whole * channels + channel;
+            float part = (float)(place - whole), here = samples[index];
             if (part > 0)
             {
+                bool isInside = whole > 0 && whole < length - 2;
+                float before = isInside ? samples[index - channels] : Sample(whole - 1);
+                float next = isInside ? samples[index + channels] : Sample(whole + 1);
+                float after = isInside ? samples[index + 2 * channels] : Sample(whole + 2);
                 // a curve through the two neighbours that arrives and leaves in the direction of the outer ones
-                float before = Sample(whole - 1), next = Sample(whole + 1), after = Sample(whole + 2);
                 float slope = 0.5f * (next - before), bend = before - 2.5f * here + 2 * next - 0.5f * after;
                 float twist = 0.5f * (after - before) + 1.5f * (here - next);
                 here += ((twist * part + bend) * part + slope) * part;

@@ -4,7 +4,9 @@ using static SDL.SDL3;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>The sound device, fed by a thread of its own so that a slow frame is not heard. It follows the player from one headset to the next.</summary>
+/// <summary>
+/// The sound device, fed by a thread of its own so that a slow frame is not heard. It follows the player from one headset to the next.
+/// </summary>
 sealed unsafe class Speaker : IDisposable
 {
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
@@ -21,7 +23,8 @@ sealed unsafe class Speaker : IDisposable
     {
         this.mix = mix;
         var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = Rate.Hertz };
-        if (SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO)) stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
+        if (SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO))
+            stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
         if (stream == null) Log.Warn($"No sound device was found, the game stays silent: {SDL_GetError()}");
         else SDL_ResumeAudioStreamDevice(stream);
         thread = new(Feed) { Name = "Sound", IsBackground = true, Priority = ThreadPriority.AboveNormal };

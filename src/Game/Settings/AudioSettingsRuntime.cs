@@ -3,15 +3,18 @@ using Kestrava.Game.Foundation.Saves;
 
 namespace Kestrava.Game.Settings;
 
-/// <summary>The player's volumes, 0 to 1, and the switch for music. Whoever goes by them takes the current settings first, then listens.</summary>
+/// <summary>
+/// The player's volumes, 0 to 1, and the switch for music. Whoever goes by them takes the current settings first, then listens.
+/// </summary>
 public static class AudioSettingsRuntime
 {
     /// <summary>All audio settings, and which of them have just changed.</summary>
     public readonly record struct SettingsChange(
-        float MasterVolume, float EngineVolume, float UiVolume, float AmbienceVolume, float TireVolume, float VehicleSfxVolume, float MusicVolume,
-        bool BackgroundMusic,
-        bool MasterVolumeChanged = false, bool EngineVolumeChanged = false, bool UiVolumeChanged = false, bool AmbienceVolumeChanged = false,
-        bool TireVolumeChanged = false, bool VehicleSfxVolumeChanged = false, bool MusicVolumeChanged = false, bool BackgroundMusicChanged = false);
+        float MasterVolume, float EngineVolume, float UiVolume, float AmbienceVolume,
+        float TireVolume, float VehicleSfxVolume, float MusicVolume, bool BackgroundMusic,
+        bool MasterVolumeChanged = false, bool EngineVolumeChanged = false, bool UiVolumeChanged = false,
+        bool AmbienceVolumeChanged = false, bool TireVolumeChanged = false, bool VehicleSfxVolumeChanged = false,
+        bool MusicVolumeChanged = false, bool BackgroundMusicChanged = false);
 
     public static event Action<SettingsChange>? SettingsChanged;
 

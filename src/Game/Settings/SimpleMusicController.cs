@@ -6,7 +6,9 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Settings;
 
-/// <summary>The music: one track in the menu, and in the world a calm, a brisk or a driven one, as fast as the player drives. All times are real.</summary>
+/// <summary>
+/// The music: one track in the menu, and in the world a calm, a brisk or a driven one, as fast as the player drives. All times are real.
+/// </summary>
 public sealed class SimpleMusicController : Component
 {
     public enum MusicTier { None, Menu, Low, Medium, High }
@@ -108,7 +110,8 @@ public sealed class SimpleMusicController : Component
     bool IsStable(MusicTier target)
     {
         float delay = target > currentTier ? stableUpgradeDelay : stableDowngradeDelay;
-        return Clock.UnscaledTime - candidateSince >= delay && Clock.UnscaledTime - lastGameplayTrackStartTime >= minimumGameplaySwitchInterval;
+        double now = Clock.UnscaledTime;
+        return now - candidateSince >= delay && now - lastGameplayTrackStartTime >= minimumGameplaySwitchInterval;
     }
 
     MusicTier FindTarget()
@@ -116,7 +119,8 @@ public sealed class SimpleMusicController : Component
         if (GameState.IsInMenu) return MusicTier.Menu;
         var events = EventStateController.Instance;
         bool isRacing = events != null && events.HasActiveSession;
-        float toMedium = isRacing ? raceLowToMediumKmh : normalLowToMediumKmh, toHigh = isRacing ? raceMediumToHighKmh : normalMediumToHighKmh;
+        float toMedium = isRacing ? raceLowToMediumKmh : normalLowToMediumKmh;
+        float toHigh = isRacing ? raceMediumToHighKmh : normalMediumToHighKmh;
         float speed = FindSpeed(), band = hysteresisKmh;
         return (candidateTier == MusicTier.None ? currentTier : candidateTier) switch
         {
@@ -132,7 +136,8 @@ public sealed class SimpleMusicController : Component
     {
         var car = References.CurrentVehicle.CarManager;
         if (car == null) return 0;
-        if (car.carInternalState != null && car.carInternalState.HasSpawned) return Math.Max(car.carInternalState.Speed, 0) * MetresPerSecondToKmh;
+        var telemetry = car.carInternalState;
+        if (telemetry != null && telemetry.HasSpawned) return Math.Max(telemetry.Speed, 0) * MetresPerSecondToKmh;
         return car.carRigidbody == null ? 0 : car.carRigidbody.Velocity.Length() * MetresPerSecondToKmh;
     }
 

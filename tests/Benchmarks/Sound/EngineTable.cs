@@ -7,7 +7,8 @@ namespace Kestrava.Benchmarks.Sound;
 /// <summary>The questions that an ear would ask of an engine, as numbers, for every engine of the game.</summary>
 static class EngineTable
 {
-    const string Head = "engine        full  idle  crest  tilt  lines/hiss  rough  hole  half orders  nearest voice      folded back  click";
+    const string Head =
+        "engine        full  idle  crest  tilt  lines/hiss  rough  hole  half orders  nearest voice      folded back  click";
 
     /// <summary>All engines shall be equally loud, so that the one in front is the loudest.</summary>
     const float FullLoudness = -20, IdleLoudness = -32;
@@ -29,7 +30,8 @@ static class EngineTable
             float tilt = Tilt(Spectrum.Thirds(samples), engine.Layout.FiringOrder * rpm / 60, 8000);
             float clarity = Orders.Clarity(samples, cycles, samples.Length / 2, (int)(300 / rpm * 120), (int)(1000 / rpm * 120));
             var near = EngineRange.All.Where(other => other != engine).MinBy(other => Distance(colours[engine], colours[other]))!;
-            report.WriteLine($"{engine.Name,-12}{full,6:0.0}{idle,6:0.0}{Loudness.Crest(samples),7:0.0}{tilt,6:0.0}{clarity,12:0}{Roughness(samples),7:0.00}"
+            report.WriteLine($"{engine.Name,-12}{full,6:0.0}{idle,6:0.0}{Loudness.Crest(samples),7:0.0}{tilt,6:0.0}{clarity,12:0}"
+                + $"{Roughness(samples),7:0.00}"
                 + $"{hole,6:0}{HalfOrders(engine, samples, cycles),13:0}{Distance(colours[engine], colours[near]),7:0.0} {near.Name,-13}"
                 + $"{FoldedBack(engine),11:0}{Click(engine),7:0.0}{Advice(engine, full, idle)}");
         }
@@ -46,7 +48,8 @@ static class EngineTable
     static string Advice(EngineCharacter engine, float full, float idle)
     {
         float trim = engine.TrimDb + FullLoudness - full, lift = engine.IdleLiftDb + (IdleLoudness - idle) - (FullLoudness - full);
-        return MathF.Max(MathF.Abs(full - FullLoudness), MathF.Abs(idle - IdleLoudness)) < 0.2f ? "" : $"   set TrimDb = {trim:0.0}, IdleLiftDb = {lift:0.0}";
+        bool isRight = MathF.Max(MathF.Abs(full - FullLoudness), MathF.Abs(idle - IdleLoudness)) < 0.2f;
+        return isRight ? "" : $"   set TrimDb = {trim:0.0}, IdleLiftDb = {lift:0.0}";
     }
 
     static (float[] Samples, double[] Cycles) Steady(EngineCharacter engine, float rpm, float pedal)
@@ -65,7 +68,9 @@ static class EngineTable
         return (float)(points.Sum(point => (point.X - x) * (point.Y - y)) / points.Sum(point => (point.X - x) * (point.X - x)));
     }
 
-    /// <summary>Strongest half order (0.5, 1.5 ... 7.5) against the strongest whole one. Engines in line with even firing have almost none.</summary>
+    /// <summary>
+    /// Strongest half order (0.5, 1.5 ... 7.5) against the strongest whole one. Engines in line with even firing have almost none.
+    /// </summary>
     static float HalfOrders(EngineCharacter engine, float[] samples, double[] cycles)
     {
         float[] orders = Orders.At(samples, cycles, samples.Length / 2, 17);
@@ -86,7 +91,9 @@ static class EngineTable
     {
         var (samples, cycles) = Steady(engine, part * engine.LimitRpm, 1);
         float[] orders = Orders.At(samples, cycles, samples.Length / 2, 17)[1..], thirds = Spectrum.Thirds(samples)[4..27];
-        return orders.Select(level => Math.Max(level - orders.Max(), -40)).Concat(thirds.Select(level => Math.Max(level - thirds.Max(), -40)));
+        return Relative(orders).Concat(Relative(thirds));
+
+        static IEnumerable<float> Relative(float[] levels) => levels.Select(level => Math.Max(level - levels.Max(), -40));
     })];
 
     static double Distance(float[] one, float[] other) => Math.Sqrt(one.Zip(other, (a, b) => (a - b) * (a - b)).Average());
@@ -100,16 +107,21 @@ static class EngineTable
         return -Orders.Clarity(samples, cycles, samples.Length / 2, (int)(1000 / rpm * 120), (int)(4000 / rpm * 120));
     }
 
-    /// <summary>Pedal and revolutions jump within one frame: sharpest corner then, against the sharpest at full throttle. Above 1 it could be heard.</summary>
+    /// <summary>
+    /// Pedal and revolutions jump within one frame: sharpest corner then, against the sharpest at full throttle. Above 1 it could be
+    /// heard.
+    /// </summary>
     static float Click(EngineCharacter engine)
     {
-        var jumping = Stage.Run(new(engine), 3, time => time < 1.5f ? new(1.3f * engine.IdleRpm, 0) : new(0.8f * engine.LimitRpm, 1)).Samples.AsSpan(71_000, 4000);
-        return Corner(jumping) / Corner(Steady(engine, 0.8f * engine.LimitRpm, 1).Samples);
+        EngineControls slow = new(1.3f * engine.IdleRpm, 0), fast = new(0.8f * engine.LimitRpm, 1);
+        float[] jumping = Stage.Run(new(engine), 3, time => time < 1.5f ? slow : fast).Samples;
+        return Corner(jumping.AsSpan(71_000, 4000)) / Corner(Steady(engine, 0.8f * engine.LimitRpm, 1).Samples);
 
         static float Corner(ReadOnlySpan<float> samples)
         {
             float sharpest = 0;
-            for (int i = 2; i < samples.Length; i++) sharpest = MathF.Max(sharpest, MathF.Abs(samples[i] - 2 * samples[i - 1] + samples[i - 2]));
+            for (int i = 2; i < samples.Length; i++)
+                sharpest = MathF.Max(sharpest, MathF.Abs(samples[i] - 2 * samples[i - 1] + samples[i - 2]));
             return sharpest;
         }
     }

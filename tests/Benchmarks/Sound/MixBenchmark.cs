@@ -30,7 +30,11 @@ static class MixBenchmark
         double frameCost = Measure.Median(() =>
         {
             frame++;
-            for (int i = 0; i < sources.Count; i++) sources[i].Transform.Position = new(20 * MathF.Sin(frame * 0.01f + i), 0, 20 * MathF.Cos(frame * 0.01f + i));
+            foreach (var (i, source) in sources.Index())
+            {
+                var (sine, cosine) = MathF.SinCos(frame * 0.01f + i);
+                source.Transform.Position = new(20 * sine, 0, 20 * cosine);
+            }
             GameLoop.Step(FrameTime);
         }, 600);
         Measure.Tell("eight engines and 24 other sources, of one core", frameCost / 1e6 / FrameTime * 100, "%", 10);

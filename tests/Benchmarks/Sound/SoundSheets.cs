@@ -11,7 +11,9 @@ using SkiaSharp;
 
 namespace Kestrava.Benchmarks.Sound;
 
-/// <summary>What ears would hear, for eyes: a table of levels and pictures, in artifacts/sound. All of it comes out of the game's own mixer.</summary>
+/// <summary>
+/// What ears would hear, for eyes: a table of levels and pictures, in artifacts/sound. All of it comes out of the game's own mixer.
+/// </summary>
 static class SoundSheets
 {
     static readonly string folder = Path.Combine(Storage.BakedFolder, "..", "sound");
@@ -38,7 +40,8 @@ static class SoundSheets
         foreach (var (n, engine) in EngineRange.All.Index())
         {
             var (samples, cycles) = Stage.Run(new(engine), 9, time => EngineTable.Sweep(engine, time));
-            float[][] columns = [.. Enumerable.Range(0, 160).Select(i => Orders.At(samples, cycles, (int)(Rate.Hertz * (1.6 + i * 0.0425)), halfOrders))];
+            float[][] columns = [.. Enumerable.Range(0, 160)
+                .Select(i => Orders.At(samples, cycles, (int)(Rate.Hertz * (1.6 + i * 0.0425)), halfOrders))];
             var place = SKRect.Create(30 + n % across * 350, 30 + n / across * 265, 316, 225);
             picture.Map(place, $"{engine.Name}: {engine.Layout.Name}",
                 (x, y) => columns[(int)(x * columns.Length)][Math.Min((int)(y * (halfOrders - 1)) + 1, halfOrders - 1)], 45);
@@ -83,8 +86,10 @@ static class SoundSheets
             tape.Save(Path.Combine(folder, $"drive {car}.wav"));
 
             var place = SKRect.Create(20, 32 + 330 * n, 1260, 290);
-            picture.Spectrogram(place, tape.Left, $"{car}: through the gears, lift, brake, handbrake turn, slide, stop; {Loudness.Of(tape.Left, tape.Right):0.0} LUFS", 30, 12_000, 4096);
-            picture.Curve(place, [.. drive.Log.Skip(from).Select(sample => sample.Rpm)], car == "electric" ? 30_000 : 12_000, new SKColor(120, 230, 255));
+            string loudness = $"{Loudness.Of(tape.Left, tape.Right):0.0} LUFS";
+            picture.Spectrogram(place, tape.Left, $"{car}: gears, lift, brake, handbrake turn, slide, stop; {loudness}", 30, 12_000, 4096);
+            float mostRpm = car == "electric" ? 30_000 : 12_000;
+            picture.Curve(place, [.. drive.Log.Skip(from).Select(sample => sample.Rpm)], mostRpm, new SKColor(120, 230, 255));
             picture.Curve(place, [.. drive.Log.Skip(from).Select(sample => sample.Speed)], 150, new SKColor(160, 255, 160));
         }
         picture.Save(Path.Combine(folder, "drive.png"));

@@ -13,13 +13,15 @@ static class SoundTable
     {
         report.WriteLine("\nsound                              loudness   crest   peak");
         foreach (var drive in ElectricCharacter.All)
-            Tell($"drive {drive.Name}, full torque", Stage.Play(new ElectricVoice(drive), 9, (voice, time) => voice.Controls = new(drive.MostRpm * time / 9, 1)));
+            Tell($"drive {drive.Name}, full torque",
+                Stage.Play(new ElectricVoice(drive), 9, (voice, time) => voice.Controls = new(drive.MostRpm * time / 9, 1)));
         Tell("tyres, squealing more and more", Stage.Play(new TyreVoice(), 6, (tyres, time) => tyres.Slip = time / 6));
         Tell("tyres, sliding on gravel", Stage.Play(new TyreVoice { Ground = Ground.Gravel }, 6, (tyres, time) => tyres.Slip = time / 6));
         Tell("wind up to 250 km/h", Stage.Play(new WindVoice(), 8, (wind, time) => wind.MetresPerSecond = 69 * time / 8));
         Tell("scrape", Stage.Play(new ScrapeVoice(), 3, (scrape, _) => scrape.Amount = 0.8f));
 
-        foreach (string file in Directory.GetFiles(Storage.BakedFolder, "*" + ClipFile.Extension, SearchOption.AllDirectories).Order(StringComparer.Ordinal))
+        string[] files = Directory.GetFiles(Storage.BakedFolder, "*" + ClipFile.Extension, SearchOption.AllDirectories);
+        foreach (string file in files.Order(StringComparer.Ordinal))
         {
             var (samples, channels) = ClipFile.Unpack(File.ReadAllBytes(file));
             string name = Path.GetRelativePath(Storage.BakedFolder, file);

@@ -34,7 +34,8 @@ public sealed class AudioSettingsTests : IDisposable
         AudioSettingsRuntime.SetMusicVolume(-0.3f);
         AudioSettingsRuntime.SetMusicVolume(0);
         AudioSettingsRuntime.SetBackgroundMusicEnabled(false);
-        Assert.Equal([(0, true, false), (0, false, true)], heard.Select(change => (change.MusicVolume, change.MusicVolumeChanged, change.BackgroundMusicChanged)));
+        Assert.Equal([(0, true, false), (0, false, true)],
+            heard.Select(change => (change.MusicVolume, change.MusicVolumeChanged, change.BackgroundMusicChanged)));
         Assert.DoesNotContain(heard, change => change.EngineVolumeChanged || change.MasterVolumeChanged);
     }
 

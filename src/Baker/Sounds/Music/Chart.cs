@@ -22,7 +22,8 @@ sealed class Chart
         Changes = [.. places.Select((place, i) => new Change(place.Beat, place.Length, place.Chord, voicings[i]))];
     }
 
-    public IEnumerable<Change> Between(int fromBar, int toBar) => Changes.Where(change => change.Beat >= 4 * fromBar && change.Beat < 4 * toBar);
+    public IEnumerable<Change> Between(int fromBar, int toBar) =>
+        Changes.Where(change => change.Beat >= 4 * fromBar && change.Beat < 4 * toBar);
     public Change At(double beat) => Changes.Last(change => change.Beat <= beat + 1e-6);
     public Change After(Change change) => Changes[(Array.IndexOf(Changes, change) + 1) % Changes.Length];
 }

@@ -1,6 +1,8 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>An arm on the open window: G major, the menu's neighbour. A guitar walks along, first alone, then under a tune, then with it.</summary>
+/// <summary>
+/// An arm on the open window: G major, the menu's neighbour. A guitar walks along, first alone, then under a tune, then with it.
+/// </summary>
 static class CoastTheme
 {
     static readonly Tempo Tempo = new(92, 24, 0.16f);
@@ -11,21 +13,28 @@ static class CoastTheme
 
     static readonly Chart Chart = new($"{Shore} | {Shore} | {Bend}", 57);
 
-    const string Tune = "B4 1.5, D5 .5, G5 2, A5 1, G5 1, D5 2, E5 1.5, G5 .5, B5 2, G5 1, E5 1, D5 2, B4 1.5, E5 .5, G5 2, F#5 1, A5 1, B5 2, G5 1.5, D5 .5, E5 2, F#5 1, E5 1, A4 2";
-    const string Reply = "G5 2, B5 1, D6 1, F#5 2, A5 1, D5 1, E5 2, G5 1, B5 1, D5 2, G5 1, A5 1, C6 2, A5 1, E5 1, D5 1, E5 1, G5 2, B5 1.5, A5 .5, G5 2, A5 1, G5 1, D5 2";
+    const string Tune = """
+        B4 1.5, D5 .5, G5 2, A5 1, G5 1, D5 2, E5 1.5, G5 .5, B5 2, G5 1, E5 1, D5 2,
+        B4 1.5, E5 .5, G5 2, F#5 1, A5 1, B5 2, G5 1.5, D5 .5, E5 2, F#5 1, E5 1, A4 2
+        """;
+
+    const string Reply = """
+        G5 2, B5 1, D6 1, F#5 2, A5 1, D5 1, E5 2, G5 1, B5 1, D5 2, G5 1, A5 1,
+        C6 2, A5 1, E5 1, D5 1, E5 1, G5 2, B5 1.5, A5 .5, G5 2, A5 1, G5 1, D5 2
+        """;
 
     public static Reel Compose()
     {
         var band = new Players(Tempo, 61);
-        var (guitar, piano, pad, tune, bass, drums) = (new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo));
+        Reel guitar = new(Tempo), piano = new(Tempo), pad = new(Tempo), tune = new(Tempo), bass = new(Tempo), drums = new(Tempo);
 
         band.Arpeggio(guitar, Chart, 0, 8, "1.2.3.4.3.2.4.3.", 0.25, Instruments.Guitar, 0.5f, 0, 0.25f);
         band.Arpeggio(guitar, Chart, 8, 24, "1.23.4.31.2.4.3+", 0.25, Instruments.Guitar, 0.42f, 0, 0.25f);
         band.Comp(piano, Chart.Between(4, 24), Instruments.ElectricPiano, 0.22f, 8, (0, 2, 0.45f), (2.5, 1.2, 0.32f));
-        band.Comp(pad, Chart.Between(8, 24), (key, seconds, force) => Instruments.Pad(key, seconds, force, 0.7f), 0.2f, 0, (0, 4, 0.6f));
-        band.Sing(tune, 8, Tune, (key, seconds, force, _) => Instruments.Vibraphone(key, seconds, force), 0.32f, 0.15f);
-        band.Sing(tune, 16, Reply, (key, seconds, force, _) => Instruments.Guitar(key, seconds, force), 0.7f, -0.1f);
-        band.Sing(tune, 16, Reply, (key, seconds, force, _) => Instruments.Vibraphone(key, seconds, force), 0.1f, 0.2f, 12);
+        band.Comp(pad, Chart.Between(8, 24), Instruments.Pad(0.7f), 0.2f, 0, (0, 4, 0.6f));
+        band.Sing(tune, 8, Tune, Instruments.Vibraphone, 0.32f, 0.15f);
+        band.Sing(tune, 16, Reply, Instruments.Guitar, 0.7f, -0.1f);
+        band.Sing(tune, 16, Reply, Instruments.Vibraphone, 0.1f, 0.2f, 12);
         band.Bass(bass, Chart, 0, 8, "r--.o-r---f-.oa-", GMajor, Instruments.Bass, 0.36f);
         band.Bass(bass, Chart, 8, 24, "r--.o-.f--.o-ra-", GMajor, Instruments.Bass, 0.38f);
 
@@ -33,8 +42,10 @@ static class CoastTheme
         band.Drum(drums, 4, 24, "x......ox.......", Drums.SoftKick, 0.52f);
         band.Drum(drums, 8, 24, "....x.......x...", Drums.Rim, 0.42f, -0.2f, 6);
 
-        var room = new Reel(Tempo).Mix(guitar, 0.4f).Mix(piano, 0.3f).Mix(pad, 0.4f).Mix(tune, 0.6f).Mix(drums, 0.15f).Hall(1.1f, 2.4f, 4600);
+        var room = new Reel(Tempo)
+            .Mix(guitar, 0.4f).Mix(piano, 0.3f).Mix(pad, 0.4f).Mix(tune, 0.6f).Mix(drums, 0.15f).Hall(1.1f, 2.4f, 4600);
         var echo = new Reel(Tempo).Mix(tune, 0.4f).Echo(band.Seconds(0.75));
-        return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(guitar).Mix(tune).Mix(bass).Mix(drums).Mix(room, 0.5f).Mix(echo, 1.8f).Master(1, 0.7f);
+        return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(guitar).Mix(tune).Mix(bass).Mix(drums)
+            .Mix(room, 0.5f).Mix(echo, 1.8f).Master(1, 0.7f);
     }
 }

@@ -1,6 +1,8 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>Night road: B minor, the menu's relative key, with a steady soft kick. The second half sings and ends on the dominant.</summary>
+/// <summary>
+/// Night road: B minor, the menu's relative key, with a steady soft kick. The second half sings and ends on the dominant.
+/// </summary>
 static class CruiseTheme
 {
     static readonly Tempo Tempo = new(102, 32, 0.14f);
@@ -20,22 +22,22 @@ static class CruiseTheme
     public static Reel Compose()
     {
         var band = new Players(Tempo, 41);
-        var (pad, pluck, stab, lead, bass, drums) = (new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo));
+        Reel pad = new(Tempo), pluck = new(Tempo), stab = new(Tempo), lead = new(Tempo), bass = new(Tempo), drums = new(Tempo);
         double[] kicks = Enumerable.Range(0, 32 * 4).Select(beat => (double)beat).ToArray();
 
-        band.Comp(pad, Chart.Changes, (key, seconds, force) => Instruments.Pad(key, seconds, force, 2.2f, 0.25f), 0.28f, 0, (0, 4, 0.7f));
-        band.Arpeggio(pluck, Chart, 0, 8, "1..3..2..4..3.+.", 0.25, (key, seconds, force) => Instruments.Pluck(key, seconds, force, 1.1f), 0.42f, 12);
-        band.Arpeggio(pluck, Chart, 8, 16, "1.32.4.3+.24.31.", 0.25, (key, seconds, force) => Instruments.Pluck(key, seconds, force, 1.3f), 0.38f, 12);
-        band.Arpeggio(pluck, Chart, 16, 32, "1..3..2..4..3.+.", 0.25, (key, seconds, force) => Instruments.Pluck(key, seconds, force, 0.9f), 0.28f, 12);
+        band.Comp(pad, Chart.Changes, Instruments.Pad(2.2f, 0.25f), 0.28f, 0, (0, 4, 0.7f));
+        band.Arpeggio(pluck, Chart, 0, 8, "1..3..2..4..3.+.", 0.25, Instruments.Pluck(1.1f), 0.42f, 12);
+        band.Arpeggio(pluck, Chart, 8, 16, "1.32.4.3+.24.31.", 0.25, Instruments.Pluck(1.3f), 0.38f, 12);
+        band.Arpeggio(pluck, Chart, 16, 32, "1..3..2..4..3.+.", 0.25, Instruments.Pluck(0.9f), 0.28f, 12);
         band.Comp(stab, Chart.Between(8, 32), Instruments.ElectricPiano, 0.24f, 5, (0.75, 0.5, 0.5f), (2.5, 1, 0.42f));
         band.Sing(lead, 16, Verse, Instruments.Lead, 0.42f);
         band.Sing(lead, 20, Half, Instruments.Lead, 0.42f);
         band.Sing(lead, 24, Verse, Instruments.Lead, 0.42f);
-        band.Sing(lead, 24, Verse, (key, seconds, force, _) => Instruments.Vibraphone(key, seconds, force), 0.12f, 0.3f, 12);
+        band.Sing(lead, 24, Verse, Instruments.Vibraphone, 0.12f, 0.3f, 12);
         band.Sing(lead, 28, Close, Instruments.Lead, 0.42f);
 
-        band.Bass(bass, Chart, 0, 16, "r--.r-.r--.r..a-", BMinor, (key, seconds, force) => Instruments.DrivenBass(key, seconds, force, 0.6f), 0.42f);
-        band.Bass(bass, Chart, 16, 32, "r-.r--o.r-.r--a-", BMinor, (key, seconds, force) => Instruments.DrivenBass(key, seconds, force, 0.75f), 0.42f);
+        band.Bass(bass, Chart, 0, 16, "r--.r-.r--.r..a-", BMinor, Instruments.DrivenBass(0.6f), 0.42f);
+        band.Bass(bass, Chart, 16, 32, "r-.r--o.r-.r--a-", BMinor, Instruments.DrivenBass(0.75f), 0.42f);
 
         band.Drum(drums, 0, 32, "x...x...x...x...", Drums.Kick, 0.55f);
         band.Drum(drums, 4, 32, "....x.......x..o", Drums.Clap, 0.75f, 0.05f, -20); // its loudest hand is the last

@@ -24,15 +24,18 @@ static class Drums
 
     public static float[] Hat(float force) => Metal(0.09, 0.018f + 0.014f * force, force);
     public static float[] OpenHat(float force) => Metal(0.42, 0.13f, force);
-    public static float[] Shaker(float force) => new Foley(0.12, Own(force)).Burst(0, 6800, 0.9f, 0.022f, 1, 0.012f + 0.01f * (1 - force)).Finish(0.2f * force);
-    public static float[] Rim(float force) => new Foley(0.12, 15).Ring(0, 1720, 0.014f, 0.8f).Ring(0, 465, 0.02f, 0.7f).Burst(0, 3200, 0.8f, 0.004f, 0.5f).Finish(0.35f * force);
-    public static float[] Tom(float hertz, float force) => Skin(0.5, hertz, 1.6f * hertz, 0.03f, 0.14f, force).Burst(0, 900, 1.2f, 0.02f, 0.25f).Finish(0.6f * force);
+    public static float[] Shaker(float force) => new Foley(0.12, Own(force))
+        .Burst(0, 6800, 0.9f, 0.022f, 1, 0.012f + 0.01f * (1 - force)).Finish(0.2f * force);
 
-    public static float[] Crash(float force)
-    {
-        var clip = new Foley(3, 16).Burst(0, 5200, 1.8f, 0.75f, 0.8f, 0.003f).Burst(0, 9500, 1.2f, 0.4f, 0.5f).Burst(0, 2300, 1, 0.25f, 0.3f);
-        return clip.Shower(0, 0.05f, 40, 2100, 9000, 0.6f, 0.08f).Finish(0.32f * force);
-    }
+    public static float[] Rim(float force) => new Foley(0.12, 15)
+        .Ring(0, 1720, 0.014f, 0.8f).Ring(0, 465, 0.02f, 0.7f).Burst(0, 3200, 0.8f, 0.004f, 0.5f).Finish(0.35f * force);
+
+    public static float[] Tom(float hertz, float force) => Skin(0.5, hertz, 1.6f * hertz, 0.03f, 0.14f, force)
+        .Burst(0, 900, 1.2f, 0.02f, 0.25f).Finish(0.6f * force);
+
+    public static float[] Crash(float force) => new Foley(3, 16)
+        .Burst(0, 5200, 1.8f, 0.75f, 0.8f, 0.003f).Burst(0, 9500, 1.2f, 0.4f, 0.5f).Burst(0, 2300, 1, 0.25f, 0.3f)
+        .Shower(0, 0.05f, 40, 2100, 9000, 0.6f, 0.08f).Finish(0.32f * force);
 
     /// <summary>Noise that opens over its whole length: it says that something is about to happen.</summary>
     public static float[] Riser(double seconds)

@@ -37,7 +37,9 @@ static class Effects
             right.Push(r);
             float phase = (float)(i * turns / reel.Left.Length % 1);
             var (near, far) = (700 + 170 * Wave.Sine(phase), 900 + 170 * Wave.Sine(phase + 0.37f));
-            return (l + depth * (left.Read(near) - 0.6f * right.Read(far)), r + depth * (right.Read(far + 130) - 0.6f * left.Read(near + 90)));
+            return (
+                l + depth * (left.Read(near) - 0.6f * right.Read(far)),
+                r + depth * (right.Read(far + 130) - 0.6f * left.Read(near + 90)));
         });
     }
 

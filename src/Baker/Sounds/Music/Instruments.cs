@@ -43,7 +43,9 @@ static class Instruments
         });
     }
 
-    /// <summary>One period of noise, once forwards and once turned over a little later: that is where on the string the finger was.</summary>
+    /// <summary>
+    /// One period of noise, once forwards and once turned over a little later: that is where on the string the finger was.
+    /// </summary>
     static float[] Finger(int period, int place, float softness, uint seed)
     {
         var (noise, skin) = (new Noise(seed), new OnePole(softness));
@@ -60,7 +62,7 @@ static class Instruments
     }
 
     /// <summary>Several slightly detuned saws behind a filter that opens slowly.</summary>
-    public static float[] Pad(float key, double seconds, float force, float brightness = 1, float attack = 0.5f)
+    public static Instrument Pad(float brightness = 1, float attack = 0.5f) => (key, seconds, force) =>
     {
         float hertz = Pitch.Hertz(key);
         var saws = ((float[])[-0.07f, 0, 0.08f]).Select(detune => new Saw(Pitch.Hertz(key + detune), key * 0.37f + detune * 5)).ToArray();
@@ -76,10 +78,10 @@ static class Instruments
             }
             return 0.22f * force * open * second.Low(first.Low(saws[0].Next() + saws[1].Next() + saws[2].Next()));
         });
-    }
+    };
 
     /// <summary>A short electronic note: the filter falls with the tone.</summary>
-    public static float[] Pluck(float key, double seconds, float force, float brightness = 1)
+    public static Instrument Pluck(float brightness = 1) => (key, seconds, force) =>
     {
         float hertz = Pitch.Hertz(key);
         var (saw, twin) = (new Saw(Pitch.Hertz(key + 0.04f), 0.1f), new Saw(Pitch.Hertz(key - 0.05f), 0.6f));
@@ -89,7 +91,7 @@ static class Instruments
             if (t.IsForTuning) filter.Tune(hertz * 1.2f + brightness * 5200 * force * MathF.Exp(-t / 0.07f), 0.75f);
             return 0.4f * force * filter.Low(saw.Next() + twin.Next()) * MathF.Exp(-t / 0.28f) * Math.Min(1, t / 0.002f);
         });
-    }
+    };
 
     /// <summary>A deep string, half finger and half amplifier: the sine carries, the overtones tell small speakers the note.</summary>
     public static float[] Bass(float key, double seconds, float force)
@@ -104,7 +106,7 @@ static class Instruments
     }
 
     /// <summary>The electronic bass: two saws under a snapping filter, and a sine below that no filter touches.</summary>
-    public static float[] DrivenBass(float key, double seconds, float force, float brightness = 1)
+    public static Instrument DrivenBass(float brightness = 1) => (key, seconds, force) =>
     {
         float hertz = Pitch.Hertz(key);
         var (saw, twin) = (new Saw(hertz, 0), new Saw(Pitch.Hertz(key + 0.09f), 0.5f));
@@ -115,7 +117,7 @@ static class Instruments
             float growl = MathF.Tanh(1.8f * filter.Low(saw.Next() + 0.7f * twin.Next()));
             return force * (0.42f * growl + 0.4f * t.Sin(hertz)) * Math.Min(1, t / 0.003f) * MathF.Exp(-t / 1.2f);
         });
-    }
+    };
 
     /// <summary>A singing line: slides in from the note before, vibrato only once the note has settled.</summary>
     public static float[] Lead(float key, double seconds, float force, float from)
@@ -134,7 +136,8 @@ static class Instruments
             Wave.Turn(ref phase, step);
             Wave.Turn(ref octave, step * 1.003f);
             float wave = Saw.Shape(phase, step) - 0.6f * Saw.Shape((octave + 0.5f) % 1, step);
-            return 0.34f * force * filter.Low(wave + 0.02f * breath.Next()) * (1 - MathF.Exp(-t / 0.018f)) * (0.75f + 0.25f * MathF.Exp(-t / 0.25f));
+            float shape = (1 - MathF.Exp(-t / 0.018f)) * (0.75f + 0.25f * MathF.Exp(-t / 0.25f));
+            return 0.34f * force * shape * filter.Low(wave + 0.02f * breath.Next());
         });
     }
 
@@ -144,7 +147,8 @@ static class Instruments
         float hertz = Pitch.Hertz(key);
         return Play(seconds, 0.5f, t =>
         {
-            float tone = MathF.Exp(-t / 1.9f) * t.Sin(hertz) + 0.3f * force * MathF.Exp(-t / 0.35f) * t.Sin(4 * hertz) + 0.1f * force * MathF.Exp(-t / 0.05f) * t.Sin(10.2f * hertz);
+            float tone = MathF.Exp(-t / 1.9f) * t.Sin(hertz);
+            tone += force * (0.3f * MathF.Exp(-t / 0.35f) * t.Sin(4 * hertz) + 0.1f * MathF.Exp(-t / 0.05f) * t.Sin(10.2f * hertz));
             return 0.5f * force * tone * (1 + 0.18f * t.Sin(4.6f)) * Math.Min(1, t / 0.0015f);
         });
     }

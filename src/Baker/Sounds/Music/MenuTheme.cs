@@ -1,6 +1,8 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>The garage at dusk: D major, unhurried, 24 bars. Every chord leans on the next one, down to a cadence each eight bars.</summary>
+/// <summary>
+/// The garage at dusk: D major, unhurried, 24 bars. Every chord leans on the next one, down to a cadence each eight bars.
+/// </summary>
 static class MenuTheme
 {
     static readonly Tempo Tempo = new(76, 24, 0.12f);
@@ -12,38 +14,40 @@ static class MenuTheme
 
     const string Question = "- 1, D5 .5, F#5 .5, A5 1, F#5 1, - .5, E5 .5, G5 1, E5 1, C#5 1, D5 2.5, C#5 .5, B4 1, C5 1.5, B4 .5, F#5 2";
     const string Answer = "- 1, D5 1, F#5 .5, A5 1.5, A5 1, E5 1, F#5 1, D#5 1, B4 1, D5 1, F#5 2, E5 3, - 1";
-    const string Higher = "- 1, D5 .5, F#5 .5, A5 1, F#5 1, - .5, E5 .5, G5 1, A#5 1, C#6 1, D6 2, C#6 .5, B5 .5, A5 1, G5 1, E5 1, F#5 1, B5 1";
+    const string Higher = """
+        - 1, D5 .5, F#5 .5, A5 1, F#5 1, - .5, E5 .5, G5 1, A#5 1, C#6 1,
+        D6 2, C#6 .5, B5 .5, A5 1, G5 1, E5 1, F#5 1, B5 1
+        """;
     const string Home = "A5 2.5, F#5 .5, D5 1, E5 1, A5 1, F#5 1, D#5 1, D5 1, F#5 1, B5 2, A5 1, F#5 1, E5 2";
     const string Bridge = "D6 3, B5 1, A#5 3, D6 1, C#6 3, A5 1, C6 2, A5 1, F#5 1, B5 3, F#5 1, A5 1, F#5 1, E5 1, C#5 1, E5 1, D5 3, - 4";
 
     public static Reel Compose()
     {
         var band = new Players(Tempo, 31);
-        var (piano, pad, guitar, vibes, bass, drums) = (new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo));
+        Reel piano = new(Tempo), pad = new(Tempo), guitar = new(Tempo), vibes = new(Tempo), bass = new(Tempo), drums = new(Tempo);
 
         band.Comp(piano, Chart.Changes, Instruments.ElectricPiano, 0.3f, 9, (0, 1.4, 0.55f), (1.75, 0.7, 0.32f), (2.5, 1.4, 0.45f));
-        band.Comp(pad, Chart.Between(4, 24), (key, seconds, force) => Instruments.Pad(key, seconds, force, 0.8f), 0.22f, 0, (0, 4, 0.6f));
+        band.Comp(pad, Chart.Between(4, 24), Instruments.Pad(0.8f), 0.22f, 0, (0, 4, 0.6f));
         band.Bass(bass, Chart, 0, 8, "r---.f--r-----a-", DMajor, Instruments.Bass, 0.34f);
         band.Bass(bass, Chart, 8, 24, "r----.r-f---r-a-", DMajor, Instruments.Bass, 0.34f);
 
-        band.Sing(guitar, 0, Question, Plucked, 0.66f, -0.15f);
-        band.Sing(guitar, 4, Answer, Plucked, 0.66f, -0.15f);
-        band.Sing(vibes, 8, Higher, Struck, 0.13f, 0.1f); // doubled, so that the return is not a repeat
-        band.Sing(guitar, 8, Higher, Plucked, 0.66f, -0.15f);
-        band.Sing(guitar, 12, Home, Plucked, 0.66f, -0.15f);
+        band.Sing(guitar, 0, Question, Instruments.Guitar, 0.66f, -0.15f);
+        band.Sing(guitar, 4, Answer, Instruments.Guitar, 0.66f, -0.15f);
+        band.Sing(vibes, 8, Higher, Instruments.Vibraphone, 0.13f, 0.1f); // doubled, so that the return is not a repeat
+        band.Sing(guitar, 8, Higher, Instruments.Guitar, 0.66f, -0.15f);
+        band.Sing(guitar, 12, Home, Instruments.Guitar, 0.66f, -0.15f);
         band.Arpeggio(guitar, Chart, 16, 24, "13243+42", 0.5, Instruments.Guitar, 0.36f);
-        band.Sing(vibes, 16, Bridge, Struck, 0.3f, 0.2f);
+        band.Sing(vibes, 16, Bridge, Instruments.Vibraphone, 0.3f, 0.2f);
         band.Arpeggio(vibes, Chart, 8, 16, "......4....3....", 0.5, Instruments.Vibraphone, 0.12f, 12);
 
         band.Drum(drums, 0, 24, "o.x.o.x.o.x.o.xo", Drums.Shaker, 0.6f, 0.35f);
         band.Drum(drums, 4, 24, "x.....o.x.......", Drums.SoftKick, 0.5f);
         band.Drum(drums, 8, 24, "........x.....o.", Drums.Rim, 0.4f, -0.2f, 8);
 
-        var room = new Reel(Tempo).Mix(piano, 0.35f).Mix(pad, 0.4f).Mix(guitar, 0.5f).Mix(vibes, 0.7f).Mix(drums, 0.2f).Hall(1.1f, 2.6f, 4200);
+        var room = new Reel(Tempo)
+            .Mix(piano, 0.35f).Mix(pad, 0.4f).Mix(guitar, 0.5f).Mix(vibes, 0.7f).Mix(drums, 0.2f).Hall(1.1f, 2.6f, 4200);
         var echo = new Reel(Tempo).Mix(guitar, 0.3f).Mix(vibes, 0.4f).Echo(band.Seconds(0.75));
-        return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(guitar).Mix(vibes).Mix(bass).Mix(drums).Mix(room, 0.5f).Mix(echo, 2).Master(1, 1.1f);
+        return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(guitar).Mix(vibes).Mix(bass).Mix(drums)
+            .Mix(room, 0.5f).Mix(echo, 2).Master(1, 1.1f);
     }
-
-    static float[] Plucked(float key, double seconds, float force, float from) => Instruments.Guitar(key, seconds, force);
-    static float[] Struck(float key, double seconds, float force, float from) => Instruments.Vibraphone(key, seconds, force);
 }

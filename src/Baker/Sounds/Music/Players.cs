@@ -19,7 +19,8 @@ sealed class Players(Tempo tempo, uint seed)
     Noise noise = new(seed);
 
     /// <summary>Sixteenth by sixteenth: X is an accent, x a stroke, o a ghost, . a rest. The pattern repeats.</summary>
-    public void Drum(Reel reel, int fromBar, int toBar, string pattern, Func<float, float[]> drum, float gain, float pan = 0, float lateMs = 0)
+    public void Drum(Reel reel, int fromBar, int toBar, string pattern, Func<float, float[]> drum, float gain,
+        float pan = 0, float lateMs = 0)
     {
         for (int step = 0; step < 16 * (toBar - fromBar); step++)
         {
@@ -85,6 +86,10 @@ sealed class Players(Tempo tempo, uint seed)
             reel.Add(Human(beat, 4), () => instrument(key, Seconds(held * step * 0.92), force), gain);
         }
     }
+
+    /// <inheritdoc cref="Sing(Reel, int, string, Singer, float, float, int)"/>
+    public void Sing(Reel reel, int bar, string line, Instrument instrument, float gain, float pan = 0, int up = 0) =>
+        Sing(reel, bar, line, (key, seconds, force, _) => instrument(key, seconds, force), gain, pan, up);
 
     /// <summary>A written line: "F#5 1.5, E5 .5, - 2". A dash rests.</summary>
     public void Sing(Reel reel, int bar, string line, Singer voice, float gain, float pan = 0, int up = 0)

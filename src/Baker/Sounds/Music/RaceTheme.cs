@@ -25,27 +25,28 @@ static class RaceTheme
     public static Reel Compose()
     {
         var band = new Players(Tempo, 51);
-        var (pad, riff, stab, lead, bass, drums) = (new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo), new Reel(Tempo));
+        Reel pad = new(Tempo), riff = new(Tempo), stab = new(Tempo), lead = new(Tempo), bass = new(Tempo), drums = new(Tempo);
         double[] kicks = Enumerable.Range(0, 40 * 4).Where(beat => beat is < 96 or >= 128).Select(beat => (double)beat).ToArray();
 
         foreach (var (from, to) in new[] { (0, 8), (16, 24) })
         {
-            band.Sing(riff, from, Hook, (key, seconds, force, _) => Instruments.Pluck(key, seconds, force), 0.5f);
-            band.Sing(riff, from, Hook, (key, seconds, force, _) => Instruments.DrivenBass(key, seconds, force), 0.25f, 0, -12);
+            band.Sing(riff, from, Hook, Instruments.Pluck(), 0.5f);
+            band.Sing(riff, from, Hook, Instruments.DrivenBass(), 0.25f, 0, -12);
             if (from > 0) band.Sing(lead, from, Hook, Instruments.Lead, 0.22f, 0.2f, 12); // the second time it has somebody to talk to
-            band.Bass(bass, Chart, from, to, "rr.rr.rrr.rrr.oa", EMinor, Driven, 0.5f, 33);
+            band.Bass(bass, Chart, from, to, "rr.rr.rrr.rrr.oa", EMinor, Instruments.DrivenBass(), 0.5f, 33);
         }
         foreach (int from in new[] { 8, 32 })
         {
-            band.Bass(bass, Chart, from, from + 8, "r.rrr.rrr.rrr.rr", EMinor, Driven, 0.5f, 33);
-            band.Comp(stab, Chart.Between(from, from + 8), Wide, 0.3f, 0, (0, 0.6, 0.8f), (0.75, 0.6, 0.7f), (1.5, 0.9, 0.75f), (2.75, 0.5, 0.65f), (3.5, 0.45, 0.7f));
+            band.Bass(bass, Chart, from, from + 8, "r.rrr.rrr.rrr.rr", EMinor, Instruments.DrivenBass(), 0.5f, 33);
+            band.Comp(stab, Chart.Between(from, from + 8), Instruments.Pad(2.6f, 0.004f), 0.3f, 0,
+                (0, 0.6, 0.8f), (0.75, 0.6, 0.7f), (1.5, 0.9, 0.75f), (2.75, 0.5, 0.65f), (3.5, 0.45, 0.7f));
             band.Sing(lead, from, Call, Instruments.Lead, 0.5f);
             band.Sing(lead, from + 4, Rise, Instruments.Lead, 0.5f);
             band.Drum(drums, from, from + 1, "X...............", Drums.Crash, 0.6f, 0.3f);
         }
-        band.Comp(pad, Chart.Changes, (key, seconds, force) => Instruments.Pad(key, seconds, force, 1.5f, 0.12f), 0.22f, 0, (0, 4, 0.7f));
-        band.Arpeggio(riff, Chart, 24, 32, "1234321+1234+432", 0.25, (key, seconds, force) => Instruments.Pluck(key, seconds, force, 0.55f), 0.34f, 12, 0.6f);
-        band.Bass(bass, Chart, 24, 30, "r-------------a-", EMinor, Driven, 0.45f, 33);
+        band.Comp(pad, Chart.Changes, Instruments.Pad(1.5f, 0.12f), 0.22f, 0, (0, 4, 0.7f));
+        band.Arpeggio(riff, Chart, 24, 32, "1234321+1234+432", 0.25, Instruments.Pluck(0.55f), 0.34f, 12, 0.6f);
+        band.Bass(bass, Chart, 24, 30, "r-------------a-", EMinor, Instruments.DrivenBass(), 0.45f, 33);
 
         foreach (var (from, to) in new[] { (0, 24), (32, 40) })
         {
@@ -67,7 +68,4 @@ static class RaceTheme
         var echo = new Reel(Tempo).Mix(riff, 0.3f).Mix(lead, 0.45f).Echo(band.Seconds(0.75), 0.35f).Duck(Tempo, kicks, 0.4f, 0.5f);
         return moving.Mix(lead).Mix(bass.Duck(Tempo, kicks, 0.45f, 0.35f)).Mix(drums).Mix(room, 0.45f).Mix(echo, 1.8f).Master(1, 0.4f);
     }
-
-    static float[] Driven(float key, double seconds, float force) => Instruments.DrivenBass(key, seconds, force);
-    static float[] Wide(float key, double seconds, float force) => Instruments.Pad(key, seconds, force, 2.6f, 0.004f);
 }

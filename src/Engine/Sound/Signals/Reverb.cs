@@ -38,7 +38,8 @@ public sealed class Reverb
     public (float Left, float Right) Next(float left, float right)
     {
         before.Push(left + right);
-        float late = 0.55f * (before.Read(wait) - before.Read(wait + 337) + before.Read(wait + 613) + before.Read(wait + 1031)); // four walls near by
+        // four walls near by
+        float late = 0.55f * (before.Read(wait) - before.Read(wait + 337) + before.Read(wait + 613) + before.Read(wait + 1031));
         float side = 0.5f * (left - right);
         float sum = 0;
         for (int i = 0; i < 8; i++) sum += echoes[i] = kept[i] * walls[i].Low(paths[i].Read(lengths[i]));

@@ -91,7 +91,8 @@ public sealed partial class CarSoundManager
 
     public void TryPlayImpactSound(float impactSpeed, bool isSide)
     {
-        if (impactSpeed < (isSide ? LeastSideImpact : LeastImpact) || impactClips.Length == 0 || Clock.Time - _lastImpactTime < ImpactCooldown) return;
+        if (impactSpeed < (isSide ? LeastSideImpact : LeastImpact) || impactClips.Length == 0) return;
+        if (Clock.Time - _lastImpactTime < ImpactCooldown) return;
         float strength = Maths.Clamp01((impactSpeed - SoftestImpact) / ImpactRange);
         int level = Math.Clamp(Maths.FloorToInt(strength * impactClips.Length), 0, impactClips.Length - 1);
         _lastImpactTime = Clock.Time;
@@ -101,8 +102,9 @@ public sealed partial class CarSoundManager
     void OnImpactSound(byte level, bool isSide)
     {
         if (level >= impactClips.Length || oneShotSource == null) return;
-        oneShotSource.Pitch = 1 + ImpactPitchSpread * (2 * Random.Shared.NextSingle() - 1);
-        oneShotSource.PlayOneShot(impactClips[level], (0.6f + level * 0.1f) * AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx));
+        float pitch = 1 + ImpactPitchSpread * (2 * Random.Shared.NextSingle() - 1); // no two blows are alike
+        float volume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx);
+        oneShotSource.PlayOneShot(impactClips[level], (0.6f + level * 0.1f) * volume, pitch);
     }
 
     void OnWheelBump(float intensity) => PlayOneShot(bumpClip, AudioVolumeCategory.VehicleSfx);

@@ -14,8 +14,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Driving.Sounds;
 
 /// <summary>
-/// All that a car sounds like apart from its engine. The peer that simulates the car measures skid and scrape and publishes them; every peer plays
-/// them from there. Wind, road and brakes are heard in the player's own car alone.
+/// All that a car sounds like apart from its engine. The peer that simulates the car measures skid and scrape and publishes them; every
+/// peer plays them from there. Wind, road and brakes are heard in the player's own car alone.
 /// </summary>
 public sealed partial class CarSoundManager : Component
 {
@@ -136,10 +136,11 @@ public sealed partial class CarSoundManager : Component
 
         float tireVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Tire);
         float ambienceVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Ambience);
+        float engineVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Engine);
         var values = carManager.carValuesManager;
         ApplyLoopRatio(tireSkid, skid, tireVolume);
         ApplyLoopRatio(sideScrape, scrape, AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx));
-        ApplyLoopRatio(nitro, values != null && values.NitroActive ? 1 : 0, AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Engine));
+        ApplyLoopRatio(nitro, values != null && values.NitroActive ? 1 : 0, engineVolume);
         if (!_isCurrentVehicle)
         {
             ApplyLoopRatio(wind, 0, ambienceVolume);
@@ -171,7 +172,8 @@ public sealed partial class CarSoundManager : Component
     Ground FindGround()
     {
         const float above = 0.5f, reach = 2; // m
-        if (!PhysicsWorld.Raycast(Transform.Position + new Vector3(0, above, 0), -Vector3.UnitY, reach, out var hit, except: _rb)) return Ground.Asphalt;
+        var from = Transform.Position + new Vector3(0, above, 0);
+        if (!PhysicsWorld.Raycast(from, -Vector3.UnitY, reach, out var hit, except: _rb)) return Ground.Asphalt;
         return (GroundTags.Of((Surface)hit.Surface) ?? SurfaceTagResolver.ResolveTag(hit.Collider, hit.Point, GroundTags.Untagged)) switch
         {
             GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
@@ -213,7 +215,6 @@ public sealed partial class CarSoundManager : Component
     public void PlayOneShot(AudioClip? clip, AudioVolumeCategory category, float volumeScale = 1)
     {
         if (clip is null || oneShotSource == null) return;
-        oneShotSource.Pitch = 1;
         oneShotSource.PlayOneShot(clip, Math.Max(volumeScale, 0) * AudioSettingsApplier.GetCombinedVolume(category));
     }
 
@@ -221,7 +222,8 @@ public sealed partial class CarSoundManager : Component
     void UpdateSignals()
     {
         var lights = carManager!.carLightManager;
-        if (lights == null || !carManager.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out _, out _, out _)) return;
+        if (lights == null || !carManager.HasNetworkState) return;
+        carManager.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out _, out _, out _);
         bool isActive = left || right || hazard, isLit = lights.IsBlinkOn;
         if (isActive && isLit && !_prevBlink) PlayOneShot(signalOnClip, AudioVolumeCategory.VehicleSfx);
         if (!isActive && _prevSignalActive) PlayOneShot(signalStopClip, AudioVolumeCategory.VehicleSfx);

@@ -54,15 +54,18 @@ public static class CarSounds
     {
         sounds.tireSkid = new() { source = AddSource(place, 1), minVolume = 1, minPitch = 1, maxPitch = 1 };
         sounds.tireSkid.source.Voice = new TyreVoice((uint)place.Id);
-        sounds.sideScrape = new() { source = AddSource(place, 1), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 1, maxVal = 15 }; // m/s
+        // m/s
+        sounds.sideScrape = new() { source = AddSource(place, 1), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 1, maxVal = 15 };
         sounds.sideScrape.source.Voice = new ScrapeVoice((uint)place.Id);
         sounds.nitro = new() { source = AddSource(place, 1), maxVolume = 0.8f, minPitch = 1, maxPitch = 1 };
         sounds.nitro.source.Clip = AudioClip.Baked("sounds/car/nitro");
 
         sounds.wind = new() { source = AddSource(place, 0), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 30, maxVal = 250 }; // km/h
         sounds.wind.source.Voice = new WindVoice((uint)place.Id);
-        sounds.surface = new() { source = AddSource(place, 0), maxVolume = 0.8f, minPitch = 0.6f, maxPitch = 1.3f, minVal = 5, maxVal = 200 }; // km/h
-        sounds.brake = new() { source = AddSource(place, 0), maxVolume = 0.2f, minPitch = 0.8f, maxPitch = 1.1f, minVal = 10, maxVal = 100 }; // per cent
+        sounds.surface = new() { source = AddSource(place, 0), maxVolume = 0.8f, minPitch = 0.6f, maxPitch = 1.3f };
+        (sounds.surface.minVal, sounds.surface.maxVal) = (5, 200); // km/h
+        sounds.brake = new() { source = AddSource(place, 0), maxVolume = 0.2f, minPitch = 0.8f, maxPitch = 1.1f };
+        (sounds.brake.minVal, sounds.brake.maxVal) = (10, 100); // per cent
         sounds.brake.source.Clip = AudioClip.Baked("sounds/car/brake");
     }
 

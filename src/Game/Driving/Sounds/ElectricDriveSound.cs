@@ -43,7 +43,8 @@ public sealed class ElectricDriveSound : Component
 
     float ReadRpm()
     {
-        if (carManager.HasRuntimeStateAuthority) return Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM : 0;
+        if (carManager.HasRuntimeStateAuthority)
+            return Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM : 0;
         var telemetry = carManager.carInternalState;
         return telemetry != null && telemetry.HasSpawned ? telemetry.RPM : 0;
     }

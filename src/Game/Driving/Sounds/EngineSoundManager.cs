@@ -13,8 +13,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Driving.Sounds;
 
 /// <summary>
-/// Plays the engine of a combustion car: live where the car is simulated, from its telemetry everywhere else. Also switches it on and off with the
-/// ignition, and turns crackles into flames that everybody sees.
+/// Plays the engine of a combustion car: live where the car is simulated, from its telemetry everywhere else. Also switches it on and off
+/// with the ignition, and turns crackles into flames that everybody sees.
 /// </summary>
 public sealed partial class EngineSoundManager : Component
 {
@@ -95,7 +95,8 @@ public sealed partial class EngineSoundManager : Component
         carManager.carValuesManager.OnChassisChanged -= OnValuesChanged;
     }
 
-    bool IsElectric => carManager!.carValuesManager != null && carManager.carValuesManager.carScriptableData is { vehicleType: VehicleType.EV };
+    bool IsElectric =>
+        carManager!.carValuesManager != null && carManager.carValuesManager.carScriptableData is { vehicleType: VehicleType.EV };
 
     void CaptureMenuAndRole()
     {

@@ -7,7 +7,9 @@ using Kestrava.Game.Driving.Sounds.Engines;
 
 namespace Kestrava.Game.Driving.Sounds;
 
-/// <summary>One running engine as an object in the scene: it sounds for as long as its object is active, and as the values below say.</summary>
+/// <summary>
+/// One running engine as an object in the scene: it sounds for as long as its object is active, and as the values below say.
+/// </summary>
 [ExecutionOrder(10)] // after whoever writes the values
 public sealed class EngineSynthesiser : Component
 {

@@ -51,12 +51,13 @@ public static class ExhaustFlames
         exhaust.Initialize(hub);
     }
 
-    static ParticleSystem AddFire(SceneObject place, Vector3 young, Vector3 old, Action<ParticleSystem> shape) => place.Add<ParticleSystem>(flames =>
-    {
-        flames.Material = fire;
-        flames.Spread = 14;
-        flames.Spin = new(-200, 200);
-        flames.ColorOverLifetime = new() { Colors = [new(young, 0), new(old, 1)], Alphas = [new(0.9f, 0), new(0, 1)] };
-        shape(flames);
-    });
+    static ParticleSystem AddFire(SceneObject place, Vector3 young, Vector3 old, Action<ParticleSystem> shape) =>
+        place.Add<ParticleSystem>(flames =>
+        {
+            flames.Material = fire;
+            flames.Spread = 14;
+            flames.Spin = new(-200, 200);
+            flames.ColorOverLifetime = new() { Colors = [new(young, 0), new(old, 1)], Alphas = [new(0.9f, 0), new(0, 1)] };
+            shape(flames);
+        });
 }

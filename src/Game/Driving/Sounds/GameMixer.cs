@@ -17,7 +17,8 @@ public sealed class GameMixer
     {
         EngineExterior = Mixer.AddGroup("Engine exterior", "EngineVolumeExteriorDb");
         EngineOpponent = Mixer.AddGroup("Engines of others", "EngineVolumeExteriorDb");
-        EngineInterior = Mixer.AddGroup("Engine interior", "EngineVolumeInteriorDb"); // engines know themselves how they sound from the seat
+        // engines know themselves how they sound from the seat
+        EngineInterior = Mixer.AddGroup("Engine interior", "EngineVolumeInteriorDb");
         SfxExterior = Mixer.AddGroup("Car exterior"); // tyres, wind and blows share these two, and each brings its own volume
         SfxInterior = Mixer.AddGroup("Car interior", muffledAbove: CarWall);
         Mixer.AddGroup("Tyres exterior", "TireVolumeExteriorDb");

@@ -35,8 +35,9 @@ public class CarSoundTests
         {
             float hertz = drive.Log[from + step].Rpm / 60 * firingOrder;
             double[] power = Spectrum.Power(heard.AsSpan(step * 800 - 4096, 8192));
-            double between = Math.Max(Spectrum.Strongest(power, hertz * 0.82, hertz * 0.9), Spectrum.Strongest(power, hertz * 1.1, hertz * 1.18));
-            if (Spectrum.Strongest(power, hertz * 0.95, hertz * 1.05) > 6 * between) found++;
+            double below = Spectrum.Strongest(power, hertz * 0.82, hertz * 0.9);
+            double above = Spectrum.Strongest(power, hertz * 1.1, hertz * 1.18);
+            if (Spectrum.Strongest(power, hertz * 0.95, hertz * 1.05) > 6 * Math.Max(below, above)) found++;
         }
         Assert.InRange(found, 8, 10); // it may be shifting in one or two of them
     }
@@ -99,7 +100,8 @@ public class CarSoundTests
             drive.Car.vehicleManager!.vehicleVisualChanger!.ChangeVisual(isInside);
             drive.Run(0.1f);
             var expected = isInside ? mixer.SfxInterior : mixer.SfxExterior;
-            Assert.All([sounds.oneShotSource!, sounds.wind.source!, sounds.tireSkid.source!], source => Assert.Same(expected, source.Output));
+            Assert.All([sounds.oneShotSource!, sounds.wind.source!, sounds.tireSkid.source!],
+                source => Assert.Same(expected, source.Output));
             Assert.Same(isInside ? mixer.EngineInterior : mixer.EngineExterior, engine.Source.Output);
         }
     }
@@ -116,7 +118,8 @@ public class CarSoundTests
         drive.Car.SetIgnitionState(true);
         drive.Run(3);
         float[] heard = tape.Left;
-        float running = Level(heard.AsSpan(24_000, 24_000)), off = Level(heard.AsSpan(168_000, 24_000)), again = Level(heard.AsSpan(^24_000..));
+        float running = Level(heard.AsSpan(24_000, 24_000)), off = Level(heard.AsSpan(168_000, 24_000));
+        float again = Level(heard.AsSpan(^24_000..));
         Assert.True(off < 0.02f * running);
         Assert.InRange(again, 0.5f * running, 2 * running);
     }
@@ -158,7 +161,8 @@ public class CarSoundTests
         Assert.Equal(values.MaxRPM, engine.EstimateProxyRpm(30, 1, 0));
         Assert.Equal(values.IdleRPM, engine.EstimateProxyRpm(30, 1, 99));
         Assert.Equal(values.MaxRPM, engine.EstimateProxyRpm(90, 0, 1));
-        float expected = CarCalculationUtility.CalculateRPMFromSpeed(20, values.CustomGearRatios![2], values.FinalDriveRatio, values.WheelRadius);
+        float third = values.CustomGearRatios![2];
+        float expected = CarCalculationUtility.CalculateRPMFromSpeed(20, third, values.FinalDriveRatio, values.WheelRadius);
         Assert.Equal(expected, engine.EstimateProxyRpm(20, 0, 3));
     }
 
@@ -170,7 +174,8 @@ public class CarSoundTests
         {
             new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
             foreach (float x in (float[])[0, 20])
-                new SceneObject("tunnel") { Tag = "Tunnel" }.Add<BoxCollider>(box => (box.Size, box.Centre, box.IsTrigger) = (new(30, 8, 30), new(x, 4, 0), true));
+                new SceneObject("tunnel") { Tag = "Tunnel" }.Add<BoxCollider>(box =>
+                    (box.Size, box.Centre, box.IsTrigger) = (new(30, 8, 30), new(x, 4, 0), true));
         });
         var noise = new Noise(3);
         var bang = new AudioClip("bang", [.. Enumerable.Range(0, 2400).Select(_ => (short)(9000 * noise.Next()))]);

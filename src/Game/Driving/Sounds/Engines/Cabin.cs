@@ -10,5 +10,6 @@ public sealed class Cabin
     OnePole firewall = new(2200);
 
     public float Next(float exhaust, float breath, float metal) =>
-        0.6f * room.Ring(exhaust) + 0.5f * wall.Low(exhaust + 0.6f * breath) + 0.5f * firewall.Low(breath + metal) + 0.04f * (exhaust + metal);
+        0.6f * room.Ring(exhaust) + 0.5f * wall.Low(exhaust + 0.6f * breath)
+        + 0.5f * firewall.Low(breath + metal) + 0.04f * (exhaust + metal);
 }

@@ -3,11 +3,14 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Driving.Sounds.Engines;
 
-/// <summary>Motor, gears and housing of one electric car. Every number moves lines against each other, so that no two cars sing the same chord.</summary>
+/// <summary>
+/// Motor, gears and housing of one electric car. Every number moves lines against each other, so that no two cars sing the same chord.
+/// </summary>
 /// <param name="MotorTeeth">of the gear on the motor's shaft</param>
 /// <param name="Reduction">turns of the shaft behind it for one of the motor</param>
 /// <param name="CasingSize">1 is a family car's; larger ones ring lower</param>
-public sealed record ElectricCharacter(string Name, float MostRpm, int PolePairs, int MotorTeeth, float Reduction, int WheelTeeth, float CasingSize)
+public sealed record ElectricCharacter(
+    string Name, float MostRpm, int PolePairs, int MotorTeeth, float Reduction, int WheelTeeth, float CasingSize)
 {
     public static readonly ElectricCharacter
         One = new("electric", 15_500, 4, 21, 0.31f, 23, 1),
@@ -26,7 +29,8 @@ public sealed record ElectricCharacter(string Name, float MostRpm, int PolePairs
             float second = Reduction * WheelTeeth, magnets = 2 * PolePairs;
             return
             [
-                (second, 0.5f), (2 * second, 0.45f), (MotorTeeth, 0.65f), (MotorTeeth - 1, 0.18f), (MotorTeeth + 1, 0.22f), (2 * MotorTeeth, 0.35f),
+                (second, 0.5f), (2 * second, 0.45f), (MotorTeeth, 0.65f), (MotorTeeth - 1, 0.18f),
+                (MotorTeeth + 1, 0.22f), (2 * MotorTeeth, 0.35f),
                 (magnets, 0.4f), (3 * magnets, 0.7f), (6 * magnets, 0.45f), (9 * magnets, 0.2f), (10 * Reduction, 0.5f),
             ];
         }

@@ -70,7 +70,8 @@ public sealed class EngineVoice : Voice
         (opening, emptying, pressure, pulses) = (new Vector4[fours], new Vector4[fours], new Vector4[fours], new Vector4[fours]);
 
         leftExhaust = new(character.Exhaust, onLeft);
-        if (onRight > 0) rightExhaust = new(character.Exhaust with { Middle = character.Exhaust.Middle + character.SecondBankLonger }, onRight);
+        var longer = character.Exhaust with { Middle = character.Exhaust.Middle + character.SecondBankLonger };
+        if (onRight > 0) rightExhaust = new(longer, onRight);
         intake = new(character);
         clatter = new(character.Clatter, seed + 2);
         gears = new(seed + 5);

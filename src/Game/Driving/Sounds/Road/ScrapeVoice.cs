@@ -8,7 +8,8 @@ public sealed class ScrapeVoice(uint seed = 1) : Voice
 {
     const float SnagsASecond = 260;
 
-    readonly Body sheet = new((310, 0.12f, 0.8f), (545, 0.08f, 0.7f), (1170, 0.05f, 0.8f), (1890, 0.04f, 0.6f), (2750, 0.04f, 0.6f), (4330, 0.05f, 0.4f));
+    readonly Body sheet = new(
+        (310, 0.12f, 0.8f), (545, 0.08f, 0.7f), (1170, 0.05f, 0.8f), (1890, 0.04f, 0.6f), (2750, 0.04f, 0.6f), (4330, 0.05f, 0.4f));
     Noise noise = new(seed);
     Wander contact = new(18, seed + 1), pressure = new(3, seed + 2);
     OnePole amount = new(15), grind = new(700);

@@ -33,7 +33,9 @@ public sealed class TyreVoice(uint seed = 1) : Voice
         float fast = speed.Low(MetresPerSecond) / FastMetresPerSecond;
         float sliding = slip.Low(Slip);
         float rolling = fast < 0.001f ? 0 : MathF.Pow(Math.Min(fast, 1.4f), 1.6f); // 10 dB for twice the speed
-        float hard = asphalt.Low(Ground == Ground.Asphalt ? 1 : 0), loose = gravel.Low(Ground == Ground.Gravel ? 1 : 0), soft = grass.Low(Ground == Ground.Grass ? 1 : 0);
+        float hard = asphalt.Low(Ground == Ground.Asphalt ? 1 : 0);
+        float loose = gravel.Low(Ground == Ground.Gravel ? 1 : 0);
+        float soft = grass.Low(Ground == Ground.Grass ? 1 : 0);
         float hiss = noise.Next();
         float uneven = 1 + 0.12f * patches.Next();
         float sound = 0;
@@ -42,7 +44,8 @@ public sealed class TyreVoice(uint seed = 1) : Voice
         if (loose > 0.001f)
             sound += loose * (stones.Next(fast * 0.7f + sliding, sliding) + (0.9f * rolling + 1.4f * sliding) * uneven * earth.Low(hiss));
         if (soft > 0.001f)
-            sound += soft * (rolling + 0.5f * sliding) * (1.3f * uneven * earth.Low(hiss) + 0.35f * (1 + 0.5f * tufts.Next()) * blades.Low(hiss));
+            sound += soft * (rolling + 0.5f * sliding)
+                * (1.3f * uneven * earth.Low(hiss) + 0.35f * (1 + 0.5f * tufts.Next()) * blades.Low(hiss));
         return 0.5f * sound;
     }
 
