@@ -27,6 +27,7 @@ public sealed record Island(HeightField Land, RoadNetwork Roads, List<JunctionAr
         var ground = new GroundPlan(roads, rivers, land);
         ground.LayLots();
         Earthworks.LevelLots(ground.Lots, land, Earthworks.Shape(roads, land));
+        Earthworks.Uncover(junctions, land);
         ground.Build();
         return new(land, roads, junctions, ground, rivers);
     }

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Numerics;
 using Kestrava.Baker.Places;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;
@@ -23,6 +24,16 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     {
         Assert.Empty(new NavCheck(world.Network, world.Island.Roads).Faults);
         Assert.True(world.Network.IsUsable);
+    }
+
+    [Fact]
+    public void No_junction_is_buried()
+    {
+        var buried = world.Island.Junctions.SelectMany(junction => junction.Outline
+            .Select(corner => Vector2.Lerp(junction.Heart, corner, 0.5f))
+            .Where(p => world.Island.Land.At(p) > junction.HeightOf(p))
+            .Select(p => $"{junction.Mouths[0].Link.Road.Name} at {p}"));
+        Assert.Empty(buried);
     }
 
     [Fact]

@@ -85,6 +85,22 @@ public static class Earthworks
         }
     }
 
+    /// <summary>A wide junction reaches beyond the ground that its roads have levelled.</summary>
+    public static void Uncover(IEnumerable<JunctionArea> junctions, HeightField land)
+    {
+        foreach (var junction in junctions)
+        {
+            var outline = junction.Outline;
+            for (int row = (int)(outline.Min(c => c.Y) / land.Cell) - 1; row <= outline.Max(c => c.Y) / land.Cell + 1; row++)
+                for (int column = (int)(outline.Min(c => c.X) / land.Cell) - 1; column <= outline.Max(c => c.X) / land.Cell + 1; column++)
+                {
+                    var p = land.Position(column, row);
+                    if (SignedDistance(outline, p) > -land.Cell)
+                        land[column, row] = Math.Min(land[column, row], junction.HeightOf(p) - Sink);
+                }
+        }
+    }
+
     /// <returns>the points of the height field that lie under a road</returns>
     public static bool[] Shape(RoadNetwork network, HeightField land)
     {

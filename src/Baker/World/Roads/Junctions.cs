@@ -4,16 +4,16 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World.Roads;
 
 /// <summary>Where a road enters a junction: everything beyond this line belongs to the junction.</summary>
-/// <param name="Slope">metres that the road rises for each metre away from the junction</param>
-public sealed record Mouth(Link Link, bool AtStart, Vector2 Centre, Vector2 Outward, float Height, float Slope)
+public sealed record Mouth(Link Link, bool AtStart, Vector2 Centre, Vector2 Outward, float Height)
 {
-    /// <summary>The road's surface, were it to run on into the junction: it soon becomes level.</summary>
+    /// <summary>The surface of the road on its way from here to the node.</summary>
     public float HeightAt(Vector2 p)
     {
-        const float levelsOut = 12; // metres
-        float inside = Math.Max(0, -Vector2.Dot(p - Centre, Outward));
-        return Height - Slope * inside * MathF.Exp(-inside / levelsOut);
+        float cut = AtStart ? Link.CutAtStart : Link.CutAtEnd;
+        return Height + HeightFromNode(Math.Clamp(cut + Vector2.Dot(p - Centre, Outward), 0, cut)) - HeightFromNode(cut);
     }
+
+    float HeightFromNode(float distance) => Link.HeightAt(AtStart ? distance : Link.Length - distance);
 
     public float Half => Link.Road.HalfWidth;
     public Vector2 LeftCorner => Centre - Right(Outward) * Half;  // seen from the junction
@@ -89,8 +89,7 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
             float cut = arm.AtStart ? arm.Link.CutAtStart : arm.Link.CutAtEnd;
             Slice At(float s) => road[arm.AtStart ? s : arm.Link.Length - s];
             var along = V(At(cut).Along.X, At(cut).Along.Z);
-            return new Mouth(arm.Link, arm.AtStart, At(cut).OnPlan, arm.AtStart ? along : -along, At(cut).Middle.Y,
-                (At(cut + 2).Middle.Y - At(cut).Middle.Y) / 2);
+            return new Mouth(arm.Link, arm.AtStart, At(cut).OnPlan, arm.AtStart ? along : -along, At(cut).Middle.Y);
         }).OrderBy(m => MathF.Atan2(m.Centre.Y - node.Position.Y, m.Centre.X - node.Position.X)).ToArray(); // against the clock
 
         var outline = new List<Vector2>();
