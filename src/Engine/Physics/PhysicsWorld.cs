@@ -46,6 +46,9 @@ public static partial class PhysicsWorld
     static bool StandStillTogether(IDynamicTreeProxy a, IDynamicTreeProxy b) =>
         a is RigidBodyShape { RigidBody.MotionType: MotionType.Static } && b is RigidBodyShape { RigidBody.MotionType: MotionType.Static };
 
+    /// <summary>Makes room for so many triangles and other shapes at once; growing bit by bit would be felt while driving.</summary>
+    public static void Reserve(int shapes) => TreeReserve.Fill(World.DynamicTree, shapes);
+
     internal static JVector ToPhysics(Vector3 scene) => (scene + Offset).ToJitter();
     internal static Vector3 ToScene(JVector place) => place.ToVector() - Offset;
 

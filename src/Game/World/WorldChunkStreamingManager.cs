@@ -15,6 +15,8 @@ namespace Kestrava.Game.World;
 /// </summary>
 public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 {
+    const int MostTriangles = 135_000; // that are solid round the player at one time
+
     enum ChunkState { Unloaded, Loading, Loaded }
 
     sealed class RuntimeChunk(ChunkStreamingManifest.ChunkEntry entry)
@@ -106,6 +108,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     }
 
     // ---- life
+
+    protected override void Created() => PhysicsWorld.Reserve(MostTriangles);
 
     protected override void Enabled()
     {
