@@ -55,11 +55,15 @@ public sealed class MenuStage : Component
     void Show(CarScriptableData car)
     {
         ShowCar.Build(car.carId);
-        var stats = CarCalculationUtility.CalculateAllStats(car.ToCarValuesData(), returnTorqueCurve: false);
+        var values = car.ToCarValuesData();
+        var stats = CarCalculationUtility.CalculateAllStats(values, returnTorqueCurve: false);
         string[] words = car.carName.Split(' ', 2);
         (Maker.Content, Model.Content) = (words[0], words[^1]);
         Tier.Content = $"Tier {car.store?.tier ?? StoreTier.F}";
-        Figures.Content = $"{stats.hp:0} hp    {stats.topSpeed:0} km/h    {stats.acceleration:0.0} s to 100 km/h";
+        Figures.Content = $"""
+            {stats.hp:0} hp    {stats.topSpeed:0} km/h    {stats.acceleration:0.0} s to 100 km/h
+            Score {GarageCarDataUtility.CalculateScore(values)}    Braking {stats.braking:0}    Handling {stats.handling:0}
+            """;
     }
 
     protected override void Frame()
