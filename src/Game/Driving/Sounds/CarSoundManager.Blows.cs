@@ -17,10 +17,11 @@ public sealed partial class CarSoundManager
     const float SoftestImpact = 2, ImpactRange = 23; // m/s
     const double ImpactCooldown = 0.15; // s
     const float ImpactPitchSpread = 0.2f;
+    const double TogetherSeconds = 0.06;
 
     bool _isSideScraping;
     float _scrapeIntensity; // m/s
-    double _lastImpactTime = double.NegativeInfinity;
+    double _lastImpactTime = double.NegativeInfinity, _lastBumpTime = double.NegativeInfinity;
 
     void ListenToBlows()
     {
@@ -107,5 +108,11 @@ public sealed partial class CarSoundManager
         oneShotSource.PlayOneShot(impactClips[level], (0.6f + level * 0.1f) * volume, pitch);
     }
 
-    void OnWheelBump(float intensity) => PlayOneShot(bumpClip, AudioVolumeCategory.VehicleSfx);
+    /// <summary>All wheels that land together make one sound.</summary>
+    void OnWheelBump(float intensity)
+    {
+        if (Clock.Time - _lastBumpTime < TogetherSeconds) return;
+        _lastBumpTime = Clock.Time;
+        PlayOneShot(bumpClip, AudioVolumeCategory.VehicleSfx);
+    }
 }
