@@ -84,6 +84,10 @@ public static class DrivenCar
             var view = place.Add<CameraReference>();
             (view.cameraName, view.fieldOfView, view.isInterior) = (anchor.Name, anchor.FieldOfView, anchor.IsInterior);
             holder.cameraReferences.Add(view);
+            if (!anchor.IsInterior || hub.wheelSetup!.steeringWheels is not [{ } wheel, ..]) continue;
+            view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye => // high enough to see the road over the dashboard
+                (eye.targetViewportY, eye.steeringWheelLookAmount) = (-0.1f, 0.2f));
+            view.driverCameraViewCalculator.RecalculateDriverCameraView(wheel, model.SteeringWheel.HandRadius);
         }
     }
 
