@@ -35,9 +35,10 @@ need_virtual_screen() {
     install "xvfb xdotool" "xorg-x11-server-Xvfb xdotool" "xorg-server-xvfb xdotool"
 }
 
+# build_game [STEP]: makes all content, or only what one step makes
 build_game() {
   step "Building"
   dotnet build Kestrava.slnx -c Release --nologo -v quiet -clp:"ErrorsOnly;NoSummary" || stop "The build failed."
   step "Making the content"
-  dotnet src/Baker/bin/Release/net10.0/Kestrava.Baker.dll || stop "The content could not be made."
+  dotnet src/Baker/bin/Release/net10.0/Kestrava.Baker.dll "$@" || stop "The content could not be made."
 }

@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using Kestrava.Baker.Surfaces;
+using SkiaSharp;
 
 namespace Kestrava.Baker;
 
@@ -18,6 +20,17 @@ public sealed class BakeOutput(string step, string repository, string folder)
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         using var writer = new BinaryWriter(File.Create(path));
         write(writer);
+    }
+
+    /// <summary>Draws a picture without holes and writes it as a PNG.</summary>
+    internal void WritePicture(string file, int width, int height, Action<Artist> draw)
+    {
+        using var picture = new SKBitmap(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque);
+        using var canvas = new SKCanvas(picture);
+        draw(new(canvas));
+        canvas.Flush();
+        using var data = picture.Encode(SKEncodedImageFormat.Png, 100);
+        Write(file, writer => writer.Write(data.AsSpan()));
     }
 
     /// <summary>Tells now and then how far a long step has come.</summary>

@@ -1,5 +1,7 @@
 using Kestrava.Baker;
 using Kestrava.Baker.Cars;
+using Kestrava.Baker.People;
+using Kestrava.Baker.Roadside;
 using Kestrava.Baker.Sounds;
 using Kestrava.Baker.Surfaces;
 using Kestrava.Baker.World;
@@ -17,8 +19,11 @@ return Bake.Run(args,
 [
     CarBaker.Cars,
     CarBaker.Parts,
+    PeopleBaker.Step,
     IslandBake.Step,
+    RoadsideBake.Step,
     SurfaceBake.Step,
     new("music", SoundStep.MakeMusic, "src/Baker/Sounds/Music", "src/Baker/Sounds/Foley.cs", "src/Baker/Sounds/SoundStep.cs", "src/Engine/Sound/Signals"),
+    RoomWords.Step,
     new("sounds", SoundStep.MakeClips, "src/Baker/Sounds", "src/Game/Driving/Sounds/Engines", "src/Game/Driving/Sounds/Road", "src/Engine/Sound/Signals"),
 ]);

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Kestrava.Engine.Content;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Scenes;
 
 namespace Kestrava.Desktop;
@@ -9,6 +10,7 @@ sealed class Options
 {
     public const string Help = """
         --data-folder FOLDER   where saves and settings live; another one for a second game on this machine
+        --server ADDRESS       drive with others, such as --server 127.0.0.1:7400 beside ./serve
         --size 1280x720        size of the window
         --fullscreen           the whole screen
         --scene NAME           start in this scene
@@ -50,6 +52,7 @@ sealed class Options
         switch (name)
         {
             case "--data-folder": Storage.DataFolder = value; return true;
+            case "--server": APIManager.ServerAddress = value; return true;
             case "--scene": Scene = value; return true;
             case "--at": At = value; return true;
             case "--hour":

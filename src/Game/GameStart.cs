@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Menus.Style;
 using Kestrava.Game.Scenes;
+using Kestrava.Game.Scenes.Screens;
 using Kestrava.Game.Settings;
 using Kestrava.Game.World;
 
@@ -63,5 +64,13 @@ public static class GameStart
         SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => BakedWorld.Placements));
         LightScene.Register();
         FleetScene.Register();
+        ShellScreens.Register();
+        GarageScreens.Register();
+        WorkshopScreens.Register();
+        DrivingScreens.Register();
+        SocialScreens.Register();
+        PeopleScene.Register();
+        StreetScene.Register();
+        PartsScene.Register();
     }
 }

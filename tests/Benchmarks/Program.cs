@@ -18,6 +18,7 @@ var all = new Dictionary<string, Action>
     ["shift"] = ShiftBenchmark.Run,
     ["flight"] = FlightBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
+    ["remote"] = RemoteCarBenchmark.Run,
     ["sound"] = MixBenchmark.Run,
     ["sheets"] = SoundSheets.Run,
     ["values"] = DocumentBenchmark.Run,

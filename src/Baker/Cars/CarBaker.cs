@@ -1,4 +1,5 @@
 using Kestrava.Baker.Cars.Designs;
+using Kestrava.Baker.Cars.Fittings;
 using Kestrava.Baker.Cars.Wheels;
 
 namespace Kestrava.Baker.Cars;
@@ -32,14 +33,19 @@ static class CarBaker
         });
     }
 
-    /// <summary>Wheels, brakes, and what hangs on the sockets of every car.</summary>
-    static void BakeParts(BakeOutput output) => Parallel.ForEach(WheelParts.All().Concat(Accessories.All()), shared =>
+    /// <summary>Wheels, brakes, what hangs on the sockets of every car, and the pictures on flags and plates.</summary>
+    static void BakeParts(BakeOutput output)
     {
-        var part = new CarPart
+        FlagPictures.Write(output);
+        PlatePictures.Write(output);
+        Parallel.ForEach(WheelParts.All().Concat(Fitting.All()), shared =>
         {
-            Name = shared.Name,
-            Levels = [.. Enumerable.Range(0, CarPart.LevelCount).Select(level => shared.Build(level).ToMesh(shared.Name, CarMaterial.Of))],
-        };
-        output.Write($"{shared.Name}.part", file => CarFile.Write(file, part));
-    });
+            var part = new CarPart
+            {
+                Name = shared.Name,
+                Levels = [.. Enumerable.Range(0, CarPart.LevelCount).Select(level => shared.Build(level).ToMesh(shared.Name, CarMaterial.Of))],
+            };
+            output.Write($"{shared.Name}.part", file => CarFile.Write(file, part));
+        });
+    }
 }

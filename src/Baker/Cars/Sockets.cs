@@ -14,10 +14,13 @@ static class Sockets
         CarPart Part(string name) => parts.First(part => part.Name == name);
         Part(PartName.FrontBumper).Sockets = [.. OnFrontBumper(design, body)];
         Part(PartName.RearBumper).Sockets = [.. OnRearBumper(design, body)];
-        Part(PartName.Fenders).Sockets = [Upright("socket_flag", body.On(Sheet.Top, new(-design.Width * 0.40f, design.FrontAxle - 0.1f)))];
+        Part(PartName.Fenders).Sockets =
+            [new("socket_flag", body.On(Sheet.Top, new(-design.Width * 0.40f, design.FrontAxle - 0.1f)).Position, Quaternion.Identity)];
         Part(PartName.Spoiler).Sockets =
         [
-            Upright("socket_spoiler_handle", body.On(Sheet.Top, new(0, design.Hatchback ? design.RoofEnd + 0.10f : design.Tail + 0.16f))),
+            // wings stand level, however the skin slopes; a pickup carries its wing on the cab
+            new("socket_spoiler_handle", body.On(Sheet.Top, new(0, design.Hatchback || design.Bed ? design.RoofEnd + 0.10f : design.Tail + 0.16f)).Position,
+                Quaternion.Identity),
         ];
     }
 
@@ -33,8 +36,12 @@ static class Sockets
     {
         if (design.PlateFront > 0) yield return Plate(body, Sheet.Front, design.PlateFront, 0.012f);
         foreach (var (side, name) in new[] { (-1, "l"), (1, "r") })
+        {
             yield return Outwards($"socket_strobelight_01_{name}", body.On(Sheet.Front, new(side * 0.22f, design.BumperFront - 0.09f)),
                 0.004f);
+            yield return Outwards($"socket_strobelight_02_{name}", body.On(Sheet.Front, new(side * 0.56f, design.BumperFront - 0.06f)),
+                0.004f);
+        }
     }
 
     static IEnumerable<CarSocket> OnRearBumper(CarDesign design, CarBody body)

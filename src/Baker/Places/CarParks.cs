@@ -14,7 +14,8 @@ namespace Kestrava.Baker.Places;
 public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, Stock stock)
 {
     const float Bay = 2.7f;                   // metres for each car
-    const float Raise = 0.10f, HalfDrive = 4; // metres
+    public const float Raise = 0.10f;         // metres over the road beside it
+    const float HalfDrive = 4;                // metres
     const float FarFromLanes = 100;           // across the shader's road: there no tyre tracks run
 
     readonly Random dice = new(13);
@@ -66,6 +67,23 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
         }
     }
 
+    /// <summary>How far from the rear edge of its car park a place serves, in metres.</summary>
+    public static float FromRear(PlaceKind kind) => kind switch { PlaceKind.Fuel => 9.8f, PlaceKind.Showroom => 8.8f, _ => 5.6f };
+
+    /// <summary>The building that serves there, and its own colour.</summary>
+    static (string Building, Vector3 Colour) ServiceAt(PlaceKind kind) => kind switch
+    {
+        PlaceKind.Fuel => ("fuel station", Vector3.One),
+        PlaceKind.Showroom => ("showroom", Vector3.One),
+        PlaceKind.Wash => ("wash", new(0.03f, 0.70f, 0.90f)),
+        PlaceKind.Customise => ("paint booth", new(1, 0.10f, 0.55f)),
+        PlaceKind.Oil => ("workshop", new(0.95f, 0.45f, 0.03f)),
+        PlaceKind.Upgrade => ("workshop", new(0.25f, 0.72f, 0.02f)),
+        PlaceKind.Suspension => ("workshop", new(0.36f, 0.22f, 1)),
+        PlaceKind.Garage => ("workshop", new(0.03f, 0.22f, 0.95f)),
+        _ => ("workshop", new(1, 0.15f, 0.03f)),
+    };
+
     void Furnish(Lot lot, Vector2 toRoad)
     {
         var right = Right(toRoad);
@@ -80,12 +98,9 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
 
         switch (lot.Place.Kind)
         {
-            case PlaceKind.Fuel:
-                Put("service", 0, back + 7, size: new(0.9f));
-                break;
             case >= PlaceKind.Garage:
-                Put($"industrial {2 * dice.Next(3)}", 0, back + 9, tint: Colours.Plaster[dice.Next(Colours.Plaster.Length)],
-                    size: new(0.8f, 0.9f, 0.36f));
+                var (building, colour) = ServiceAt(lot.Place.Kind);
+                Put(building, 0, back + FromRear(lot.Place.Kind), tint: colour);
                 Put("flag 6", half - 1.5f, -back - 1.5f, right);
                 break;
             case PlaceKind.View or PlaceKind.Light:

@@ -1,10 +1,14 @@
 using System.Numerics;
+using Kestrava.Baker.Shapes;
 
 namespace Kestrava.Baker.Places;
 
 /// <summary>Colours that many copies of one mesh take, one each.</summary>
 static class Colours
 {
+    /// <summary>The dark blue of signs, gates and everything else that belongs to the game.</summary>
+    public static readonly uint Night = Tint.Of(0.035f, 0.042f, 0.085f);
+
     public static readonly Vector3[] Plaster =
     [
         new(0.98f, 0.86f, 0.62f), new(0.94f, 0.66f, 0.40f), new(0.84f, 0.46f, 0.30f), new(0.96f, 0.93f, 0.86f), new(0.66f, 0.78f, 0.68f),
@@ -20,6 +24,9 @@ static class Colours
 
     /// <summary>What people park at kerbs.</summary>
     public static readonly string[] Cars = ["car hatch", "car saloon", "car estate", "car dot", "car suv"];
+
+    public static readonly Vector3[] Bins = [new(0.05f, 0.20f, 0.09f), new(0.04f, 0.05f, 0.06f), new(0.03f, 0.12f, 0.34f),
+        new(0.55f, 0.38f, 0.02f)];
 
     public static readonly Vector3[] Parasols = [new(1.5f, 0.3f, 0.2f), new(0.25f, 0.75f, 1.2f), new(1.6f, 1.1f, 0.2f),
         new(1.5f, 1.5f, 1.4f)];

@@ -1,5 +1,7 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.World;
 
 namespace Kestrava.Baker.Places;
 
@@ -10,7 +12,7 @@ public readonly record struct Level(float Reach, MeshBuilder Mesh);
 public sealed record Light(Vector3 At, float Range, Vector3 Direction, float Edge, Vector3 Colour, float Falloff);
 
 /// <summary>
-/// The catalogue. A name such as "bench", "sign 3" or "boulevard 2" gives the levels of a thing, from near to far; beyond the last reach
+/// The catalogue. A name such as "bench", "board 3" or "boulevard 2" gives the levels of a thing, from near to far; beyond the last reach
 /// it is not drawn. Everything stands on the origin and looks along z.
 /// </summary>
 public static class Kit
@@ -41,19 +43,14 @@ public static class Kit
         ["boat"] = _ => [new(500, Street.Boat())],
 
         // streets
-        ["lamp"] = _ => [new(60, Street.Lamp(true)), new(350, Street.Lamp(false))],
         ["bench"] = _ => [new(90, Street.Bench())],
         ["planter"] = _ => [new(90, Street.Planter())],
         ["bollard"] = _ => [new(90, Street.Bollard())],
-        ["bin"] = _ => [new(80, Street.Bin())],
         ["manhole"] = _ => [new(60, Street.Manhole())],
-        ["cafe"] = _ => [new(70, Street.Cafe())],
-        ["parasol"] = _ => [new(200, Street.Parasol())],
         ["kiosk"] = _ => [new(220, Street.Kiosk())],
         ["bus stop"] = _ => [new(200, Street.BusStop())],
         ["column"] = _ => [new(160, Street.Column())],
         ["traffic light"] = _ => [new(220, Street.TrafficLight())],
-        ["sign"] = n => [new(200, Street.Sign(n))],
         ["board"] = n => [new(300, Street.Board(n))],
         ["flag"] = n => [new(350, Street.Flag(n))],
         ["lights"] = n => [new(150, Street.Lights(n))],
@@ -73,7 +70,11 @@ public static class Kit
         ["pits"] = _ => [new(140, Landmarks.Pits(true)), new(1500, Landmarks.Pits(false))],
         ["gantry"] = _ => [new(600, Landmarks.Gantry())],
         ["tyres"] = _ => [new(160, Landmarks.Tyres())],
-        ["service"] = _ => [new(900, Landmarks.Service(true))],
+        ["fuel station"] = _ => [new(110, FuelStation.Build(true)), new(1500, FuelStation.Build(false))],
+        ["workshop"] = _ => [new(110, Halls.Workshop()), new(1500, Halls.Plain(new(0.36f, 0.17f, 0.11f)))],
+        ["wash"] = _ => [new(110, Halls.Wash()), new(1500, Halls.Plain(new(0.75f, 0.85f, 0.90f)))],
+        ["paint booth"] = _ => [new(110, Halls.PaintBooth()), new(1500, Halls.Plain(new(0.10f, 0.11f, 0.16f)))],
+        ["showroom"] = _ => [new(130, Showroom.Build(true)), new(1500, Showroom.Build(false))],
         ["tower"] = _ => [new(2000, Landmarks.Tower())],
         ["hangar"] = _ => [new(300, Landmarks.Hangar(true)), new(1500, Landmarks.Hangar(false))],
         ["turbine"] = _ => [new(500, Landmarks.Turbine(20)), new(3500, Landmarks.Turbine(6))],
@@ -123,7 +124,23 @@ public static class Kit
         return [.. things[numbered ? name[..cut] : name](number).Select(level => level with { Mesh = Mirrored(level.Mesh) })];
     }
 
-    static MeshBuilder Mirrored(MeshBuilder mesh)
+    /// <summary>The levels of a thing as the game's library keeps them.</summary>
+    public static InstancedPropLibrary.Prototype Prototype(string name, Level[] levels)
+    {
+        var meshes = levels.Select(level => level.Mesh.ToMesh(name).SplitBySurface()).ToArray();
+        var bounds = meshes.Length > 0 ? meshes[0].Bounds : default;
+        float size = bounds.Radius * 2;
+        return new()
+        {
+            name = name, lodSize = size, cullRadius = size / 2, cullCenter = bounds.Center,
+            lods = [.. levels.Select((level, i) => new InstancedPropLibrary.Lod
+            {
+                screenRelativeTransitionHeight = InstancedPropLibrary.HeightAt(size, level.Reach), parts = [new() { mesh = meshes[i] }],
+            })],
+        };
+    }
+
+    public static MeshBuilder Mirrored(MeshBuilder mesh)
     {
         var mirrored = new MeshBuilder();
         mirrored.Append(mesh, Matrix4x4.CreateScale(-1, 1, 1));
@@ -136,6 +153,6 @@ public static class Kit
         ["lamp"] = new(new(0, 6.3f, 1.55f), 19, -Vector3.UnitY, 0.12f, new Vector3(1, 0.66f, 0.34f) * 6.5f, 0.11f),
         ["kiosk"] = new(new(0, 2.3f, 0.6f), 7, new(0, -0.7f, 0.7f), -0.2f, new Vector3(1, 0.74f, 0.44f) * 2.2f, 0.4f),
         ["bus stop"] = new(new(0, 2.3f, 0), 6, -Vector3.UnitY, 0, new Vector3(0.8f, 0.9f, 1) * 2.2f, 0.4f),
-        ["service"] = new(new(0, 5, 5), 26, -Vector3.UnitY, 0.1f, new Vector3(0.9f, 0.95f, 1) * 9, 0.05f),
+        ["fuel station"] = new(new(0, 4.8f, 1), 26, -Vector3.UnitY, 0.1f, new Vector3(0.9f, 0.95f, 1) * 9, 0.05f),
     };
 }

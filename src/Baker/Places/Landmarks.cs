@@ -338,54 +338,6 @@ public static class Landmarks
         return mesh;
     }
 
-    /// <summary>Filling station: a canopy over four pumps, chargers, a shop, a price board.</summary>
-    public static MeshBuilder Service(bool fine)
-    {
-        var mesh = new MeshBuilder();
-        uint band = Tint.Of(0.95f, 0.34f, 0.05f);
-        mesh.Box(-11, 5.2f, -1, 11, 6.1f, 11, Surface.Wall, white);
-        mesh.Box(-11.05f, 5.3f, -1.05f, 11.05f, 5.62f, 11.05f, Surface.Wall, band);
-        for (int i = 0; i < 8; i++)
-            mesh.Box(-8.4f + i % 4 * 5.2f, 5.15f, 2 + i / 4 * 5, -7.2f + i % 4 * 5.2f, 5.21f, 2.6f + i / 4 * 5, Surface.LampGlow);
-        mesh.Quad(new(-14, 0.06f, 14), new(14, 0.06f, 14), new(14, 0.06f, -9), new(-14, 0.06f, -9), Surface.Concrete,
-            Tint.Of(0, 0.3f, 0.6f));
-        for (int i = 0; i < 4; i++)
-        {
-            float x = i % 2 * 10 - 5, z = i / 2 * 5.5f + 2.2f;
-            mesh.Box(x - 1.9f, 0.06f, z - 0.55f, x + 1.9f, 0.22f, z + 0.55f, Surface.Kerb);
-            mesh.Box(x - 0.18f, 0.2f, z - 0.18f, x + 0.18f, 5.2f, z + 0.18f, Surface.Wall, white);
-            mesh.RoundBox(new(x + 0.95f, 1.15f, z), new(0.42f, 0.95f, 0.28f), 0.06f, Surface.Wall, null, 1, white);
-            mesh.Box(x + 0.60f, 1.45f, z - 0.285f, x + 1.3f, 1.9f, z + 0.285f, Surface.Window, Tint.Grey(1, 1));
-            mesh.Box(x + 0.54f, 0.3f, z - 0.29f, x + 1.36f, 0.75f, z + 0.29f, Surface.Wall, band);
-            foreach (int s in Sides)
-                mesh.Tube(new(x + 0.6f, 1.3f, z + s * 0.3f), new(x + 0.45f, 0.5f, z + s * 0.42f), 0.025f, Surface.Rubber, 5);
-        }
-
-        mesh.Box(-9, 0, -9, 9, 4.0f, -4, Surface.Wall, Tint.Grey(0.92f));
-        mesh.Box(-9.2f, 3.4f, -9.2f, 9.2f, 4.2f, -3.7f, Surface.Wall, band);
-        for (int i = 0; i < 4; i++)
-        {
-            uint v = (uint)mesh.Vertices.Count;
-            float a = -8.6f + i * 4.2f, u = i % 2, w = i / 2;
-            mesh.Add(new(a, 0.3f, -3.96f), Vector3.UnitZ, new(u, w + 0.99f), Surface.Shop);
-            mesh.Add(new(a + 4, 0.3f, -3.96f), Vector3.UnitZ, new(u + 0.99f, w + 0.99f), Surface.Shop);
-            mesh.Add(new(a + 4, 3.2f, -3.96f), Vector3.UnitZ, new(u + 0.99f, w), Surface.Shop);
-            mesh.Add(new(a, 3.2f, -3.96f), Vector3.UnitZ, new(u, w), Surface.Shop);
-            mesh.Triangle(v, v + 1, v + 2);
-            mesh.Triangle(v, v + 2, v + 3);
-        }
-
-        mesh.Picture(new(0, 3.8f, -3.66f), new(3.2f, 0, 0), new(0, 0.36f, 0), Surface.Name, 6, 1, 8);
-        foreach (int s in Sides)
-        {
-            mesh.Box(12.2f, 0, 12 + s * 1.1f, 12.5f, 6.5f, 12.2f + s * 1.1f, Surface.Steel);
-            mesh.Picture(new(12.35f + s * 0.2f, 5, 12.1f), new(0, 0, -s * 1.5f), new(0, 1.2f, 0), Surface.Board, 3, 2, 4);
-        }
-
-        mesh.Box(12.17f, 3.7f, 10.5f, 12.53f, 6.4f, 13.7f, Surface.Wall, band);
-        return mesh;
-    }
-
     public static MeshBuilder Tower()
     {
         var mesh = new MeshBuilder();

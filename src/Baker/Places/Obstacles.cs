@@ -17,8 +17,8 @@ static class Obstacles
     static readonly string[] trunks = ["oak", "fir", "poplar", "palm"];
     static readonly string[] large =
     [
-        "lighthouse", "crane", "container", "ship", "stand", "pits", "gantry", "service", "tower", "hangar", "turbine", "church", "castle",
-            "obelisk",
+        "lighthouse", "crane", "container", "ship", "stand", "pits", "gantry", "tower", "hangar", "turbine", "church", "castle", "obelisk",
+        "fuel station", "workshop", "wash", "paint booth", "showroom",
         "rock", "wall", "sea wall", "kiosk", "truck", "column",
     ];
 

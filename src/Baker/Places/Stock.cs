@@ -1,8 +1,10 @@
 using System.Numerics;
+using Kestrava.Baker.Roadside;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 
 namespace Kestrava.Baker.Places;
@@ -16,6 +18,8 @@ public sealed class Stock(Chunks chunks)
     readonly List<Level[]> levels = [];
     readonly Dictionary<Chunk, List<ThingPlace>> near = [], far = [];
     readonly Dictionary<Chunk, List<LampPlace>> lamps = [];
+    readonly List<string> loose = [];
+    readonly List<ThingPlace> loosePlaces = [];
 
     /// <summary>Trees further away are shapes in the mesh of their chunk.</summary>
     static bool IsTree(string name) => name.StartsWith("oak") || name.StartsWith("fir") || name.StartsWith("poplar");
@@ -34,10 +38,17 @@ public sealed class Stock(Chunks chunks)
     /// <summary>Puts a thing into the world. Its front looks towards <paramref name="facing"/>; the scale is (wide, tall, deep).</summary>
     public void Stand(string name, Vector2 at, float height, Vector2 facing, Vector3? tint = null, Vector3? scale = null, float pitch = 0)
     {
-        int kind = KindOf(name);
         var chunk = chunks.At(at);
-        var place = new ThingPlace(kind, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One,
+        var place = new ThingPlace(0, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One,
             tint ?? Vector3.One);
+        if (Kit.Lights.TryGetValue(name, out var light)) Shine(light, place.Pose, chunk);
+        if (RoadsideBake.Makes(name))
+        {
+            if (!loose.Contains(name)) loose.Add(name);
+            loosePlaces.Add(place.From(-Plan.Origin) with { Kind = loose.IndexOf(name) });
+            return;
+        }
+        int kind = place.Kind = KindOf(name);
         bool isFar = levels[kind] is [.., { Reach: > SeenFromAfar }] && !IsTree(name);
         Listed(isFar ? far : near, chunk).Add(place);
         Obstacles.Add(name, levels[kind], place.Pose, chunk.Solid);
@@ -46,8 +57,10 @@ public sealed class Stock(Chunks chunks)
             var hub = Vector3.Transform(Landmarks.Hub, place.Pose);
             Stand("rotor", new(hub.X, hub.Z), hub.Y, facing, tint, scale);
         }
-        if (Kit.Lights.TryGetValue(name, out var light)) Shine(light, place.Pose, chunk);
     }
+
+    /// <summary>What the game itself puts up, because it gives way to cars or changes its picture.</summary>
+    public RoadsidePlaces Loose => new([.. loose], [.. loosePlaces]);
 
     /// <summary>Makes room for a thing in the library; the game itself will place it.</summary>
     public void Know(string name) => KindOf(name);

@@ -69,17 +69,6 @@ public static class Street
         return mesh;
     }
 
-    public static MeshBuilder Bin()
-    {
-        var mesh = new MeshBuilder();
-        var up = Matrix4x4.CreateRotationZ(MathF.PI / 2);
-        mesh.Lathe([new(0.12f, 0.0f), new(0.12f, 0.20f), new(0.80f, 0.25f), new(0.80f, 0.0f)], 12, Surface.Painted, up, 0, MathF.Tau, false,
-            Tint.Of(0.16f, 0.30f, 0.24f));
-        mesh.Lathe([new(0.80f, 0.27f), new(0.86f, 0.27f), new(0.98f, 0.12f), new(0.98f, 0)], 12, Surface.Gap, up);
-        mesh.Tube(new(0, 0, 0), new(0, 0.2f, 0), 0.05f, Surface.Gap, 6);
-        return mesh;
-    }
-
     public static MeshBuilder Manhole()
     {
         var mesh = new MeshBuilder();
@@ -87,55 +76,6 @@ public static class Street
         for (int i = 0; i < mesh.Vertices.Count; i++)
             mesh.Vertices[i] = mesh.Vertices[i] with { Uv = new(mesh.Vertices[i].Position.X, mesh.Vertices[i].Position.Z),
                 Normal = Vector3.UnitY };
-        return mesh;
-    }
-
-    public static MeshBuilder Cafe()
-    {
-        var mesh = new MeshBuilder();
-        var up = Matrix4x4.CreateRotationZ(MathF.PI / 2);
-        mesh.Lathe([new(0, 0.22f), new(0.03f, 0.2f), new(0.04f, 0.03f), new(0.70f, 0.03f), new(0.71f, 0.36f), new(0.735f, 0.36f),
-            new(0.735f, 0)], 14, Surface.Steel, up);
-        mesh.Tube(new(0.1f, 0.735f, 0.05f), new(0.1f, 0.82f, 0.05f), 0.035f, Surface.Line, 8);
-        mesh.Tube(new(-0.12f, 0.735f, -0.1f), new(-0.12f, 0.95f, -0.1f), 0.03f, Surface.Glass, 8);
-        for (int i = 0; i < 3; i++)
-        {
-            var t = Matrix4x4.CreateTranslation(0, 0, 0.62f) * Matrix4x4.CreateRotationY(i * 2.1f + 0.4f);
-            mesh.RoundBox(new(0, 0.45f, 0), new(0.2f, 0.018f, 0.2f), 0.015f, Surface.Painted, t, 1, Tint.Of(0.75f, 0.5f, 0.3f));
-            mesh.RoundBox(new(0, 0.74f, 0.2f), new(0.19f, 0.14f, 0.015f), 0.015f, Surface.Painted, t, 1, Tint.Of(0.75f, 0.5f, 0.3f));
-            foreach (int a in Sides)
-                foreach (int b in Sides)
-                    mesh.Beam(Vector3.Transform(new(a * 0.18f, 0, b * 0.19f), t),
-                        Vector3.Transform(new(a * 0.17f, b > 0 ? 0.86f : 0.45f, b * 0.19f), t), 0.012f, Surface.Gap);
-        }
-        return mesh;
-    }
-
-    /// <summary>Eight cloth panels that sag a little between their ribs.</summary>
-    public static MeshBuilder Parasol()
-    {
-        var mesh = new MeshBuilder();
-        mesh.Tube(new(0, 0, 0), new(0, 2.6f, 0), 0.025f, Surface.Bark, 6);
-        mesh.Lathe([new(0, 0.26f), new(0.07f, 0.24f), new(0.07f, 0)], 10, Surface.Kerb, Matrix4x4.CreateRotationZ(MathF.PI / 2));
-        for (int i = 0; i < 8; i++)
-        {
-            Vector3 P(float a, float r, float y) => new(MathF.Cos(a * MathF.PI / 4) * r, y, MathF.Sin(a * MathF.PI / 4) * r);
-            Vector3 top = new(0, 2.66f, 0), a = P(i, 1.45f, 2.18f), b = P(i + 1, 1.45f, 2.18f), c = P(i + 0.5f, 1.34f, 2.16f);
-            uint t = Tint.Grey(i % 2 == 0 ? 1 : 0.86f), under = Tint.Grey(0.55f, 0.6f);
-            foreach (var (e, f) in new[]
-            {
-                (a, c),
-                (c, b)
-            }
-
-            )
-            {
-                mesh.Quad(top, f, e, top, Surface.Painted, t);
-                mesh.Quad(top - Vector3.UnitY * 0.05f, e - Vector3.UnitY * 0.03f, f - Vector3.UnitY * 0.03f, top - Vector3.UnitY * 0.05f,
-                    Surface.Painted, under);
-                mesh.Quad(f, f - Vector3.UnitY * 0.16f, e - Vector3.UnitY * 0.16f, e, Surface.Painted, t);
-            }
-        }
         return mesh;
     }
 

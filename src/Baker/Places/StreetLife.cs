@@ -13,6 +13,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 {
     const float Step = 5.8f;        // metres of kerb for each thing
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
+    const int GiveWay = 9;          // number of its sign
 
     readonly Island island = world.Island;
     readonly Random dice = new(12);
@@ -23,7 +24,13 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 
     public void Furnish()
     {
-        foreach (var link in island.Roads.Links) Furnish(link);
+        foreach (var link in island.Roads.Links)
+        {
+            Furnish(link);
+            CloseLane(link);
+            PutSigns(link);
+        }
+        PutUpPosters();
         foreach (var prop in world.Placements.Props) Stand(prop);
     }
 
@@ -95,6 +102,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         else if (dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip)))
             stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip - 0.1f), spot.Height, spot.Ahead,
                 pitch: -spot.Climb);
+        if (!centre) FurnishSuburb(spot, number);
         if (!centre || spot.Walk < 4.5f) return;
         switch (number % 9)
         {
@@ -103,11 +111,17 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 Put("planter", spot.Wall, outwards, null, 1, 1.8f);
                 break;
             case 3:
-                for (int i = 0; i < 2; i++) Put("cafe", spot.Wall - 0.5f, outwards, null, 1, i * 2.5f);
+                var chairs = Colours.Parasols[dice.Next(Colours.Parasols.Length)] * 0.45f;
+                for (int i = 0; i < 2; i++) Put("cafe", spot.Wall - 0.5f, outwards, chairs, 1, i * 2.5f);
+                Put("pot", spot.Wall, outwards, null, 1, -1.7f);
+                Put("pot", spot.Wall, outwards, null, 1, 4.1f);
                 Put("parasol", spot.Wall - 0.6f, outwards, dice.Next(2) == 0 ? new(1.2f, 0.20f, 0.12f) : new(1.45f, 1.35f, 1.1f));
                 break;
             case 5:
-                Put("planter", spot.Wall, outwards);
+                for (int i = 0; i < 2; i++) Put("pot", spot.Wall, outwards, null, 0.9f + 0.2f * dice.NextSingle(), i * 1.9f);
+                break;
+            case 6 when dice.Next(3) == 0: // somebody gets a delivery
+                for (int i = 0; i < 3; i++) Put("crate", spot.Wall - 0.2f * i, spot.Along, null, 0.8f, i * 0.95f);
                 break;
             case 7 when dice.Next(3) == 0:
                 for (int i = 0; i < 4; i++) Put("bicycle", spot.Wall, spot.Along, Colours.Plaster[i] * 0.4f, 1, i * 0.62f);
@@ -115,6 +129,66 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case 8 when dice.Next(4) == 0:
                 Put("column", spot.Wall - 0.8f, outwards);
                 break;
+        }
+    }
+
+    /// <summary>Bins wait at the kerb, fences stand before gardens, with a gap at each door.</summary>
+    void FurnishSuburb(Spot spot, int number)
+    {
+        if (island.Use.IsIndustry(spot.At(0))) return;
+        if (number % 4 == 2)
+            for (int i = 0; i < 1 + dice.Next(2); i++)
+                stock.Stand("wheelie bin", spot.At(spot.Strip - 0.3f, 0.75f * i), spot.Height, -spot.Outwards,
+                    Colours.Bins[dice.Next(Colours.Bins.Length)]);
+        if (number % 3 == 0) return;
+        for (int i = 0; i < 2; i++)
+        {
+            var at = spot.At(spot.Wall + 0.75f, -1.2f + i * 2.4f);
+            if (island.Ground.IsFree(at, 0.5f) && !island.IsRoad(at)) stock.Stand("fence", at, streets.Top(at), spot.Outwards,
+                new(1.3f, 1.28f, 1.2f));
+        }
+    }
+
+    /// <summary>Who comes to a larger road gives way; behind each junction the limit is told again.</summary>
+    void PutSigns(Link link)
+    {
+        if (link.Length < 90 || link.Road.Class is RoadClass.Roundabout or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Track) return;
+        int limit = link.Road.Style.SpeedKmh switch { <= 35 => 0, <= 55 => 1, <= 75 => 2, _ => 3 }; // 30, 50, 70, 90
+        foreach (int way in Sides)
+        {
+            if ((way > 0 ? link.Road.Forward : link.Road.Backward) == 0) continue;
+            var (from, to) = way > 0 ? (link.From, link.To) : (link.To, link.From);
+            if (to.Arms.Count >= 3 && to.Arms.Max(arm => arm.Link.Road.Style.SpeedKmh) > link.Road.Style.SpeedKmh) Put(GiveWay,
+                way > 0 ? link.Length - link.CutAtEnd - 7 : link.CutAtStart + 7, way);
+            if (from.Arms.Count >= 3) Put(limit, way > 0 ? link.CutAtStart + 24 : link.Length - link.CutAtEnd - 24, way);
+        }
+
+        void Put(int sign, float s, int way)
+        {
+            if (link.Spans[(int)(s / link.Spacing)] != Span.Ground) return;
+            var (point, along) = Alignment.At(link.Points, s);
+            var at = point + Right(along) * way * (link.Road.HalfWidth + 0.75f);
+            if (IsClear(at)) stock.Stand($"sign {sign}", at, streets.Top(at), -along * way);
+        }
+    }
+
+    /// <summary>Half a lane is closed: a board before, and a row of cones that leads round it.</summary>
+    void CloseLane(Link link)
+    {
+        var road = link.Road;
+        if (link.Length < 220 || road.Class is not (RoadClass.Main or RoadClass.Country or RoadClass.Boulevard)
+            || dice.Next(5) != 0) return;
+        float s = link.Length * (0.35f + 0.3f * dice.NextSingle());
+        for (int i = 0; i < 12; i++)
+        {
+            var (point, along) = Alignment.At(link.Points, s + i * 3.2f);
+            if (link.Spans[(int)((s + i * 3.2f) / link.Spacing)] != Span.Ground) return;
+            float side = road.HalfWidth - MathF.Min(2.1f, 0.2f + i * 0.42f);
+            stock.Stand("cone", point + Right(along) * side, link.HeightAt(s + i * 3.2f) + 0.01f, along);
+            if (i is 5 or 11) stock.Stand("barrier", point + Right(along) * (road.HalfWidth - 0.9f), link.HeightAt(s + i * 3.2f) + 0.01f,
+                -along);
+            if (i is 7 or 9) stock.Stand("drum", point + Right(along) * (road.HalfWidth - 0.6f), link.HeightAt(s + i * 3.2f) + 0.01f,
+                along, Colours.Boxes[i % 3]);
         }
     }
 
@@ -130,20 +204,59 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         {
             case "street lamp": stock.Stand("lamp", p, height, facing); break;
             case "chevron" when road?.Link.Road.Name != "Beach Road": stock.Stand("chevron", p, height, facing); break;
-            case "direction sign": stock.Stand($"board {dice.Next(4)}", p, height, facing); break;
+            case "direction sign":
+                stock.Stand($"board {dice.Next(4)}", p, height, facing);
+                stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing);
+                break;
             case "marker post": stock.Stand("marker", p, height, facing); break;
             case "bench" when island.Use.IsIndustry(p): break;
-            case "bench" or "bin" or "bollard": stock.Stand(prop.Kind, p, height, facing); break;
+            case "bin": stock.Stand("bin", p, height, facing, new(0.05f, 0.16f, 0.11f)); break;
+            case "bench" or "bollard": stock.Stand(prop.Kind, p, height, facing); break;
             case "hydrant": stock.Stand("bollard", p, height, facing, new(0.9f, 0.08f, 0.05f), new(1.3f, 0.8f, 1.3f)); break;
             case "news stand" when dice.Next(3) == 0: stock.Stand("column", p - facing * 1.2f, height, facing); break;
-            case "barrel" or "crate": stock.Stand("container", p, height, facing, Colours.Boxes[dice.Next(Colours.Boxes.Length)],
-                new(0.35f, 0.5f, 0.5f)); break;
+            case "barrel":
+                for (int i = 0; i < 1 + dice.Next(4); i++)
+                    stock.Stand("drum", p + Heading(i * 120) * 0.36f, height, Heading(i * 50),
+                        Colours.Boxes[dice.Next(Colours.Boxes.Length)]);
+                break;
+            case "crate":
+                for (int i = 0; i < 2 + dice.Next(4); i++) // two below, one on top
+                    stock.Stand("crate", p + facing * (i % 3 == 2 ? 0 : (i % 3 - 0.5f) * 1.0f) + Right(facing) * (i / 3 * 1.0f),
+                        height + (i % 3 == 2 ? 0.75f : 0), Heading(prop.Pose.Yaw + dice.Next(12)));
+                break;
             case "palm": stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null,
                 new(0.9f + 0.3f * dice.NextSingle())); break;
             case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
             case "hay bale": stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
             case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null,
                 new(0.9f + 0.2f * dice.NextSingle())); break;
+        }
+    }
+
+    // ---- posters
+
+    const float PosterEvery = 430; // metres between two of them
+
+    /// <summary>Beside fast roads, where one looks ahead anyway: turned a little towards those who come.</summary>
+    void PutUpPosters()
+    {
+        var taken = new List<Vector2>();
+        foreach (var link in island.Roads.Links)
+        {
+            if (link.Road.Class is not (RoadClass.Motorway or RoadClass.Main or RoadClass.Country or RoadClass.Boulevard)) continue;
+            for (float s = 40; s < link.Length - 40; s += 20)
+            {
+                var (point, along) = Alignment.At(link.Points, s);
+                var right = Right(along);
+                var at = point + right * (link.Road.HalfWidth + 9.5f);
+                if (link.Spans[(int)(s / link.Spacing)] != Span.Ground || taken.Any(other =>
+                    Vector2.DistanceSquared(other, at) < PosterEvery * PosterEvery)) continue;
+                if (!island.Ground.IsFree(at, 5) || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > 1.6f
+                    || island.Use.Wood(at) > 0) continue;
+                taken.Add(at);
+                for (int i = 0; i < 5; i++) island.Ground.Claim(at - along * i * 9 - right * 0.35f * i, 7); // nothing grows before it
+                stock.Stand("billboard", at, island.Land.At(at), Unit(-along - right * 0.35f));
+            }
         }
     }
 }

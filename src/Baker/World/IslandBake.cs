@@ -17,10 +17,11 @@ namespace Kestrava.Baker.World;
 /// <summary>Makes the island and writes everything that the game wants to know of it.</summary>
 public static class IslandBake
 {
-    public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes",
+    public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes", "src/Baker/Roadside/RoadsideBake.cs",
+        "src/Baker/Roadside/Props.cs", "src/Game/Roadside/RoadsidePlaces.cs",
         "src/Game/World/ChunkData.cs", "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs",
         "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/InstancedPropLibrary.cs",
-        "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs",
+        "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Engine/Drawing/Mesh.cs",
         "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs",
         "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
 
@@ -40,6 +41,7 @@ public static class IslandBake
         output.Write("placements", file => PackedFile.Write(file, world.Placements.ToWorld().Write));
         output.Write("views", file => PackedFile.Write(file, packed => WorldView.WriteAll(packed, new Views(world).Find())));
         output.Write("things", file => PackedFile.Write(file, LibraryOf(stock).Write));
+        output.Write("roadside", file => PackedFile.Write(file, stock.Loose.Write));
         Parallel.ForEach(chunks.All,
             chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, stock, bakeId))));
         Parallel.For(0, Plan.ChunksNorth / Across,
@@ -51,7 +53,7 @@ public static class IslandBake
     {
         var island = world.Island;
         var streets = new Streets(island);
-        var cover = new GroundCover(island, streets);
+        var cover = new GroundCover(island, streets, world.Placements.Ramps);
         var land = new LandMesher(island, cover);
         land.Shape(chunks);
         new SeaMesher(island.Land).Fill(chunks);
@@ -81,20 +83,7 @@ public static class IslandBake
     static InstancedPropLibrary LibraryOf(Stock stock)
     {
         var library = new InstancedPropLibrary();
-        foreach (var (name, levels) in stock.Kinds)
-        {
-            var meshes = levels.Select(level => level.Mesh.ToMesh(name).SplitBySurface()).ToArray();
-            var bounds = meshes.Length > 0 ? meshes[0].Bounds : default;
-            float size = bounds.Radius * 2;
-            library.prototypes.Add(new()
-            {
-                name = name, lodSize = size, cullRadius = size / 2, cullCenter = bounds.Center,
-                lods = [.. levels.Select((level, i) => new InstancedPropLibrary.Lod
-                {
-                    screenRelativeTransitionHeight = InstancedPropLibrary.HeightAt(size, level.Reach), parts = [new() { mesh = meshes[i] }],
-                })],
-            });
-        }
+        foreach (var (name, levels) in stock.Kinds) library.prototypes.Add(Kit.Prototype(name, levels));
         return library;
     }
 

@@ -9,6 +9,9 @@ public sealed class ContactShadow : Component
 
     public float HalfWidth = 0.9f, HalfLength = 2.2f; // metres
 
+    /// <summary>Metres a second, ahead or back: in water it draws a wake as long as that.</summary>
+    public float Speed;
+
     protected internal override void Enabled() => All.Add(this);
     protected internal override void Disabled() => All.Remove(this);
 }

@@ -18,6 +18,9 @@ public sealed class Lamp : Component
     /// <summary>How fast the light fades on its way: small for headlights, about 1 for a lantern.</summary>
     public float Falloff = 0.05f;
 
+    /// <summary>The beam is flat: it lights the road far ahead and spares the treetops. The haze shows it at night.</summary>
+    public bool IsHeadlight;
+
     /// <summary>Street lamps go on at dusk by themselves.</summary>
     public bool OnlyAtNight;
 

@@ -20,6 +20,12 @@ public sealed class Mesh
     /// <summary>Its vertices change nearly every frame.</summary>
     public bool IsRewritten;
 
+    /// <summary>Its triangles are sent once; <see cref="Touch"/> then tells of the vertices alone.</summary>
+    public bool KeepsTriangles;
+
+    /// <summary>Nobody sees its inside, so faces that look away need no work.</summary>
+    public bool IsClosed;
+
     /// <summary>What the renderer draws of it at present; the first entry for a part and its material serves all copies.</summary>
     internal readonly List<Batch> Batches = [];
     internal Gpu.GpuMesh? OnCard;
@@ -59,8 +65,22 @@ public sealed class Mesh
         BoundsMax = BoundsMax,
     };
 
+    /// <summary>Winds every triangle so that its front is the side to which its normals point.</summary>
+    void TurnFacesOutwards()
+    {
+        for (int i = 0; i + 2 < Indices.Length; i += 3)
+        {
+            ref readonly var a = ref Vertices[Indices[i]];
+            ref readonly var b = ref Vertices[Indices[i + 1]];
+            ref readonly var c = ref Vertices[Indices[i + 2]];
+            if (Vector3.Dot(Vector3.Cross(b.Position - a.Position, c.Position - a.Position), a.Normal + b.Normal + c.Normal) < 0)
+                (Indices[i + 1], Indices[i + 2]) = (Indices[i + 2], Indices[i + 1]);
+        }
+    }
+
     public void Write(BinaryWriter file)
     {
+        TurnFacesOutwards(); // the renderer leaves out the backs of walls and ground
         file.Write(Name);
         file.Write(Vertices.Length);
         file.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(Vertices.AsSpan()));

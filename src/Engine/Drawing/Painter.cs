@@ -88,6 +88,7 @@ sealed unsafe class Painter
         gl.Disable(EnableCap.ScissorTest);
         gl.Disable(EnableCap.StencilTest);
         gl.Disable(EnableCap.CullFace);
+        gl.FrontFace(FrontFaceDirection.CW);
         gl.Disable(EnableCap.Blend);
         gl.Disable(EnableCap.PolygonOffsetFill);
         gl.Disable(EnableCap.FramebufferSrgb);
@@ -108,6 +109,7 @@ sealed unsafe class Painter
     {
         if (Hardware.HasPlainDepth) gl.ClipControl(ClipControlOrigin.LowerLeft, ClipControlDepth.NegativeOneToOne);
         gl.ClearDepth(1);
+        gl.FrontFace(FrontFaceDirection.Ccw);
         gl.Disable(EnableCap.DepthTest);
         gl.DepthMask(true);
         gl.BindVertexArray(0);
@@ -139,6 +141,7 @@ sealed unsafe class Painter
         }
         Aim(camera, high);
         foreach (var levels in LevelsOfDetail.All) levels.Choose(view.Eye, view.ReachFactor);
+        Crowd.Gather(view);
         SetLight();
         Times.Next("clouds");
         PaintClouds();
@@ -163,9 +166,12 @@ sealed unsafe class Painter
         if (!offscreen.TryGetValue((target.Width, target.Height), out var buffers))
             offscreen[(target.Width, target.Height)] = buffers = new(gl, target.Width, target.Height, 4);
         Aim(camera, target.Height);
+        Crowd.Gather(view);
         SetLight();
         PaintClouds();
+        shadows.Forget();
         shadows.Draw(view, Light.Direction, this, ref frame);
+        shadows.Forget();
         frame.OldViewProjection = nothingSeen;
         Draw(buffers, camera, GpuTexture.FramebufferOf(gl, target), target.Width, target.Height);
     }
@@ -254,7 +260,7 @@ sealed unsafe class Painter
         Times.Next("resolve");
         buffers.Resolve();
         gl.BindVertexArray(emptyArray);
-        finish.Draw(buffers, view, Light, frame.SunAndRain.W, camera.Background is { W: < 1 }, target, width, height);
+        finish.Draw(buffers, view, frame.OldViewProjection, Light, frame.SunAndRain.W, camera.Background is { W: < 1 }, target, width, height);
         gl.Enable(EnableCap.DepthTest);
     }
 
@@ -267,6 +273,7 @@ sealed unsafe class Painter
         foreach (var drawable in Drawable.Shown)
             if (!drawable.ForceOff && drawable.Share != 0 && (!drawable.OnlyMirrored || into.Kind == ViewKind.Reflection)
                 && (into.SeesLayers & 1u << drawable.Object.Layer) != 0) drawable.Collect(into);
+        Crowd.Collect(into);
     }
 
     /// <summary>Sorts lamps and cars for a view, and tells which of them it has.</summary>
@@ -313,9 +320,7 @@ sealed unsafe class Painter
     public void DrawSky(View from, bool disc)
     {
         sky.Use();
-        Vector3 right = from.Right / from.Zoom.X, up = from.Up / from.Zoom.Y, forward = from.Forward;
-        sky.Set("viewToWorld", new Matrix4x4(
-            right.X, right.Y, right.Z, 0, up.X, up.Y, up.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
+        sky.Set("viewToWorld", from.Rays);
         sky.Set("disc", disc ? 1f : 0f);
         gl.BindVertexArray(emptyArray);
         gl.DepthFunc(DepthFunction.Gequal);

@@ -14,6 +14,9 @@ public static class PictureEffects
     public static float Saturation { get; set; }    // -100 to 100
     public static float ColorFringes { get; set; }  // 0 to 1, towards the corners
 
+    /// <summary>How long the shutter stays open, as a share of a sixtieth of a second: what rushes past is smeared, the car stays sharp.</summary>
+    public static float MotionBlur { get; set; }
+
     /// <summary>Drawn over everything, linear; alpha 1 hides the world.</summary>
     public static Vector4 Veil { get; set; }
 
@@ -23,7 +26,7 @@ public static class PictureEffects
     {
         Bloom = 1;
         Vignette = 0.38f;
-        Exposure = Contrast = Saturation = ColorFringes = 0;
+        Exposure = Contrast = Saturation = ColorFringes = MotionBlur = 0;
         Veil = default;
     }
 }

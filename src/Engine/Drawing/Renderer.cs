@@ -86,6 +86,7 @@ public static class Renderer
     internal static void Reset()
     {
         Drawable.Reset();
+        Crowd.Bodies.Clear();
         Camera.All.Clear();
         Lamp.Shining.Clear();
         ContactShadow.All.Clear();

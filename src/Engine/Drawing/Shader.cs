@@ -57,6 +57,9 @@ public sealed partial class Shader
     internal string[] Defines { get; }
     internal int Index { get; }
 
+    /// <summary>Nobody sees these from behind, so their backs are left out: walls, roads and land.</summary>
+    internal bool HidesBacks { get; }
+
     /// <summary>Its texture has holes, so shadows need it too.</summary>
     internal bool HasHoles { get; }
 
@@ -69,6 +72,7 @@ public sealed partial class Shader
         Properties = [.. properties, .. properties.Where(property => property.Kind == PropertyKind.Texture)
             .Select(map => new ShaderProperty(map.Name + PropertyId.ScaleOffset, PropertyKind.Vector, new(1, 1, 0, 0)))];
         HasHoles = defines.Contains("LEAVES");
+        HidesBacks = defines.Contains("WALLS") || defines.Contains("ROAD") || defines.Contains("LAND");
         Index = order.Count;
         for (int i = 0; i < Properties.Count; i++) slots[Properties[i].Id] = i;
         all[name] = this;

@@ -60,6 +60,9 @@ public sealed partial class Shader
     public static readonly Shader Person = new("Person", "scene", ["PERSON"], Opaque, qualityKeywords,
         [.. Enumerable.Range(0, PersonSurface.Regions).Select(region => Color($"_Region{region}"))]);
 
+    /// <summary>People too far away to have a face: each vertex brings its colour.</summary>
+    public static readonly Shader Crowd = new("Crowd", "scene", ["PERSON", "DISTANT"], Opaque, qualityKeywords);
+
     /// <summary>Colour as it is, without light: lines, markers, flames.</summary>
     public static readonly Shader Unlit = new("Unlit", "unlit", [], Transparent, [], Color("_BaseColor"), Map("_BaseMap"),
         Number("_Additive", 0));
@@ -68,6 +71,16 @@ public sealed partial class Shader
     public static readonly Shader Smoke = new("Smoke", "unlit", ["LIT"], Transparent, [], Color("_BaseColor"), Map("_BaseMap"),
         Number("_Additive", 0));
 
+    /// <summary>
+    /// Light that stands in the air or lies on the road. A drawable's numbers choose its pattern, say how much of it shows, and make it burst.
+    /// </summary>
+    public static readonly Shader Hologram = new("Hologram", "hologram", [], Transparent - 10, []);
+
+    /// <summary>A strip of arrows on the road that runs with the car; see the navigation's road lines.</summary>
+    public static readonly Shader RoadLine = new("Road Line", "roadline", [], Transparent + 10, [], Color("_BaseColor"), Vector("_Focus"),
+        Vector("_Fade"), Vector("_Window", new(-0.5f, 0.6666667f, 70, 0.0833333f)), Number("_TilesPerMetre", 1));
+
+    static ShaderProperty Vector(string name, System.Numerics.Vector4 value = default) => new(name, PropertyKind.Vector, value);
     static ShaderProperty Number(string name, float value) => new(name, PropertyKind.Float, new(value));
     static ShaderProperty Color(string name, float value = 1) => new(name, PropertyKind.Color, new(value, value, value, 1));
     static ShaderProperty Map(string name) => new(name, PropertyKind.Texture);

@@ -38,7 +38,7 @@ static class SurfaceLooks
         Surface.Indicator => new(new(1, 0.4f, 0.03f), 0.3f, Coat: 1),
         Surface.Grille => new(Grey(0.035f), 0.35f, 0.3f, Grain: Grain.Mesh, Scale: 9),
         Surface.RimMetal => new(new(0.50f, 0.51f, 0.53f), 0.24f, 0.95f),
-        Surface.Disc => new(Grey(0.42f), 0.33f, 1),
+        Surface.Disc => new(Grey(0.48f), 0.36f, 0.6f), // ground steel: not all of it mirrors, so that a dark garage does not swallow it
         Surface.Caliper => new(new(0.62f, 0.03f, 0.02f), 0.35f, Coat: 0.6f),
         Surface.Seat => new(new(0.20f, 0.105f, 0.055f), 0.55f, Grain: Grain.Weave, Scale: 2, Strength: 0.5f),
         Surface.Dash => new(new(0.045f, 0.046f, 0.049f), 0.62f, Grain: Grain.Weave, Scale: 3, Strength: 0.4f),
@@ -63,6 +63,9 @@ static class SurfaceLooks
         Surface.Board => new(Grey(1), 0.45f, Glow: 0.10f, Grain: Grain.Boards),
         Surface.Painted => new(Grey(0.6f), 0.58f, Grain: Grain.Plaster, Scale: 0.1f, Strength: 0.5f),
         Surface.Cloth => new(Grey(0.7f), 0.95f, Grain: Grain.Weave, Scale: 2, Strength: 0.5f),
+        Surface.Timber => new(new(0.40f, 0.26f, 0.15f), 0.82f, Grain: Grain.Bark, Scale: 0.9f, Strength: 0.75f),
+        Surface.Enamel => new(Grey(0.72f), 0.34f, Coat: 0.45f),
+        Surface.Neon => new(Grey(1), 0.3f, Glow: 1.4f),
 
         // houses
         Surface.Wall => new(new(0.62f, 0.57f, 0.50f), 0.88f, Grain: Grain.Plaster, Scale: 0.18f, Strength: 0.55f),
@@ -102,6 +105,7 @@ static class SurfaceLooks
             Shader.Leaves,
         Surface.Wall or Surface.Plaster or Surface.Window or Surface.Roof or Surface.Brick or Surface.Stone => Shader.Walls,
         Surface.Name or Surface.Poster or Surface.Shop => Shader.Walls,
+        Surface.LightWall or Surface.LightFloor => Shader.Hologram,
         _ => Shader.Lit,
     };
 

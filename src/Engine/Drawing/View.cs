@@ -96,6 +96,16 @@ sealed class View
         Right.X, Up.X, Forward.X, 0, Right.Y, Up.Y, Forward.Y, 0, Right.Z, Up.Z, Forward.Z, 0,
         -Vector3.Dot(Right, Eye), -Vector3.Dot(Up, Eye), -Vector3.Dot(Forward, Eye), 1);
 
+    /// <summary>From the corners of the picture, -1 to 1, to the directions of its pixels, one metre ahead.</summary>
+    public Matrix4x4 Rays
+    {
+        get
+        {
+            Vector3 right = Right / Zoom.X, up = Up / Zoom.Y;
+            return new(right.X, right.Y, right.Z, 0, up.X, up.Y, up.Z, 0, Forward.X, Forward.Y, Forward.Z, 0, 0, 0, 0, 1);
+        }
+    }
+
     void FindPlanes()
     {
         var m = ViewProjection;

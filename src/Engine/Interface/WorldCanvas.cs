@@ -13,6 +13,8 @@ namespace Kestrava.Engine.Interface;
 /// </summary>
 public sealed class WorldCanvas : Component
 {
+    const float InSunlight = 2.6f; // times the colours of a screen
+
     internal static readonly List<WorldCanvas> All = [];
 
     readonly Material material = new(Shader.Unlit, "World canvas");
@@ -26,6 +28,9 @@ public sealed class WorldCanvas : Component
     public float UnitsPerMetre = 100;
     public float PixelsPerUnit = 2;
 
+    /// <summary>For <see cref="PaintsEvery"/>: only when it appears, and when <see cref="Repaint"/> asks for it.</summary>
+    public const float Once = float.MaxValue;
+
     /// <summary>Seconds between two paintings; 0: every frame.</summary>
     public float PaintsEvery = 0.2f;
 
@@ -34,10 +39,15 @@ public sealed class WorldCanvas : Component
 
     public bool FacesCamera;
 
+    /// <summary>Shines like a lamp: white is white by day and by night. Otherwise it is as dark as paper in the shade.</summary>
+    public bool Shines;
+
     public Area Area => Area.Of(this);
 
     /// <summary>The picture of the canvas, for whoever wants to show it elsewhere.</summary>
     public Texture? Picture => texture;
+
+    public void Repaint() => paintedAt = double.MinValue;
 
     protected internal override void Enabled()
     {
@@ -66,6 +76,10 @@ public sealed class WorldCanvas : Component
         panel.Transform.LocalScale = new(Size / UnitsPerMetre, 1);
         bool isNear = camera == null || Vector3.Distance(camera.Transform.Position, Transform.Position) < PaintedWithin;
         if (isNear && Clock.UnscaledTime - paintedAt >= PaintsEvery) Paint();
+        var shown = panel.Get<MeshRenderer>()!;
+        shown.ForceOff = texture == null; // nobody has come near enough yet
+        float night = Sky.Active is var sky && sky != null ? sky.Light.Night : 0;
+        if (Shines) shown.Tint = new(new Vector3(float.Lerp(InSunlight, 1, night)), 1);
         Arrange(camera != null ? OnScreen(camera) : default);
     }
 

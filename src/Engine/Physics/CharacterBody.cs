@@ -31,11 +31,10 @@ public sealed class CharacterBody : Component
         var from = Transform.Position;
         var feet = from;
         var flat = distance with { Y = 0 };
-        float lift = IsGrounded && flat != Vector3.Zero ? Free(feet, Vector3.UnitY, StepHeight) : 0;
+        float lift = IsGrounded && distance.Y <= 0 && flat != Vector3.Zero ? Free(feet, Vector3.UnitY, StepHeight) : 0;
         feet.Y += lift;
         feet = Slide(feet, flat);
-        feet = Settle(feet, Math.Min(distance.Y, 0) - lift);
-        if (distance.Y > 0) feet.Y += Free(feet, Vector3.UnitY, distance.Y);
+        feet = distance.Y > 0 ? Rise(feet, distance.Y) : Settle(feet, distance.Y - lift);
         Transform.Position = feet;
         Velocity = (feet - from) / Time.Clock.FixedStep;
     }
@@ -53,6 +52,14 @@ public sealed class CharacterBody : Component
                 ? Vector3.Normalize(wall) : hit.Normal);
         }
         return feet;
+    }
+
+    /// <summary>Whoever jumps leaves the ground at once.</summary>
+    Vector3 Rise(Vector3 feet, float height)
+    {
+        IsGrounded = false;
+        GroundNormal = Vector3.UnitY;
+        return feet + new Vector3(0, Free(feet, Vector3.UnitY, height), 0);
     }
 
     /// <summary>Down to the ground, a little further than asked, so that walking downhill does not hop.</summary>

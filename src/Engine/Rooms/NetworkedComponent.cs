@@ -44,6 +44,9 @@ public abstract class NetworkedComponent : Component
 
     // ---- hooks, in execution order
 
+    /// <summary>At the spawner alone, just before the room hears of the object: state written here is there from the start.</summary>
+    protected internal virtual void Announcing() { }
+
     /// <summary>The object is in the room and its state in place, on every peer.</summary>
     protected internal virtual void Spawned() { }
 

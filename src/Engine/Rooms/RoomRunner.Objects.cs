@@ -35,6 +35,7 @@ public static partial class RoomRunner
             parts[0].Object.Destroy();
             throw;
         }
+        CallInOrder(parts.SelectMany(part => part.Components), static component => component.Announcing());
         Peer.Announce(group);
         Greet(parts);
         return parts[0];

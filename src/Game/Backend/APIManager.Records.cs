@@ -12,6 +12,20 @@ public sealed partial class APIManager
         public string? Username { get; set; }
     }
 
+    public sealed class UnifiedLoginResponse
+    {
+        public string? UserId { get; set; }
+        public string? Username { get; set; }
+        public TokenInfo? Token { get; set; }
+        public bool IsNewUser { get; set; }
+    }
+
+    public sealed class TokenInfo
+    {
+        public string? AccessToken { get; set; }
+        public DateTime ExpiresAt { get; set; }
+    }
+
     /// <summary>A car on its way to the server.</summary>
     public sealed class UserCarData
     {

@@ -1,10 +1,11 @@
+using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>Colours part at the edge of the picture in a crash and under nitro.</summary>
+/// <summary>Colours part at the edge of the picture in a crash and under nitro, and what rushes past is smeared.</summary>
 public sealed class CameraVolumeEffects : Component
 {
     public const string ChromaticAberrationEnabledKey = "post_chromatic_aberration_enabled";
@@ -17,12 +18,19 @@ public sealed class CameraVolumeEffects : Component
     public float nitroRampIn = 4, nitroRampOut = 6; // a second
     public float nitroChromaticAberrationMax = 0.4f;
 
+    public bool enableMotionBlur = true;
+    public float blurFromSpeed = 22, blurFullSpeed = 60; // m/s
+    public float motionBlurMax = 0.7f, nitroBlur = 0.3f; // shares of a sixtieth of a second
+
+    const float Jump = 200; // m/s: no drive, but another place
+
     /// <summary>What the player's quality settings allow, and what is there without any effect.</summary>
     public bool chromaticAberrationAllowed = true;
     public float chromaticAberrationBaseline;
 
     float crash, nitro, lastApplied = -1;
     bool nitroIsActive;
+    Vector3 lastPlace;
 
     public void Tick(float deltaTime)
     {
@@ -30,6 +38,16 @@ public sealed class CameraVolumeEffects : Component
         if (enableCrashEffect) crash = Maths.MoveTowards(crash, 0, crashEffectDecay * deltaTime);
         if (enableNitroEffect) nitro = Maths.MoveTowards(nitro, nitroIsActive ? 1 : 0, (nitroIsActive ? nitroRampIn : nitroRampOut) * deltaTime);
         ApplyChromaticAberration();
+        ApplyMotionBlur(deltaTime);
+    }
+
+    void ApplyMotionBlur(float deltaTime)
+    {
+        float speed = Vector3.Distance(Transform.Position, lastPlace) / deltaTime;
+        lastPlace = Transform.Position;
+        if (speed > Jump) return;
+        float share = Maths.InverseLerp(blurFromSpeed, blurFullSpeed, speed);
+        PictureEffects.MotionBlur = enableMotionBlur && share > 0 ? share * motionBlurMax + nitro * nitroBlur : 0;
     }
 
     public void TriggerCrash(float intensity01)
@@ -41,7 +59,7 @@ public sealed class CameraVolumeEffects : Component
 
     public void ResetAll()
     {
-        crash = nitro = 0;
+        crash = nitro = PictureEffects.MotionBlur = 0;
         ApplyChromaticAberration();
     }
 

@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -8,6 +9,7 @@ public static class CarContent
 {
     static readonly ConcurrentDictionary<string, Lazy<CarModel>> cars = new();
     static readonly ConcurrentDictionary<string, Lazy<CarPart>> parts = new();
+    static readonly ConcurrentDictionary<string, Lazy<Texture>> pictures = new();
 
     public static CarModel Car(string id) => cars.GetOrAdd(id, id => new(() => CarFile.LoadCar(PathOf(id)))).Value;
 
@@ -24,6 +26,13 @@ public static class CarContent
     /// <summary>One of the parts that a player can change on a car, such as its front bumper; variant 0 is the standard one.</summary>
     public static CarPart Kit(string carId, string slot, int variant) =>
         Part(Path.Combine("cars", carId, $"{slot.Replace(' ', '_')}_{variant}.part"));
+
+    /// <summary>What is printed on a flag or a plate: "flags/DE_flag", "plates/LicensePlate_EU".</summary>
+    public static Texture Picture(string name) => pictures.GetOrAdd(name, name => new(() =>
+    {
+        using var file = File.OpenRead(Path.Combine(Storage.BakedFolder, "parts", name + ".png"));
+        return Texture.FromFile(file, Path.GetFileName(name));
+    })).Value;
 
     static CarPart Part(string file) => parts.GetOrAdd(file, file =>
         new(() => CarFile.LoadPart(Path.Combine(Storage.BakedFolder, file)))).Value;

@@ -12,6 +12,7 @@ public static class CarMaterial
     public const string Caliper = "Caliper";
     public const string Fixed = "Fixed";       // rubber, chrome, lamps: what nobody paints
     public const string Cover = "Cover";       // clear glass over lamps
+    public const string Glow = "Glow";         // lamps in the colour of their owner
 
     public static string Of(Surface surface) => surface switch
     {
@@ -21,6 +22,7 @@ public static class CarMaterial
         Surface.RimMetal => Rim,
         Surface.Caliper => Caliper,
         Surface.Cover => Cover,
+        Surface.Neon => Glow,
         _ => Fixed,
     };
 

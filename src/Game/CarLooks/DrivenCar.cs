@@ -4,8 +4,10 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Sounds;
+using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
 
 namespace Kestrava.Game.CarLooks;
@@ -14,6 +16,7 @@ namespace Kestrava.Game.CarLooks;
 public static class DrivenCar
 {
     static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // a blow does not reach it
+    static readonly string[] doors = [PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.RearDoorLeft, PartName.RearDoorRight];
 
     static readonly ConcurrentDictionary<(string Car, string Piece, int Level), Mesh> meshes = new(); // shared by all cars of a model
 
@@ -22,11 +25,15 @@ public static class DrivenCar
         var materials = ShowCar.Materials(model);
         AddPaints(hub, materials);
         var body = new SceneObject("body", car);
-        var skin = Show(body, model, materials, level => ShowCar.Body(model, level, without: [PartName.SteeringWheel, .. inside]));
+        var skin = Show(body, model, materials, level => ShowCar.Body(model, level, without: [PartName.SteeringWheel, .. inside, .. doors]));
+        var hung = doors.Select(name => AddDoor(body, model, materials, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
         Show(new("cabin", body), model, materials, level => model.Parts.Where(part => inside.Contains(part.Name)).Select(part => (part.Levels[level], Matrix4x4.Identity)));
         hub.carDentDeformer!.deformableMeshes = skin;
-        body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
+        var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
+        WaterSplash.Add(body, hub, ground);
+        if (hub.carLightManager != null) CarLamps.Add(body, hub.carLightManager, model, materials[CarMaterial.Fixed]);
         AddSteeringWheel(body, hub, model, materials);
+        CarSeats.Add(car, body, hub, model, hung.GetValueOrDefault);
         AddViews(car, hub, model);
         foreach (var pipe in ShowCar.Pipes(model)) ExhaustFlames.Add(car, hub, pipe.Position);
 
@@ -61,12 +68,23 @@ public static class DrivenCar
         (Mesh, Matrix4x4) Moved((Mesh Mesh, Matrix4x4 Place) piece) => (piece.Mesh, piece.Place * home);
     }
 
-    /// <summary>Its object stands on the column, which is its own forward axis.</summary>
+    /// <summary>Its object stands on the hinge.</summary>
+    static CarDoor? AddDoor(SceneObject body, CarModel model, Dictionary<string, Material> materials, string name, List<MeshRenderer> skin)
+    {
+        if (model.FindPart(name) is not { Hinge: { } hinge } part) return null;
+        var door = new SceneObject(name, body);
+        door.Transform.LocalPosition = hinge.Position;
+        var home = Matrix4x4.CreateTranslation(-hinge.Position);
+        skin.AddRange(Show(door, model, materials, level => [(part.Levels[level], home)]));
+        return door.Add<CarDoor>(swing => swing.Hinge = hinge);
+    }
+
+    /// <summary>Its object stands on the column; its forward axis points at the driver.</summary>
     static void AddSteeringWheel(SceneObject body, CarManager hub, CarModel model, Dictionary<string, Material> materials)
     {
         if (model.FindPart(PartName.SteeringWheel) is not { } part) return;
         var wheel = new SceneObject("steering wheel", body);
-        var turn = Maths.LookRotation(model.SteeringWheel.Column);
+        var turn = Maths.LookRotation(-model.SteeringWheel.Column);
         wheel.Transform.SetLocalPose(model.SteeringWheel.Center, turn);
         var home = Matrix4x4.CreateTranslation(-model.SteeringWheel.Center) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(turn));
         Show(wheel, model, materials, level => [(part.Levels[level], home)]);

@@ -10,24 +10,38 @@ namespace Kestrava.Game.CarLooks;
 public static class ShowCar
 {
     internal static readonly float[] Reaches = [16, 55, 600]; // metres
+    const float StrobeStrength = 4;
 
-    public static SceneObject Build(string id, int kit = 0, bool lit = false)
+    public static SceneObject Build(string id, int kit = 0, bool lit = false, CarDress? dress = null)
     {
         var car = CarContent.Car(id);
         var standing = new SceneObject(id);
-        var materials = Materials(car);
+        var materials = Materials(car, dress);
         var levels = new LevelsOfDetail.Level[CarPart.LevelCount];
         for (int level = 0; level < levels.Length; level++)
         {
             var looks = standing.Add<MeshRenderer>();
-            looks.Mesh = Join(car, level, kit, lit);
+            looks.Mesh = Join(car, level, kit, lit, dress);
             looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => materials[part.Name])];
             levels[level] = new(Reaches[level], looks);
         }
         standing.Add<LevelsOfDetail>().Levels = levels;
         standing.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (car.High.X * 0.9f, (car.High.Z - car.Low.Z) / 2));
         if (lit) AddBeams(car, standing);
+        if (dress is not null) AddLooseThings(car, standing, dress);
         return standing;
+    }
+
+    /// <summary>What moves or shines by itself.</summary>
+    static void AddLooseThings(CarModel car, SceneObject standing, CarDress dress)
+    {
+        if (dress.Neon >= 0) Underglow.Add(standing, car, dress.Neon, dress.NeonColor);
+        if (dress.Flag.Length > 0 && CarContent.Kit(car.Id, PartName.Fenders, 0).FindSocket("socket_flag") is { } wing)
+            FlagItem.Build(standing, wing.Position).SetFlagTexture(CarContent.Picture($"flags/{dress.Flag}"));
+        if (dress.Plate.Length == 0) return;
+        foreach (string bumper in (string[])[PartName.FrontBumper, PartName.RearBumper])
+            if (CarContent.Kit(car.Id, bumper, 0).FindSocket("socket_licenseplate") is { } place)
+                LicensePlate.Build(standing, place).SetBaseTexture(CarContent.Picture($"plates/{dress.Plate}"));
     }
 
     /// <summary>The same looks for whoever shows many copies of a car.</summary>
@@ -53,35 +67,36 @@ public static class ShowCar
             beam.Transform.SetLocalPose(light.Position + light.Direction * 0.12f, Maths.LookRotation(light.Direction));
             var lamp = beam.Add<Lamp>();
             if (light.Role == CarLightRole.Head)
-                (lamp.Color, lamp.Strength, lamp.Range, lamp.Angle, lamp.Falloff) = (new(1, 0.94f, 0.82f), 7, 60, 52, 0.012f);
+                (lamp.Color, lamp.Strength, lamp.Range, lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = (new(1, 0.94f, 0.82f), 16, 75, 56, 0.006f, true);
             else
                 (lamp.Color, lamp.Strength, lamp.Range, lamp.Angle, lamp.Falloff) = (new(1, 0.05f, 0.03f), 0.45f, 5, 200, 1.2f);
         }
     }
 
     /// <summary>All parts of one level with one kit and the standard wheels.</summary>
-    public static Mesh Join(CarModel car, int level, int kit = 0, bool lit = false)
+    public static Mesh Join(CarModel car, int level, int kit = 0, bool lit = false, CarDress? dress = null)
     {
-        var pieces = Body(car, level, kit);
+        var pieces = Body(car, level, kit, dress: dress);
         if (lit) pieces.AddRange(NightLights(car).Select(light => (light.Levels[level], Matrix4x4.Identity)));
         for (int wheel = 0; wheel < car.WheelAnchors.Length; wheel++)
         {
-            pieces.AddRange(Turning(car, wheel, level));
-            pieces.Add(Caliper(car, wheel, level));
+            pieces.AddRange(Turning(car, wheel, level, dress));
+            pieces.Add(Caliper(car, wheel, level, dress));
         }
         return MeshJoin.Join(car.Id, pieces);
     }
 
     /// <summary>Everything but the wheels, and without some parts if that is asked.</summary>
-    internal static List<(Mesh, Matrix4x4)> Body(CarModel car, int level, int kit = 0, string[]? without = null)
+    internal static List<(Mesh, Matrix4x4)> Body(CarModel car, int level, int kit = 0, string[]? without = null, CarDress? dress = null)
     {
-        var pieces = car.Parts.Where(part => without?.Contains(part.Name) != true).Select(part => (part.Levels[level], Matrix4x4.Identity)).ToList();
-        foreach (string slot in PartName.Slots)
+        dress ??= CarDress.Factory;
+        var pieces = new List<(Mesh, Matrix4x4)>();
+        var kits = PartName.Slots.Select(slot => CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : kit));
+        foreach (var part in car.Parts.Where(part => without?.Contains(part.Name) != true).Concat(kits))
         {
-            var part = CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : kit);
-            pieces.Add((part.Levels[level], Matrix4x4.Identity));
-            pieces.AddRange(part.Sockets.Select(socket => (OnSocket(socket.Name)?.Levels[level], PlaceOf(socket)))
-                .Where(piece => piece.Item1 is not null)!);
+            if (part.Name != PartName.Spoiler || dress.Spoiler < 0) pieces.Add((part.Levels[level], Matrix4x4.Identity));
+            foreach (var socket in part.Sockets)
+                if (dress.On(socket.Name) is { } fitted) pieces.Add((fitted.Levels[level], PlaceOf(socket)));
         }
         return pieces;
     }
@@ -92,19 +107,11 @@ public static class ShowCar
 
     static bool IsExhaust(string socket) => socket.StartsWith("socket_exhaust", StringComparison.Ordinal);
 
-    /// <summary>What the factory fixes to a socket.</summary>
-    static CarPart? OnSocket(string socket) => socket switch
-    {
-        "socket_licenseplate" => CarContent.Shared("licenseplate_0"),
-        _ when IsExhaust(socket) => CarContent.Shared("exhaust_001"),
-        _ => null,
-    };
-
-    static Matrix4x4 PlaceOf(CarSocket socket) =>
+    internal static Matrix4x4 PlaceOf(CarSocket socket) =>
         Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
 
     /// <summary>Tyre, rim and disc.</summary>
-    internal static IEnumerable<(Mesh, Matrix4x4)> Turning(CarModel car, int index, int level)
+    internal static IEnumerable<(Mesh, Matrix4x4)> Turning(CarModel car, int index, int level, CarDress? dress = null)
     {
         var size = index < 2 ? car.FrontWheels : car.RearWheels;
         bool right = index % 2 == 1;
@@ -113,11 +120,12 @@ public static class ShowCar
         var side = right ? Matrix4x4.CreateRotationY(MathF.PI) * place : place;
         var wheel = Matrix4x4.CreateScale(across, up, up) * side;
         yield return (TireShape.At(size, level), wheel);
-        yield return (CarContent.Shared($"rim_{size.rimId}").Levels[level], wheel);
-        yield return (CarContent.Shared("disc_1").Levels[level], BrakePlace(car, index));
+        yield return (CarContent.Shared($"rim_{(dress is { Rim: >= 0 } ? dress.Rim : size.rimId)}").Levels[level], wheel);
+        yield return (CarContent.Shared($"disc_{(dress ?? CarDress.Factory).Disc}").Levels[level], BrakePlace(car, index));
     }
 
-    internal static (Mesh, Matrix4x4) Caliper(CarModel car, int index, int level) => (CarContent.Shared("caliper_2").Levels[level], BrakePlace(car, index));
+    internal static (Mesh, Matrix4x4) Caliper(CarModel car, int index, int level, CarDress? dress = null) =>
+        (CarContent.Shared($"caliper_{(dress ?? CarDress.Factory).Caliper}").Levels[level], BrakePlace(car, index));
 
     static Matrix4x4 BrakePlace(CarModel car, int index)
     {
@@ -125,7 +133,7 @@ public static class ShowCar
         return Matrix4x4.CreateScale(index % 2 == 1 ? size : -size, size, size) * Matrix4x4.CreateTranslation(car.WheelAnchors[index]);
     }
 
-    internal static Dictionary<string, Material> Materials(CarModel car)
+    internal static Dictionary<string, Material> Materials(CarModel car, CarDress? dress = null)
     {
         Material New(string name, NetworkColor color)
         {
@@ -133,22 +141,26 @@ public static class ShowCar
             material.SetColor("_BaseColor", color.ToColor());
             return material;
         }
-        var rims = New(CarMaterial.Rim, car.Colors.Rims);
+        var rims = New(CarMaterial.Rim, dress?.Rims ?? car.Colors.Rims);
         rims.SetFloat("_Metallic", 0.9f);
         rims.SetFloat("_Smoothness", 0.72f);
         rims.SetFloat("_ClearCoatStrength", 0.3f);
         var interior = New(CarMaterial.Interior, NetworkColor.White);
         interior.SetColor("_InteriorColor", car.Colors.Panels.ToColor());
         interior.SetColor("_LeatherColor", car.Colors.Leather.ToColor());
+        var glow = New(CarMaterial.Glow, dress?.StrobeColor ?? NetworkColor.White);
+        glow.SetKeyword("_EMISSION", true);
+        glow.SetColor("_EmissionColor", (dress?.StrobeColor ?? NetworkColor.White).ToColor() * StrobeStrength);
         return new()
         {
-            [CarMaterial.Paint] = New(CarMaterial.Paint, car.Colors.Body),
+            [CarMaterial.Paint] = New(CarMaterial.Paint, dress?.Body ?? car.Colors.Body),
             [CarMaterial.Rim] = rims,
-            [CarMaterial.Caliper] = New(CarMaterial.Caliper, car.Colors.Calipers),
+            [CarMaterial.Caliper] = New(CarMaterial.Caliper, dress?.Calipers ?? car.Colors.Calipers),
             [CarMaterial.Interior] = interior,
             [CarMaterial.Window] = New(CarMaterial.Window, new(40, 44, 46, 150)),
             [CarMaterial.Cover] = New(CarMaterial.Cover, NetworkColor.White),
             [CarMaterial.Fixed] = New(CarMaterial.Fixed, NetworkColor.White),
+            [CarMaterial.Glow] = glow,
         };
     }
 }

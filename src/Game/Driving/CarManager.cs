@@ -14,6 +14,7 @@ using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Sync;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving;
@@ -73,6 +74,7 @@ public sealed partial class CarManager : NetworkedComponent
     public CarContactDetector? carContactDetector;
     public CarDentDeformer? carDentDeformer;
     public Rigidbody? carRigidbody;
+    public MotionSync? motionSync;
 
     // ---- shared by the parts of the car, on this peer alone
 

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Foundation;
 
@@ -22,6 +23,7 @@ public sealed class GlobalReferencesInstaller : Component
         References.RimDatabase = content.Rims;
         References.CarLightsDatabase = content.CarLights;
         References.SpoilerDatabase = content.Spoilers;
+        VinylSceneController.PlateTemplates = content.PlateTemplates;
     }
 
     internal static void ResetStatics() => hasInitialized = false;

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Vehicles;
@@ -30,6 +31,7 @@ public sealed partial class InputManager
         if (Devices.WasPressed(Key.I)) ToggleIgnition();
         if (Devices.WasPressed(Key.K)) ToggleCruiseControl();
         if (Devices.WasPressed(Key.M)) ToggleManualGears();
+        if (Devices.WasPressed(Key.G)) InOutVehicle();
     }
 
     static bool Pressed(Key key, PadButton button) => Devices.WasPressed(key) || Devices.WasPressed(button);
@@ -72,6 +74,13 @@ public sealed partial class InputManager
     {
         bool isManual = GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual;
         SetTransmissionMode(isManual ? Transmission.TransmissionMode.Drive : Transmission.TransmissionMode.Manual);
+    }
+
+    /// <summary>Into the car at whose door the player stands, or out of the one in which he sits.</summary>
+    public static void InOutVehicle()
+    {
+        var player = CharacterManager.LocalInstance;
+        if (player != null) player.vehicleInOutController.TryGetInOutVehicle();
     }
 
     // ---- switches

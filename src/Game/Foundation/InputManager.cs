@@ -121,10 +121,13 @@ public sealed partial class InputManager : Component
         {
             case PlayerState.Walk:
                 HorizontalInput = GasInput = BrakeInput = 0;
+                SteerWalker(KeysOrStick(), WalkAhead());
                 isJumpPending |= VirtualControls.WasPressed(JumpButton) || keyboardOverride && Devices.WasPressed(Key.Space);
+                if (keyboardOverride && Devices.WasPressed(Key.G)) InOutVehicle();
                 break;
             case PlayerState.Driver:
                 isJumpPending = false;
+                SteerWalker(0, 0);
                 ReadPedals();
                 HorizontalInput = Math.Clamp(ReadSteering(), -1, 1);
                 if (keyboardOverride) ReadKeys();
@@ -206,6 +209,24 @@ public sealed partial class InputManager : Component
     }
 
     // ---- for the one who walks
+
+    const string AheadAxis = "Vertical";
+    const float Stroll = 0.28f; // of the stick, while Shift is held
+
+    /// <summary>Keys and pad feed the same axes as a stick on the screen.</summary>
+    void SteerWalker(float right, float ahead)
+    {
+        if (!keyboardOverride) return;
+        float share = Devices.IsHeld(Key.LeftShift) ? Stroll : 1;
+        VirtualControls.SetAxis(SteeringAxis, this, right * share);
+        VirtualControls.SetAxis(AheadAxis, this, ahead * share);
+    }
+
+    static float WalkAhead()
+    {
+        bool ahead = Devices.IsHeld(Key.W) || Devices.IsHeld(Key.Up), back = Devices.IsHeld(Key.S) || Devices.IsHeld(Key.Down);
+        return ahead == back ? -Devices.Axis(PadAxis.LeftY) : ahead ? 1 : -1;
+    }
 
     public static bool ConsumeJump()
     {

@@ -29,7 +29,7 @@ public static class IslandDriveScene
         SkillReadout.New(screen);
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
-        var system = eye.Add<UnifiedCameraSystem>(system => system.cam = camera);
+        var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));
         var follow = eye.Add<VehicleCameraMode>();
         var fixedView = eye.Add<StaticCameraMode>();
         eye.Add<CameraManager>(cameras =>

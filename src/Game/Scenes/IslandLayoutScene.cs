@@ -23,18 +23,26 @@ public static class IslandLayoutScene
         foreach (var service in placements.Services)
         {
             var zone = Place<TuningHologram>(service.Name, service.Pose, everyday);
+            ServiceLook.Add(service.Kind, service.Name, zone.Object);
             layout.Holograms.Add(zone);
             if (service.Kind == "Fuel") layout.FuelStations.Add(zone);
         }
+        foreach (var pose in placements.Nitro) HologramLook.Build(HologramKind.Nitro, Place("nitro", pose, everyday));
         layout.Gifts.AddRange(placements.Gifts.Select(pose => Place<GiftObject>("gift", pose, everyday)));
         layout.SpeedTraps.AddRange(placements.SpeedTraps.Select(pose => Place<SpeedTrapObject>("speed trap", pose, everyday)));
         layout.JumpTraps.AddRange(placements.Jumps.Select(pose => Place<JumpTrapObject>("jump", pose, everyday)));
+        for (int i = 0; i < layout.Gifts.Count; i++) FindLook.Add("gift", layout.Gifts[i].Object, i);
+        foreach (var trap in layout.SpeedTraps) TrapLook.AddSpeedTrap(trap.Object);
+        foreach (var trap in layout.JumpTraps) TrapLook.AddJumpTrap(trap.Object);
+        PropField.Show(RoadsidePlaces.All, everyday);
     }
 
-    static T Place<T>(string name, PlacedPose pose, SceneObject parent) where T : Component, new()
+    static T Place<T>(string name, PlacedPose pose, SceneObject parent) where T : Component, new() => Place(name, pose, parent).Add<T>();
+
+    static SceneObject Place(string name, PlacedPose pose, SceneObject parent)
     {
         var placed = new SceneObject(name, parent);
         placed.Transform.SetLocalPose(pose.Position, pose.Rotation);
-        return placed.Add<T>();
+        return placed;
     }
 }

@@ -1,10 +1,14 @@
 using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Menus;
@@ -14,7 +18,8 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Scenes;
 
 /// <summary>
-/// From the menu onto the island, alone: the world loads behind the loading screen, and the player sits in the chosen car.
+/// From the menu onto the island: the world loads behind the loading screen, and the player sits in the chosen car, alone or in a room with
+/// others.
 /// </summary>
 public sealed class JourneyToIsland : Component
 {
@@ -41,19 +46,21 @@ public sealed class JourneyToIsland : Component
         yield return Wait.Until(() => services.IsDone);
         loadingScreen.SetProgress(0.5f);
 
-        var place = BakedWorld.Placements.Courses.First(course => course.Name == FirstRoad).Grid[0];
-        WorldOriginManager.Instance!.InitializeOrigin(place.Position);
-        var ground = References.WorldStartupCoordinator!.WarmupAtPositionAsync(place.Position, timeout: 0);
+        var grid = BakedWorld.Placements.Courses.First(course => course.Name == FirstRoad).Grid;
+        WorldOriginManager.Instance!.InitializeOrigin(grid[0].Position);
+        var ground = References.WorldStartupCoordinator!.WarmupAtPositionAsync(grid[0].Position, timeout: 0);
         yield return Wait.Until(() => ground.IsCompleted);
 
-        RoomRunner.StartAlone(UserDetails.Instance!.Account.UserId!);
-        TakeTheWheel(SpawnChosenCar(place));
+        var room = APIManager.Instance!.EnterRoomAsync();
+        yield return Wait.Until(() => room.IsCompleted);
+        TakeTheWheel(SpawnChosenCar(grid[(RoomRunner.LocalPlayer.Number - 1) % grid.Length]));
+        new SceneObject("Drive on").Add<DriveOn>();
         yield return Wait.NextFrame;
         loadingScreen.Complete();
         Object.Destroy();
     }
 
-    static VehicleManager SpawnChosenCar(PlacedPose place)
+    internal static VehicleManager SpawnChosenCar(PlacedPose place)
     {
         var details = UserDetails.Instance!;
         CarJsonHandler.TryParseOwnedCarKey(details.SelectedOwnedCarKey, out string model, out _);
@@ -72,11 +79,15 @@ public sealed class JourneyToIsland : Component
         return vehicle;
     }
 
-    static void TakeTheWheel(VehicleManager vehicle)
+    internal static void TakeTheWheel(VehicleManager vehicle)
     {
         References.SetOwnedVehicle(vehicle);
         References.SetCurrentVehicle(vehicle);
         vehicle.EnableLocalDriverMode();
         CameraManager.Instance!.SetCurrentVehicle(vehicle, isDriver: true);
+        var details = UserDetails.Instance!;
+        var colors = details.SelectedCharacterRegionColors;
+        CharacterTemplate.BuildPlayer(Math.Clamp(details.SelectedCharacterModelId, 1, CharacterContent.Count),
+            colors.Count == PersonSurface.Regions ? [.. colors.Select(color => new NetworkColor(color))] : null).Sit(vehicle);
     }
 }

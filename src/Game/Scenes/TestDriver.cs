@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Catalogues;
@@ -41,6 +42,7 @@ public sealed class TestDriver : Component
         car.carValuesManager!.InitializeCar();
         car.vehicleManager!.EnableLocalDriverMode();
         CameraManager.Instance!.SetCurrentVehicle(car.vehicleManager, isDriver: true, preserveCameraIndex: true);
+        CharacterTemplate.BuildPlayer(model % CharacterContent.Count + 1).Sit(car.vehicleManager); // goes with the car
     }
 
     protected override void Frame()

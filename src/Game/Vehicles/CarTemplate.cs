@@ -15,6 +15,7 @@ using Kestrava.Game.Driving.Steering;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Sync;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -55,6 +56,7 @@ public static class CarTemplate
         var vehicle = car.Add<VehicleManager>();
         var hub = car.Add<CarManager>();
         var values = car.Add<CarValuesManager>();
+        hub.motionSync = car.Add<MotionSync>(motion => motion.body = body);
         (vehicle.carManager, vehicle.vehicleRigidbody) = (hub, body);
         (hub.vehicleManager, hub.carRigidbody, hub.carValuesManager) = (vehicle, body, values);
         (values.vehicleManager, values.carId, values.carScriptableData) = (vehicle, model.carId, model);
@@ -69,6 +71,7 @@ public static class CarTemplate
         AddLocalScripts(car, hub, model);
         CarSounds.Add(car, hub, model);
         vehicle.remoteScripts = new SceneObject("remote scripts", car);
+        vehicle.remoteScripts.Add<RollingWheels>().car = hub;
         return car;
     }
 

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Game.World;
 
@@ -16,6 +17,8 @@ static class ChunkAssembly
                 yield return chunk =>
                 {
                     foreach (var copies in ThingPlace.Show(kind, library, chunk.Object)) chunk.Add(copies);
+                    if (library.prototypes[kind.Key].name is var name && ParkedCars.Knows(name))
+                        foreach (var car in kind) ParkedCars.AddShadow(name, car, chunk.Object);
                 };
         foreach (var lamp in data.Lamps) yield return chunk => AddLamp(chunk.Object, lamp);
     }

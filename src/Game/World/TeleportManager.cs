@@ -29,6 +29,7 @@ public static class TeleportManager
         var body = vehicle.vehicleRigidbody;
         body.Teleport(localPosition, rotation);
         if (motionPolicy == TeleportMotionPolicy.Zero) body.Velocity = body.AngularVelocity = Vector3.Zero;
+        if (vehicle.carManager!.motionSync is var motion && motion != null) motion.Jump();
         if (CameraManager.Instance != null) CameraManager.Instance.NotifyVehicleTeleported(vehicle);
         VehicleTeleported?.Invoke(vehicle, context);
         return true;

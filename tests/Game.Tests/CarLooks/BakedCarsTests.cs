@@ -148,7 +148,7 @@ public class BakedCarsTests
     {
         var refused = Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Width = 18.5f }));
         Assert.Contains("saloon: Width is 18.5", refused.Message);
-        Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Rim = 12 }));
+        Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Rim = 16 }));
         Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Height = float.NaN }));
     }
 }

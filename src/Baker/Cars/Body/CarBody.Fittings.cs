@@ -145,7 +145,9 @@ sealed partial class CarBody
     {
         var mesh = Part(PartName.Underbody);
         float low = design.Clearance, wide = design.Width * 0.46f, arch = design.ArchRadius;
-        void Box(float x, float y0, float z0, float y1, float z1) => mesh.Box(new(0, y0, z0), new(x, y1, z1), Surface.Gap, dark);
+        // painted: a hard blow presses the skin down to them
+        void Box(float x, float y0, float z0, float y1, float z1) =>
+            mesh.Box(new(0, y0, z0), new(x, y1, z1), Surface.Paint, Tint.Grey(0.5f, 0.35f));
         Box(wide - 0.05f, low + 0.05f, design.FrontAxle + arch, design.NoseHeight - 0.14f, design.FrontAxle + arch + 0.01f);
         Box(wide - 0.12f, design.NoseHeight - 0.24f, design.FrontAxle, design.NoseHeight - 0.23f, design.Nose - 0.24f);
         if (!design.Bed)

@@ -16,6 +16,7 @@ sealed partial class CarBody
         var open = skin.Cut(edge);
         if (open.IsEmpty) return;
         bool body = mouth.Fill == Fill.Body;
+        if (body) open.Tolerance = 0; // fine enough to be dented as deep as the plate before it
         if (Level == 2)
         {
             open.To(part, body ? Surface.Paint : Surface.Gap);
@@ -34,7 +35,11 @@ sealed partial class CarBody
         };
         open.Thin().Walls(Into).To(part, body ? Surface.Paint : Surface.Gap, 0, tint);
         for (int i = 0; i < open.Points.Count; i++) open.Points[i] += Into(i);
-        if (body) open.FindNormals();
+        if (body)
+        {
+            open.FindNormals();
+            open.Cut((p, n) => edge(p, n) + 0.055f, 0.03f); // nothing right behind the plate, or a dent would push it through
+        }
         open.To(part, back, 0, tint, FrontView);
 
         if (mouth.FrameWidth > 0)

@@ -7,38 +7,46 @@ namespace Kestrava.Baker.Cars.Body;
 // doors, lids and bumpers: parts with folded edges and a dark gap between them
 sealed partial class CarBody
 {
-    const float HalfGap = 0.0038f;
+    const float HalfGap = 0.0026f;
+    static readonly uint shade = Tint.Grey(0.44f, 0.85f); // of the car's own colour in a gap
 
     /// <summary>
-    /// A strip on an outline becomes the dark gap; what lies inside becomes a part with folded edges. The folds are darker than the rest,
-    /// so that the line stays whole from some way off, where the gap is thinner than a pixel. A door or lid also gets a thick edge, and the
-    /// body a frame round the hole.
+    /// A strip on an outline becomes the gap; what lies inside becomes a part with folded edges. Gap and folds wear the car's own colour,
+    /// darkened in two steps: black would break into dashes where it is thinner than a pixel, a wide soft shade stays whole. A door or lid
+    /// also gets a thick edge, and the body a frame round the hole.
     /// </summary>
     void CutPanel(string name, Skin.Distance outline, Vector3? inwards = null)
     {
-        const float fold = 0.006f, drop = 0.4f, farHalfGap = 0.010f;
+        const float fold = 0.013f, drop = 0.2f, farHalfGap = 0.013f;
         if (Level == 2)
         {
             skin.Cut(outline, 0.05f).To(Part(name), Surface.Paint);
             return;
         }
         float half = Level == 0 ? HalfGap : farHalfGap;
+        if (Level == 0)
+        {
+            // a lining, so that no crack shows the dark inside
+            var lining = skin.Copy().Cut((p, n) => MathF.Abs(outline(p, n)) - half - 0.006f, 0.03f);
+            lining.Tolerance = 0.003f;
+            lining.To(Part(PartName.Body), Surface.Paint, -0.007f, shade);
+        }
         var hole = skin.Cut((p, n) => outline(p, n) - half, 0.03f);
         if (Level == 0 && inwards is { } frame)
-            hole.Copy().Thin().Walls(_ => frame * 1.6f).To(Part(PartName.Body), Surface.Plastic, 0, dark);
+            hole.Copy().Thin().Walls(_ => frame * 1.6f).To(Part(PartName.Body), Surface.Paint, 0, shade);
         var panel = hole.Cut((p, n) => outline(p, n) + half, 0.03f);
         if (Level == 1)
         {
-            hole.To(Part(PartName.Body), Surface.Paint, 0, Tint.Grey(0.55f, 0.6f));
+            hole.To(Part(PartName.Body), Surface.Paint, 0, Tint.Grey(0.70f, 0.9f));
             panel.To(Part(name), Surface.Paint);
             return;
         }
-        if (inwards is { } thick) panel.Copy().Thin().Walls(_ => thick).Inverted().To(Part(name), Surface.Paint, 0, Tint.Grey(1, 0.3f));
+        if (inwards is { } thick) panel.Copy().Thin().Walls(_ => thick).Inverted().To(Part(name), Surface.Paint, 0, Tint.Grey(0.55f, 0.8f));
         var inner = panel.Cut((p, n) => outline(p, n) + half + fold, 0.03f);
         panel.Lift((p, n) => -MathF.Max(0, outline(p, n) + half + fold) * drop).FindNormals();
-        panel.To(Part(name), Surface.Paint, 0, Tint.Grey(0.62f, 0.6f));
+        panel.To(Part(name), Surface.Paint, 0, Tint.Grey(0.74f, 0.9f));
         inner.To(Part(name), Surface.Paint);
-        hole.To(Part(PartName.Body), Surface.Gap, -0.004f);
+        hole.Lift((p, n) => (outline(p, n) - half) / (2 * half) * fold * drop).To(Part(PartName.Body), Surface.Paint, 0, shade);
     }
 
     void CutPanels()

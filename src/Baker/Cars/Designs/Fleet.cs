@@ -17,7 +17,7 @@ static class Fleet
         TailTaper = 0.86f, TailRound = 0.20f, Tumblehome = 0.165f,
         BumperFront = 0.53f, BumperRear = 0.62f,
         Prow = [0, 0.031f, 0.092f, 0.104f, 0.039f], Stern = [0, -0.023f, 0.03f, 0.03f, -0.054f],
-        Spoiler = Spoiler.Roof,
+        Spoiler = Spoiler.Roof, Pipes = "48,36,3.4",
         PlateFront = 0.505f, PlateRear = 0.72f, BadgeFront = 0.715f, BadgeRear = 0.84f,
         Paint = "#419692", Leather = "#333230",
     };
@@ -46,7 +46,7 @@ static class Fleet
         BumperRear = 0.60f,
         Prow = [0, 0.005f, 0.05f, 0.065f, 0.02f], Stern = [0, -0.015f, 0.04f, 0.04f, -0.05f],
         RoofRails = true, ChromeTrim = true,
-        Spoiler = Spoiler.Roof,
+        Spoiler = Spoiler.Roof, Pipes = "54,37,3.8",
         PlateFront = 0.41f, PlateRear = 0.70f, BadgeFront = 0.755f, BadgeRear = 0.84f,
         Paint = "#154E54",
     };
@@ -120,7 +120,7 @@ static class Fleet
         Prow = [0, 0.01f, 0.02f, 0.03f, 0], Stern = [0, 0, 0, 0.0f, -0.03f],
         NoseCrease = 1.6f, RoofCrease = 1.2f, TailCrease = 2.5f,
         Doors = 2, Bed = true, Cladding = true,
-        Skirt = 0.06f,
+        Skirt = 0.06f, Pipes = "62,44,4.2",
         PlateFront = 0, PlateRear = 0.54f,
         Paint = "#C3BEAE", Leather = "#76614D",
     };
@@ -239,7 +239,7 @@ static class Fleet
         NoseHeight = 0.80f, CowlHeight = 1.00f, BeltFront = 0.975f,
         NoseRound = 0.24f,
         Electric = true, BlackRoof = true, SlimMirrors = true,
-        Spoiler = Spoiler.None,
+        Spoiler = Spoiler.None, Pipes = "",
         PlateFront = 0.46f, PlateRear = 0.505f, BadgeFront = 0.64f, BadgeRear = 0.82f,
         Paint = "#CCE6F5", Leather = "#555652",
     };

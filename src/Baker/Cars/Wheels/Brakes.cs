@@ -5,45 +5,101 @@ using static Kestrava.Baker.Cars.Wheels.Turning;
 
 namespace Kestrava.Baker.Cars.Wheels;
 
-enum DiscPattern { Plain, Drilled, Slotted, Carbon }
+enum DiscPattern { Plain, Drilled, Slotted, Carbon, Waved, Floating }
 
 /// <summary>
 /// Brake discs of 245 mm and the calipers that hold them. Their outer side looks towards +x; the caliper sits behind the axle.
 /// </summary>
 static class Brakes
 {
-    const float Radius = 0.1225f, HalfThickness = 0.008f;
+    const float Radius = 0.1225f, HalfThickness = 0.011f, Inner = Radius * 0.54f;
 
     public static MeshBuilder BuildDisc(DiscPattern pattern, int level)
     {
         var mesh = new MeshBuilder();
         if (level == 2) return mesh;
-        uint tint = Tint.Grey(pattern == DiscPattern.Carbon ? 0.22f : 0.8f, 0.5f);
-        mesh.Lathe([new(0.018f, 0), new(0.018f, Radius * 0.47f), new(HalfThickness, Radius * 0.52f), new(HalfThickness, Radius),
-            new(-HalfThickness, Radius),
-            new(-HalfThickness, Radius * 0.5f)], level == 0 ? 30 : 12, Surface.Disc, flip: true, tint: tint);
-        if (level > 0) return mesh;
-        if (pattern is DiscPattern.Drilled or DiscPattern.Carbon)
+        int around = level == 0 ? 36 : 12;
+        uint tint = pattern == DiscPattern.Carbon ? Tint.Of(0.26f, 0.25f, 0.24f, 0.8f) : Tint.Grey(1, 0.8f);
+        foreach (int side in (ReadOnlySpan<int>)[1, -1])
         {
-            // holes in a spiral
-            const int holes = 27;
-            for (int i = 0; i < holes; i++)
-                AddMark(mesh, i * MathF.Tau / holes, Radius * (0.66f + 0.11f * (i % 3)), 0.0034f, 0.0034f);
+            // two rings with air between them
+            if (level > 0 && side < 0) break;
+            float near = side * HalfThickness, far = side * HalfThickness * 0.4f;
+            var ring = side > 0 ? [new Vector2(near, Inner), new(near, Radius - 0.001f), new(near - 0.001f, Radius), new(far, Radius)]
+                : new Vector2[] { new(far, Radius), new(near, Radius) };
+            if (pattern != DiscPattern.Waved || level > 0) mesh.Lathe(ring, around, Surface.Disc, flip: true, tint: tint);
         }
-        else if (pattern == DiscPattern.Slotted)
+        if (pattern == DiscPattern.Waved && level == 0) AddWaves(mesh, tint);
+        AddBell(mesh, pattern, around);
+        if (level > 0) return mesh;
+        mesh.Lathe([new(HalfThickness * 0.4f, Radius - 0.004f), new(-HalfThickness * 0.4f, Radius - 0.004f)], around, Surface.Gap, flip: true);
+        if (pattern is DiscPattern.Drilled or DiscPattern.Carbon or DiscPattern.Waved)
         {
-            for (int i = 0; i < 8; i++) AddMark(mesh, i * MathF.Tau / 8, Radius * 0.77f, 0.0016f, Radius * 0.20f);
+            const int holes = 36;
+            for (int i = 0; i < holes; i++)
+                AddMark(mesh, i * MathF.Tau / holes, Radius * (0.65f + 0.095f * (i % 4)), 0.0032f, 0.0032f);
+        }
+        if (pattern is DiscPattern.Slotted or DiscPattern.Floating)
+        {
+            for (int i = 0; i < 10; i++) AddMark(mesh, i * MathF.Tau / 10, Radius * 0.77f, 0.0015f, Radius * 0.20f);
         }
         return mesh;
     }
 
-    /// <summary>A dark place on the disc.</summary>
+    /// <summary>The middle, on which the wheel sits: rusty iron, or anodised and bolted to its ring.</summary>
+    static void AddBell(MeshBuilder mesh, DiscPattern pattern, int around)
+    {
+        var (surface, tint) = pattern switch
+        {
+            DiscPattern.Floating => (Surface.Enamel, Tint.Of(0.85f, 0.55f, 0.10f)),
+            DiscPattern.Carbon or DiscPattern.Waved => (Surface.Plastic, Tint.White),
+            _ => (Surface.Steel, Tint.Grey(0.55f)),
+        };
+        mesh.Lathe([new(0.026f, 0), new(0.026f, Radius * 0.465f), new(HalfThickness + 0.001f, Radius * 0.48f),
+            new(HalfThickness + 0.001f, Inner + 0.002f)], around, surface, flip: true, tint: tint);
+        if (pattern is not (DiscPattern.Floating or DiscPattern.Carbon) || around < 20) return;
+        for (int i = 0; i < 10; i++)
+        {
+            float angle = (i + 0.5f) * MathF.Tau / 10;
+            mesh.Tube(Point(HalfThickness, Inner, angle), Point(HalfThickness + 0.004f, Inner, angle), 0.0045f, Surface.Chrome, 6);
+        }
+    }
+
+    /// <summary>A ring whose edge runs in waves.</summary>
+    static void AddWaves(MeshBuilder mesh, uint tint)
+    {
+        const int waves = 10;
+        var ring = Plate(Inner, Radius, waves * 8, 2, _ => HalfThickness, 0);
+        for (int i = 0; i < ring.Points.Count; i++)
+        {
+            var point = ring.Points[i];
+            float outwards = (RadiusOf(point) - Inner) / (Radius - Inner), angle = MathF.Atan2(point.Z, point.Y);
+            float grow = 1 + 0.035f * outwards * (MathF.Cos(angle * waves) - 1);
+            ring.Points[i] = new(point.X, point.Y * grow, point.Z * grow);
+        }
+        ring.Copy().Walls(_ => new(-HalfThickness * 2, 0, 0), p => RadiusOf(p) > Radius * 0.8f).To(mesh, Surface.Disc, 0, tint);
+        ring.To(mesh, Surface.Disc, 0, tint);
+    }
+
+    /// <summary>A dark place on the disc: a round hole or a slot.</summary>
     static void AddMark(MeshBuilder mesh, float angle, float radius, float halfAcross, float halfAlong)
     {
-        Vector3 at = Point(HalfThickness + 0.0006f, radius, angle),
-            along = Point(0, halfAlong, angle + (halfAlong > halfAcross ? 0.45f : 0));
+        const int corners = 8;
+        bool isSlot = halfAlong > halfAcross;
+        Vector3 at = Point(HalfThickness + 0.0006f, radius, angle), along = Point(0, halfAlong, angle + (isSlot ? 0.45f : 0));
         var across = Vector3.Normalize(Vector3.Cross(Vector3.UnitX, along)) * halfAcross;
-        mesh.Quad(at - across - along, at + across - along, at + across + along, at - across + along, Surface.Gap);
+        if (isSlot)
+        {
+            mesh.Quad(at - across - along, at + across - along, at + across + along, at - across + along, Surface.Gap);
+            return;
+        }
+        uint first = (uint)mesh.Vertices.Count;
+        for (int i = 0; i < corners; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * MathF.Tau / corners);
+            mesh.Add(at + along * cos - across * sin, Vector3.UnitX, default, Surface.Gap);
+        }
+        for (uint i = 2; i < corners; i++) mesh.Triangle(first, first + i, first + i - 1);
     }
 
     /// <summary>An arch over the edge of the disc. The more pistons, the longer it is.</summary>
@@ -51,11 +107,10 @@ static class Brakes
     {
         var mesh = new MeshBuilder();
         if (level == 2) return mesh;
-        float half = 0.30f + 0.055f * pistons, from = -1.45f - half, to = -1.45f + half, stands = 0.026f + 0.002f * pistons;
-        mesh.Lathe([new(-0.020f, Radius * 1.05f), new(stands - 0.006f, Radius * 1.04f), new(stands, Radius * 0.95f),
-            new(stands, Radius * 0.72f),
-            new(stands - 0.004f, Radius * 0.64f), new(HalfThickness + 0.002f, Radius * 0.62f)], level == 0 ? 10 : 3, Surface.Caliper,
-                from: from, to: to);
+        float half = 0.32f + 0.060f * pistons, from = -1.45f - half, to = -1.45f + half, stands = 0.030f + 0.0025f * pistons;
+        mesh.Lathe([new(-0.024f, Radius * 1.06f), new(stands - 0.010f, Radius * 1.06f), new(stands - 0.002f, Radius * 1.02f),
+            new(stands, Radius * 0.95f), new(stands, Radius * 0.70f), new(stands - 0.005f, Radius * 0.61f),
+            new(HalfThickness + 0.002f, Radius * 0.59f)], level == 0 ? 12 : 3, Surface.Caliper, from: from, to: to);
         AddEnd(from, -1);
         AddEnd(to, 1);
         if (level > 0) return mesh;
@@ -64,15 +119,21 @@ static class Brakes
         for (int i = 0; i < shown; i++)
         {
             float angle = from + (i + 0.5f) / shown * (to - from);
-            mesh.Tube(Point(stands - 0.004f, Radius * 0.82f, angle), Point(stands + 0.004f, Radius * 0.82f, angle), 0.0125f,
-                Surface.Caliper, 12, 0.0115f);
+            mesh.Tube(Point(stands - 0.004f, Radius * 0.70f, angle), Point(stands + 0.003f, Radius * 0.70f, angle), 0.0110f,
+                Surface.Caliper, 14, 0.0095f);
         }
+        foreach (float angle in (ReadOnlySpan<float>)[from + 0.09f, to - 0.09f])
+            mesh.Tube(Point(stands - 0.004f, Radius * 0.93f, angle), Point(stands + 0.005f, Radius * 0.93f, angle), 0.0052f, Surface.Chrome, 6);
+        if (pistons < 4) return mesh;
+        // the maker's name reads the same in a mirror
+        mesh.Write(at => new(Point(stands, Radius * 0.90f + at.Y, -1.45f - at.X / (Radius * 0.90f)), Vector3.UnitX), "TOVOT", Vector2.Zero,
+            0.0125f, 1.5f + 0.12f * pistons, new(0.0013f, -0.001f, 0.0012f, Surface.Line));
         return mesh;
 
         void AddEnd(float angle, int side)
         {
-            Vector3 a = Point(HalfThickness + 0.002f, Radius * 0.62f, angle), b = Point(stands, Radius * 0.66f, angle);
-            Vector3 c = Point(stands, Radius, angle), d = Point(-0.020f, Radius * 1.05f, angle);
+            Vector3 a = Point(HalfThickness + 0.002f, Radius * 0.59f, angle), b = Point(stands, Radius * 0.64f, angle);
+            Vector3 c = Point(stands, Radius, angle), d = Point(-0.024f, Radius * 1.06f, angle);
             if (side > 0) mesh.Quad(a, b, c, d, Surface.Caliper);
             else mesh.Quad(d, c, b, a, Surface.Caliper);
         }

@@ -72,11 +72,11 @@ static class Tyres
         mesh.Quad(foot, faces ? top : floor, floor, faces ? floor : top, Surface.Rubber, Tint.Grey(1, 0.3f));
     }
 
-    /// <summary>The maker's name, twice. It reads the same in a mirror.</summary>
+    /// <summary>The maker's name, twice, in the white of old chalk. It reads the same in a mirror.</summary>
     static void AddName(MeshBuilder mesh, float sidewall)
     {
-        float middle = RimRadius + sidewall * 0.44f, height = MathF.Min(sidewall * 0.34f, 0.03f);
-        var bar = new Bar(height * 0.07f, -0.001f, 0.0022f, Surface.Rubber);
+        float middle = RimRadius + sidewall * 0.46f, height = MathF.Min(sidewall * 0.36f, 0.03f);
+        var bar = new Bar(height * 0.085f, -0.001f, 0.0022f, Surface.Line, Tint.Grey(0.42f));
         foreach (float turn in (ReadOnlySpan<float>)[0, MathF.PI])
             mesh.Write(at => new(Point(HalfWidth * 1.034f, middle + at.Y, turn - at.X / middle), Vector3.UnitX), "OTAVATO", Vector2.Zero,
                 height, 1.7f, bar);

@@ -35,11 +35,13 @@ public sealed class GroundCover
 
     readonly Island island;
     readonly Streets streets;
+    readonly IReadOnlyList<Placing.Pose> ramps;
     readonly byte[] covers = new byte[columns * rows]; // 0 is meadow, then the crops, then what people paved
 
-    public GroundCover(Island island, Streets streets)
+    /// <param name="ramps">where cars jump, nothing is left of the meadow</param>
+    public GroundCover(Island island, Streets streets, IReadOnlyList<Placing.Pose>? ramps = null)
     {
-        (this.island, this.streets) = (island, streets);
+        (this.island, this.streets, this.ramps) = (island, streets, ramps ?? []);
         Parallel.For(0, rows, row =>
         {
             for (int column = 0; column < columns; column++) covers[row * columns + column] = Find(V(column + 0.5f, row + 0.5f) * Cell);
@@ -49,6 +51,12 @@ public sealed class GroundCover
     byte Find(Vector2 p)
     {
         if (Contains(Plan.LevelGround[1].Corners, p)) return Paved + 1;
+        foreach (var ramp in ramps)
+        {
+            var away = p - ramp.Position;
+            float along = Vector2.Dot(away, Heading(ramp.Yaw));
+            if (along is > -34 and < 46 && MathF.Abs(Cross(Heading(ramp.Yaw), away)) < 3.2f + 1.2f * Ripple(p)) return Paved + 2;
+        }
         float town = island.Use.BuiltUp(p);
         if (Vector2.Distance(p, Plan.InTown(0, 0)) < 26) return 0; // the green heart of the roundabout
         if (town > 0.3f && Contains(Plan.Quarters[0].Corners, p) && !Plan.Parks.Any(park => Contains(park, p))) return Paved;
@@ -63,6 +71,9 @@ public sealed class GroundCover
         byte found = Find(p);
         return found is > 0 and < Paved ? (Surface.Field, crops[found - 1]) : (SurfaceOf(found), null);
     }
+
+    /// <summary>The edges of a worn track are never straight.</summary>
+    static float Ripple(Vector2 p) => MathF.Sin(p.X * 0.31f) * MathF.Cos(p.Y * 0.37f);
 
     static Surface SurfaceOf(byte cover) => cover switch { 0 => Surface.Grass, < Paved => Surface.Field, _ => paved[cover - Paved] };
 

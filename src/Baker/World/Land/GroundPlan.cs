@@ -50,6 +50,9 @@ public sealed class GroundPlan
                 if (Vector2.DistanceSquared(V(x, z), centre) <= radius * radius && Index(V(x, z)) is >= 0 and var i) taken[i] = true;
     }
 
+    /// <summary>Keeps houses, trees and bushes away from a place.</summary>
+    public void Claim(Vector2 centre, float radius) => Take(centre, radius);
+
     static int Index(Vector2 p) =>
         p.X < 0 || p.Y < 0 || p.X >= Plan.Width || p.Y >= Plan.Depth ? -1 : (int)(p.Y / Cell) * Columns + (int)(p.X / Cell);
 

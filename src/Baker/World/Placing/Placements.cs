@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places;
 using Kestrava.Baker.World.Driving;
 using Kestrava.Baker.World.Land;
 using Kestrava.Baker.World.Planning;
@@ -56,9 +57,12 @@ public sealed class Placements
         foreach (var lot in island.Ground.Lots)
         {
             var toRoad = Unit(Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre);
-            if (lot.Place.Serves) Services.Add((lot.Place, Stand(lot.Centre - toRoad * (lot.Place.Width / 2 - 5), toRoad)));
+            float height = lot.Height + CarParks.Raise;
+            if (lot.Place.Serves)
+                Services.Add((lot.Place, Stand(lot.Centre - toRoad * (lot.Place.Width / 2 - CarParks.FromRear(lot.Place.Kind)),
+                    toRoad) with { Height = height }));
             if (lot.Place.Kind == PlaceKind.Fuel || lot.Place.Kind == PlaceKind.Circuit)
-                Nitro.Add(Stand(lot.Centre + lot.Along * (lot.Place.Length / 2 - 5), toRoad));
+                Nitro.Add(Stand(lot.Centre + lot.Along * (lot.Place.Length / 2 - 5), toRoad) with { Height = height });
             if (lot.Place.Serves && lot.Place.Kind != PlaceKind.Garage) continue;
             // Travellers by menu arrive on one half of the car park, new players on the other.
             Spawns.Add((lot.Place, Stand(lot.Centre + toRoad * 2 + lot.Along * (lot.Place.Length / 4), toRoad)));
@@ -80,7 +84,24 @@ public sealed class Placements
         var gates = new List<Pose>();
         for (float s = 40f; s < length - 40; s += 10)
             if (Radius(flat, s) < 55) { gates.Add(Facing(flat, s)); s += 50; }
-        return new(plan, line, length, Drive(flat, length), [.. checkpoints], [.. gates], [.. Grid(flat)]);
+        return new(plan, line, length, Drive(flat, length), OnRoad(checkpoints), OnRoad(gates), OnRoad(Grid(flat)));
+
+        // the land lies below the road
+        Pose[] OnRoad(IEnumerable<Pose> poses) =>
+            [.. poses.Select(pose => pose with { Height = HeightOf(line, pose.Position + Plan.Origin) })];
+    }
+
+    static float HeightOf(Vector3[] line, Vector2 p)
+    {
+        var (nearest, height) = (float.MaxValue, 0f);
+        for (int i = 0; i + 1 < line.Length; i++)
+        {
+            Vector2 a = V(line[i].X, line[i].Z), way = V(line[i + 1].X, line[i + 1].Z) - a;
+            float share = Math.Clamp(Vector2.Dot(p - a, way) / Math.Max(way.LengthSquared(), 1e-6f), 0, 1),
+                away = Vector2.DistanceSquared(a + way * share, p);
+            if (away < nearest) (nearest, height) = (away, float.Lerp(line[i].Y, line[i + 1].Y, share));
+        }
+        return height;
     }
 
     // From the first stop to the last, without the rest of their roads.
@@ -148,7 +169,7 @@ public sealed class Placements
         foreach (var (link, s) in candidates)
         {
             if (SpeedTraps.Count == 12) return;
-            var pose = Facing(link.Points, s);
+            var pose = Facing(link.Points, s) with { Height = link.HeightAt(s) };
             if (SpeedTraps.All(t => Vector2.Distance(t.Position, pose.Position) > 620)) SpeedTraps.Add(pose);
         }
     }
@@ -176,7 +197,9 @@ public sealed class Placements
                         float score = high - low + ring * 0.4f;
                         if (score < best.Score) best = (score, Stand(p, way));
                     }
-            if (best.Score < 12) Ramps.Add(best.Pose);
+            if (best.Score >= 12) continue;
+            Ramps.Add(best.Pose);
+            for (int a = -40; a <= 50; a += 5) island.Ground.Claim(best.Pose.Position + Heading(best.Pose.Yaw) * a, 7);
         }
     }
 
@@ -197,6 +220,7 @@ public sealed class Placements
         for (int next = 0, n = 0; n < 98; n++) // 50 gifts and four sets of 12
         {
             Gifts.Add(Stand(spots[next], Vector2.UnitY));
+            island.Ground.Claim(spots[next], 3);
             for (int i = 0; i < spots.Count; i++) nearest[i] = Math.Min(nearest[i], Vector2.Distance(spots[i], spots[next]));
             next = Array.IndexOf(nearest, nearest.Max());
         }

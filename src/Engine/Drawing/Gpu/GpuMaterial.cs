@@ -57,7 +57,7 @@ sealed class GpuMaterial
     }
 
     /// <summary>Screens show a colour's 2.2th power as light.</summary>
-    static Vector4 ToLinear(Vector4 c) => new(MathF.Pow(MathF.Max(c.X, 0), 2.2f), MathF.Pow(MathF.Max(c.Y, 0), 2.2f),
+    public static Vector4 ToLinear(Vector4 c) => new(MathF.Pow(MathF.Max(c.X, 0), 2.2f), MathF.Pow(MathF.Max(c.Y, 0), 2.2f),
         MathF.Pow(MathF.Max(c.Z, 0), 2.2f), c.W);
 
     /// <summary>Hands the numbers and textures to the program in use.</summary>

@@ -36,11 +36,12 @@ sealed unsafe class GpuMesh
         var copy = mesh.OnCard ??= new(gl);
         gl.BindVertexArray(copy.VertexArray);
         if (copy.version == mesh.Version) return;
+        bool hasTriangles = copy.version >= 0 && mesh.KeepsTriangles;
         copy.version = mesh.Version;
         var usage = mesh.IsRewritten ? BufferUsageARB.StreamDraw : BufferUsageARB.StaticDraw;
         gl.BindBuffer(BufferTargetARB.ArrayBuffer, copy.vertices);
         gl.BufferData<Vertex>(BufferTargetARB.ArrayBuffer, mesh.Vertices, usage);
-        gl.BufferData<uint>(BufferTargetARB.ElementArrayBuffer, mesh.Indices, usage);
+        if (!hasTriangles) gl.BufferData<uint>(BufferTargetARB.ElementArrayBuffer, mesh.Indices, usage);
     }
 
     ~GpuMesh()

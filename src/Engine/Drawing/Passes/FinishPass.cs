@@ -19,20 +19,35 @@ sealed class FinishPass(GL gl, PassTimes times)
         smooth = new(gl, "full", "smooth", "#define SMOOTH\n");
     readonly GpuProgram seeThrough = new(gl, "full", "smooth", "#define KEEPS_ALPHA\n");
     readonly GpuProgram eye = new(gl, "full", "eye");
-    readonly Dictionary<(bool Rain, bool Fringes), GpuProgram> finishes = [];
+    readonly BeamPass beams = new(gl);
+    readonly Dictionary<(bool Rain, bool Fringes, bool Blur), GpuProgram> finishes = AllFinishes(gl);
+
+    /// <summary>All at the start: the first crash or burst of nitro would otherwise wait for its program.</summary>
+    static Dictionary<(bool, bool, bool), GpuProgram> AllFinishes(GL gl)
+    {
+        var all = new Dictionary<(bool, bool, bool), GpuProgram>();
+        foreach (bool rain in (ReadOnlySpan<bool>)[false, true])
+            foreach (bool fringes in (ReadOnlySpan<bool>)[false, true])
+                foreach (bool blur in (ReadOnlySpan<bool>)[false, true])
+                    all[(rain, fringes, blur)] = new(gl, "full", "finish",
+                        $"{(rain ? "#define RAIN\n" : "")}{(fringes ? "#define FRINGES\n" : "")}{(blur ? "#define BLUR\n" : "")}");
+        return all;
+    }
 
     /// <summary>Draws the finished picture into a framebuffer of any size.</summary>
-    public void Draw(PictureBuffers buffers, View view, Daylight light, float rain, bool keepsAlpha, uint target, int width, int height)
+    public void Draw(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha, uint target, int width, int height)
     {
         gl.Disable(EnableCap.DepthTest);
         gl.Disable(EnableCap.Blend);
         times.Next("corners");
         FindCorners(buffers, view);
+        times.Next("beams");
+        beams.Draw(buffers, view, light.Night, rain);
         times.Next("haze");
         Blur(buffers);
         AdaptEye(buffers, light);
         times.Next("film");
-        Finish(buffers, light, rain, keepsAlpha);
+        Finish(buffers, view, oldViewProjection, light, rain, keepsAlpha);
 
         times.Next("edges");
         var last = keepsAlpha ? seeThrough : DrawingSettings.EdgeSmoothing ? smooth : plain;
@@ -102,12 +117,10 @@ sealed class FinishPass(GL gl, PassTimes times)
         gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMaxLevel, level);
     }
 
-    void Finish(PictureBuffers buffers, Daylight light, float rain, bool keepsAlpha)
+    void Finish(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha)
     {
-        var key = (rain > 0, PictureEffects.ColorFringes > 0);
-        if (!finishes.TryGetValue(key, out var program))
-            finishes[key] = program = new(gl, "full", "finish",
-                $"{(key.Item1 ? "#define RAIN\n" : "")}{(key.Item2 ? "#define FRINGES\n" : "")}");
+        float blur = buffers.HasOldPicture ? PictureEffects.MotionBlur * MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f))) : 0;
+        var program = finishes[(rain > 0, PictureEffects.ColorFringes > 0, blur > 0)];
         Begin(program, buffers.FinishedBuffer, buffers.Width, buffers.Height);
         Read(program, "scene", 0, buffers.Light);
         Read(program, "haze", 1, buffers.Haze);
@@ -123,7 +136,20 @@ sealed class FinishPass(GL gl, PassTimes times)
         program.Set("aspect", buffers.Width / (float)buffers.Height);
         program.Set("keepsAlpha", keepsAlpha ? 1f : 0f);
         program.Set("veil", PictureEffects.Veil);
+        if (blur > 0) SetBlur(program, view, oldViewProjection, blur);
         Fill();
+    }
+
+    static void SetBlur(GpuProgram program, View view, in Matrix4x4 oldViewProjection, float blur)
+    {
+        program.Set("blur", blur);
+        program.Set("viewToWorld", view.Rays);
+        program.Set("toOld", Matrix4x4.CreateTranslation(view.Eye) * oldViewProjection);
+        var sharp = ContactShadow.All.MinBy(car => Vector3.DistanceSquared(car.Transform.Position, view.Eye)); // the one that the camera follows
+        if (sharp == null) return;
+        var ahead = sharp.Transform.Forward;
+        program.Set("carPlace", new Vector4(sharp.Transform.Position - view.Eye, MathF.Atan2(ahead.X, ahead.Z)));
+        program.Set("carSize", new Vector2(sharp.HalfWidth, sharp.HalfLength));
     }
 
     /// <summary>How light becomes colour, for every shader that includes "film.glsl".</summary>

@@ -11,7 +11,10 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
 {
     const int TileSize = 48; // pixels
     const int MostLamps = 400, MostInTile = 48;
+    const float CarSight = 80; // metres
     const float DuskBegins = 0.3f; // of the night: street lamps go on
+    const float SkyReach = 1.2f, LampReach = 5; // metres round a car that it darkens: by day, and where lamps stand
+    const float WakeReach = 12; // metres round a car in the sea in which there may be foam
 
     struct Area { public int Left, Right, Low, High; }
 
@@ -19,6 +22,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
     readonly Area[] areas = new Area[MostLamps];
     readonly float[] nearness = new float[MostLamps * 4];
     readonly Lamp[] candidates = new Lamp[MostLamps * 4];
+    readonly ContactShadow[] cars = new ContactShadow[MostLamps];
     uint[] table = [];
 
     public int LampCount { get; private set; }
@@ -34,15 +38,16 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
 
         ChooseLamps(view, night);
         for (int i = 0; i < LampCount; i++) areas[i] = Project(view, Sphere(lampData.AsSpan(i * 3, 3)), columns, rows, width, height);
+        float reach = LampCount > 0 ? LampReach : SkyReach;
         CarCount = 0;
-        foreach (var car in ContactShadow.All)
+        foreach (var car in NearestCars(view, reach))
         {
             var at = car.Transform.Position;
-            if (CarCount == FrameBlock.MostCars || !view.Sees(at, 4) || Vector3.DistanceSquared(at, view.Eye) > 80 * 80) continue;
             var ahead = car.Transform.Forward;
             frame.CarAt[CarCount] = new(at, MathF.Atan2(ahead.X, ahead.Z));
-            frame.CarSize[CarCount] = new(car.HalfWidth, car.HalfLength, 0, 0);
-            var area = Project(view, new(at, car.HalfLength + 1.2f), columns, rows, width, height);
+            frame.CarSize[CarCount] = new(car.HalfWidth, car.HalfLength, car.Speed, 0);
+            float touches = at.Y < frame.ZenithAndSea.W ? WakeReach : reach;
+            var area = Project(view, new(at, car.HalfLength + touches), columns, rows, width, height);
             for (int y = area.Low; y <= area.High; y++)
                 for (int x = area.Left; x <= area.Right; x++) table[(y * columns + x) * 3 + 2] |= 1u << CarCount;
             CarCount++;
@@ -61,6 +66,21 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         tiles.Write<uint>(table.AsSpan(0, next));
         frame.Tiling = frame.Tiling with { X = TileSize, Y = columns, W = first };
         frame.Picture.Z = numbers.Write<Vector4>(lampData.AsSpan(0, LampCount * 3));
+    }
+
+    ReadOnlySpan<ContactShadow> NearestCars(View view, float reach)
+    {
+        int found = 0;
+        foreach (var car in ContactShadow.All)
+        {
+            var at = car.Transform.Position;
+            float far = Vector3.DistanceSquared(at, view.Eye);
+            if (far > CarSight * CarSight || found == cars.Length || !view.Sees(at, car.HalfLength + WakeReach)) continue;
+            cars[found] = car;
+            nearness[found++] = far;
+        }
+        nearness.AsSpan(0, found).Sort(cars.AsSpan(0, found));
+        return cars.AsSpan(0, Math.Min(found, FrameBlock.MostCars));
     }
 
     /// <summary>Of those that shine and may be seen, the nearest ones.</summary>
@@ -83,7 +103,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
             var lamp = candidates[i];
             lampData[i * 3] = new(lamp.Transform.Position, lamp.Range);
             lampData[i * 3 + 1] = new(lamp.Transform.Forward, lamp.Angle >= 360 ? -1.5f : MathF.Cos(lamp.Angle * Maths.Radians / 2));
-            lampData[i * 3 + 2] = new(lamp.Color * lamp.Strength, lamp.Falloff);
+            lampData[i * 3 + 2] = new(lamp.Color * lamp.Strength, lamp.IsHeadlight ? -lamp.Falloff : lamp.Falloff);
         }
         Array.Clear(candidates, 0, found);
     }
@@ -101,20 +121,37 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
     /// <summary>Tiles that a ball may touch. An empty area has its left beyond its right.</summary>
     static Area Project(View view, Vector4 ball, int columns, int rows, int width, int height)
     {
-        var center = Vector4.Transform(new Vector4(ball.AsVector3(), 1), view.ViewProjection);
-        if (view.IsFlat) return new() { Right = columns - 1, High = rows - 1 };
-        float distance = center.W, radius = ball.W, nearest = distance - radius;
-        if (distance + radius <= 0) return new() { Left = 1, Right = 0 };
-        if (nearest < 0.3f) return new() { Right = columns - 1, High = rows - 1 };
-        float reachX = radius * view.Zoom.X, reachY = radius * view.Zoom.Y, farthest = distance + radius;
+        if (Outline(view, ball) is not var (low, high)) return new() { Left = 1, Right = 0 };
         return new()
         {
-            Left = Tile(Edge(center.X - reachX, -1), columns, width), Right = Tile(Edge(center.X + reachX, 1), columns, width),
-            Low = Tile(Edge(center.Y - reachY, -1), rows, height), High = Tile(Edge(center.Y + reachY, 1), rows, height),
+            Left = Tile(low.X, columns, width), Right = Tile(high.X, columns, width),
+            Low = Tile(low.Y, rows, height), High = Tile(high.Y, rows, height),
         };
 
-        // the outermost place of an edge on the screen, -1 to 1
-        float Edge(float value, int side) => value / (value * side > 0 ? nearest : farthest);
-        static int Tile(float place, int count, int pixels) => Math.Clamp((int)((place * 0.5f + 0.5f) * pixels / TileSize), 0, count - 1);
+        static int Tile(float place, int count, int pixels) => Math.Clamp((int)(place * pixels / TileSize), 0, count - 1);
+    }
+
+    /// <summary>The pixels that a ball may touch; none, with a width of 0, when it is not in the picture.</summary>
+    public static (int Left, int Low, int Width, int Height) PixelsOf(View view, Vector4 ball, int width, int height)
+    {
+        if (Outline(view, ball) is not var (low, high)) return default;
+        int left = Pixel(low.X, width), bottom = Pixel(low.Y, height);
+        return (left, bottom, Pixel(high.X, width) - left, Pixel(high.Y, height) - bottom);
+
+        static int Pixel(float place, int pixels) => Math.Clamp((int)MathF.Round(place * pixels), 0, pixels);
+    }
+
+    /// <summary>Shares of the picture's width and height between which a ball lies, or none when it is behind the camera.</summary>
+    static (Vector2 Low, Vector2 High)? Outline(View view, Vector4 ball)
+    {
+        if (view.IsFlat) return (Vector2.Zero, Vector2.One);
+        var center = Vector4.Transform(new Vector4(ball.AsVector3(), 1), view.ViewProjection);
+        float distance = center.W, radius = ball.W, nearest = distance - radius, farthest = distance + radius;
+        if (farthest <= 0) return null;
+        if (nearest < 0.3f) return (Vector2.Zero, Vector2.One);
+        var reach = radius * view.Zoom;
+        return (new(Edge(center.X - reach.X, -1), Edge(center.Y - reach.Y, -1)), new(Edge(center.X + reach.X, 1), Edge(center.Y + reach.Y, 1)));
+
+        float Edge(float value, int side) => value / (value * side > 0 ? nearest : farthest) * 0.5f + 0.5f;
     }
 }

@@ -42,7 +42,8 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     public void DrawSolid(View view, Needs needs)
     {
         Begin();
-        bool hasHoles = false;
+        bool hasHoles = false, hidesBacks = false;
+        gl.FrontFace(view.Kind == ViewKind.Reflection ? FrontFaceDirection.Ccw : FrontFaceDirection.CW); // a mirror turns everything round
         foreach (var batch in view.SortedSolid())
         {
             if (needs.HasFlag(Needs.Samples) && batch.Material!.Shader!.HasHoles != hasHoles)
@@ -52,9 +53,19 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
                 if (hasHoles) gl.Enable(EnableCap.SampleAlphaToCoverage);
                 else gl.Disable(EnableCap.SampleAlphaToCoverage);
             }
+            if (batch.Material!.Shader!.HidesBacks != hidesBacks)
+            {
+                hidesBacks = !hidesBacks;
+                if (hidesBacks) gl.Enable(EnableCap.CullFace);
+                else gl.Disable(EnableCap.CullFace);
+            }
             Use(batch.Material!, batch.Dissolves ? needs | Needs.Dissolves : needs);
+            bool skipsBacks = batch.Mesh.IsClosed && view.Kind == ViewKind.Picture; // reflections are drawn mirrored
+            if (skipsBacks) gl.Enable(EnableCap.CullFace);
             Draw(batch.Mesh, batch.Part, batch.Parts, batch.First, batch.Count);
+            if (skipsBacks) gl.Disable(EnableCap.CullFace);
         }
+        gl.Disable(EnableCap.CullFace);
         gl.Disable(EnableCap.SampleAlphaToCoverage);
     }
 

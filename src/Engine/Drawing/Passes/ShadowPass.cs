@@ -14,6 +14,9 @@ sealed unsafe class ShadowPass
     const float CasterReach = 260; // metres towards the sun
     const float SmallestTexels = 1.2f;
     const float DistantCoarseness = 1.8f; // from the second map on
+    const int Rest = 4;                   // frames for which the farthest map is kept
+    const float Margin = 1.04f;           // by which it is wider, for what the camera moves and turns meanwhile
+    const float FastTurn = 0.03f, FastMove = 2; // radians and metres since it was drawn, after which it is drawn again
 
     // shares of the shadow distance at which each map ends
     static readonly float[][] shares = [[1], [0.14f, 1], [0.058f, 0.22f, 1], [0.045f, 0.13f, 0.36f, 1]];
@@ -22,7 +25,9 @@ sealed unsafe class ShadowPass
     readonly ScenePass scene;
     readonly uint framebuffer, map;
     readonly View view = new() { Kind = ViewKind.Shadow };
-    int size, count;
+    int size, count, age;
+    Vector3 keptEye, keptForward, keptSun;
+    bool isKept;
 
     public ShadowPass(GL gl, ScenePass scene)
     {
@@ -35,7 +40,7 @@ sealed unsafe class ShadowPass
     {
         int wantedSize = Math.Clamp(DrawingSettings.ShadowMapSize, 256, 8192), wanted = Math.Clamp(DrawingSettings.ShadowCascades, 1, Most);
         if (wantedSize == size && wanted == count) return;
-        (size, count) = (wantedSize, wanted);
+        (size, count, isKept) = (wantedSize, wanted, false);
         gl.ActiveTexture(TextureUnit.Texture0);
         gl.BindTexture(TextureTarget.Texture2DArray, map);
         gl.TexImage3D(TextureTarget.Texture2DArray, 0, InternalFormat.DepthComponent32f, (uint)size, (uint)size, (uint)count, 0,
@@ -48,6 +53,18 @@ sealed unsafe class ShadowPass
         gl.ReadBuffer(ReadBufferMode.None);
     }
 
+    /// <summary>The maps show another place or camera: all are drawn anew.</summary>
+    public void Forget() => isKept = false;
+
+    /// <summary>What is far away moves little on the screen, so its shadows may stay for some frames.</summary>
+    bool Keeps(View camera, Vector3 toSun)
+    {
+        bool keeps = isKept && ++age < Rest && Vector3.Distance(camera.Eye, keptEye) < FastMove
+            && Vector3.Distance(camera.Forward, keptForward) < FastTurn && Vector3.Distance(toSun, keptSun) < 0.001f;
+        if (!keeps) (isKept, age, keptEye, keptForward, keptSun) = (count > 1, 0, camera.Eye, camera.Forward, toSun);
+        return keeps;
+    }
+
     /// <summary>Draws all maps for a camera and tells the shaders how to read them.</summary>
     public void Draw(View camera, Vector3 toSun, Painter painter, ref FrameBlock frame)
     {
@@ -55,6 +72,7 @@ sealed unsafe class ShadowPass
         float distance = DrawingSettings.Shadows ? DrawingSettings.ShadowDistance : 0, from = 0;
         frame.CascadeEnds = new(distance);
         if (distance <= 0) return;
+        bool keepsLast = Keeps(camera, toSun);
 
         gl.Viewport(0, 0, (uint)size, (uint)size);
         gl.Enable(EnableCap.PolygonOffsetFill);
@@ -68,8 +86,11 @@ sealed unsafe class ShadowPass
                 continue;
             }
             float to = distance * shares[count - 1][i];
+            if (keepsLast && i == count - 1) continue; // its matrix still stands in the block
             // a ball round this part of the view keeps its size when the camera turns
-            float radius = (to - from) * 0.62f + to * 0.22f, texel = 2 * radius / size;
+            float radius = (to - from) * 0.62f + to * 0.22f;
+            if (i == count - 1 && i > 0) radius *= Margin;
+            float texel = 2 * radius / size;
             Aim(camera.Eye + camera.Forward * ((from + to) / 2), toSun, radius, texel);
             view.Receiver = camera;
             view.DetailEye = camera.Eye;

@@ -25,13 +25,57 @@ float drops(vec2 p) {
     return sum;
 }
 
+vec3 lightAt(vec2 p) {
+    vec3 c = texture(scene, p).rgb;
+#ifdef FRINGES
+    vec2 q = p - .5, shift = q * dot(q, q) * fringes * .04;
+    c.r = texture(scene, p + shift).r;
+    c.b = texture(scene, p - shift).b;
+#endif
+    return c;
+}
+
+#ifdef BLUR
+uniform float blur;
+uniform mat4 viewToWorld, toOld;    // places are relative to the eye
+uniform vec4 carPlace;              // with its heading
+uniform vec2 carSize;
+const int Smears = 6;
+
+vec3 placeAt(vec2 p) { return mat3(viewToWorld) * vec3(p * 2. - 1., 1) * texture(open, p).g; }
+
+// The followed car moves with the camera, so it stays sharp and must not bleed into the road.
+bool isCar(vec3 at) {
+    vec3 d = at - carPlace.xyz;
+    float s = sin(carPlace.w), c = cos(carPlace.w);
+    vec2 q = abs(vec2(d.x * c - d.z * s, d.x * s + d.z * c)) - carSize;
+    return max(q.x, q.y) < .30 && d.y > .05 && d.y < 2.4;
+}
+
+vec3 smeared(vec2 p) {
+    vec3 at = placeAt(p);
+    vec4 before = toOld * vec4(at, 1);
+    vec2 way = (p - (before.xy / before.w * .5 + .5)) * blur;
+    float far = length(way);
+    if (before.w <= 0. || far < .0006 || isCar(at)) return lightAt(p);
+    way *= min(1., .03 / far);
+    float shift = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584))));
+    vec4 sum = vec4(lightAt(p), 1);
+    for (int i = 0; i < Smears; i++) {
+        vec2 to = clamp(p + way * ((float(i) + shift) / float(Smears) - .5), .001, .999);
+        if (!isCar(placeAt(to))) sum += vec4(lightAt(to), 1);
+    }
+    return sum.rgb / sum.a;
+}
+#endif
+
 void main() {
     vec4 s = texture(scene, uv);
     vec2 q = uv - .5;
-#ifdef FRINGES
-    vec2 shift = q * dot(q, q) * fringes * .04;
-    s.r = texture(scene, uv + shift).r;
-    s.b = texture(scene, uv - shift).b;
+#ifdef BLUR
+    s.rgb = smeared(uv);
+#else
+    s.rgb = lightAt(uv);
 #endif
     vec3 c = s.rgb * (1. - s.a * (1. - openAt(uv)) * .8), light = texture(haze, uv).rgb;
     c = mix(c, light, bloom);

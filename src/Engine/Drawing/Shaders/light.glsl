@@ -71,6 +71,26 @@ float underCars(vec3 at) {
     return open;
 }
 
+// Share of a lamp's light that passes the cars between it and a place: the longer its way through their bodies, the less.
+float pastCars(vec3 at, vec3 l, float away) {
+    float passes = 1.;
+#if defined(CARS) && !defined(PAINT) && !defined(LEAVES) && !defined(PROBE)
+    for (uint left = texelFetch(tiles, tileHere() + 2).r; left != 0u; left &= left - 1u) {
+        int i = findLSB(left);
+        vec3 d = at - carAt[i].xyz;
+        float s = sin(carAt[i].w), c = cos(carAt[i].w), near = smoothstep(4.5, 2., length(d.xz) - carSize[i].y);
+        if (near <= 0.) continue;
+        vec3 from = vec3(d.x * c - d.z * s, d.y - .80, d.x * s + d.z * c), along = vec3(l.x * c - l.z * s, l.y, l.x * s + l.z * c);
+        // smaller than the car, so that its own lamps stand outside
+        vec3 step_ = 1. / (along + 1e-5), middle = -from * step_, reach = abs(step_) * vec3(carSize[i].x - .12, .46, carSize[i].y - .25);
+        vec3 in_ = middle - reach, out_ = middle + reach;
+        float through = min(min(min(out_.x, out_.y), out_.z), away) - max(max(max(in_.x, in_.y), in_.z), 0.);
+        passes *= 1. - .92 * near * smoothstep(0., .55, through);
+    }
+#endif
+    return passes;
+}
+
 // Lamps and headlights that touch this tile. Wrap lets light pass through leaves.
 void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffuse, inout vec3 shine) {
 #ifdef LAMPS
@@ -81,9 +101,17 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
         vec3 l = place.xyz - at;
         float d2 = dot(l, l), range2 = place.w * place.w;
         l *= inversesqrt(d2);
+        float edge = max(1. - d2 / range2, 0.), faces = max((dot(n, l) + wrap) / (1. + wrap), 0.), along = dot(-l, beam.xyz);
+        if (light.w < 0.) {
+            // a headlight throws most of its light far ahead, where the road turns away from it
+            float rise = -l.y - beam.y;
+            along -= rise * rise * (rise > 0. ? 4. : .8);
+            faces = sqrt(faces) * .55;
+        }
         // the narrower a beam, the softer its edge: headlights leave no disc on the road
-        float edge = max(1. - d2 / range2, 0.), inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), dot(-l, beam.xyz));
-        vec3 e = light.rgb * (inBeam * edge * edge / (1. + d2 * light.w) * max((dot(n, l) + wrap) / (1. + wrap), 0.));
+        float inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), along), arrives = inBeam * edge * edge * faces;
+        if (arrives < .002) continue;
+        vec3 e = light.rgb * (arrives / (1. + d2 * abs(light.w)) * pastCars(at, l, sqrt(d2)));
         diffuse += e;
         shine += e * highlight(n, v, l, max(rough, .16));
     }

@@ -1,6 +1,16 @@
 // Skin, cloth, hair and eyes. A vertex brings fold depth, brightness, redness and openness; the colour comes from the person's regions.
-// The copy's free numbers say how far the eyes are closed and where they look.
+// The copy's free numbers say how far the eyes are closed and where they look; the alpha of its tint, how far the mouth is open.
 
+#ifdef DISTANT
+// Somebody far away brings the root of his colour, and has neither folds nor shine.
+vec4 person(vec3 v, vec3 n) {
+    float facing = dot(n, sunDirection);
+    vec3 color = tint.rgb * tint.rgb, lamps = vec3(0), shine = vec3(0), ambient = color * skyOn(n) * (tint.a * underCars(world));
+    addLamps(world, n, v, .85, 0., lamps, shine);
+    vec3 c = color * (sunColor * (facing > 0. ? facing * sunOn(world, n, .012) : 0.) + lamps) + ambient;
+    return vec4(c, luminance(ambient) / max(luminance(c), 1e-4));
+}
+#else
 vec3 bump(vec3 n, float h, float hx, float hy) {
     vec3 px = dFdx(world), py = dFdy(world), a = cross(py, n), b = cross(n, px);
     float d = dot(px, a);
@@ -13,13 +23,21 @@ float soft(vec2 p) {
     return mix(mix(chance(i), chance(i + vec2(1, 0)), f.x), mix(chance(i + vec2(0, 1)), chance(i + vec2(1, 1)), f.x), f.y);
 }
 
-// soft ridges that run across a sleeve or leg, as cloth does where it is pushed together
-float crease(vec2 p) {
+// Soft ridges: across a sleeve or leg where cloth is pushed together, downwards where it hangs from the body.
+float across(vec2 p) {
     float warp = soft(p * 9.) * 1.2, a = soft(vec2(p.x * 7. + warp, p.y * 19. + p.x * 3.5)), b = soft(vec2(p.x * 13. - warp, p.y * 31. - p.x * 8. + 7.));
     a = .5 + .5 * cos((a * 2. - 1.) * 4.2);
     b = .5 + .5 * cos((b * 2. - 1.) * 4.2);
     return a * a * .75 + b * b * .25;
 }
+
+float falling(vec2 p) {
+    float bend = soft(vec2(p.x * 5., p.y * 4.)) * 1.3, a = soft(vec2(p.x * 17. + p.y * 2.6 + bend, p.y * 2.7)), b = soft(vec2(p.x * 31. - p.y * 4. - bend, p.y * 5. + 3.));
+    a = .5 + .5 * cos((a * 2. - 1.) * 4.4);
+    return a * a * .8 + b * .2;
+}
+
+float crease(vec2 p, float falls) { return falls > .95 ? falling(p) : falls < .05 ? across(p) : mix(across(p), falling(p), falls); }
 
 float grain(vec2 p) { return (texture(detail, vec3(p, TexturePlaster)).r - .5) * 9.; }
 
@@ -47,7 +65,7 @@ Dress eyeball(Dress d, vec3 iris) {
     d.color = mix(vec3(.006), d.color, smoothstep(.42, .50, r)) * mix(1., .34, smoothstep(.15, .95, uv.y));
     d.color += vec3(.9) * smoothstep(.20, .10, length(p - vec2(-.26, .30)));
     d.rough = .12;
-    d.coat = .35;
+    d.coat = .16;
     // a blink is the lid's colour drawn down over the eye
     if (uv.y > 1.3 - 2.4 * copyNumbers.x) {
         d.color = material[1].rgb * .30;
@@ -62,12 +80,18 @@ Dress dress(int stuff, int region, vec3 n) {
     Dress d = Dress(color * tint.g * 2., n, vec3(0), .85, 0., 0.);
     vec2 dx = dFdx(uv), dy = dFdy(uv);
     if (surface == 200) { // inside the mouth: teeth show once it is open
-        d.color = mix(vec3(.025, .006, .005), vec3(.38, .355, .31), smoothstep(.06, .2, uv.x) * smoothstep(.46, .36, uv.y));
+        d.color = mix(vec3(.025, .006, .005), vec3(.38, .355, .31), smoothstep(.06, .2, copyTint.a) * smoothstep(.46, .36, uv.y));
         d.rough = .4;
     } else if (stuff == StuffSkin) {
         d.color = mix(vec3(dot(d.color, vec3(.3, .6, .1))), d.color, .70) * (.64 - .28 * sqrt(d.color.g) + grain(uv * 11.) * .025);
         d.color *= mix(vec3(1), vec3(1.06, .62, .58), tint.b);
         d.rough = .52 - tint.r * .08;
+        // whoever has red hair has freckles, most where the cheeks are red
+        float freckles = smoothstep(.07, .16, material[2].r - material[2].g * 2.2);
+        if (freckles > 0. && length(dx) < .0012) {
+            vec2 cell = floor(uv * 340.), at = fract(uv * 340.) - .5 - (vec2(chance(cell), chance(cell + 7.)) - .5) * .5;
+            d.color *= 1. - vec3(.18, .36, .42) * (freckles * smoothstep(.34, .12, length(at)) * step(.45, chance(cell + 3.)) * min(.15 + tint.b * 2.2, 1.));
+        }
     } else if (stuff == StuffEye) d = eyeball(d, color);
     else if (stuff == StuffHair) {
         float id, none, frizz = tint.r, h = locks(uv, frizz, id), grey = dot(d.color, vec3(.3, .6, .1));
@@ -85,9 +109,14 @@ Dress dress(int stuff, int region, vec3 n) {
             d.coat = 1.;
             return d;
         }
-        float depth = tint.r * .0085 * (stuff == StuffLeather ? .7 : 1.), h = crease(uv);
-        d.normal = bump(n, h * depth, crease(uv + dx) * depth, crease(uv + dy) * depth);
-        d.color *= (1. + (h - .35) * .22 * tint.r) * (.94 + .12 * soft(uv * 900.));
+        float step = max(length(dx), length(dy)), near = smoothstep(.012, .005, step); // from afar nobody sees a fold
+        float h = near > 0. ? crease(uv, tint.b) : 0.;
+        if (near > 0.) {
+            float depth = tint.r * .0085 * near * (stuff == StuffLeather ? .7 : 1.);
+            d.normal = bump(n, 0., dFdx(h) * depth, dFdy(h) * depth); // folds are wider than two pixels
+            d.color *= 1. + (h - .35) * .22 * tint.r * near;
+            if (step < .0008) d.color *= .94 + .12 * soft(uv * 900.);
+        }
         if (stuff == StuffDenim) d.color *= 1. + grain(uv * 3.) * .16;
         if (stuff == StuffLeather) d.rough = .60;
         else d.sheen = stuff == StuffKnit ? .5 : .28;
@@ -122,3 +151,4 @@ vec4 person(vec3 v, vec3 n) {
     c = c * (1. - coat) + surroundings(world, r, .8) * open * coat + sun * highlight(n, v, sunDirection, .075) * .05 * d.coat;
     return vec4(c, luminance(ambient) / max(luminance(c), 1e-4));
 }
+#endif

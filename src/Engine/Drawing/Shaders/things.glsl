@@ -21,6 +21,11 @@ Matter things(vec3 v, vec3 n) {
     float shines = is(SurfacePlate) || is(SurfaceScreen) || is(SurfaceTunnelGlow) || is(SurfaceSignalGlow) ? 1. : mix(is(SurfaceHeadGlow) || is(SurfaceTailGlow) ? .35 : 0., 1., lit);
     m.glow = a.rgb * tint.rgb * (is(SurfaceScreen) || is(SurfacePlate) ? t.rgb * 2. : vec3(1)) * b.w * shines;
     if (isPicture) m.glow = t.rgb * t.rgb * b.w * lit;
+    if (is(SurfaceEnamel)) m.coatRough = .24; // floors and furniture are no mirrors
+    if (is(SurfaceNeon)) {
+        m.glow = tint.rgb * copyTint.rgb * b.w;
+        m.color = copyTint.rgb * .3;
+    }
 
 #ifdef WALLS
     if (is(SurfacePlaster)) {
@@ -53,6 +58,7 @@ Matter things(vec3 v, vec3 n) {
     m.color *= _BaseColor.rgb;
 #ifdef USES_BaseMap
     vec4 map = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
+    if (is(SurfacePlate)) m.glow = map.rgb * map.rgb * b.w, m.color = a.rgb; // its own picture covers the usual one
     m.color *= map.rgb * map.rgb;
 #ifdef _ALPHATEST_ON
     if (map.a < _Cutoff.x) discard;

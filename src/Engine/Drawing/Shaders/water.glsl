@@ -1,5 +1,25 @@
 // The sea. The tint's red is its depth, 1 for 25 m. Waves are slopes from one texture, read at two sizes.
 
+// Foam round cars that stand in the water, and behind those that drive: two arms that part, and a churned strip between them.
+float wakes() {
+    float foam = 0.;
+#ifdef CARS
+    for (uint left = texelFetch(tiles, tileHere() + 2).r; left != 0u; left &= left - 1u) {
+        int i = findLSB(left);
+        vec3 d = world - carAt[i].xyz;
+        if (d.y < .05 || d.y > 2.) continue;
+        float s = sin(carAt[i].w), c = cos(carAt[i].w), speed = carSize[i].z, pace = min(abs(speed) * .14, 1.);
+        vec2 q = vec2(abs(d.x * c - d.z * s), (d.x * s + d.z * c) * (speed < 0. ? -1. : 1.)), side = q - carSize[i].xy;
+        float away = length(max(vec2(side.x, abs(q.y) - carSize[i].y), 0.)), behind = carSize[i].y - q.y;
+        float ring = smoothstep(.30 + .9 * pace, .0, away) * (.55 + .45 * pace);
+        float arm = (side.x - behind * .30) / (.22 + behind * .07), fade = smoothstep(0., 1., behind) * smoothstep(12., 2., behind) * pace;
+        float churned = smoothstep(.3, -.5, side.x - behind * .10) * smoothstep(8., 1., behind);
+        foam = max(foam, max(ring, max(exp(-arm * arm), churned * .8) * fade));
+    }
+#endif
+    return foam;
+}
+
 vec3 water(vec3 v, float sun) {
     float away = length(world - eye), depth = tint.r * 25.;
     vec4 a = texture(detail, vec3(groundAt * .0625 + time * vec2(.018, .011), TextureWaves));
@@ -26,5 +46,5 @@ vec3 water(vec3 v, float sun) {
     float torn = smoothstep(.35, .65, texture(detail, vec3(groundAt * .37109375 + a.gb * .1, TextureWaves)).r), swell = sin(depth * 7. - time * .9 + b.r * 9.);
     float line = smoothstep(.35, .95, swell) * smoothstep(1.5, .3, depth) * .9 + smoothstep(.16, .02, depth);
     float crest = smoothstep(.66, .80, a.r * .45 + b.r * .62) * .75 * calm * shallow;
-    return mix(c, day * .60, clamp((line + crest) * (.25 + torn), 0., 1.) * .9);
+    return mix(c, day * .60, clamp((line + crest + wakes() * 1.2) * (.25 + torn), 0., 1.) * .9);
 }

@@ -112,6 +112,14 @@ public sealed class Wheel : Component
         else Roll(up);
     }
 
+    /// <summary>For a car that another peer drives: the wheel stands on the ground and rolls along, but pushes nothing.</summary>
+    public void RollAlong(float steerAngle)
+    {
+        FindGround(Body.Up);
+        SteerAngle = steerAngle;
+        AngularVelocity = Vector3.Dot(Body.Velocity, Body.Forward) / Radius;
+    }
+
     void FindGround(Vector3 up)
     {
         var top = Transform.Position;

@@ -1,5 +1,6 @@
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Foundation.Catalogues;
 
@@ -17,6 +18,7 @@ public sealed class GameContent
     public readonly CarPartsDatabase CarParts = Table.Read<CarPartsDatabase>("parts/fittings.json");
     public readonly CarLightsDatabase CarLights = Table.Read<CarLightsDatabase>("parts/lights.json");
     public readonly FlagsDatabase Flags = Table.Read<FlagsDatabase>("parts/flags.json");
+    public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
 
     const float DiscInRim = 25.4f * 0.78f; // mm of a disc for each inch of its rim
 

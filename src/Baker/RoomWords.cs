@@ -1,0 +1,17 @@
+using System.Runtime.CompilerServices;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game;
+
+namespace Kestrava.Baker;
+
+/// <summary>Tells servers, which have no game code, what may appear in a room and how wide each word travels.</summary>
+static class RoomWords
+{
+    public static BakeStep Step { get; } = new("rooms", Make, typeof(GameStart).Assembly.Location, typeof(NetworkedKind).Assembly.Location);
+
+    static void Make(BakeOutput output)
+    {
+        RuntimeHelpers.RunModuleConstructor(typeof(GameStart).Module.ModuleHandle);
+        output.Write("words.json", writer => NetworkedKind.Vocabulary.Write(writer.BaseStream));
+    }
+}

@@ -1,0 +1,27 @@
+// The light of one headlight that the air throws back on the way to what stands behind it.
+in vec2 uv;
+uniform sampler2D open;         // openness, distance along the view
+uniform mat4 viewToWorld;       // from the corners of the picture to directions one metre ahead
+uniform vec4 place, beam, light; // relative to the eye, range; direction, cosine of its half angle; colour
+out vec4 color;
+
+const int Steps = 6;
+
+void main() {
+    vec3 d = mat3(viewToWorld) * vec3(uv * 2. - 1., 1);
+    float stretch = length(d), last = min(texture(open, uv).g * stretch, length(place.xyz) + place.w);
+    d /= stretch;
+    // steps of equal angles, seen from the lamp, follow its light closely where it is strong
+    float nearest = dot(place.xyz, d), away = max(length(place.xyz - d * nearest), .30);
+    float from = atan(-nearest / away), to = atan((last - nearest) / away), sum = 0.;
+    ivec2 g = ivec2(gl_FragCoord.xy);
+    float shift = (float((g.x ^ g.y) & 1) * 2. + float(g.y & 1) + .5) / 4.;
+    for (int i = 0; i < Steps; i++) {
+        vec3 out_ = d * (nearest + away * tan(mix(from, to, (float(i) + shift) / float(Steps)))) - place.xyz;
+        float far = length(out_), rise = out_.y / far - beam.y, fade = max(1. - far / place.w, 0.);
+        sum += smoothstep(beam.w, 1., dot(out_, beam.xyz) / far - rise * rise * (rise > 0. ? 4. : .8)) * fade * fade;
+    }
+    // haze throws most light on ahead: a beam is bright for whom it meets
+    float ahead = max(dot(-d, beam.xyz), 0.);
+    color = vec4(light.rgb * (sum / float(Steps) * (to - from) / away * (.35 + 2.2 * ahead * ahead * ahead)), 0);
+}

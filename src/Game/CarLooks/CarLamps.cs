@@ -1,0 +1,95 @@
+using System.Collections.Concurrent;
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>Lets the lamps of a car shine as its switches say: their glass glows, and their light falls on the road.</summary>
+public sealed class CarLamps : Component
+{
+    enum Group { Head, Tail, Brake, Left, Right, Reverse }
+
+    static readonly Vector3 white = new(1, 0.94f, 0.82f), red = new(1, 0.05f, 0.03f), amber = new(1, 0.36f, 0.02f); // linear
+    static readonly ConcurrentDictionary<(string Car, Group Group, int Level), Mesh> meshes = new(); // shared by all cars of a model
+
+    readonly SceneObject[] groups = new SceneObject[Enum.GetValues<Group>().Length];
+    CarLightManager switches = null!;
+
+    /// <param name="body">what the lamps are fixed to</param>
+    /// <param name="material">of what nobody paints</param>
+    public static void Add(SceneObject body, CarLightManager switches, CarModel model, Material material) => body.Add<CarLamps>(lamps =>
+    {
+        lamps.switches = switches;
+        foreach (var group in Enum.GetValues<Group>()) lamps.groups[(int)group] = Build(group, body, model, material);
+    });
+
+    static SceneObject Build(Group group, SceneObject body, CarModel model, Material material)
+    {
+        var shining = new SceneObject($"{group} lamps", body);
+        CarLight[] lights = [.. model.Parts.SelectMany(part => part.Lights).Where(light => Belongs(light, group))];
+        var levels = new LevelsOfDetail.Level[CarPart.LevelCount];
+        for (int level = 0; level < levels.Length; level++)
+        {
+            var glass = shining.Add<MeshRenderer>();
+            glass.Mesh = meshes.GetOrAdd((model.Id, group, level), key => Join(key.Group, lights, key.Level));
+            glass.Materials = [material];
+            glass.CastsShadows = false;
+            levels[level] = new(ShowCar.Reaches[level], glass);
+        }
+        shining.Add<LevelsOfDetail>().Levels = levels;
+        foreach (var light in group == Group.Head ? lights : lights.Where(light => light.Direction.Z < 0)) AddLight(group, shining, light);
+        shining.SetActive(false);
+        return shining;
+    }
+
+    static bool Belongs(CarLight light, Group group) => light.Role switch
+    {
+        CarLightRole.Head => group == Group.Head,
+        CarLightRole.Rear => group == Group.Tail,
+        CarLightRole.Stop => group == Group.Brake,
+        CarLightRole.LeftSignal => group == Group.Left || group == Group.Reverse && light.Direction.Z < 0,
+        _ => group == Group.Right || group == Group.Reverse && light.Direction.Z < 0,
+    };
+
+    /// <summary>The glass of the rear signals shines white while the car reverses.</summary>
+    static Mesh Join(Group group, CarLight[] lights, int level)
+    {
+        var mesh = MeshJoin.Join($"{group} lamps", lights.Select(light => (light.Levels[level], Matrix4x4.Identity)));
+        if (group == Group.Reverse)
+            foreach (ref var vertex in mesh.Vertices.AsSpan()) (vertex.Surface, vertex.Tint) = ((int)Surface.HeadGlow, Vertex.Pack(new(0.6f, 0.6f, 0.6f, 1)));
+        return mesh;
+    }
+
+    static void AddLight(Group group, SceneObject shining, CarLight light)
+    {
+        var beam = new SceneObject("light", shining);
+        beam.Transform.SetLocalPose(light.Position + light.Direction * 0.12f, Maths.LookRotation(light.Direction));
+        beam.Add<Lamp>(lamp =>
+        {
+            (lamp.Color, lamp.Strength, lamp.Range) = group switch
+            {
+                Group.Head => (white, 16, 75),
+                Group.Tail => (red, 0.45f, 5),
+                Group.Brake => (red, 1.6f, 9),
+                Group.Reverse => (white, 1.2f, 10),
+                _ => (amber, 0.9f, 7),
+            };
+            (lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = group == Group.Head ? (56, 0.006f, true) : (200, 1.2f, false);
+        });
+    }
+
+    protected override void LateFrame()
+    {
+        bool blinks = switches.IsBlinkOn;
+        Show(Group.Head, switches.HeadlightOn);
+        Show(Group.Tail, switches.HeadlightOn);
+        Show(Group.Brake, switches.StopLightsOn);
+        Show(Group.Left, blinks && (switches.leftSignalOn || switches.hazardLightOn));
+        Show(Group.Right, blinks && (switches.rightSignalOn || switches.hazardLightOn));
+        Show(Group.Reverse, switches.RearLightOn && !blinks);
+    }
+
+    void Show(Group group, bool isOn) => groups[(int)group].SetActive(isOn);
+}

@@ -1,0 +1,44 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>The flag on a car's wing: it shows a picture and waves in the wind of the drive.</summary>
+public sealed class FlagItem : Component
+{
+    public MeshRenderer? contentRenderer;
+    public string texturePropertyName = "_BaseMap";
+
+    Material? materialInstance;
+
+    /// <summary>The cloth alone; the pole is a part like any other.</summary>
+    /// <param name="turn">degrees; 90 lets it stream backwards</param>
+    public static FlagItem Build(SceneObject car, Vector3 foot, float turn = 90)
+    {
+        var flag = new SceneObject("flag", car);
+        flag.Transform.SetLocalPose(foot, Maths.Euler(0, turn, 0));
+        var cloth = CarContent.Shared("flag").Levels[0];
+        var looks = flag.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (cloth, [new(Shader.Lit, "flag")]));
+        flag.Add<ProceduralFlag>(waving => (waving.amplitude, waving.frequency, waving.enableLogs) = (0.055f, 11, false)); // waves of a hand's width
+        return flag.Add<FlagItem>(item => item.contentRenderer = looks);
+    }
+
+    public void SetFlagTexture(Texture? texture)
+    {
+        if (contentRenderer == null) GameLog.Warn("FlagItem: contentRenderer is not assigned!");
+        else if (texture == null) GameLog.Warn("FlagItem: texture is null!");
+        else
+        {
+            if (materialInstance == null) contentRenderer.Materials = [materialInstance = contentRenderer.Materials[0]!.Copy()];
+            materialInstance.SetTexture(texturePropertyName, texture);
+        }
+    }
+
+    protected override void Destroyed()
+    {
+        if (materialInstance != null) materialInstance.Destroy();
+    }
+}

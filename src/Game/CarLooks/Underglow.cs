@@ -1,0 +1,93 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>
+/// Neon under a car. Lamps throw its colour on whatever lies below, so that it climbs kerbs and grass by itself; thin tubes at the sills show where it
+/// comes from.
+/// </summary>
+public sealed class Underglow : Component
+{
+    /// <summary>How a neon runs: on both sides, all round, at the wheels, in a slow breath, or as a light that goes round.</summary>
+    enum Pattern { Sides, Round, Wheels, Breath, Chase }
+
+    const float Strength = 4.5f, Range = 2, Spread = 230; // metres, degrees
+    const float BreathTime = 3.2f, RoundTime = 1.6f;            // s
+
+    readonly List<(Lamp Lamp, Material Tube, float Turn)> lamps = []; // where on the way round it stands, 0 to 1
+    Pattern pattern;
+    Vector3 color;
+
+    public static Underglow Add(SceneObject car, CarModel model, int kind, NetworkColor color)
+    {
+        var glow = car.Add<Underglow>(glow => (glow.pattern, glow.color) = ((Pattern)kind, Linear(color)));
+        foreach (var place in Places(model, glow.pattern)) glow.AddLamp(car, model, place);
+        glow.Shine();
+        return glow;
+    }
+
+    static Vector3 Linear(NetworkColor color)
+    {
+        var seen = color.ToColor();
+        return new(seen.X * seen.X, seen.Y * seen.Y, seen.Z * seen.Z);
+    }
+
+    static IEnumerable<Vector2> Places(CarModel model, Pattern pattern)
+    {
+        float side = model.WheelAnchors[1].X + 0.03f, front = model.High.Z - 0.35f, back = model.Low.Z + 0.35f, axle = model.WheelAnchors[0].Z;
+        foreach (int left in (int[])[-1, 1])
+        {
+            if (pattern == Pattern.Wheels)
+            {
+                yield return new(left * side, axle);
+                yield return new(left * side, -axle);
+                continue;
+            }
+            yield return new(left * side, axle * 0.36f);
+            yield return new(left * side, -axle * 0.36f);
+        }
+        if (pattern is Pattern.Sides or Pattern.Wheels) yield break;
+        yield return new(0, front);
+        yield return new(0, back);
+    }
+
+    void AddLamp(SceneObject car, CarModel model, Vector2 place)
+    {
+        bool isEnd = place.X == 0;
+        var stand = new SceneObject("neon", car);
+        stand.Transform.LocalPosition = new(place.X, model.GroundClearance + (isEnd ? 0.06f : 0.002f), place.Y);
+        var eye = new SceneObject("neon's light", stand);
+        eye.Transform.LocalRotation = Maths.Euler(90, 0, 0); // it looks down, and leaves the cabin dark
+        var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff, lamp.Angle) = (color, Range, 1.5f, Spread));
+        var tube = new Material(Shader.Lit, "neon");
+        tube.SetKeyword("_EMISSION", true);
+        var half = new Vector3(0.007f, 0.007f, model.WheelAnchors[0].Z * 0.35f);
+        if (pattern != Pattern.Wheels && !isEnd) stand.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (Solids.Box(half * 2, Surface.Plastic), [tube]));
+        lamps.Add((lamp, tube, MathF.Atan2(place.X, place.Y) / MathF.Tau + 0.5f));
+    }
+
+    protected override void Frame()
+    {
+        if (pattern >= Pattern.Breath) Shine();
+    }
+
+    void Shine()
+    {
+        foreach (var (lamp, tube, turn) in lamps)
+        {
+            float share = pattern switch
+            {
+                Pattern.Breath => 0.55f + 0.45f * MathF.Sin((float)(Clock.Time / BreathTime % 1) * MathF.Tau),
+                Pattern.Chase => 0.15f + 0.85f * MathF.Pow(0.5f + 0.5f * MathF.Cos(((float)(Clock.Time / RoundTime % 1) - turn) * MathF.Tau), 3),
+                _ => 1,
+            };
+            lamp.Strength = Strength * share;
+            tube.SetColor("_EmissionColor", new(color * 6 * share, 1));
+        }
+    }
+}

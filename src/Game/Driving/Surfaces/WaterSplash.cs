@@ -1,0 +1,64 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Driving.Surfaces;
+
+/// <summary>The water that a car throws up: a burst where it drives in, then a bow wave as long as it moves.</summary>
+public sealed class WaterSplash : Component
+{
+    const float Draught = 0.12f, Drowned = 1.5f; // m of water in which it splashes
+    const float SlowestSplash = 2;   // m/s
+    const float BurstPerSpeed = 5, MostInBurst = 90; // drops on each side, for each m/s
+    const float RatePerSpeed = 9;    // drops a second for each m/s
+    const float Pitch = -40, Yaw = 62; // degrees: up, and ahead to both sides
+
+    static readonly Material water = new(Shader.Smoke, "Splash");
+
+    CarManager car = null!;
+    ContactShadow ground = null!;
+    ParticleSystem[] sides = [];
+    bool isIn;
+
+    public static void Add(SceneObject body, CarManager car, ContactShadow ground) => body.Add<WaterSplash>(splash =>
+        (splash.car, splash.ground, splash.sides) = (car, ground, [AddDrops(body, ground, -1), AddDrops(body, ground, 1)]));
+
+    static ParticleSystem AddDrops(SceneObject body, ContactShadow ground, int side)
+    {
+        var wheel = new SceneObject("splash", body);
+        wheel.Transform.SetLocalPose(new(side * ground.HalfWidth, 0.2f, ground.HalfLength * 0.65f), Maths.Euler(Pitch, side * Yaw, 0));
+        return wheel.Add<ParticleSystem>(drops =>
+        {
+            (drops.Material, drops.PlaysWhenEnabled, drops.Most) = (water, false, 260);
+            (drops.ParticleLifetime, drops.Size, drops.Growth, drops.Spin) = (new(0.5f, 1.1f), new(0.25f, 0.6f), 2.6f, new(-90, 90));
+            (drops.Spread, drops.Radius, drops.VerticalForce, drops.Drag) = (30, 0.25f, -9, 0.4f);
+            drops.ColorOverLifetime = new() { Colors = [new(new(0.85f, 0.93f, 0.95f), 0), new(new(0.9f, 0.95f, 0.96f), 1)], Alphas = [new(0.85f, 0), new(0, 1)] };
+        });
+    }
+
+    protected override void Frame()
+    {
+        var sky = Sky.Active;
+        float depth = sky == null ? 0 : sky.SeaLevel - Transform.Position.Y;
+        if (depth is <= Draught or > Drowned)
+        {
+            if (isIn)
+                foreach (var drops in sides) drops.Stop();
+            (isIn, ground.Speed) = (false, 0);
+            return;
+        }
+        var velocity = car.carRigidbody!.Velocity;
+        float speed = velocity.Length();
+        ground.Speed = Vector3.Dot(velocity, Transform.Forward);
+        foreach (var drops in sides)
+        {
+            drops.Speed = new(0.35f * speed, 0.95f * speed);
+            drops.Rate = speed < SlowestSplash ? 0 : speed * RatePerSpeed;
+            if (isIn) continue;
+            drops.Play();
+            drops.Emit((int)MathF.Min(speed * BurstPerSpeed, MostInBurst));
+        }
+        isIn = true;
+    }
+}

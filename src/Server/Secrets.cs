@@ -1,0 +1,16 @@
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Kestrava.Server;
+
+/// <summary>Makes secrets, and what is kept of them: never the secret itself.</summary>
+static class Secrets
+{
+    const int IdLetters = 8; // as many as a car shows of its owner's id
+
+    public static string NewId() => RandomNumberGenerator.GetString("abcdefghjkmnpqrstuvwxyz123456789", IdLetters);
+    public static string NewToken() => RandomNumberGenerator.GetHexString(48, lowercase: true);
+
+    /// <summary>For long random secrets such as tokens and device ids, which no dictionary holds. A password needs a slow hash and salt.</summary>
+    public static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
+}

@@ -1,0 +1,19 @@
+namespace Kestrava.Server;
+
+/// <summary>All that can be said behind <c>./serve</c>. Without any of it the server runs.</summary>
+sealed class Settings(IConfiguration from)
+{
+    public const string Help = """
+        --port 7400          TCP for accounts, UDP for rooms
+        --address 192.0.2.5  where players reach the rooms, when it is not where they logged in
+        --data FILE          the database (artifacts/server/kestrava.db)
+        --words FILE         the vocabulary of the rooms (artifacts/content/rooms/words.json)
+        """;
+
+    public string? Address { get; } = from["address"];
+    public int Port { get; } = int.Parse(from["port"] ?? "7400");
+    public string Data { get; } = from["data"] ?? "artifacts/server/kestrava.db";
+    public string Words { get; } = from["words"] ?? "artifacts/content/rooms/words.json";
+    public int LoginsPerMinute { get; } = int.Parse(from["logins-per-minute"] ?? "20"); // from one address
+    public int RequestsPerSecond { get; } = int.Parse(from["requests-per-second"] ?? "50"); // with one token
+}

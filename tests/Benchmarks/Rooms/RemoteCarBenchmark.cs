@@ -1,0 +1,48 @@
+using Kestrava.Benchmarks.Driving;
+using Kestrava.Realtime;
+using Kestrava.Tests.Driving;
+using SkiaSharp;
+
+namespace Kestrava.Benchmarks.Rooms;
+
+/// <summary>How another player's car is seen over good and bad roads; also as a picture, artifacts/pictures/remote-car.png.</summary>
+static class RemoteCarBenchmark
+{
+    const float Seconds = 24;
+
+    static readonly (string Name, RoadQuality Road)[] roads =
+    [
+        ("next door", default),
+        ("everyday", RoadQuality.Everyday),
+        ("bad", new(Delay: 0.15, Jitter: 0.06, Loss: 0.1)),
+    ];
+
+    public static void Run()
+    {
+        var sights = roads.Select(road => (road.Name, Seen: Watch(road.Name, road.Road))).ToArray();
+        foreach (var (name, seen) in sights)
+        {
+            Measure.Tell($"{name}: beside its way", 100 * seen.Max(sight => sight.Off), "cm", 10);
+            Measure.Tell($"{name}: behind", 1000 * seen.Average(sight => sight.Behind), "ms", 500);
+            Measure.Tell($"{name}: speed uneven by", seen.Average(sight => MathF.Abs(sight.Uneven)), "m/s", 0.5);
+        }
+        string folder = Path.Combine(Plot.Repository, "artifacts/pictures");
+        Directory.CreateDirectory(folder);
+        Plot.Save(Path.Combine(folder, "remote-car.png"),
+            Plot.Lines("beside the way it drove, cm", sights.Select(road => (road.Name, Points(road.Seen, sight => 100 * sight.Off)))),
+            Plot.Lines("behind, ms", sights.Select(road => (road.Name, Points(road.Seen, sight => 1000 * sight.Behind)))),
+            Plot.Lines("speed as seen, m/s", sights.Select(road => (road.Name, Points(road.Seen, sight => sight.Speed + sight.Uneven)))));
+    }
+
+    static List<RemoteDrive.Sight> Watch(string name, RoadQuality road)
+    {
+        using var drive = new RemoteDrive(road);
+        var before = drive.Bytes;
+        drive.Drive(Seconds);
+        Measure.Tell($"{name}: a driver sends", (drive.Bytes.Up - before.Up) * 8 / 1000.0 / Seconds, "kbit/s", 40);
+        Measure.Tell($"{name}: one car brings", (drive.Bytes.Down - before.Down) * 8 / 1000.0 / Seconds, "kbit/s", 23);
+        return drive.Compare();
+    }
+
+    static SKPoint[] Points(List<RemoteDrive.Sight> seen, Func<RemoteDrive.Sight, float> value) => [.. seen.Select(sight => new SKPoint(sight.Time, value(sight)))];
+}

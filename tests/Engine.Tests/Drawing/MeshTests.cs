@@ -1,0 +1,19 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+
+namespace Kestrava.Engine.Tests.Drawing;
+
+public class MeshTests
+{
+    [Fact]
+    public void A_written_mesh_shows_its_faces_where_its_normals_point()
+    {
+        var box = Solids.Box(Vector3.One, Surface.Wall);
+        uint[] right = [.. box.Indices];
+        (box.Indices[1], box.Indices[2]) = (box.Indices[2], box.Indices[1]);
+        using var file = new MemoryStream();
+        box.Write(new(file));
+        file.Position = 0;
+        Assert.Equal(right, Mesh.Read(new(file)).Indices);
+    }
+}

@@ -1,0 +1,50 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarLooks;
+
+namespace Kestrava.Game.Tests.CarLooks;
+
+public class CarLampsTests
+{
+    readonly SceneObject body;
+    readonly CarLightManager switches;
+
+    public CarLampsTests()
+    {
+        GameLoop.Begin();
+        body = new("body");
+        switches = body.Add<CarLightManager>();
+        CarLamps.Add(body, switches, CarContent.Car("coupe"), new(Shader.Lit));
+    }
+
+    string Shining()
+    {
+        GameLoop.Step(1 / 60f);
+        return string.Join(", ", body.Children.Where(group => group.IsActive).Select(group => group.Name));
+    }
+
+    [Fact]
+    public void Each_switch_lights_its_own_lamps()
+    {
+        Assert.Equal("", Shining());
+        switches.SetHeadlightState(true);
+        Assert.Equal("Head lamps, Tail lamps", Shining());
+        switches.SetHeadlightState(false);
+        switches.brakeLightOn = true;
+        switches.RefreshStopLights();
+        Assert.Equal("Brake lamps", Shining());
+        switches.brakeLightOn = false;
+        switches.RefreshStopLights();
+        switches.SetRearLightState(true);
+        Assert.Equal("Reverse lamps", Shining());
+    }
+
+    [Fact]
+    public void Signals_blink_on_their_side()
+    {
+        switches.leftSignalOn = true;
+        switches.UpdateBlinkState();
+        Assert.Equal("Left lamps", Shining());
+        for (int frame = 0; frame < 36; frame++) GameLoop.Step(1 / 60f);
+        Assert.Equal("", Shining());
+    }
+}
