@@ -1,7 +1,7 @@
 using System.Globalization;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Backend;
-using Kestrava.Game.Scenes;
+using Kestrava.Game.Scenes.Workbench;
 
 namespace Kestrava.Desktop;
 

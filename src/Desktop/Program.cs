@@ -6,8 +6,7 @@ using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Engine.Window;
 using Kestrava.Game;
-using Kestrava.Game.Scenes;
-using Kestrava.Game.World;
+using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.World.Viewing;
 
 if (!Options.TryRead(args, out var options)) return 2;

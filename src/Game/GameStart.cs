@@ -1,14 +1,17 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Foundation.Startup;
-using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
-using Kestrava.Game.Scenes.Screens;
+using Kestrava.Game.Scenes.Workbench;
+using Kestrava.Game.Scenes.Workbench.Screens;
 using Kestrava.Game.Settings;
+using Kestrava.Game.Sounds;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game;

@@ -1,5 +1,5 @@
 using Kestrava.Engine.Sound.Signals;
-using Kestrava.Game.Driving.Sounds.Road;
+using Kestrava.Game.Sounds.Road;
 
 namespace Kestrava.Baker.Sounds;
 

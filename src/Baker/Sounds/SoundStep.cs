@@ -1,6 +1,6 @@
 using Kestrava.Baker.Sounds.Music;
 using Kestrava.Engine.Sound;
-using Kestrava.Game.Driving.Sounds.Engines;
+using Kestrava.Game.Sounds.Engines;
 
 namespace Kestrava.Baker.Sounds;
 

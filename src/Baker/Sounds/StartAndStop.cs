@@ -1,5 +1,5 @@
 using Kestrava.Engine.Sound.Signals;
-using Kestrava.Game.Driving.Sounds.Engines;
+using Kestrava.Game.Sounds.Engines;
 
 namespace Kestrava.Baker.Sounds;
 

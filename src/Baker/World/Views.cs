@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Baker.World.Placing;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
-using Kestrava.Game.World;
 using Kestrava.Game.World.Viewing;
 using static Kestrava.Baker.World.Geometry;
 

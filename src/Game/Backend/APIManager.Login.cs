@@ -2,7 +2,7 @@ using System.Net.Http.Headers;
 using System.Net.Http.Json;
 using System.Text.Json;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
 

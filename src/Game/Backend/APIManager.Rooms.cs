@@ -2,7 +2,7 @@ using System.Net;
 using System.Text.Json;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Game.Backend;

@@ -3,9 +3,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
 

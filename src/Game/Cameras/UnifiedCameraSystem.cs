@@ -3,8 +3,8 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.World;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Cameras;
 

@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Cameras;

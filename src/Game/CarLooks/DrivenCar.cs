@@ -6,9 +6,9 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Driving.Sounds;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Sounds;
 
 namespace Kestrava.Game.CarLooks;
 

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Flags;
 using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.CarLooks;

@@ -1,4 +1,5 @@
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.CarValues;
 

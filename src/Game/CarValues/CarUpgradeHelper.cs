@@ -2,8 +2,7 @@ using System.Text;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;
 

@@ -1,5 +1,5 @@
 using System.Text.Json.Serialization;
-using Kestrava.Game.CarLooks;
+using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.CarValues;
 

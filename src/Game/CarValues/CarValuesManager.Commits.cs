@@ -1,6 +1,5 @@
-using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;
 

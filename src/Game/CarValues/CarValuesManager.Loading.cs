@@ -1,7 +1,6 @@
-using Kestrava.Game.Driving;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
-using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;
 

@@ -1,6 +1,5 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.CarValues;

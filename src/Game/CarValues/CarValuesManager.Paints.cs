@@ -1,7 +1,7 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarLooks;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;
 

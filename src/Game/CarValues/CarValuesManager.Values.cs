@@ -1,6 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.CarLooks;
+using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.CarValues;
 

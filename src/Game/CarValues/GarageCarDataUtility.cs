@@ -1,7 +1,8 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Foundation.Catalogues;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;
 

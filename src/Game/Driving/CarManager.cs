@@ -9,13 +9,14 @@ using Kestrava.Game.Driving.Dents;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Recovery;
-using Kestrava.Game.Driving.Sounds;
 using Kestrava.Game.Driving.Surfaces;
+using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
-using Kestrava.Game.Sync;
+using Kestrava.Game.Sounds;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.Driving;
 

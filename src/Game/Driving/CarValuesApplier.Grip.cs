@@ -1,5 +1,5 @@
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Driving;
 

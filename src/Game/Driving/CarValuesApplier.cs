@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 

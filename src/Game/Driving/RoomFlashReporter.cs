@@ -3,8 +3,8 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using static Kestrava.Game.Roadside.RoomFlash;
 

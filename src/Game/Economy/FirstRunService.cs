@@ -1,6 +1,6 @@
 using System.Globalization;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 

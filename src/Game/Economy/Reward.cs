@@ -1,4 +1,4 @@
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 

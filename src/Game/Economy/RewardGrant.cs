@@ -1,4 +1,4 @@
-using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Economy;
 

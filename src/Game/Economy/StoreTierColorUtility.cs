@@ -1,4 +1,4 @@
-using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
 namespace Kestrava.Game.Economy;

@@ -1,5 +1,5 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Foundation;

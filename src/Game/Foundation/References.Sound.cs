@@ -1,5 +1,5 @@
 using Kestrava.Engine.Sound;
-using Kestrava.Game.Driving.Sounds;
+using Kestrava.Game.Sounds;
 
 namespace Kestrava.Game.Foundation;
 

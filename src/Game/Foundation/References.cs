@@ -2,9 +2,9 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Foundation;

@@ -1,7 +1,7 @@
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Catalogues;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage;
 

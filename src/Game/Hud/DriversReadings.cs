@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Drivetrain;
-using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;

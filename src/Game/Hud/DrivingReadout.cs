@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Hud;
 

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;

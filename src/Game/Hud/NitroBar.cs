@@ -1,5 +1,5 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;

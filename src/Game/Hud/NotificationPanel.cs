@@ -2,8 +2,9 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud;
 

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;

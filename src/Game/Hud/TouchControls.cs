@@ -1,9 +1,9 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Foundation;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Hud;
 

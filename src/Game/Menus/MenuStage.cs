@@ -6,13 +6,14 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Catalogues;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Garage;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
 
 namespace Kestrava.Game.Menus;

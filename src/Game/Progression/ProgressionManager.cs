@@ -1,5 +1,5 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
 

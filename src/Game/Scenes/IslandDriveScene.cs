@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Scenes.Workbench;
 
 namespace Kestrava.Game.Scenes;
 

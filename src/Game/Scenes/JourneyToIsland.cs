@@ -6,12 +6,13 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
-using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 

@@ -3,9 +3,9 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
 using Surface = Kestrava.Engine.Drawing.Surface;
 
 namespace Kestrava.Game.Scenes;

@@ -2,11 +2,12 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Catalogues;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;

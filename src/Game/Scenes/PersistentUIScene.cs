@@ -2,9 +2,9 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation.DeveloperTools;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
 
 namespace Kestrava.Game.Scenes;
 

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation.Startup;
-using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Loading;
 
 namespace Kestrava.Game.Scenes;
 

@@ -1,5 +1,5 @@
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;
 

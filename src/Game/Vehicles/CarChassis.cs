@@ -1,7 +1,7 @@
 using System.Numerics;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Vehicles;
 

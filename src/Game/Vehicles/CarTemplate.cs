@@ -4,18 +4,19 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Dents;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Recovery;
-using Kestrava.Game.Driving.Sounds;
 using Kestrava.Game.Driving.Steering;
+using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Driving.Wheels;
-using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Liveries;
-using Kestrava.Game.Sync;
+using Kestrava.Game.Sounds;
+using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.Vehicles;
 

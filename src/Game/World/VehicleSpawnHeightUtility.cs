@@ -1,8 +1,8 @@
 using System.Numerics;
 using Kestrava.Engine.Physics;
-using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.World;
 

@@ -4,7 +4,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Benchmarks.Driving;

@@ -3,7 +3,7 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;

@@ -2,8 +2,8 @@ using System.Diagnostics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Game;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Benchmarks.Foundation;
 

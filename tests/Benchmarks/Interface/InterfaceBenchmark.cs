@@ -1,8 +1,9 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Hud;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
 using SkiaSharp;
 
 namespace Kestrava.Benchmarks.Interface;

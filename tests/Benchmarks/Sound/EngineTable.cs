@@ -1,5 +1,5 @@
 using Kestrava.Engine.Sound.Signals;
-using Kestrava.Game.Driving.Sounds.Engines;
+using Kestrava.Game.Sounds.Engines;
 using Kestrava.Tests.Sound;
 
 namespace Kestrava.Benchmarks.Sound;

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Sound;
-using Kestrava.Game.Driving.Sounds.Engines;
-using Kestrava.Game.Driving.Sounds.Road;
+using Kestrava.Game.Sounds.Engines;
+using Kestrava.Game.Sounds.Road;
 using Kestrava.Tests.Sound;
 
 namespace Kestrava.Benchmarks.Sound;

@@ -3,7 +3,7 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
-using Kestrava.Game.Scenes;
+using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Viewing;
 

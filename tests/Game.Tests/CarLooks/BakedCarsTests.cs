@@ -4,7 +4,7 @@ using Kestrava.Baker.Cars;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarLooks;
-using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Tests.CarLooks;
 

@@ -4,11 +4,11 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
-using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.CarValues;

@@ -3,8 +3,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.CarValues;
 

@@ -1,5 +1,5 @@
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Foundation.Catalogues;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Tests.CarValues;
 

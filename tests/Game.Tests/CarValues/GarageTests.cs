@@ -1,7 +1,7 @@
 using Kestrava.Engine;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Foundation.Catalogues;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.CarValues;
 

@@ -2,6 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.CarValues;
 
@@ -15,7 +16,7 @@ public class HubTests
         GameState.IsInMenu = false;
         RoomRunner.AddTemplate("car", CarParts.Build);
         RoomRunner.StartAlone("ann");
-        hub = RoomRunner.Spawn("car", car => car.Get<Vehicles.VehicleManager>()!.OwnerUserId = "ann").Get<CarManager>()!;
+        hub = RoomRunner.Spawn("car", car => car.Get<Game.Vehicles.VehicleManager>()!.OwnerUserId = "ann").Get<CarManager>()!;
     }
 
     [Fact]

@@ -3,8 +3,8 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation.Saves;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Saves;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;

@@ -1,4 +1,4 @@
-using Kestrava.Game.CarLooks;
+using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 

@@ -1,5 +1,4 @@
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Wheels;
 
 namespace Kestrava.Game.Tests.Driving;

@@ -2,6 +2,7 @@ using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation.LiveConfig;
+using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Foundation;
 

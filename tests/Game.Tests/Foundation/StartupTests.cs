@@ -2,10 +2,11 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Saves;
-using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Foundation;
 

@@ -4,6 +4,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Foundation;
 

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Loading;
 
 namespace Kestrava.Game.Tests.Menus;
 

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Scenes;

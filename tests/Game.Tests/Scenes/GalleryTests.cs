@@ -1,7 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
-using Kestrava.Game.Scenes;
+using Kestrava.Game.Scenes.Workbench;
 using SkiaSharp;
 
 namespace Kestrava.Game.Tests.Scenes;

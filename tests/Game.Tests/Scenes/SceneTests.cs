@@ -1,6 +1,6 @@
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
-using Kestrava.Game.Scenes;
+using Kestrava.Game.Scenes.Workbench;
 
 namespace Kestrava.Game.Tests.Scenes;
 

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Sound;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
+using Kestrava.Game.Sounds;
 
 namespace Kestrava.Game.Tests.Settings;
 

@@ -2,9 +2,10 @@ using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 

@@ -4,9 +4,10 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Catalogues;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Tests.Driving;

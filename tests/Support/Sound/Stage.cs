@@ -2,7 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Sound.Signals;
-using Kestrava.Game.Driving.Sounds.Engines;
+using Kestrava.Game.Sounds.Engines;
 
 namespace Kestrava.Tests.Sound;
 

@@ -3,7 +3,6 @@ using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
-using Kestrava.Game.World;
 using Kestrava.Game.World.Scenery;
 using static Kestrava.Baker.World.Geometry;
 

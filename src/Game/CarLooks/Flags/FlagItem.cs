@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 
-namespace Kestrava.Game.CarLooks;
+namespace Kestrava.Game.CarLooks.Flags;
 
 /// <summary>The flag on a car's wing: it shows a picture and waves in the wind of the drive.</summary>
 public sealed class FlagItem : Component

@@ -5,7 +5,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 
-namespace Kestrava.Game.CarLooks;
+namespace Kestrava.Game.CarLooks.Flags;
 
 /// <summary>Cloth on a pole. It waves in a gusty wind that grows with the speed of whatever carries it.</summary>
 public sealed class ProceduralFlag : Component

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
+using Kestrava.Game.Driving.Input;
 
 namespace Kestrava.Game.Driving.Drivetrain;
 

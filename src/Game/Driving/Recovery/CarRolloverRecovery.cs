@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Progression;
 using Kestrava.Game.World;
 

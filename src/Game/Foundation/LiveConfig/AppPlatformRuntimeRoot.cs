@@ -4,7 +4,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
-using Kestrava.Game.Foundation.Saves;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Foundation.LiveConfig;
 

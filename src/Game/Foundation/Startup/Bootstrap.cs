@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Loading;
 
 namespace Kestrava.Game.Foundation.Startup;
 

@@ -1,7 +1,7 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Foundation.Startup;
 

@@ -1,9 +1,9 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
-namespace Kestrava.Game.Menus;
+namespace Kestrava.Game.Menus.Loading;
 
 /// <summary>A road into the evening, painted with a few shapes: it is there in the first frame, before any content is. Progress drives along it.</summary>
 public sealed class EveningRoad : Graphic

@@ -1,9 +1,9 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Menus.Style;
-using Kestrava.Game.Menus.Widgets;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 
-namespace Kestrava.Game.Menus;
+namespace Kestrava.Game.Menus.Loading;
 
 /// <summary>The template of the loading screen.</summary>
 public static class LoadingScreen

@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 
-namespace Kestrava.Game.Menus;
+namespace Kestrava.Game.Menus.Loading;
 
 /// <summary>
 /// Covers the change from one scene to the next. Its bar creeps forward by itself, never goes back, and slides to its end when the load is complete.

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Menus.Style;
+using Kestrava.Game.Interface.Style;
 
-namespace Kestrava.Game.Menus;
+namespace Kestrava.Game.Menus.Loading;
 
 /// <summary>Loading is a road: its centre line fills, and you drive at the end of it.</summary>
 public sealed class RoadBar : Graphic

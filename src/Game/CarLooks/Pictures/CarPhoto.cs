@@ -1,0 +1,90 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Menus.Progress;
+using SkiaSharp;
+
+namespace Kestrava.Game.CarLooks.Pictures;
+
+/// <summary>A picture of a whole car without a background, for cards. Each is taken once, in the first frames after it was asked for.</summary>
+public sealed class CarPhoto : Graphic
+{
+    const int Width = 1120, Height = 500; // pixels
+
+    static readonly Dictionary<(string, float), SKImage?> taken = [];
+
+    public string Car = "";
+
+    /// <summary>Degrees: 90 shows the side, 40 rather the front.</summary>
+    public float Turn = 90;
+
+    protected override void Created()
+    {
+        if (taken.TryAdd((Car, Turn), null))
+            new SceneObject("Photographer").Add<Photographer>(person => (person.Car, person.Turn) = (Car, Turn));
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        if (taken[(Car, Turn)] is not { } photo) return;
+        pen.Picture(photo, SKRect.Create(photo.Width, photo.Height), pen.Bounds.AspectFit(new(photo.Width, photo.Height)), SKColors.White);
+    }
+
+    internal static float HeightOf(float width) => width * Height / Width;
+
+    sealed class Photographer : Component
+    {
+        const float Distance = 11;
+        const int OwnLayer = 31; // nothing else gets into the picture
+
+        static readonly Vector3 studio = new(0, 400, 0); // above every scene
+
+        public string Car = "";
+        public float Turn;
+
+        protected override void Started() => StartRoutine(Take());
+
+        IEnumerator<Wait> Take()
+        {
+            yield return Wait.EndOfFrame;
+            var car = ShowCar.Build(Car);
+            (car.Layer, car.Transform.Position) = (OwnLayer, studio);
+            var model = CarContent.Car(Car);
+            var middle = studio + (model.Low + model.High) / 2;
+            var (sin, cos) = MathF.SinCos(Turn * Maths.Radians);
+            float across = (model.High.Z - model.Low.Z) * MathF.Abs(sin) + (model.High.X - model.Low.X) * MathF.Abs(cos) * 0.7f;
+            var from = middle + Vector3.Transform(new Vector3(0, 0.6f, Distance), Maths.Euler(0, -Turn, 0));
+            Transform.SetPose(from, Maths.LookRotation(middle - from));
+            var film = Texture.ForCamera(Width, Height, Car);
+            var camera = Object.Add<Camera>(eye =>
+            {
+                eye.IsEnabled = false;
+                (eye.Target, eye.Background, eye.SeesLayers) = (film, Vector4.Zero, 1u << OwnLayer);
+                eye.FieldOfView = 2 * MathF.Atan(across * 0.55f / Distance * Height / Width) * Maths.Degrees;
+            });
+            var sky = Sky.Active;
+            var light = sky != null ? sky.OwnLight : null;
+            if (sky != null) sky.OwnLight = Daylight.At(30, Turn + 150) with { Fog = 0 };
+            camera.Render();
+            if (sky != null) sky.OwnLight = light;
+            if (Renderer.Read(film) is { } picture) taken[(Car, Turn)] = SKImage.FromBitmap(picture); // shrinks softly, unlike the film
+            film.Destroy();
+            car.Destroy();
+            Object.Destroy();
+        }
+    }
+}
+
+public static class CarPhotos
+{
+    /// <param name="turn">degrees: 90 shows the side, 40 rather the front</param>
+    public static CarPhoto Car(this Area parent, string id, float width = 200, float turn = 90)
+    {
+        var photo = parent.Child<CarPhoto>("Car", photo => (photo.Car, photo.Turn) = (id, turn));
+        photo.Area.SizeDelta = new(width, CarPhoto.HeightOf(width));
+        return photo;
+    }
+}

@@ -1,0 +1,48 @@
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.Catalogues;
+
+/// <summary>The short form in which <c>content/parts/bodykits.json</c> tells the body kits of all cars.</summary>
+sealed class BodyKitTable
+{
+    public const string File = "parts/bodykits.json";
+
+    public List<Kit> kits = [];
+
+    public sealed class Kit
+    {
+        public required string name;
+        public float priceShare;
+        public int tiersAbove; // how much finer than its car a part is
+    }
+
+    /// <summary>The kits of one car, put up for sale; its own parts come with it.</summary>
+    public BodyKitDatabase Dress(CarScriptableData car, GameContent content)
+    {
+        var database = new BodyKitDatabase();
+        for (var type = BodyKitType.FrontBumper; type <= BodyKitType.Fender; type++)
+            for (int i = 0; i < kits.Count; i++)
+            {
+                var (kit, item) = (kits[i], new StoreItem());
+                item.displayName = $"{kit.name} {NameOf(type)}";
+                item.price = (int)(car.store!.price * kit.priceShare / 10) * 10;
+                item.tier = (StoreTier)Math.Min((int)car.store.tier + kit.tiersAbove, (int)StoreTier.S);
+                var ownership = i == 0 ? OwnershipModel.StockDefault : OwnershipModel.ReusablePart;
+                content.Sell(File, item, StoreCategory.BodyKit, $"{car.carId}-{type}{i}", ownership);
+                item.scope = StoreScope.CarSpecific;
+                database.GetBodyKitsByType(type).Add(new()
+                {
+                    netId = i, bodyKitType = type, store = item, prefab = $"cars/{car.carId}/{NameOf(type).Replace(' ', '_')}_{i}",
+                });
+            }
+        return database;
+    }
+
+    static string NameOf(BodyKitType type) => type switch
+    {
+        BodyKitType.FrontBumper => "front bumper",
+        BodyKitType.RearBumper => "rear bumper",
+        BodyKitType.SideSkirts => "side skirts",
+        _ => "fenders",
+    };
+}

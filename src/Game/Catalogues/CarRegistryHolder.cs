@@ -1,0 +1,37 @@
+using System.Diagnostics.CodeAnalysis;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Catalogues;
+
+/// <summary>Gives everybody the one list of car models, for as long as it stands in a scene.</summary>
+public sealed class CarRegistryHolder : Component
+{
+    [Needed] public CarRegistry carRegistry = null!;
+
+    public static CarRegistryHolder? Instance { get; private set; }
+    public static CarRegistry? Registry => Instance != null ? Instance.carRegistry : null;
+
+    public static IReadOnlyList<CarScriptableData?> GetCarList() => Registry?.Cars ?? [];
+    public static int GetCarCount() => Registry?.Count ?? 0;
+    public static CarScriptableData? GetCarData(int index) => Registry?.GetCarData(index);
+    public static int FindCarIndexByName(string? carName) => Registry?.FindCarIndexByName(carName) ?? -1;
+    public static int FindCarIndexById(string? carId) => Registry?.FindCarIndexById(carId) ?? -1;
+
+    public static bool TryGetCarByName(string? carName, [NotNullWhen(true)] out CarScriptableData? carData)
+    {
+        carData = null;
+        return Registry?.TryGetCarByName(carName, out carData) == true;
+    }
+
+    public static bool TryGetCarById(string? carId, [NotNullWhen(true)] out CarScriptableData? carData)
+    {
+        carData = null;
+        return Registry?.TryGetCarById(carId, out carData) == true;
+    }
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+}

@@ -1,0 +1,90 @@
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Liveries;
+
+namespace Kestrava.Game.Catalogues;
+
+/// <summary>
+/// Every catalogue, read from the tables in <c>content</c> and checked: what would only be noticed on the road is a mistake here.
+/// </summary>
+public sealed class GameContent
+{
+    public readonly CarRegistry Cars = new();
+    public readonly UpgradeDatabase Upgrades;
+    public readonly StoreItemDatabase StoreItems = new();
+    public readonly RimDatabase Rims = Table.Read<RimDatabase>("parts/rims.json");
+    public readonly BrakeDatabase Brakes = Table.Read<BrakeDatabase>("parts/brakes.json");
+    public readonly SpoilerDatabase Spoilers = Table.Read<SpoilerDatabase>("parts/spoilers.json");
+    public readonly CarPartsDatabase CarParts = Table.Read<CarPartsDatabase>("parts/fittings.json");
+    public readonly CarLightsDatabase CarLights = Table.Read<CarLightsDatabase>("parts/lights.json");
+    public readonly FlagsDatabase Flags = Table.Read<FlagsDatabase>("parts/flags.json");
+    public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
+
+    const float DiscInRim = 25.4f * 0.78f; // mm of a disc for each inch of its rim
+
+    readonly BodyKitTable bodyKits = Table.Read<BodyKitTable>(BodyKitTable.File);
+    readonly HashSet<string> soldIds = new(StringComparer.Ordinal);
+
+    /// <summary>Throws a <see cref="TableException"/> at the first mistake.</summary>
+    public GameContent()
+    {
+        SellParts();
+        Upgrades = UpgradeTable.Read(this);
+        foreach (string file in Table.FilesIn("cars")) AddCar(file);
+        Cars.cars.Sort(static (a, b) => a!.store!.price.CompareTo(b!.store!.price));
+    }
+
+    void SellParts()
+    {
+        foreach (var rim in Rims.Rims!) Sell("parts/rims.json", rim!.store, StoreCategory.Rim, rim.netId);
+        foreach (var disc in Brakes.brakeDiscs) Sell("parts/brakes.json", disc!.store, StoreCategory.BrakeDisc, disc.netId);
+        foreach (var caliper in Brakes.brakeCalipers) Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId);
+        for (int i = 0; i < Spoilers.customSpoilers.Count; i++)
+            Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i);
+        foreach (var flag in Flags.flags) Sell("parts/flags.json", flag!.store, StoreCategory.Flag, flag.netId);
+
+        for (var type = CarPartType.Exhaust; type <= CarPartType.HeadHood; type++)
+            foreach (var part in CarParts.GetPartsByType(type))
+            {
+                part!.partType = type;
+                Sell("parts/fittings.json", part.store, StoreCategory.CarPart, $"{type}{part.netId}");
+            }
+        for (var type = CarLightType.StrobeLight; type <= CarLightType.Neon; type++)
+            foreach (var light in CarLights.GetLightsByType(type))
+            {
+                light!.lightType = type;
+                Sell("parts/lights.json", light.store, CategoryOf(type), light.netId);
+            }
+    }
+
+    static StoreCategory CategoryOf(CarLightType type) => type switch
+    {
+        CarLightType.StrobeLight => StoreCategory.StrobeLight,
+        CarLightType.Lightbar => StoreCategory.Lightbar,
+        _ => StoreCategory.Neon,
+    };
+
+    void AddCar(string file)
+    {
+        var car = Table.Read<CarScriptableData>(file);
+        car.carId = Path.GetFileNameWithoutExtension(file);
+        car.brakeDiscDiameter = MathF.Round(car.tireDiameter * DiscInRim);
+        var wheel = new WheelConfig(car.rimId, car.tireWidth, car.tireAspectRatio, car.tireDiameter);
+        car.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(wheel, 0);
+        if (car.store is not null) car.store.displayName = car.carName;
+        Sell(file, car.store, StoreCategory.Car, car.carId, OwnershipModel.Car);
+        car.bodyKitDatabase = bodyKits.Dress(car, this);
+        if (CarChecks.FindMistake(car, this) is { } mistake) throw new TableException(file, mistake);
+        Cars.cars.Add(car);
+    }
+
+    /// <summary>Puts an item into the store. Inventories keep its id, which is made of what it is and its number there.</summary>
+    internal void Sell(string file, StoreItem? item, StoreCategory category, object number, OwnershipModel ownership = OwnershipModel.ReusablePart)
+    {
+        string id = $"{category}/{number}";
+        if (item is not { displayName.Length: > 0 }) throw new TableException(file, $"{id} has no store item with a displayName");
+        if (!soldIds.Add(id)) throw new TableException(file, $"{id} is there twice");
+        (item.id, item.category, item.ownership, item.scope) = (id, category, ownership, StoreScope.Global);
+        StoreItems.items.Add(item);
+    }
+}

@@ -1,0 +1,58 @@
+using System.Diagnostics.CodeAnalysis;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.Catalogues;
+
+/// <summary>The pages of the upgrade screen.</summary>
+public enum UpgradeCategory { Engine, Chassis, Powertrain }
+
+/// <summary>One part that can be made better, and its tiers; tier 0 is the stock part.</summary>
+public sealed class UpgradeDefinition
+{
+    public string upgradeName = "";
+    public string description = "";
+    public UpgradeCategory category;
+    public UpgradePartType partType;
+    public bool isSequential = true; // each tier needs the one before it
+    public StoreItem? partToken;
+    public float confirmationPanelY = -1; // −1 leaves the panel where it is
+    public List<TierInfo?> tiers = [];
+
+    public sealed class TierInfo
+    {
+        public string tierDescription = "";
+        public StoreItem? store;
+        public List<CarTierEconomy?>? carTierEconomy = [];
+        public List<UpgradeEffect>? effects = [];
+        public string? visualPrefab;
+
+        public bool TryGetEconomy(StoreTier carTier, [NotNullWhen(true)] out CarTierEconomy? economy)
+        {
+            economy = carTierEconomy?.Find(row => row?.carTier == carTier);
+            return economy is not null;
+        }
+    }
+
+    /// <summary>What a tier costs for the cars of one tier.</summary>
+    public sealed class CarTierEconomy
+    {
+        public StoreTier carTier;
+        public int price;
+        public CurrencyType currency;
+        public int requiredLevel; // of the player
+    }
+
+    public TierInfo? GetTierInfo(int tierLevel) => (uint)tierLevel < (uint)tiers.Count ? tiers[tierLevel] : null;
+
+    public float GetTierMultiplier(int tierLevel) => GetTierInfo(tierLevel)?.effects is [var first, ..] ? first.multiplier : 1;
+
+    /// <summary>The most upgrade tokens that any tier costs.</summary>
+    public int GetMaxTokenCost(StoreTier carTier)
+    {
+        int most = 0;
+        foreach (var tier in tiers)
+            if (tier is not null && tier.TryGetEconomy(carTier, out var row) && row.currency == CurrencyType.Token) most = Math.Max(most, row.price);
+        return most;
+    }
+}

@@ -1,0 +1,125 @@
+using Kestrava.Engine.Input;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Driving.Input;
+
+/// <summary>
+/// What the driver switches. Buttons on the screen, keys and pad call the same operations; without a car they do nothing.
+/// </summary>
+public sealed partial class InputManager
+{
+    void ReadKeys()
+    {
+        if (Pressed(Key.Space, PadButton.South)) OnHandbrakeDown();
+        if (Devices.WasReleased(Key.Space) || Devices.WasReleased(PadButton.South)) OnHandbrakeUp();
+        if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual)
+        {
+            if (Pressed(Key.LeftShift, PadButton.RightShoulder) || Devices.WasPressed(Key.RightShift)) ShiftUp();
+            else if (Pressed(Key.LeftCtrl, PadButton.LeftShoulder) || Devices.WasPressed(Key.RightCtrl)) ShiftDown();
+        }
+        if (Pressed(Key.C, PadButton.North)) CycleCamera();
+        if (Pressed(Key.F, PadButton.East)) ToggleDriftMode();
+        if (Pressed(Key.L, PadButton.Up)) SetHeadlight();
+        if (Pressed(Key.Z, PadButton.Left)) SetLeftSignal();
+        if (Pressed(Key.X, PadButton.Right)) SetRightSignal();
+        if (Pressed(Key.V, PadButton.Down)) SetHazardSignal();
+        if (Pressed(Key.R, PadButton.Back)) SnapRecover();
+        if (Devices.WasPressed(Key.I)) ToggleIgnition();
+        if (Devices.WasPressed(Key.K)) ToggleCruiseControl();
+        if (Devices.WasPressed(Key.M)) ToggleManualGears();
+        if (Devices.WasPressed(Key.G)) InOutVehicle();
+    }
+
+    static bool Pressed(Key key, PadButton button) => Devices.WasPressed(key) || Devices.WasPressed(button);
+
+    static void TellCar(Action<CarManager> what)
+    {
+        var vehicle = VehicleManager.UsedInstance;
+        if (vehicle != null && vehicle.carManager != null) what(vehicle.carManager);
+    }
+
+    static void TellPedals(Action<CarController> what) => TellCar(car =>
+    {
+        if (car.carController != null) what(car.carController);
+    });
+
+    // ---- pedals and levers
+
+    public void OnNitroDown() => isNitroHeld = true;
+    public void OnNitroUp() => isNitroHeld = false;
+
+    public static bool GetNitroHeld() =>
+        isNitroHeld || Instance != null && Instance.keyboardOverride && (Devices.IsHeld(Key.E) || Devices.IsHeld(PadButton.West));
+
+    public void OnHandbrakeDown() => TellPedals(static pedals => pedals.ApplyHandbrake());
+    public void OnHandbrakeUp() => TellPedals(static pedals => pedals.ReleaseHandbrake());
+    public void ToggleCruiseControl() => TellPedals(static pedals => pedals.ToggleCruiseControl());
+
+    public Transmission.TransmissionMode GetCurrentTransmissionMode()
+    {
+        var mode = Transmission.TransmissionMode.Drive;
+        TellCar(car => mode = car.GetCurrentTransmissionMode());
+        return mode;
+    }
+
+    public void SetTransmissionMode(Transmission.TransmissionMode mode) => TellCar(car => car.SetTransmissionMode(mode));
+    public void ShiftUp() => TellCar(static car => car.ShiftUp());
+    public void ShiftDown() => TellCar(static car => car.ShiftDown());
+
+    void ToggleManualGears()
+    {
+        bool isManual = GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual;
+        SetTransmissionMode(isManual ? Transmission.TransmissionMode.Drive : Transmission.TransmissionMode.Manual);
+    }
+
+    /// <summary>Into the car at whose door the player stands, or out of the one in which he sits.</summary>
+    public static void InOutVehicle()
+    {
+        var player = CharacterManager.LocalInstance;
+        if (player != null) player.vehicleInOutController.TryGetInOutVehicle();
+    }
+
+    // ---- switches
+
+    public void ToggleIgnition() => TellCar(static car =>
+    {
+        if (!car.ToggleIgnitionState()) car.ChangeBrakeLightState(false);
+    });
+
+    public void ToggleDriftMode() => TellCar(static car =>
+    {
+        if (car.driftController != null) car.driftController.ToggleDriftMode();
+    });
+
+    public void SetDriftMode(bool enabled) => TellCar(car =>
+    {
+        if (car.driftController != null) car.driftController.SetDriftMode(enabled);
+    });
+
+    public void SnapRecover() => TellCar(static car => car.PerformSnapRecovery());
+    public void SetHeadlight() => TellCar(static car => car.ChangeHeadlightState());
+    public void SetLeftSignal() => TellCar(static car => car.ChangeLeftSignalState());
+    public void SetRightSignal() => TellCar(static car => car.ChangeRightSignalState());
+    public void SetHazardSignal() => TellCar(static car => car.ChangeHazardLightState());
+
+    public void SetLock()
+    {
+        var vehicle = VehicleManager.UsedInstance;
+        if (vehicle != null && vehicle.HasRuntimeStateAuthority) vehicle.IsLocked = !vehicle.IsLocked;
+    }
+
+    // ---- view
+
+    public void CycleCamera()
+    {
+        if (CameraManager.Instance != null) CameraManager.Instance.CycleCamera();
+    }
+
+    public void SwitchToCamera(int index)
+    {
+        if (CameraManager.Instance != null) CameraManager.Instance.SwitchToCamera(index);
+    }
+}

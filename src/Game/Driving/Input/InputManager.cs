@@ -1,0 +1,246 @@
+using System.Numerics;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Driving.Input;
+
+/// <summary>
+/// The driver's hands and feet. Once a frame it turns fingers, keys, pad and tilt into three axes, which every physics step until the next
+/// frame reads. Buttons go to the car that the player drives.
+/// </summary>
+public sealed partial class InputManager : Component
+{
+    /// <summary>What steers. Pedals and buttons are the same for all.</summary>
+    public enum ControlMethod { Buttons, SteeringWheel, Joystick, Tilt }
+
+    const string GasAxis = "Gas", BrakeAxis = "Brake", SteeringAxis = "Horizontal"; // fed by on-screen controls
+    const string LeftButton = "Left", RightButton = "Right", JumpButton = "Jump";
+    const float Faint = 0.01f; // below this an axis is at rest
+    const float LeastSensitivity = 0.1f;
+
+    public static InputManager? Instance { get; private set; }
+    public static float HorizontalInput { get; internal set; } // −1 left to 1 right
+    public static float GasInput { get; internal set; }        // 0 to 1
+    public static float BrakeInput { get; internal set; }
+
+    static bool isNitroHeld, isJumpPending;
+
+    public PlayerVehicleStateManager? playerStateManager; // without one the player drives
+    public ControlMethod CurrentControlMethod;
+    public bool keyboardOverride = true; // keys and pad count whatever the method
+
+    public float fullFlipTimeSeconds = 0.5f; // from full left to full right with the buttons; 0 is at once
+    public float wheelDeadzone, joystickDeadzone;
+    public float tiltDeadzone = 0.05f;
+    public Vector3 tiltNeutralPosition; // how the player holds the device, in g
+    public bool calibrateOnSelect = true;
+
+    public SceneObject?[] controlMethodUIs = new SceneObject?[4]; // on-screen controls by method
+    public bool isInputLocked; // while the car is in somebody else's hands
+    public float horizontalSensitivity = 1.5f;
+    public bool isProgressiveGas = true;
+
+    float buttonSteering;
+    bool hasAppliedMethod;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            GameLog.Warn("Another InputManager instance found, destroying this one.");
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        ApplySettings(ControlSettingsRuntime.GetCurrentSettings());
+    }
+
+    protected override void Enabled()
+    {
+        if (Instance != this) return;
+        ControlSettingsRuntime.SettingsChanged += ApplySettings;
+        ApplySettings(ControlSettingsRuntime.GetCurrentSettings());
+    }
+
+    protected override void Disabled() => ControlSettingsRuntime.SettingsChanged -= ApplySettings;
+
+    void ApplySettings(ControlSettingsRuntime.SettingsChange settings)
+    {
+        isProgressiveGas = settings.IsProgressiveGas;
+        horizontalSensitivity = MathF.Max(LeastSensitivity, settings.Sensitivity);
+        var method = (ControlMethod)settings.ControlMethod;
+        if (hasAppliedMethod && !settings.ControlMethodChanged && method == CurrentControlMethod) return;
+        hasAppliedMethod = true;
+        SetControlMethod(method);
+    }
+
+    public static void SetControlMethod(ControlMethod newMethod)
+    {
+        if (Instance == null) return;
+        Instance.CurrentControlMethod = newMethod;
+        Instance.buttonSteering = 0;
+        Release();
+        Instance.ShowControls(newMethod);
+        if (newMethod == ControlMethod.Tilt && Instance.calibrateOnSelect) Instance.CalibrateTiltNeutral();
+        GameLog.Info($"Control method changed to: {newMethod}");
+    }
+
+    void ShowControls(ControlMethod method)
+    {
+        for (int i = 0; i < controlMethodUIs.Length; i++)
+            if (controlMethodUIs[i] is var controls && controls != null) controls.SetActive(i == (int)method);
+    }
+
+    /// <summary>The device is held straight now.</summary>
+    public void CalibrateTiltNeutral()
+    {
+        tiltNeutralPosition = Devices.Acceleration;
+        GameLog.Info($"Tilt neutral position calibrated to: {tiltNeutralPosition}");
+    }
+
+    static void Release()
+    {
+        HorizontalInput = GasInput = BrakeInput = 0;
+        isJumpPending = false;
+    }
+
+    // ---- every frame
+
+    protected override void Frame()
+    {
+        if (isInputLocked)
+        {
+            Release();
+            return;
+        }
+        switch (playerStateManager != null ? playerStateManager.CurrentState : PlayerState.Driver)
+        {
+            case PlayerState.Walk:
+                HorizontalInput = GasInput = BrakeInput = 0;
+                SteerWalker(KeysOrStick(), WalkAhead());
+                isJumpPending |= VirtualControls.WasPressed(JumpButton) || keyboardOverride && Devices.WasPressed(Key.Space);
+                if (keyboardOverride && Devices.WasPressed(Key.G)) InOutVehicle();
+                break;
+            case PlayerState.Driver:
+                isJumpPending = false;
+                SteerWalker(0, 0);
+                ReadPedals();
+                HorizontalInput = Math.Clamp(ReadSteering(), -1, 1);
+                if (keyboardOverride) ReadKeys();
+                break;
+            case PlayerState.Passenger:
+                Release();
+                break;
+        }
+    }
+
+    void ReadPedals()
+    {
+        float gas = VirtualControls.Axis(GasAxis), brake = VirtualControls.Axis(BrakeAxis);
+        if (keyboardOverride)
+        {
+            gas = Devices.IsHeld(Key.W) || Devices.IsHeld(Key.Up) ? 1 : MathF.Max(gas, Devices.Axis(PadAxis.RightTrigger));
+            brake = Devices.IsHeld(Key.S) || Devices.IsHeld(Key.Down) ? 1 : MathF.Max(brake, Devices.Axis(PadAxis.LeftTrigger));
+        }
+        if (GetNitroHeld()) gas = 1;
+        if (!isProgressiveGas) gas = gas > Faint ? 1 : 0;
+        (GasInput, BrakeInput) = (Maths.Clamp01(gas), Maths.Clamp01(brake));
+    }
+
+    float ReadSteering()
+    {
+        float keys = keyboardOverride ? KeysOrStick() : 0;
+        return CurrentControlMethod switch
+        {
+            ControlMethod.Buttons => SteerWithButtons(keys) * horizontalSensitivity,
+            ControlMethod.SteeringWheel => SteerWithAxis(keys, wheelDeadzone) * horizontalSensitivity,
+            ControlMethod.Joystick => SteerWithAxis(keys, joystickDeadzone) * horizontalSensitivity,
+            _ => SteerWithTilt(keys),
+        };
+    }
+
+    static float KeysOrStick()
+    {
+        bool left = Devices.IsHeld(Key.A) || Devices.IsHeld(Key.Left), right = Devices.IsHeld(Key.D) || Devices.IsHeld(Key.Right);
+        if (left && right) return 0;
+        return left ? -1 : right ? 1 : PadStick.Steering;
+    }
+
+    /// <summary>Buttons know only left and right, so the wheels take their time.</summary>
+    float SteerWithButtons(float keys)
+    {
+        float target = VirtualControls.IsHeld(LeftButton) ? -1 : VirtualControls.IsHeld(RightButton) ? 1 : 0;
+        if (MathF.Abs(keys) > Faint) target = Math.Clamp(keys, -1, 1);
+        float step = fullFlipTimeSeconds > 0 ? 2 / fullFlipTimeSeconds * Clock.FrameTime : 2;
+        return buttonSteering = Maths.MoveTowards(buttonSteering, target, step);
+    }
+
+    static float SteerWithAxis(float keys, float deadzone)
+    {
+        float axis = VirtualControls.Axis(SteeringAxis);
+        if (MathF.Abs(axis) < deadzone) axis = 0;
+        return Math.Clamp(MathF.Abs(keys) > MathF.Abs(axis) ? keys : axis, -1, 1);
+    }
+
+    float SteerWithTilt(float keys)
+    {
+        if (MathF.Abs(keys) > Faint) return keys * horizontalSensitivity;
+        float tilt = Devices.Acceleration.X - tiltNeutralPosition.X;
+        return MathF.Abs(tilt) < tiltDeadzone ? 0 : (tilt - MathF.Sign(tilt) * tiltDeadzone) / (1 - tiltDeadzone) * horizontalSensitivity;
+    }
+
+    /// <summary>A small stick needs a gentle middle to be as precise as a wheel.</summary>
+    static class PadStick
+    {
+        const float Deadzone = 0.12f; // a worn stick never rests at zero
+
+        public static float Steering
+        {
+            get
+            {
+                float stick = Devices.Axis(PadAxis.LeftX), beyond = MathF.Max(MathF.Abs(stick) - Deadzone, 0) / (1 - Deadzone);
+                return MathF.Sign(stick) * MathF.Pow(beyond, 1.5f);
+            }
+        }
+    }
+
+    // ---- for the one who walks
+
+    const string AheadAxis = "Vertical";
+    const float Stroll = 0.28f; // of the stick, while Shift is held
+
+    /// <summary>Keys and pad feed the same axes as a stick on the screen.</summary>
+    void SteerWalker(float right, float ahead)
+    {
+        if (!keyboardOverride) return;
+        float share = Devices.IsHeld(Key.LeftShift) ? Stroll : 1;
+        VirtualControls.SetAxis(SteeringAxis, this, right * share);
+        VirtualControls.SetAxis(AheadAxis, this, ahead * share);
+    }
+
+    static float WalkAhead()
+    {
+        bool ahead = Devices.IsHeld(Key.W) || Devices.IsHeld(Key.Up), back = Devices.IsHeld(Key.S) || Devices.IsHeld(Key.Down);
+        return ahead == back ? -Devices.Axis(PadAxis.LeftY) : ahead ? 1 : -1;
+    }
+
+    public static bool ConsumeJump()
+    {
+        bool jumps = isJumpPending;
+        isJumpPending = false;
+        return jumps;
+    }
+
+    public static void DiscardJump() => isJumpPending = false;
+
+    internal static void ResetStatics()
+    {
+        Release();
+        isNitroHeld = false;
+    }
+}

@@ -1,0 +1,205 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Steering;
+using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Driving.Suspension;
+
+/// <summary>
+/// Makes a car stand and spring as its suspension is tuned: by its wheels where it is simulated, by posing the wheel models everywhere else. The
+/// workshop tries settings here before they are saved.
+/// </summary>
+public sealed partial class CarSuspensionManager : Component
+{
+    [Needed] public CarManager carManager = null!;
+    public float suspensionDistance = 0.35f; // m that a remote wheel may drop
+    public bool enableLogging;
+    public bool suspensionLogging; // who applies a change, and how
+
+    readonly record struct WheelBaseline(Vector3 localPosition, Quaternion localRotation);
+
+    readonly Dictionary<Wheel, WheelBaseline> wheelBaselines = []; // as the template placed them
+    CarValuesManager? carValuesManager;
+    bool hasLocalPreview;
+    SuspensionSettings effectiveSuspensionSettings, stockSuspensionSettings;
+    AckermannSteeringUtility.Geometry ackermannGeometry = AckermannSteeringUtility.Geometry.None;
+
+    /// <summary>What the car drives with: the preview while there is one, else its values.</summary>
+    public SuspensionSettings GetEffectiveSuspensionSettings() =>
+        hasLocalPreview || carValuesManager == null ? effectiveSuspensionSettings : carValuesManager.SuspensionSettings;
+
+    // ---- life
+
+    protected override void Created()
+    {
+        carValuesManager = carManager.carValuesManager;
+        RecordBaselines();
+        RefreshCachedSettings();
+    }
+
+    protected override void Started()
+    {
+        if (carManager.wheelSetup != null) carManager.wheelSetup.Initialize();
+        if (carValuesManager == null) return;
+        carValuesManager.OnSuspensionChanged += OnSuspensionChanged;
+        if (carValuesManager.IsReadyForConsumers) OnSuspensionChanged(carValuesManager);
+    }
+
+    protected override void Destroyed()
+    {
+        if (carValuesManager != null) carValuesManager.OnSuspensionChanged -= OnSuspensionChanged;
+    }
+
+    void RecordBaselines()
+    {
+        foreach (var axle in carManager.axles)
+        {
+            Record(axle.leftWheel);
+            Record(axle.rightWheel);
+        }
+
+        void Record(Wheel? wheel)
+        {
+            if (wheel != null) wheelBaselines.TryAdd(wheel, new(wheel.Transform.LocalPosition, wheel.Transform.LocalRotation));
+        }
+    }
+
+    void RefreshCachedSettings()
+    {
+        if (!hasLocalPreview && carValuesManager != null) effectiveSuspensionSettings = carValuesManager.SuspensionSettings;
+        stockSuspensionSettings = carValuesManager != null && carValuesManager.carScriptableData is { } model
+            ? model.ToStockSuspensionSettings()
+            : SuspensionSettings.Default;
+        ackermannGeometry = AckermannSteeringUtility.BuildGeometry(carManager.Transform, carManager.axles);
+    }
+
+    void OnSuspensionChanged(CarValuesManager values)
+    {
+        hasLocalPreview = false;
+        RefreshCachedSettings();
+        if (suspensionLogging) GameLog.Info($"[SuspensionReplication] OnSuspensionChanged mode={(SimulatesWheels ? "WheelController" : "ProxyVisual")}");
+        ApplySuspensionSettings(values.SuspensionSettings);
+    }
+
+    /// <summary>The simulation of the car moved to or from this peer, or its content changed.</summary>
+    public void RefreshCurrentSuspensionContext()
+    {
+        RecordBaselines();
+        RefreshCachedSettings();
+        if (hasLocalPreview && MayPreview) WriteIntoWheels(effectiveSuspensionSettings);
+        else ApplySuspensionSettings(GetEffectiveSuspensionSettings());
+    }
+
+    // ---- this peer simulates the car, or only shows it
+
+    bool SimulatesWheels => GameState.IsInMenu
+        || carManager.HasRuntimeStateAuthority && carValuesManager != null && carValuesManager.IsLiveDriveReady;
+
+    bool ShowsWheels => !GameState.IsInMenu && !carManager.HasRuntimeStateAuthority;
+
+    void ApplySuspensionSettings(in SuspensionSettings settings)
+    {
+        effectiveSuspensionSettings = settings;
+        if (SimulatesWheels) WriteIntoWheels(settings);
+        else if (ShowsWheels) PoseWheelModels(settings, carManager.steerAngle);
+    }
+
+    protected override void PhysicsStep()
+    {
+        bool simulates = SimulatesWheels;
+        foreach (var axle in carManager.axles)
+        {
+            if (axle.leftWheel != null) axle.leftWheel.Simulates = simulates;
+            if (axle.rightWheel != null) axle.rightWheel.Simulates = simulates;
+        }
+        if (!simulates && ShowsWheels) PoseWheelModels(GetEffectiveSuspensionSettings(), carManager.steerAngle);
+    }
+
+    /// <summary>For cars on a podium, whoever they belong to.</summary>
+    public void ApplyDisplaySuspension(in SuspensionSettings settings)
+    {
+        effectiveSuspensionSettings = settings;
+        WriteIntoWheels(settings);
+    }
+
+    void WriteIntoWheels(in SuspensionSettings settings)
+    {
+        var (front, rear) = (settings.front, settings.rear);
+        for (int i = 0; i < carManager.axles.Count; i++)
+        {
+            var axle = carManager.axles[i];
+            var (camber, toe, damping, spacer) = i == 0
+                ? (front.alignment.camber, front.alignment.toe, front.damping, front.spacer)
+                : (rear.alignment.camber, rear.alignment.toe, rear.damping, rear.spacer);
+            Write(axle.leftWheel, camber, toe, damping, -spacer);
+            Write(axle.rightWheel, camber, -toe, damping, spacer);
+        }
+    }
+
+    void Write(Wheel? wheel, float camber, float toe, in SpringDamping damping, float sideways)
+    {
+        if (wheel == null || !wheelBaselines.TryGetValue(wheel, out var baseline)) return;
+        wheel.Camber = camber;
+        wheel.Transform.LocalRotation = baseline.localRotation * Maths.Euler(0, toe, 0);
+        wheel.Transform.LocalPosition = baseline.localPosition + new Vector3(sideways, 0, 0);
+        if (enableLogging) GameLog.Info($"[CarSuspensionManager] Applied spacer: {sideways} to {(wheel.IsRight ? "right" : "left")} wheel");
+        if (damping.rideHeight <= 0 || damping.stiffness <= 0) return;
+        (wheel.SpringMaxLength, wheel.SpringMaxForce) = (damping.rideHeight, damping.stiffness);
+        (wheel.BumpRate, wheel.ReboundRate) = (damping.bumpRate, damping.reboundRate);
+    }
+
+    // ---- trying out, in the workshop
+
+    bool MayPreview => References.CurrentVehicle.VehicleManager != null && References.CurrentVehicle.VehicleManager == carManager.vehicleManager
+        && (GameState.IsInMenu || carManager.HasRuntimeStateAuthority);
+
+    public void ApplyPreviewSettings(in SuspensionSettings settings)
+    {
+        if (!MayPreview) return;
+        hasLocalPreview = carValuesManager != null && !SuspensionSettingsApproximatelyEqual(settings, carValuesManager.SuspensionSettings);
+        effectiveSuspensionSettings = settings;
+        RefreshCachedSettings();
+        WriteIntoWheels(settings);
+    }
+
+    public void PreviewSteering(float steerAngle)
+    {
+        if (!MayPreview || carManager.axles.Count == 0) return;
+        AckermannSteeringUtility.CalculateFrontWheelSteerAngles(
+            ackermannGeometry, steerAngle, effectiveSuspensionSettings.front.alignment.ackermann, out float left, out float right);
+        var front = carManager.axles[0];
+        if (front.leftWheel != null) front.leftWheel.SteerAngle = left;
+        if (front.rightWheel != null) front.rightWheel.SteerAngle = right;
+    }
+
+    public void ResetSteeringPreview() => PreviewSteering(0);
+
+    public void ClearGameplayPreviewVisuals()
+    {
+        if (MayPreview) ClearGameplayPreviewVisualsAfterAccessLoss();
+    }
+
+    /// <summary>The player may no longer tune this car: it goes back to its saved settings.</summary>
+    public void ClearGameplayPreviewVisualsAfterAccessLoss()
+    {
+        hasLocalPreview = false;
+        RefreshCachedSettings();
+        WriteIntoWheels(effectiveSuspensionSettings);
+    }
+
+    static bool NearlyEqual(float a, float b) => MathF.Abs(a - b) <= 0.01f;
+
+    public static bool SuspensionSettingsApproximatelyEqual(in SuspensionSettings a, in SuspensionSettings b)
+    {
+        ReadOnlySpan<float> first = NumbersOf(a), second = NumbersOf(b);
+        for (int i = 0; i < first.Length; i++)
+            if (!NearlyEqual(first[i], second[i])) return false;
+        return true;
+
+        static ReadOnlySpan<float> NumbersOf(in SuspensionSettings settings) =>
+            System.Runtime.InteropServices.MemoryMarshal.Cast<SuspensionSettings, float>(new ReadOnlySpan<SuspensionSettings>(in settings));
+    }
+}

@@ -1,0 +1,53 @@
+using System.Text.Json.Serialization;
+
+namespace Kestrava.Game.Driving.Suspension;
+
+/// <summary>How a car stands and springs: the 18 numbers that a player tunes.</summary>
+[JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
+public record struct SuspensionSettings
+{
+    public FrontSuspension front;
+    public RearSuspension rear;
+
+    public static SuspensionSettings Default => new()
+    {
+        front = new()
+        {
+            alignment = new(camber: 0, toe: 0, ackermann: 100, steeringAngle: 30),
+            damping = new(rideHeight: 0.35f, stiffness: 18000, bumpRate: 3000, reboundRate: 3200),
+            antiRollBarStiffness = 8000,
+        },
+        rear = new()
+        {
+            alignment = new(camber: 0, toe: 0),
+            damping = new(rideHeight: 0.35f, stiffness: 14500, bumpRate: 2400, reboundRate: 2800),
+            antiRollBarStiffness = 12000,
+        },
+    };
+}
+
+[JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
+public record struct FrontSuspension
+{
+    public FrontAlignment alignment;
+    public SpringDamping damping;
+    public float spacer;
+    public float antiRollBarStiffness;
+}
+
+[JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
+public record struct RearSuspension
+{
+    public RearAlignment alignment;
+    public SpringDamping damping;
+    public float spacer;
+    public float antiRollBarStiffness;
+}
+
+/// <summary>Degrees, but for the Ackermann share, which is per cent.</summary>
+public record struct FrontAlignment(float camber, float toe, float ackermann, float steeringAngle);
+
+public record struct RearAlignment(float camber, float toe);
+
+/// <summary>Ride height in metres, stiffness in N/m, both rates in N·s/m.</summary>
+public record struct SpringDamping(float rideHeight, float stiffness, float bumpRate, float reboundRate);

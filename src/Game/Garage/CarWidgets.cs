@@ -1,0 +1,322 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus.Progress;
+using SkiaSharp;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>A car as lists and panels show it. Speeds in km/h, weight in kg.</summary>
+public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score, string Drive,
+    int TopSpeed, float ToHundred, int Power, int Handling, int Braking, int Weight, int Price = 0, int Level = 0);
+
+public sealed record ShownWallet(long Cash, long Gold, long Gems);
+
+/// <summary>What pressing a card does, or why it does nothing.</summary>
+public enum CardState { Buy, Equip, Equipped, Crate, LevelLocked }
+
+/// <summary>What the screens round a car have in common, written like the widgets in <see cref="Building"/>.</summary>
+public static class CarWidgets
+{
+    public const float CardWidth = 192, CardHeight = 152, StripBottom = 22, SideWidth = 316;
+
+    // ---- the frame
+
+    /// <summary>Darker edges, the way back, the wallet. The middle belongs to the car.</summary>
+    public static void CarFrame(this Area screen, ShownWallet wallet, string title, string back, bool hasStrip = true)
+    {
+        AddShades(screen, wallet, hasStrip);
+        screen.Head(title, back);
+    }
+
+    /// <summary>The same on a screen that the menu leads to.</summary>
+    public static void CarFrame(this Area screen, ShownWallet wallet, MenuTab open)
+    {
+        AddShades(screen, wallet, hasStrip: true);
+        screen.HeadTabs(open);
+    }
+
+    /// <summary>Full glass for screens that are read more than looked at.</summary>
+    public static void GlassFrame(this Area screen, ShownWallet wallet)
+    {
+        screen.Object.Add<FocusPanel>();
+        screen.Child<Surface>("Ground", ground => (ground.Ground, ground.Radius) = (Ground.FullGlass, 0)).Area.Fill();
+        screen.Wallet(wallet.Cash, wallet.Gold, wallet.Gems);
+    }
+
+    static void AddShades(Area screen, ShownWallet wallet, bool hasStrip)
+    {
+        screen.Object.Add<FocusPanel>();
+        screen.Child<Shade>().Area.Band(1, 150);
+        var below = screen.Child<Shade>();
+        (below.From, below.Strength) = (At.Bottom, hasStrip ? 0.85f : 0.5f);
+        below.Area.Band(0, hasStrip ? 330 : 180);
+        screen.Wallet(wallet.Cash, wallet.Gold, wallet.Gems);
+    }
+
+    /// <summary>A list that is pulled sideways and runs out at the screen's edges.</summary>
+    public static ScrollView Strip(this Area screen, float height = CardHeight, float bottom = StripBottom, float gap = Surfaces.CardGap)
+    {
+        var window = screen.Child("Strip").Band(0, height, y: bottom);
+        window.Object.Add<RaycastReceiver>();
+        var content = window.Row(gap, name: "Cards").Hang(At.BottomLeft, height: height);
+        content.Object.Get<Row>()!.Padding = new(Surfaces.Margin, 0);
+        return window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
+    }
+
+    // ---- signs of a car
+
+    /// <summary>A score whose letter is the car's own tier, which upgrades can raise, not the one that the bare figure would
+    /// earn.</summary>
+    public static TierPlate Plate(this Area parent, StoreTier tier, int score, float height = 24) =>
+        parent.Child<TierPlate>("Plate", plate => (plate.Tier, plate.Score, plate.PlateHeight) = (tier, score, height));
+
+    /// <summary>The letter of a tier on its colour.</summary>
+    public static TierLetter TierLetter(this Area parent, StoreTier tier, float size = 22) =>
+        parent.Child<TierLetter>("Tier", letter => (letter.Tier, letter.Size) = (tier, size));
+
+    /// <summary>Light in the colour of a tier, behind whatever is added to the same element later.</summary>
+    public static void TierLight(this Area parent, StoreTier tier, float strength = 0.5f, float y = 0.5f)
+    {
+        var light = parent.Child<TierLight>("Light", light => (light.Tier, light.Strength, light.Y) = (tier, strength, y));
+        light.Area.IgnoresLayout = true;
+        light.Area.Fill();
+    }
+
+    /// <summary>One car of a list. The whole card is the button; its last line says what a press does.</summary>
+    public static Button CarCard(this Area parent, ShownCar car, CardState state, bool isChosen = false, bool canPay = true,
+        bool isNew = false, string seller = "")
+    {
+        var card = parent.Pressable(car.Name, padding: 11, isChosen: isChosen);
+        card.Area.SizeDelta = new(CardWidth, CardHeight);
+        card.Get<Column>()!.Gap = 3;
+        bool isLocked = state is CardState.Crate or CardState.LevelLocked;
+        card.Area.TierLight(car.Tier, isLocked ? 0.25f : 0.6f, 0.46f);
+        var head = card.Area.Row();
+        head.Plate(car.Tier, car.Score, 18);
+        if (isNew) head.Tag("NEW");
+        head.Spring();
+        head.Text(car.Drive, Letters.Micro, Ink.Soft);
+        var photo = card.Area.Car(car.Id, 150);
+        if (isLocked) photo.Color = new(0xFF70747F);
+        var name = card.Area.Text(car.Name, Letters.LabelBold, isLocked ? Ink.Soft : null);
+        name.Cuts = true;
+        card.Area.CardLine(state, $"<sprite=0> {car.Price:N0}", car.Level, canPay, seller);
+        return card;
+    }
+
+    /// <summary>The last line of a card.</summary>
+    public static void CardLine(this Area card, CardState state, string price, int level, bool canPay = true, string seller = "")
+    {
+        var line = card.Row(6);
+        line.SizeDelta = new(0, 18);
+        switch (state)
+        {
+            case CardState.Buy:
+                line.Price(price, canPay, Letters.LabelBold).Area.Grow = 1;
+                if (seller.Length == 0) break;
+                line.Avatar(seller, size: 20);
+                break;
+            case CardState.Equip:
+                line.Text("Equip", Letters.Label, Ink.Soft);
+                break;
+            case CardState.Equipped:
+                line.Icon(Icons.Check, 13, Ink.Rising);
+                line.Text("Equipped", Letters.Label, Ink.Rising);
+                break;
+            case CardState.Crate:
+                line.Icon(Icons.Crate, 14, Ink.Gold);
+                line.Text("CRATES", Letters.Label, Ink.Soft);
+                break;
+            case CardState.LevelLocked:
+                line.Icon(Icons.Lock, 12, Ink.Falling);
+                line.Text(level > 0 ? $"LEVEL {level}" : price, Letters.Label, Ink.Soft);
+                break;
+        }
+    }
+
+    public static void Celebrate(this Area screen, ShownCar car, Action goOn) =>
+        screen.Celebrate(car.Name, car.Tier, goOn, car.Score, $"{car.TopSpeed}KPH", $"{car.ToHundred:F2}S", $"{car.Power}HP");
+
+    /// <summary>Something new has the stage to itself: its name as large as it gets, and one way on.</summary>
+    /// <param name="score">of a car; 0 for anything else</param>
+    public static void Celebrate(this Area screen, string name, StoreTier tier, Action goOn, int score = 0,
+        params ReadOnlySpan<string> figures)
+    {
+        screen.Object.Add<FocusPanel>();
+        screen.Child<Shade>(prepare: shade => (shade.From, shade.Strength) = (At.Bottom, 0.8f)).Area.Band(0, 330);
+        ConfettiOverlayController.Build();
+        screen.Object.Add<Celebrates>();
+        var words = screen.Column(12, "Car").Hang(At.BottomLeft, 760, x: 56, y: 52);
+        var signs = words.Row(12);
+        if (score > 0) signs.Plate(tier, score, 30);
+        else signs.TierLetter(tier, 30);
+        signs.Tag("NEW");
+        var title = words.Text(name, Letters.Hero with { Size = 64 });
+        (title.HasShadow, title.SmallestSize) = (true, 34);
+        var facts = words.Row(30);
+        foreach (string figure in figures) facts.Figure(figure);
+        var button = screen.MainButton("Continue", hint: Hint.Confirm);
+        button.Area.Hang(At.BottomRight, 240, 60, 56, 52);
+        button.Clicked += goOn;
+    }
+
+    /// <summary>Confetti as soon as the screen is there.</summary>
+    sealed class Celebrates : Component
+    {
+        protected override void Started()
+        {
+            var confetti = ConfettiOverlayController.Instance;
+            if (confetti != null) confetti.PlayConfetti();
+        }
+    }
+
+    // ---- figures of a car
+
+    /// <summary>Everything about one car, on the right. What can be done with it is added below.</summary>
+    public static Area Statistics(this Area screen, ShownCar car, string seller = "")
+    {
+        var panel = screen.Panel("Statistics", gap: 14).Hang(At.TopRight, SideWidth, x: Surfaces.Margin, y: 88);
+        var name = panel.Column(10);
+        name.Text(car.Name, Letters.Title).SmallestSize = 17;
+        var signs = name.Row(10);
+        signs.Plate(car.Tier, car.Score);
+        signs.Text(car.Drive, Letters.LabelBold, Ink.Soft);
+        if (seller.Length > 0)
+        {
+            signs.Spring();
+            signs.Avatar(seller, size: 24);
+            signs.Text(seller, Letters.LabelBold).IsLiteral = true;
+        }
+        var figures = panel.Row();
+        Fact($"{car.TopSpeed}KPH", "Top speed");
+        Fact($"{car.ToHundred:F2}", "0 to 100");
+        Fact($"{car.Power}HP", "Power");
+        panel.Line();
+        panel.Measure(Icons.Steering, "Handling", $"{car.Handling}NM", car.Handling / Best.Handling);
+        panel.Measure(Icons.Brakes, "Braking", $"{car.Braking}KG", car.Braking / Best.Braking);
+        panel.Measure(Icons.Weight, "Weight", $"{car.Weight}KG", 1 - car.Weight / Best.Weight);
+        return panel;
+
+        void Fact(string figure, string what)
+        {
+            var fact = figures.Column(4);
+            (fact.Grow, fact.SizeDelta) = (1, new(10, 0));
+            fact.Figure(figure, Letters.Title with { Size = 21 });
+            fact.Text(what, Letters.Label, Ink.Soft).Cuts = true;
+        }
+    }
+
+    /// <summary>A measure that would change: the part that is won is green, the part that is lost red.</summary>
+    public static void Change(this Area parent, Icon icon, string name, string figure, float now, float then)
+    {
+        var measure = parent.Column(8, name);
+        var words = measure.Row(9);
+        words.Icon(icon, 16, Ink.Soft);
+        words.Text(name, Letters.Label).Area.Grow = 1;
+        var value = words.Figure(figure, Letters.BodyBold);
+        if (then != now) value.Color = then > now ? Ink.Rising : Ink.Falling;
+        measure.Child<ChangeLane>("Lane", lane => (lane.Now, lane.Then) = (now, then));
+    }
+
+    /// <summary>What fills a bar.</summary>
+    public static class Best
+    {
+        public const float Handling = 900, Braking = 1100, Weight = 2500;
+    }
+
+    // ---- buying
+
+    /// <summary>A quiet button that says what it costs; the currency keeps its colour.</summary>
+    public static Button PriceButton(this Area parent, string price, bool canPay = true)
+    {
+        var button = parent.Pressable(price, PressGround.Card, 0);
+        button.Get<PressLook>()!.Radius = Surfaces.Button;
+        button.Get<Column>()!.Padding = new(14, 0);
+        var text = button.Area.Price(price, canPay);
+        (text.Align, text.Area.Grow) = (0.5f, 1);
+        return button;
+    }
+}
+
+/// <summary>A car's score as a number plate: the band carries the tier.</summary>
+public sealed class TierPlate : Graphic, IContent
+{
+    public StoreTier Tier;
+    public int Score;
+    public float PlateHeight = 24;
+
+    TextStyle Style => new(PlateHeight * 0.58f, Weight.Bold, 1.02f, Track: 0.02f);
+    float Band => PlateHeight * 0.92f;
+
+    public float NaturalWidth => Band + Pen.WidthOf(Score.ToString(), Style) + PlateHeight * 0.6f;
+    public float HeightAt(float width) => PlateHeight;
+
+    protected override void Draw(Pen pen)
+    {
+        var color = ColorSheet.Instance.GetTierColor(Tier);
+        float radius = PlateHeight * 0.2f, middle = pen.Height / 2;
+        var plate = SKRect.Create(0, middle - PlateHeight / 2, NaturalWidth, PlateHeight);
+        pen.Box(plate, Ink.Light, radius);
+        pen.Canvas.Save();
+        pen.Cut(plate, radius);
+        pen.Box(SKRect.Create(0, plate.Top, Band, PlateHeight), color);
+        pen.Canvas.Restore();
+        pen.Text(Tier.ToString(), Band / 2, middle, Style, Ink.On(color), 0.5f);
+        pen.Text(Score.ToString(), Band + PlateHeight * 0.28f, middle, Style, Ink.Dark);
+    }
+}
+
+/// <summary>A soft light in a tier's colour, cut to the card's corners.</summary>
+public sealed class TierLight : Graphic
+{
+    public StoreTier Tier;
+    public float Strength = 0.5f, Y = 0.5f;
+
+    protected override void Draw(Pen pen)
+    {
+        var color = Tier == StoreTier.F ? new(0xFF5B6378) : ColorSheet.Instance.GetTierColor(Tier);
+        pen.Canvas.Save();
+        pen.Cut(pen.Bounds, Surfaces.Card);
+        pen.Glow(pen.Width / 2, pen.Height * Y, pen.Width * 0.62f, color.WithAlpha(Surfaces.Part(Strength)), 0.62f);
+        pen.Canvas.Restore();
+    }
+}
+
+public sealed class TierLetter : Graphic, IContent
+{
+    public StoreTier Tier;
+    public float Size = 22;
+
+    public float NaturalWidth => Size;
+    public float HeightAt(float width) => Size;
+
+    protected override void Draw(Pen pen)
+    {
+        var color = ColorSheet.Instance.GetTierColor(Tier);
+        var box = SKRect.Create((pen.Width - Size) / 2, (pen.Height - Size) / 2, Size, Size);
+        pen.Box(box, color, Size * 0.22f);
+        if (Tier == StoreTier.F) pen.Outline(box, Ink.Light.WithAlpha(70), Size * 0.22f, 1); // its grey is as dark as the cards
+        pen.Text(Tier.ToString(), pen.Width / 2, pen.Height / 2, Letters.LabelBold with { Size = Size * 0.6f }, Ink.On(color), 0.5f);
+    }
+}
+
+/// <summary>A lane line up to the smaller of two values, and the difference in its own colour.</summary>
+public sealed class ChangeLane : Graphic, IContent
+{
+    public float Now, Then;
+
+    public float NaturalWidth => 120;
+    public float HeightAt(float width) => 4;
+
+    protected override void Draw(Pen pen)
+    {
+        float middle = pen.Height / 2, more = MathF.Max(Now, Then), less = MathF.Min(Now, Then);
+        if (more > less) pen.Lane(0, middle, pen.Width, more, Then > Now ? Ink.Success : Ink.Error);
+        pen.Lane(0, middle, pen.Width, less, Ink.Light, empty: more > less ? SKColors.Transparent : null);
+    }
+}

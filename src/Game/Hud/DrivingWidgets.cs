@@ -1,0 +1,298 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>A switch of the car, and the key that does the same.</summary>
+public readonly record struct CarSwitch(Icon Icon, string Key, LampState State = LampState.Off);
+
+/// <summary>One player in the ranking of a room. Place 0: not placed yet.</summary>
+public readonly record struct RankedPlayer(int Place, string Name, string Score, bool IsYou = false);
+
+/// <summary>What the driver's screens have in common, written like the widgets in <see cref="Building"/>.</summary>
+public static class DrivingWidgets
+{
+    public const float SideWidth = 280, NoticeWidth = 356;
+    const float Lean = 0.14f, MostLean = 0.26f; // slant of letters
+
+    // to join the other icons
+    public static readonly Icon Phone = new("",
+        "M8.6 2.6h6.8a2.2 2.2 0 0 1 2.2 2.2v14.4a2.2 2.2 0 0 1-2.2 2.2H8.6a2.2 2.2 0 0 1-2.2-2.2V4.8a2.2 2.2 0 0 1 2.2-2.2zM11 18h2");
+    public static readonly Icon Smile = new("",
+        "M2.8 12a9.2 9.2 0 1 0 18.4 0 9.2 9.2 0 1 0-18.4 0z M8 14.2c1 1.7 2.3 2.5 4 2.5s3-.8 4-2.5M9 9v1.2M15 9v1.2");
+
+    static bool? forFingers;
+
+    /// <summary>Whoever drives with fingers finds the map above and pedals below, and needs no keys.</summary>
+    public static bool ForFingers { get => forFingers ?? Devices.LastUsed == DeviceKind.Touch; set => forFingers = value; }
+
+    /// <summary>An element in its place over the road; it is as high as what it holds.</summary>
+    public static Area In(this Area screen, HudZone zone, string name) => HudPlaces.Of(screen)[zone].Column(8, name);
+
+    /// <summary>Softly darkens the world behind text that has no panel.</summary>
+    public static void Dim(this Area element, float strength = 0.5f)
+    {
+        var dusk = element.Child<Dusk>("Dusk", dusk => dusk.Strength = strength);
+        dusk.Area.IgnoresLayout = true;
+        dusk.Area.Fill();
+    }
+
+    /// <summary>A style that leans further the more haste there is, 0 to 1.</summary>
+    public static TextStyle Hasty(this TextStyle style, float haste) =>
+        style.Running() with { Lean = Lean + (MostLean - Lean) * Math.Clamp(haste, 0, 1) };
+
+    /// <summary>Text that runs, straight on the world.</summary>
+    public static Text Running(this Area parent, string content, TextStyle style, float haste = 0, SKColor? color = null, float align = 0)
+    {
+        var text = parent.Text(content, style.Hasty(haste), color, align);
+        text.HasShadow = true;
+        return text;
+    }
+
+    /// <summary>A game's text such as "Time: 42.3s": the words small, the figure large and leaning.</summary>
+    public static ValueLine Value(this Area parent, string content, float size = 34, SKColor? color = null) =>
+        parent.Child<ValueLine>("Value", value => (value.Content, value.Size, value.Color) = (content, size, color ?? Ink.Text));
+
+    /// <summary>Dashes that the number has left behind: full at a change, gone 0.4 s later.</summary>
+    public static Streaks Streaks(this Area parent, float strength, float width = 90, float height = 40)
+    {
+        var streaks = parent.Child<Streaks>("Streaks", streaks => streaks.Strength = strength);
+        streaks.Area.SizeDelta = new(width, height);
+        return streaks;
+    }
+
+    /// <summary>What is left of a time, along the lower edge of a panel.</summary>
+    public static LaneLine TimeLeft(this Area panel, float part, SKColor? color = null)
+    {
+        var lane = panel.Lane(part, color ?? Ink.Light);
+        (lane.Thickness, lane.Dash, lane.Area.IgnoresLayout) = (3, 22, true);
+        lane.Area.Band(0, 3, Surfaces.Panel, Surfaces.Panel, 5);
+        return lane;
+    }
+
+    /// <summary>Progress with limits that earn stars.</summary>
+    public static StarLane StarLane(this Area parent, float part, params float[] limits) =>
+        parent.Child<StarLane>("Stars", lane => (lane.Part, lane.Limits) = (part, limits));
+
+    /// <summary>Shows a short ranking instead of what was there.</summary>
+    public static void Ranks(this Area list, IEnumerable<RankedPlayer> players)
+    {
+        list.Clear();
+        foreach (var (place, name, score, isYou) in players)
+        {
+            var row = list.Panel(name, isYou ? Ground.ChosenCard : Ground.Card, 0);
+            row.Object.Get<Surface>()!.Radius = Surfaces.Segment;
+            row.SizeDelta = new(0, 28);
+            var inside = row.Row(9);
+            (inside.Grow, inside.Object.Get<Row>()!.Padding) = (1, new(5, 0, 9, 0));
+            inside.Child<PlacePlate>("Place", plate => plate.Place = place);
+            var player = inside.Text(name, Letters.LabelBold);
+            (player.IsLiteral, player.Cuts, player.Area.Grow) = (true, true, 1);
+            inside.Text(score, Letters.LabelBold, isYou ? null : Ink.Soft);
+        }
+    }
+
+    /// <summary>A strip of the car's switches. The keys stand below them while the player is new.</summary>
+    public static Switchboard Switches(this Area parent, IEnumerable<CarSwitch> switches, bool hasKeys = false)
+    {
+        var row = parent.Panel("Switches", padding: 0).Row(0);
+        row.Object.Get<Row>()!.Padding = new(5, hasKeys ? 3 : 0);
+        return row.Object.Add<Switchboard>(board =>
+        {
+            foreach (var (icon, key, state) in switches) board.Add(row, icon, state, hasKeys ? key : "");
+        });
+    }
+
+    /// <summary>The key that does the same as a button, over its corner.</summary>
+    public static void Cap(this Area button, string key)
+    {
+        if (key.Length == 0 || ForFingers) return;
+        var cap = button.Child<KeyCap>("Key", cap => cap.Key = key);
+        cap.Area.IgnoresLayout = true;
+        cap.Area.Hang(At.BottomRight, 18, 17, -5, -5);
+    }
+
+    /// <summary>Where a left thumb rests.</summary>
+    public static Joystick Joystick(this Area screen)
+    {
+        var stick = screen.Child<Joystick>("Stick");
+        stick.Area.Hang(At.BottomLeft, Hud.Joystick.Size, Hud.Joystick.Size, Surfaces.Margin, Surfaces.Margin);
+        return stick;
+    }
+
+    /// <summary>A round button on the world, with the key that does the same.</summary>
+    public static Button RoundButton(this Area parent, Icon icon, string key = "", float size = 48, SKColor? color = null)
+    {
+        var button = parent.Pressable("Button", padding: 0);
+        button.Area.SizeDelta = new(size);
+        if (size < 48) button.Object.Add<ExpandedTapTarget>(target => (target.extraHorizontal, target.extraVertical) = (0, 0));
+        button.Get<PressLook>()!.Radius = size / 2;
+        button.Get<Column>()!.Align = 0.5f;
+        button.Area.Icon(icon, size * 0.46f, color);
+        button.Area.Cap(key);
+        return button;
+    }
+}
+
+/// <summary>Shade without edges, a little larger than its element.</summary>
+public sealed class Dusk : Graphic
+{
+    const float Beyond = 1.5f;
+
+    public float Strength = 0.5f;
+
+    protected override void Draw(Pen pen)
+    {
+        float radius = pen.Width / 2 * Beyond, flat = (pen.Height / 2 + 35) / radius;
+        pen.Glow(pen.Width / 2, pen.Height / 2, radius, Ink.Night.WithAlpha(Surfaces.Part(Strength)), flat, core: 0.3f);
+    }
+}
+
+/// <summary>The letter of a key, on paper.</summary>
+public sealed class KeyCap : Graphic
+{
+    public string Key = "";
+
+    protected override void Draw(Pen pen)
+    {
+        float width = MathF.Max(pen.Width, Pen.WidthOf(Key, Letters.Micro) + 10);
+        var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
+        pen.FloatingShadow(box, 5, 6, 2);
+        pen.Box(box, Ink.Light, 5);
+        pen.Text(Key, box.MidX, box.MidY, Letters.Micro, Ink.Dark, 0.5f);
+    }
+}
+
+/// <summary>Splits a text of the game round its figure, so that only the figure is large.</summary>
+public sealed class ValueLine : Graphic, IContent
+{
+    const float Gap = 7;
+
+    public string Content = "";
+    public float Size = 34;
+
+    TextStyle Large => (Letters.Headline with { Size = Size }).Running();
+
+    public float NaturalWidth
+    {
+        get
+        {
+            var (before, figure, unit) = Parts();
+            return Pen.WidthOf(before, Letters.BodyBold) + Gap + Pen.WidthOf(figure, Large) + Pen.WidthOf(unit, Letters.Lead) + 4;
+        }
+    }
+
+    public float HeightAt(float width) => Size * 1.08f;
+
+    (string Before, string Figure, string Unit) Parts()
+    {
+        int from = Content.AsSpan().IndexOfAnyInRange('0', '9');
+        if (from < 0) return (Content, "", "");
+        if (from > 0 && Content[from - 1] is '+' or '-') from--;
+        int to = Content.AsSpan().LastIndexOfAnyInRange('0', '9') + 1;
+        return (Content[..from].TrimEnd(), Content[from..to], Content[to..]);
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        var (before, figure, unit) = Parts();
+        float middle = pen.Height / 2, small = middle + (Size - Letters.Body.Size) * TextStyle.Capitals / 2, x = 0;
+        if (before.Length > 0) x += pen.Text(before, 0, small, Letters.BodyBold, Ink.Soft, shadow: true) + Gap;
+        x += pen.Text(figure, x, middle, Large, Color, shadow: true) + 3;
+        pen.Text(unit, x, small - 1, Letters.Lead.Running(), Color, shadow: true);
+    }
+}
+
+/// <summary>Leaning dashes that end where a number begins.</summary>
+public sealed class Streaks : Graphic
+{
+    static readonly (float Y, float Length, float Strength)[] dashes =
+        [(0.16f, 0.62f, 0.5f), (0.42f, 1, 0.9f), (0.66f, 0.74f, 0.65f), (0.9f, 0.4f, 0.4f)];
+
+    const float Lasts = 0.4f; // seconds
+
+    double hitAt = double.MinValue;
+
+    /// <summary>0 to 1, while nothing happens.</summary>
+    public float Strength = 1;
+
+    /// <summary>The number has just changed.</summary>
+    public void Hit() => hitAt = Clock.UnscaledTime;
+
+    /// <summary>They leave to the right instead.</summary>
+    public bool IsMirrored;
+
+    public Streaks() => Color = Ink.Light;
+
+    protected override void Draw(Pen pen)
+    {
+        float now = MathF.Max(Strength, 1 - (float)(Clock.UnscaledTime - hitAt) / Lasts);
+        if (now <= 0) return;
+        pen.Canvas.Save();
+        if (IsMirrored) pen.Canvas.Scale(-1, 1, pen.Width / 2, 0);
+        pen.Canvas.Skew(-0.14f, 0);
+        foreach (var (y, length, strength) in dashes)
+        {
+            float right = pen.Width + pen.Height * 0.14f, left = right - pen.Width * length * now, top = y * pen.Height - 2;
+            var ink = Color.WithAlpha(Surfaces.Part(strength * now));
+            pen.Box(new(left, top, right, top + 4), ink.WithAlpha(0), ink, new(left, 0), new(right, 0), 1.5f);
+        }
+        pen.Canvas.Restore();
+    }
+}
+
+/// <summary>A lane line of one's own progress; stars stand where they are earned.</summary>
+public sealed class StarLane : Graphic, IContent
+{
+    public float Part;
+
+    /// <summary>Where each star is earned, 0 to 1.</summary>
+    public float[] Limits = [];
+
+    /// <summary>Time runs out: the line empties, and a star goes out when it is passed.</summary>
+    public bool Falls;
+
+    public float NaturalWidth => 200;
+    public float HeightAt(float width) => 24;
+
+    protected override void Draw(Pen pen)
+    {
+        const float Line = 5;
+        pen.Lane(0, Line, pen.Width, Part, Ink.Ember, 5, 16, 4, Ink.Night.WithAlpha(140));
+        foreach (float limit in Limits)
+        {
+            float x = Math.Clamp(limit * pen.Width, 7, pen.Width - 7);
+            bool isOn = Falls ? Part >= limit && Part > 0 : Part >= limit;
+            if (limit > 0) pen.Box(SKRect.Create(limit * pen.Width - 1, Line - 5, 2, 10), Ink.Light);
+            pen.Icon(Icons.Star, x, 18, 13, isOn ? Ink.Gold : Ink.Light.WithAlpha(150), shadow: true);
+        }
+    }
+}
+
+/// <summary>A place in a ranking.</summary>
+public sealed class PlacePlate : Graphic, IContent
+{
+    static readonly SKColor[] metals = [new(0xFFFFC23D), new(0xFFD5DCE8), new(0xFFE09A5F)];
+
+    /// <summary>0: not placed yet.</summary>
+    public int Place;
+
+    /// <summary>The metal of the first three.</summary>
+    public static SKColor? ColorOf(int place) => place is >= 1 and <= 3 ? metals[place - 1] : null;
+
+    public float NaturalWidth => 20;
+    public float HeightAt(float width) => 20;
+
+    protected override void Draw(Pen pen)
+    {
+        var metal = ColorOf(Place);
+        if (metal is { } color) pen.Box(pen.Bounds, color, 5);
+        string text = Place > 0 ? Place.ToString() : "—";
+        pen.Text(text, pen.Width / 2, pen.Height / 2, Letters.LabelBold, metal is null ? Ink.Soft : Ink.Dark, 0.5f);
+    }
+}

@@ -1,0 +1,94 @@
+using System.Numerics;
+using Kestrava.Engine.Content;
+using Kestrava.Game.Menus.Progress;
+using Kestrava.Game.Navigation;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud.Map;
+
+/// <summary>
+/// What every map of the island is drawn from: the baked picture, and the roads as lines, parted into squares so that a small map draws only what it
+/// shows. Reading takes a moment; <see cref="Prepare"/> does it on another thread.
+/// </summary>
+public sealed class IslandChart
+{
+    public const float West = 1792, South = 1536, Width = 5120, Depth = 3584; // of the picture, in metres
+    const float SquareSize = 640, MajorSpeed = 17; // m, m/s
+    const NavEdgeFlags Roads = NavEdgeFlags.Road | NavEdgeFlags.RoundaboutLoop;
+    const NavEdgeFlags Turns = NavEdgeFlags.UTurn | NavEdgeFlags.DeadEndTurn | NavEdgeFlags.AuthoredTurnaround;
+
+    public sealed record Square(Vector2 Middle, SKPath Minor, SKPath Major)
+    {
+        /// <summary>Whether it may lie within a circle.</summary>
+        public bool Reaches(Vector2 place, float radius) => Vector2.Distance(Middle, place) < radius + SquareSize;
+    }
+
+    static readonly Lazy<IslandChart> made = new(() => new());
+
+    readonly NavNetwork network;
+
+    public readonly SKImage Picture = SKImage.FromEncodedData(PathOf("map.png"));
+    public readonly Square[] Squares;
+
+    public static IslandChart Instance => made.Value;
+    public static Task Prepare() => Task.Run(() => made.Value);
+
+    IslandChart()
+    {
+        using (var file = PackedFile.Open(PathOf("network"))) network = NavNetwork.Read(file);
+        Squares = FindSquares();
+    }
+
+    static string PathOf(string file) => Path.Combine(Storage.BakedFolder, "island", file);
+
+    /// <summary>Middle lines; a crossing belongs to the widest road that meets there.</summary>
+    Square[] FindSquares()
+    {
+        var majorNodes = network.edges.Where(edge => (edge.flags & Roads) != 0 && edge.speedMetersPerSecond > MajorSpeed)
+            .SelectMany(edge => (int[])[edge.fromNode, edge.toNode]).ToHashSet();
+        var majorCrossings = network.edges.Where(edge => majorNodes.Contains(edge.fromNode) || majorNodes.Contains(edge.toNode))
+            .Select(edge => edge.intersectionId).Where(crossing => crossing >= 0).ToHashSet();
+        Dictionary<(int X, int Z), (SKPathBuilder Minor, SKPathBuilder Major)> squares = [];
+        foreach (var edge in network.edges)
+        {
+            if ((edge.flags & Turns) != 0) continue;
+            bool isMajor = (edge.flags & Roads) != 0 ? edge.speedMetersPerSecond > MajorSpeed : majorCrossings.Contains(edge.intersectionId);
+            AddLine(squares, network.samples.AsSpan(edge.firstSample, edge.sampleCount), isMajor);
+        }
+        return [.. squares.Select(square => new Square(new((square.Key.X + 0.5f) * SquareSize, (square.Key.Z + 0.5f) * SquareSize),
+            square.Value.Minor.Detach(), square.Value.Major.Detach()))];
+    }
+
+    static void AddLine(Dictionary<(int X, int Z), (SKPathBuilder Minor, SKPathBuilder Major)> squares, ReadOnlySpan<NavSample> line, bool isMajor)
+    {
+        SKPathBuilder? last = null;
+        for (int i = 1, from = 0; i < line.Length; i++)
+        {
+            if (i % 2 == 1 && i < line.Length - 1) continue; // every other point is enough
+            Vector3 start = line[from].worldPosition, end = line[i].worldPosition;
+            var key = ((int)(end.X / SquareSize), (int)(end.Z / SquareSize));
+            if (!squares.TryGetValue(key, out var pair)) squares[key] = pair = (new(), new());
+            var path = isMajor ? pair.Major : pair.Minor;
+            if (path != last) path.MoveTo(start.X, start.Z);
+            path.LineTo(end.X, end.Z);
+            (last, from) = (path, i);
+        }
+    }
+
+    /// <summary>The quickest way along the roads, as a line.</summary>
+    public Vector2[] FindRoute(Vector2 from, Vector2 to)
+    {
+        EndpointCandidates start = new(new NavSnapResult[4]), end = new(new NavSnapResult[4]);
+        var route = new NavRoute();
+        if (!NavQuery.TryFindRoute(network, start.items, NavQuery.ResolveEndpoint(network, new(from.X, from.Y), 8, start, true),
+            end.items, NavQuery.ResolveEndpoint(network, new(to.X, to.Y), 8, end, true), new(), route)) return [];
+        List<Vector2> line = [];
+        foreach (var step in route.steps.AsSpan(0, route.stepCount))
+        {
+            var edge = network.edges[step.edgeId];
+            foreach (var sample in network.samples.AsSpan(edge.firstSample, edge.sampleCount))
+                if (sample.s >= step.enterS && sample.s <= step.exitS) line.Add(new(sample.worldPosition.X, sample.worldPosition.Z));
+        }
+        return [.. line];
+    }
+}

@@ -1,0 +1,155 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Menus.Progress;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud.Map;
+
+/// <summary>Something on the map. Places of the world are x (east) and z (north), in metres.</summary>
+public readonly record struct MapPin(Vector2 At, Icon Icon, SKColor Color, string Name = "");
+
+public readonly record struct MapName(Vector2 At, string Name, bool IsTown = true);
+
+/// <summary>The island from above, by night: the baked map, its roads in light, the route in blue, and you.</summary>
+public sealed class IslandMap : Graphic
+{
+    const float Width = IslandChart.Width, Depth = IslandChart.Depth, Shore = 90; // metres
+    const float NamesFrom = 0.42f; // units a metre
+
+    static readonly SKColor moonlight = new(0xFF43518A), sea = new(0xFF263C72);
+    static readonly SKColor minor = new(0xFF78829F), major = new(0xFFD5DBEE), routeColor = new(0xFF5B8CFF);
+
+    /// <summary>The place in the middle.</summary>
+    public Vector2 Centre = new(IslandChart.West + Width / 2, IslandChart.South + Depth / 2);
+
+    /// <summary>Units on the screen for a metre.</summary>
+    public float Zoom = 0.25f;
+
+    /// <summary>Degrees; what lies in this direction is up.</summary>
+    public float Up;
+    public bool IsRound;
+    public float Radius;
+
+    public IReadOnlyList<MapPin> Pins = [];
+    public IReadOnlyList<MapName> Names = [];
+
+    /// <summary>Where the route leads, from here to the destination.</summary>
+    public Vector2[] Route
+    {
+        get => route;
+        set
+        {
+            route = value;
+            line?.Dispose();
+            line = null;
+        }
+    }
+
+    Vector2[] route = [];
+    SKPath? line; // the route, drawn when it is first needed
+
+    /// <summary>Where you are, and the direction you look in degrees; 0 is north.</summary>
+    public Vector2? You;
+    public float Heading;
+
+    public float PinSize = 26;
+    readonly List<SKPoint> taken = [];
+
+    /// <summary>Where a place of the world appears, in units from the upper left corner.</summary>
+    public SKPoint Shown(Vector2 place)
+    {
+        var (sin, cos) = MathF.SinCos(Up * MathF.PI / 180);
+        var way = (place - Centre) * Zoom;
+        return new(Area.Width / 2 + way.X * cos - way.Y * sin, Area.Height / 2 - way.X * sin - way.Y * cos);
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        var chart = IslandChart.Instance;
+        pen.Canvas.Save();
+        pen.Cut(pen.Bounds, IsRound ? pen.Width / 2 : Radius);
+        pen.Box(pen.Bounds, sea);
+        pen.Canvas.Save();
+        pen.Canvas.Translate(pen.Width / 2, pen.Height / 2);
+        pen.Canvas.RotateDegrees(-Up);
+        pen.Canvas.Scale(Zoom, -Zoom); // from here on in metres, north up
+        pen.Canvas.Translate(-Centre.X, -Centre.Y);
+        DrawLand(pen, chart.Picture);
+        float unit = 1 / Zoom, thick = MathF.Max(1, Zoom * 6);
+        float reach = MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
+        foreach (var square in chart.Squares)
+            if (square.Reaches(Centre, reach)) pen.Stroke(square.Minor, minor, unit * 1.1f * thick);
+        foreach (var square in chart.Squares)
+            if (square.Reaches(Centre, reach)) pen.Stroke(square.Major, major, unit * 1.8f * thick);
+        DrawRoute(pen, unit * thick);
+        pen.Canvas.Restore();
+        foreach (var name in Names) DrawName(pen, name);
+        taken.Clear();
+        foreach (var pin in Pins) DrawPin(pen, pin);
+        if (You is { } you) DrawYou(pen, Shown(you));
+        pen.Canvas.Restore();
+    }
+
+    static void DrawLand(Pen pen, SKImage picture)
+    {
+        pen.Canvas.Save();
+        pen.Canvas.Translate(IslandChart.West, IslandChart.South + Depth);
+        pen.Canvas.Scale(1, -1);
+        pen.Picture(picture, SKRect.Create(picture.Width, picture.Height), SKRect.Create(Width, Depth), moonlight);
+        var clear = sea.WithAlpha(0); // the picture ends in the open sea, where nobody may notice
+        pen.Box(new(0, 0, Shore, Depth), sea, clear, new(0, 0), new(Shore, 0));
+        pen.Box(new(Width - Shore, 0, Width, Depth), clear, sea, new(Width - Shore, 0), new(Width, 0));
+        pen.Box(new(0, 0, Width, Shore), sea, clear, new(0, 0), new(0, Shore));
+        pen.Box(new(0, Depth - Shore, Width, Depth), clear, sea, new(0, Depth - Shore), new(0, Depth));
+        pen.Canvas.Restore();
+    }
+
+    void DrawRoute(Pen pen, float unit)
+    {
+        if (route.Length < 2) return;
+        line ??= LineOf(route);
+        pen.Stroke(line, Ink.Night.WithAlpha(150), unit * 5.4f);
+        pen.Stroke(line, routeColor, unit * 3.6f);
+    }
+
+    static SKPath LineOf(Vector2[] route)
+    {
+        using var line = new SKPathBuilder();
+        line.MoveTo(route[0].X, route[0].Y);
+        foreach (var point in route.AsSpan(1)) line.LineTo(point.X, point.Y);
+        return line.Detach();
+    }
+
+    void DrawName(Pen pen, MapName name)
+    {
+        var at = Shown(name.At);
+        var style = !name.IsTown ? Letters.LabelBold with { Track = 0.06f } : Zoom >= NamesFrom ? Letters.Title : Letters.Lead;
+        pen.Text(name.Name, at.X, at.Y, style, name.IsTown ? Ink.Light : Ink.Soft, 0.5f, shadow: true);
+    }
+
+    /// <summary>Where two would lie on top of each other, the first one stays, until one looks closer.</summary>
+    void DrawPin(Pen pen, MapPin pin)
+    {
+        var at = Shown(pin.At);
+        foreach (var other in taken)
+            if (SKPoint.Distance(at, other) < PinSize * 0.8f) return;
+        taken.Add(at);
+        float half = PinSize / 2;
+        pen.Disc(at.X, at.Y, half + 1.5f, Ink.Night.WithAlpha(200));
+        pen.Disc(at.X, at.Y, half, pin.Color);
+        pen.Icon(pin.Icon, at.X, at.Y, PinSize * 0.62f, Ink.On(pin.Color));
+        if (pin.Name.Length > 0) pen.Text(pin.Name, at.X + half + 6, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
+    }
+
+    void DrawYou(Pen pen, SKPoint at)
+    {
+        pen.Glow(at.X, at.Y, 26, Ink.Ember.WithAlpha(90));
+        pen.Canvas.Save();
+        pen.Canvas.Translate(at.X, at.Y);
+        pen.Canvas.RotateDegrees(Heading - Up);
+        pen.Icon(Icons.You, 0, -1, 27, Ink.Dark);
+        pen.Icon(Icons.You, 0, 0, 22, Ink.Ember);
+        pen.Canvas.Restore();
+    }
+}

@@ -1,0 +1,241 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>A gesture of the whole body.</summary>
+public readonly record struct Emote(string Name, Icon Icon);
+
+/// <summary>The screen of somebody who walks: what to show others, and the car to get into.</summary>
+public static class OnFootHud
+{
+    const string Head = "M9.6 4.4a2.4 2.4 0 1 0 4.8 0 2.4 2.4 0 1 0-4.8 0z ";
+
+    static readonly Emote[] emotes =
+    [
+        new("Wave", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M8.4 13.6L12 9.4l4.4-1.6 1-4.4")),
+        new("Thumbs up", new("",
+            "M4 10.6h3.6v9.6H4z M7.6 11l3.6-7.6a2.3 2.3 0 0 1 2.3 2.7L12.9 9.4h5.4a2 2 0 0 1 2 2.4L19 18.3a2.4 2.4 0 0 1-2.4 1.9h-9")),
+        new("Clap", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M12 9.6l-4 2.8 4 1 4-1z M4.6 9.6L3 8.6M19.4 9.6L21 8.6")),
+        new("Cheer", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M6.4 2.8L7.6 7.4 12 9.6l4.4-2.2 1.2-4.6")),
+        new("Dance", Pose("M12 9l-.8 5.6M6.8 17.4l4.4-2.8 3.4 2.6-.6 4.2M6 6.4l2 4L12 9.6l4.6 1.8 2.6-2.6")),
+        new("Point", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M9 13.8L12 9.6h8.4")),
+        new("Shrug", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M5 8.8l2.2 3.4L12 9.6l4.8 2.6L19 8.8")),
+        new("Sit", Pose("M12 9v5.8h5.2l.8 6M12 9.6l1.6 3.2 3.4-.6M8.6 21V8.6")),
+    ];
+
+    static Icon Pose(string limbs) => new("", Head + limbs);
+
+    public static void Build(Area screen)
+    {
+        AddFrame(screen);
+        AddGetIn(screen, "Corvane Bruto");
+    }
+
+    public static void BuildEmotes(Area screen)
+    {
+        AddFrame(screen, openIsEmotes: true);
+        AddEmotes(screen, emotes, _ => { });
+    }
+
+    public static void BuildEmoji(Area screen)
+    {
+        AddFrame(screen, openIsEmoji: true);
+        AddPicker(screen, _ => { });
+        AddRisen(screen);
+    }
+
+    static void AddFrame(Area screen, bool openIsEmotes = false, bool openIsEmoji = false)
+    {
+        DrivingHud.AddFrame(screen);
+        bool touch = DrivingWidgets.ForFingers;
+        var (corner, y, size) = touch ? (At.TopRight, 78, 48) : (At.BottomRight, Surfaces.Margin, 56);
+        var row = screen.Row(12, name: "Express").Hang(corner, x: Surfaces.Margin, y: y);
+        row.RoundButton(emotes[0].Icon, "B", size).Get<PressLook>()!.IsChosen = openIsEmotes;
+        row.RoundButton(DrivingWidgets.Smile, "T", size).Get<PressLook>()!.IsChosen = openIsEmoji;
+        row.RoundButton(Icons.Camera, "C", size);
+        if (!touch) return;
+        screen.Joystick().Value = new(0.2f, 0.9f);
+        var jump = screen.Child<TouchPad>("Jump", pad => (pad.Icon, pad.Radius) = (Icons.Up, 55));
+        jump.Area.Hang(At.BottomRight, 110, 110, Surfaces.Margin, Surfaces.Margin);
+    }
+
+    /// <summary>There while a car is within reach whose door is open.</summary>
+    public static Button AddGetIn(Area screen, string car)
+    {
+        var button = screen.Pressable("Get in", padding: 12).AsRow(14);
+        button.Area.Hang(At.Bottom, 0, 60, y: Surfaces.Margin);
+        button.Area.Icon(Icons.Door, 28, Ink.Success);
+        var words = button.Area.Column(0);
+        words.Text("Get in", Letters.BodyBold);
+        words.Text(car, Letters.Label, Ink.Soft);
+        button.Area.Cap("G");
+        return button;
+    }
+
+    public static void AddEmotes(Area screen, IReadOnlyList<Emote> emotes, Action<Emote> play)
+    {
+        var row = screen.Row(8, name: "Emotes").Hang(At.Bottom, y: 104);
+        for (int i = 0; i < emotes.Count; i++)
+        {
+            var emote = emotes[i];
+            var card = row.Pressable(emote.Name, padding: 8);
+            card.Area.SizeDelta = new(84, 84);
+            card.Get<Column>()!.Align = 0.5f;
+            card.Area.Icon(emote.Icon, 34);
+            card.Area.Text(emote.Name, Letters.Label, align: 0.5f).SmallestSize = 11;
+            card.Area.Cap($"{i + 1}");
+            card.Clicked += () => play(emote);
+        }
+    }
+
+    /// <summary>Six in a row; the rest is pulled up.</summary>
+    public static void AddPicker(Area screen, Action<int> send)
+    {
+        const float Cell = 54;
+        var panel = screen.Panel("Emoji", padding: 10).Hang(At.BottomRight, 6 * Cell + 20, 5 * Cell + 20, Surfaces.Margin, 104);
+        if (DrivingWidgets.ForFingers) panel.Hang(At.TopRight, 6 * Cell + 20, 5 * Cell + 20, Surfaces.Margin, 138);
+        var list = panel.List(0);
+        Area.Of(list).Grow = 1;
+        var grid = list.Content.Child("Grid");
+        grid.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight) = (6, Cell));
+        for (int i = 0; i < EmojiSign.Count; i++)
+        {
+            int index = i;
+            var cell = grid.Pressable("Emoji", PressGround.None, 0);
+            cell.Get<Column>()!.Align = 0.5f;
+            cell.Area.Child<EmojiSign>("Picture", picture => (picture.Index, picture.Size) = (index, 36));
+            cell.Clicked += () => send(index);
+        }
+    }
+
+    /// <summary>They rise from the head, grow and fade, for everybody to see.</summary>
+    static void AddRisen(Area screen)
+    {
+        Add(5, 12, 136, 44, 1);
+        Add(5, -26, 190, 52, 0.75f);
+        Add(13, 30, 238, 58, 0.4f);
+
+        void Add(int index, float x, float y, float size, float alpha)
+        {
+            var risen = screen.Child<EmojiSign>("Risen", risen => (risen.Index, risen.Size) = (index, size));
+            risen.Object.Add<Group>(group => group.Alpha = alpha);
+            risen.Area.Hang(At.Middle, size, size, x, y);
+        }
+    }
+}
+
+/// <summary>One emoji: a face, or a sign on its colour.</summary>
+public sealed class EmojiSign : Graphic, IContent
+{
+    enum Eyes { Open, Closed, Wink, Hearts, Glasses, Wide, Angry }
+    enum Mouth { Smile, Laugh, Flat, Sad, Round, Tongue, Kiss }
+
+    static readonly (Eyes Eyes, Mouth Mouth)[] faces =
+    [
+        (Eyes.Open, Mouth.Smile), (Eyes.Closed, Mouth.Laugh), (Eyes.Wink, Mouth.Smile), (Eyes.Glasses, Mouth.Smile),
+        (Eyes.Wide, Mouth.Round), (Eyes.Hearts, Mouth.Laugh), (Eyes.Open, Mouth.Sad), (Eyes.Angry, Mouth.Flat),
+        (Eyes.Wink, Mouth.Tongue), (Eyes.Closed, Mouth.Kiss), (Eyes.Open, Mouth.Flat), (Eyes.Angry, Mouth.Sad),
+    ];
+
+    static readonly SKColor yellow = new(0xFFFFC23D), blue = new(0xFF3BA9FF), grey = new(0xFFB9BFCE);
+    static readonly Icon heart = new("M12 20.8C5.4 16 2.6 12.4 2.6 8.6a5 5 0 0 1 9.4-2.4 5 5 0 0 1 9.4 2.4c0 3.8-2.8 7.4-9.4 12.2z", "");
+    static readonly Icon flame = new(
+        "M12.6 2.2c.6 3.6 5.8 6 5.8 11.6a6.4 6.4 0 0 1-12.8 0c0-2.6 1.2-4.2 2.4-5.6.2 1.6.8 2.6 1.8 3 .2-3.6.8-6.4 2.8-9z", "");
+
+    static readonly (Icon Icon, SKColor Color)[] signs =
+    [
+        (heart, new(0xFFFF4D6A)), (flame, new(0xFFFF8A2B)), (Icons.Star, yellow), (Icons.Trophy, yellow), (Icons.Charge, yellow),
+        (Icons.Gem, blue), (Icons.Drift, Ink.Light), (Icons.Events, Ink.Light), (Icons.Nitro, blue), (Icons.Wrench, grey),
+        (Icons.Fuel, new(0xFFE9573C)), (Icons.Gift, new(0xFFFF7FB0)), (Icons.Horn, Ink.Light), (Icons.Wheel, grey),
+        (Icons.Check, new(0xFF5FE92B)), (Icons.Close, Ink.Falling), (Icons.Cash, new(0xFF5FE92B)), (Icons.Host, yellow),
+    ];
+
+    static readonly SKColor skin = new(0xFFFFCB45), skinLow = new(0xFFF5A623), ink = new(0xFF4A2A0A);
+
+    public int Index;
+    public float Size = 36;
+
+    public static int Count => faces.Length + signs.Length;
+
+    public float NaturalWidth => Size;
+    public float HeightAt(float width) => Size;
+
+    protected override void Draw(Pen pen)
+    {
+        float x = pen.Width / 2, y = pen.Height / 2;
+        if (Index >= faces.Length)
+        {
+            var (icon, color) = signs[Index - faces.Length];
+            pen.Icon(icon, x, y, Size * 0.92f, color, shadow: true);
+            return;
+        }
+        pen.Canvas.Save();
+        pen.Canvas.Translate(x - Size / 2, y - Size / 2);
+        pen.Canvas.Scale(Size / 36);
+        pen.Box(SKRect.Create(1, 1, 34, 34), skin, skinLow, 17);
+        DrawEyes(pen, faces[Index].Eyes);
+        DrawMouth(pen, faces[Index].Mouth);
+        pen.Canvas.Restore();
+    }
+
+    static void DrawEyes(Pen pen, Eyes eyes)
+    {
+        if (eyes == Eyes.Glasses)
+        {
+            pen.Box(SKRect.Create(5, 11, 26, 2.5f), ink, 1);
+            pen.Box(SKRect.Create(6, 11, 11, 8), ink, 3.5f);
+            pen.Box(SKRect.Create(19, 11, 11, 8), ink, 3.5f);
+            return;
+        }
+        for (int side = -1; side <= 1; side += 2)
+        {
+            float x = 18 + side * 6.2f;
+            if (eyes == Eyes.Closed || eyes == Eyes.Wink && side > 0) pen.Arc(x, 16, 3, -70, 70, ink, 2, round: true);
+            else if (eyes == Eyes.Hearts) pen.Icon(heart, x, 14, 10, new(0xFFE8304E));
+            else if (eyes == Eyes.Wide)
+            {
+                pen.Disc(x, 14, 3.8f, SKColors.White);
+                pen.Disc(x, 14, 2, ink);
+            }
+            else pen.Disc(x, 14.5f, 2.3f, ink);
+            if (eyes != Eyes.Angry) continue;
+            using var brow = new SKPathBuilder();
+            brow.MoveTo(x - 3.4f, side < 0 ? 8.6f : 11);
+            brow.LineTo(x + 3.4f, side < 0 ? 11 : 8.6f);
+            using var line = brow.Detach();
+            pen.Stroke(line, ink, 2);
+        }
+    }
+
+    static void DrawMouth(Pen pen, Mouth mouth)
+    {
+        switch (mouth)
+        {
+            case Mouth.Smile:
+                pen.Arc(18, 18.5f, 7.5f, 112, 248, ink, 2.2f, round: true);
+                break;
+            case Mouth.Sad:
+                pen.Arc(18, 31, 6.5f, -52, 52, ink, 2.2f, round: true);
+                break;
+            case Mouth.Flat:
+                pen.Box(SKRect.Create(12, 23.5f, 12, 2.2f), ink, 1);
+                break;
+            case Mouth.Round:
+                pen.Disc(18, 25.5f, 3.8f, ink);
+                break;
+            case Mouth.Kiss:
+                pen.Icon(heart, 18, 25.5f, 8, new(0xFFE8304E));
+                break;
+            default:
+                pen.Canvas.Save();
+                pen.Cut(SKRect.Create(9, 20.5f, 18, 11));
+                pen.Disc(18, 20.5f, 8, ink);
+                pen.Disc(18, mouth == Mouth.Tongue ? 27 : 29, 4.6f, new(0xFFFF6B7A));
+                pen.Canvas.Restore();
+                break;
+        }
+    }
+}

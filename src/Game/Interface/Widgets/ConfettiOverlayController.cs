@@ -1,0 +1,44 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Interface.Widgets;
+
+/// <summary>Confetti over everything, whatever camera is in use.</summary>
+public sealed class ConfettiOverlayController : Component
+{
+    const int OverScreens = 800;
+
+    public static ConfettiOverlayController? Instance { get; private set; }
+
+    public Confetti? confettiParticles;
+
+    /// <summary>The template: a canvas of its own, still empty of confetti.</summary>
+    public static SceneObject Build()
+    {
+        var top = new SceneObject("Confetti");
+        var confetti = Canvas.New("Canvas", OverScreens, top).Area.Child<Confetti>();
+        confetti.Area.Fill();
+        confetti.Object.SetActive(false);
+        top.Add<ConfettiOverlayController>(overlay => overlay.confettiParticles = confetti);
+        return top;
+    }
+
+    protected override void Created()
+    {
+        if (Instance == null) Instance = this;
+    }
+
+    public void PlayConfetti()
+    {
+        if (confettiParticles == null) return;
+        confettiParticles.Object.SetActive(true);
+        confettiParticles.Play();
+    }
+
+    public void StopConfetti()
+    {
+        if (confettiParticles == null) return;
+        confettiParticles.Stop();
+        confettiParticles.Object.SetActive(false);
+    }
+}

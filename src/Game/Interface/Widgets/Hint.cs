@@ -1,0 +1,12 @@
+using Kestrava.Engine.Input;
+
+namespace Kestrava.Game.Interface.Widgets;
+
+/// <summary>The key or pad button that does the same as a click, in the signs of the device in use. Fingers need none.</summary>
+public readonly record struct Hint(string Key, string Pad)
+{
+    public static readonly Hint Confirm = new("ENTER", "A"), Back = new("ESC", "B"), Tabs = new("Q E", "LB RB");
+    public static readonly Hint Choose = new("↑ ↓", "↑ ↓"), Change = new("← →", "← →");
+
+    public string Text => Devices.LastUsed switch { DeviceKind.Touch => "", DeviceKind.Pad => Pad ?? "", _ => Key ?? "" };
+}

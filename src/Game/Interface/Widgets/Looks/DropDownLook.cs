@@ -1,0 +1,90 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Interface.Widgets.Looks;
+
+/// <summary>Shows what is chosen; a click opens the list of the others over everything, and a click beside it closes it.</summary>
+public sealed class DropDownLook : Graphic, IContent
+{
+    const float RowHeight = 40, LongestList = 6.5f; // rows; the half one shows that it goes on
+    const float Gap = 6; // between field and list
+    const int OverEverything = 900;
+
+    [Needed] public Choice Choice = null!;
+    Glide hover, focus;
+    Canvas? list;
+
+    public DropDownLook() => CatchesTouches = true;
+
+    public float NaturalWidth
+    {
+        get
+        {
+            float widest = 60;
+            foreach (string option in Choice.Options) widest = MathF.Max(widest, Pen.WidthOf(option, Letters.BodyBold));
+            return widest + 56;
+        }
+    }
+
+    public float HeightAt(float width) => 44;
+
+    protected override void Created() => Choice.Opened += Open;
+    protected override void Disabled() => Close();
+
+    void Open()
+    {
+        if (list != null) return;
+        list = Canvas.New("Options", OverEverything);
+        var veil = list.Area.Child<Button>("Beside");
+        veil.Area.Fill();
+        veil.Object.Add<RaycastReceiver>();
+        veil.Clicked += Close;
+
+        float height = MathF.Min(Choice.Options.Count, LongestList) * RowHeight + 8;
+        var corner = list.Area.FromScreen(Area.ScreenPoint(At.BottomLeft)) + list.Area.Size / 2;
+        bool opensUp = corner.Y < height + Surfaces.Margin;
+        float y = opensUp ? corner.Y + Area.Height + Gap : corner.Y - height - Gap;
+        var panel = list.Area.Panel("List", Ground.DialogGlass, 4).Hang(At.BottomLeft, Area.Width, height, corner.X, y);
+        panel.Object.Add<FocusPanel>();
+        var view = panel.List(0);
+        Area.Of(view).Grow = 1;
+        for (int i = 0; i < Choice.Options.Count; i++) AddOption(view.Content, i);
+    }
+
+    void AddOption(Area into, int index)
+    {
+        var option = into.Button(Choice.Options[index], index == Choice.Chosen ? Icons.Check : null, ButtonKind.Line);
+        option.Get<ButtonLook>()!.IconBehind = true;
+        option.IsFirst = index == Choice.Chosen;
+        option.Area.SizeDelta = new(0, RowHeight);
+        option.Clicked += () =>
+        {
+            Close();
+            Choice.Chosen = index;
+        };
+    }
+
+    protected override void Frame()
+    {
+        if (list != null && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East))) Close();
+    }
+
+    void Close()
+    {
+        if (list != null) list.Object.Destroy();
+        list = null;
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        float over = hover.Towards(Choice.State is ControlState.Hovered or ControlState.Pressed, Motion.Hover), middle = pen.Height / 2;
+        var ink = Choice.State == ControlState.Off ? Ink.Faint : Ink.Text;
+        pen.Box(pen.Bounds, Ink.Light.WithAlpha((byte)(26 + 20 * over)), Surfaces.Button);
+        pen.FocusRing(pen.Bounds, Surfaces.Button, focus.Towards(Choice.ShowsFocus, Motion.Hover));
+        pen.Text(Choice.ChosenOption, 14, middle, Letters.BodyBold, ink);
+        pen.Icon(Icons.Down, pen.Width - 20, middle, 14, ink);
+    }
+}

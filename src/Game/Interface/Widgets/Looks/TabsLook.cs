@@ -1,0 +1,60 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Interface.Widgets.Looks;
+
+/// <summary>Tabs are words; a lane mark lies under the open one.</summary>
+public sealed class TabsLook : Graphic, IContent
+{
+    const float Gap = 28;
+
+    [Needed] public Choice Choice = null!;
+    public TextStyle Style = Letters.BodyBold;
+    Glide focus;
+
+    public TabsLook() => CatchesTouches = true;
+
+    public float NaturalWidth
+    {
+        get
+        {
+            float width = -Gap;
+            foreach (string option in Choice.Options) width += Pen.WidthOf(option, Style) + Gap;
+            return MathF.Max(0, width);
+        }
+    }
+
+    public float HeightAt(float width) => Style.Size * 2.6f;
+
+    protected override void Created() => Choice.OptionAt = TabAt;
+
+    int TabAt(float part)
+    {
+        float left = part * Area.Width + Gap / 2;
+        for (int i = 0; i < Choice.Options.Count; i++)
+        {
+            left -= Pen.WidthOf(Choice.Options[i], Style) + Gap;
+            if (left < 0) return i;
+        }
+        return Choice.Chosen;
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        float x = 0, middle = pen.Height / 2;
+        for (int i = 0; i < Choice.Options.Count; i++)
+        {
+            bool isOpen = i == Choice.Chosen;
+            float width = pen.Text(Choice.Options[i], x, middle, Style, isOpen ? Ink.Text : Ink.Light.WithAlpha(140));
+            if (isOpen)
+            {
+                pen.Box(SKRect.Create(x, middle + Style.Size * 0.95f, MathF.Min(width, 28), 3), Ink.Light, 1);
+                var word = SKRect.Create(x - 4, middle - Style.Size * 0.7f, width + 8, Style.Size * 1.4f);
+                pen.FocusRing(word, 4, focus.Towards(Choice.ShowsFocus, Motion.Hover));
+            }
+            x += width + Gap;
+        }
+    }
+}

@@ -1,0 +1,91 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets.Tweens;
+
+namespace Kestrava.Game.Interface.Widgets;
+
+public enum Entrance
+{
+    /// <summary>From a little aside.</summary>
+    Panel,
+    /// <summary>Grows the last bit.</summary>
+    Dialog,
+    /// <summary>Falls in from above.</summary>
+    Toast,
+    /// <summary>Something on the driver's screen: springs up.</summary>
+    PopUp,
+}
+
+/// <summary>
+/// Lets an element come in when its object is switched on. <see cref="Leave"/> lets it go out again and then switches the object off; switching it off
+/// directly needs no time.
+/// </summary>
+public sealed class PanelMotion : Component
+{
+    public Entrance Entrance;
+
+    /// <summary>The side that a panel comes from: −1 left, 1 right.</summary>
+    public float Side = -1;
+
+    Area area = null!;
+    Group group = null!;
+    Vector2 place;
+    bool isLeaving;
+
+    protected override void Created()
+    {
+        area = Area.Of(this);
+        group = Get<Group>() is Group own ? own : Object.Add<Group>();
+        place = area.AnchoredPosition;
+    }
+
+    protected override void Enabled()
+    {
+        StopAll();
+        group.Alpha = 0;
+        float duration = Entrance switch
+        {
+            Entrance.Dialog => Motion.DialogIn,
+            Entrance.Toast => Motion.ToastIn,
+            Entrance.PopUp => Motion.PopUpIn,
+            _ => Motion.PanelIn,
+        };
+        Begin(group.TweenFade(1, duration), Ease.OutCubic);
+        if (Motion.IsReduced) return;
+        if (Entrance is Entrance.Dialog or Entrance.PopUp)
+        {
+            Transform.LocalScale = new(Entrance == Entrance.Dialog ? Motion.DialogFrom : 0.8f);
+            Begin(Transform.TweenScale(1, duration), Ease.OutBack);
+        }
+        else
+        {
+            area.AnchoredPosition = place + Away;
+            Begin(area.TweenAnchorPos(place, duration), Ease.OutCubic);
+        }
+    }
+
+    Vector2 Away => Entrance == Entrance.Toast ? new(0, Motion.PanelWay) : new(Motion.PanelWay * Side, 0);
+
+    public void Leave()
+    {
+        if (isLeaving || !IsActiveAndEnabled) return;
+        StopAll();
+        isLeaving = true;
+        Begin(group.TweenFade(0, Motion.PanelOut), Ease.InQuad).OnComplete(() => Object.SetActive(false));
+    }
+
+    protected override void Disabled() => StopAll();
+
+    void StopAll()
+    {
+        isLeaving = false;
+        Transform.KillTweens();
+        group.KillTweens();
+        area.AnchoredPosition = place;
+        Transform.LocalScale = Vector3.One;
+    }
+
+    static MiniTween Begin(MiniTween tween, Ease ease) => tween.SetEase(ease).SetIgnoreTimeScale(true);
+}

@@ -1,0 +1,11 @@
+using Kestrava.Engine.Interface;
+
+namespace Kestrava.Game.Interface.Widgets;
+
+/// <summary>Catches touches and is never seen.</summary>
+public sealed class RaycastReceiver : Graphic
+{
+    public RaycastReceiver() => CatchesTouches = true;
+
+    protected override void Draw(Pen pen) { }
+}

@@ -1,0 +1,66 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.Interface.Widgets.Scrolling;
+
+/// <summary>Glides a scroll view until a chosen element stands in the middle of it.</summary>
+public sealed class ScrollRectSmoothCenterer : Component
+{
+    const float LeastRoom = 0.0001f; // units that must be hidden before scrolling makes sense
+
+    public float smoothSpeed = 12;
+
+    ScrollView _scrollRect = null!;
+    Vector2 _target;
+    bool _active;
+
+    /// <summary>Attaches itself to the scroll view on first use.</summary>
+    public static void Center(ScrollView? scrollRect, Area? target, bool instant = false)
+    {
+        if (scrollRect == null || target == null) return;
+        ExpandedTapTarget.EnsureComponent<ScrollRectSmoothCenterer>(scrollRect.Object).CenterOn(target, instant);
+    }
+
+    protected override void Created()
+    {
+        _scrollRect = Get<ScrollView>()!;
+        _scrollRect.PullBegan += Cancel;
+    }
+
+    protected override void Destroyed() => _scrollRect.PullBegan -= Cancel;
+
+    public void Cancel() => _active = false;
+
+    public void CenterOn(Area? target, bool instant = false)
+    {
+        if (target == null || _scrollRect.Content == null) return;
+        Canvases.Layout();
+        Area content = _scrollRect.Content, viewport = _scrollRect.Window;
+        var hidden = content.Size - viewport.Size;
+        var middle = content.FromScreen(target.ScreenPoint(At.Middle)) + content.Size * content.Pivot;
+        var (now, wanted) = (_scrollRect.NormalizedPosition, (middle - viewport.Size / 2) / hidden);
+
+        bool movesAcross = _scrollRect.ScrollsAcross && hidden.X > LeastRoom, movesDown = _scrollRect.ScrollsDown && hidden.Y > LeastRoom;
+        if (!movesAcross && !movesDown) return;
+        _target = new(movesAcross ? Maths.Clamp01(wanted.X) : now.X, movesDown ? Maths.Clamp01(wanted.Y) : now.Y);
+        _scrollRect.Stop();
+        _active = !instant;
+        if (instant) _scrollRect.NormalizedPosition = _target;
+    }
+
+    protected override void Frame()
+    {
+        if (!_active) return;
+        var position = Vector2.Lerp(_scrollRect.NormalizedPosition, _target, Maths.Clamp01(Clock.FrameTime * smoothSpeed));
+        if (Vector2.DistanceSquared(position, _target) < 1e-6f)
+        {
+            position = _target;
+            _active = false;
+        }
+        _scrollRect.NormalizedPosition = position;
+        _scrollRect.Stop();
+    }
+}

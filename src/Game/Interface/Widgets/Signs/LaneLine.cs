@@ -1,0 +1,19 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Interface.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Interface.Widgets.Signs;
+
+/// <summary>Progress as a lane line. Ember is the player's own, green is done.</summary>
+public sealed class LaneLine : Graphic, IContent
+{
+    public float Part;
+    public float Thickness = 4, Dash = 14, Gap = 4;
+    public SKColor? Empty;
+
+    public LaneLine() => Color = Ink.Light;
+
+    public float NaturalWidth => 120;
+    public float HeightAt(float width) => Thickness;
+    protected override void Draw(Pen pen) => pen.Lane(0, pen.Height / 2, pen.Width, Part, Color, Thickness, Dash, Gap, Empty);
+}

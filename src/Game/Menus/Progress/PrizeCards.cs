@@ -1,0 +1,96 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Scenes.Workbench.Screens;
+using SkiaSharp;
+
+namespace Kestrava.Game.Menus.Progress;
+
+public enum PrizeKind { Cash, Gold, Gems, Crate, Part, Car }
+
+public enum PrizeState { Locked, Next, Claimed, Won }
+
+/// <summary>Something to win: what it looks like, how much of it (0 to 3), and the text below it.</summary>
+public readonly record struct Prize(PrizeKind Kind, int Size, string Amount, string Id = "");
+
+public static class PrizeCards
+{
+    public static SKColor ColorOf(PrizeKind kind) => kind switch
+    {
+        PrizeKind.Cash => Ink.Cash, PrizeKind.Gold => Ink.Gold, PrizeKind.Gems => Ink.Gem,
+        PrizeKind.Crate or PrizeKind.Part => new(0xFF9A5BFF), _ => Ink.EmberLight,
+    };
+
+    /// <summary>A card that shows its prize from afar; its light is strongest while it is the next one.</summary>
+    public static Area PrizeCard(this Area parent, Prize prize, string head, PrizeState state, float grow = 0)
+    {
+        var card = parent.Child(head);
+        card.Grow = grow;
+        card.Object.Add<PrizeGround>(ground => (ground.State, ground.Color) = (state, ColorOf(prize.Kind)));
+        card.Object.Add<Column>(column => (column.Padding, column.Gap) = (new(12, 12), 4));
+        if (head.Length > 0) AddHead(card, head, state);
+        var picture = card.Picture(prize);
+        picture.Color = SKColors.White.WithAlpha(state == PrizeState.Claimed ? (byte)90 : (byte)255);
+        (picture.Area.SizeDelta, picture.Area.Grow) = (default, 1);
+        if (state == PrizeState.Claimed)
+        {
+            var claimed = card.Row(6, 0.5f);
+            claimed.Icon(Icons.Check, 14, Ink.Rising);
+            claimed.Text("CLAIMED", Letters.Label, Ink.Rising);
+        }
+        else card.Text(prize.Amount, Letters.Lead, align: 0.5f).SmallestSize = 12;
+        return card;
+    }
+
+    static void AddHead(Area card, string head, PrizeState state)
+    {
+        var title = card.Row(6);
+        title.SizeDelta = new(0, 20);
+        var name = title.Text(head, Letters.BodyBold, state == PrizeState.Claimed ? Ink.Soft : null);
+        (name.Area.Grow, name.SmallestSize) = (1, 11);
+        if (state == PrizeState.Next) title.Tag("NEXT", Ink.Light);
+        if (state == PrizeState.Locked) title.Icon(Icons.Lock, 14, Ink.Faint);
+    }
+
+    /// <summary>Paper flies behind what is added to the screen from now on.</summary>
+    public static void Celebrate(this Area screen)
+    {
+        var confetti = screen.Child<Confetti>();
+        confetti.Area.Fill();
+        screen.Object.Add<AtStart>(start => (start.After, start.Do) = (0.5f, confetti.Play));
+    }
+
+    public static Graphic Picture(this Area parent, Prize prize, float width = 100) => prize.Kind switch
+    {
+        PrizeKind.Cash => parent.Thing($"cash {prize.Size}", () => Treasure.Cash(prize.Size), width, 32, 24),
+        PrizeKind.Gold => parent.Thing($"gold {prize.Size}", () => Treasure.Gold(prize.Size), width, 32, 24),
+        PrizeKind.Gems => parent.Thing($"gems {prize.Size}", () => Treasure.Gems(prize.Size), width, 20, 18),
+        PrizeKind.Crate => parent.Thing($"crate {prize.Id}", () => CrateModel.Build(CrateModel.Tuner), width, 32, 18),
+        PrizeKind.Part => parent.Thing(prize.Id, () => ThingPhoto.Part(prize.Id), width, 34, 18),
+        _ => parent.Car(prize.Id, width, 52),
+    };
+}
+
+/// <summary>Glass with the light of what lies in it.</summary>
+public sealed class PrizeGround : Graphic
+{
+    public PrizeState State;
+
+    public PrizeGround() => CatchesTouches = true;
+
+    protected override void Draw(Pen pen)
+    {
+        bool isNext = State == PrizeState.Next;
+        pen.Glass(pen.Bounds, Surfaces.Card, isNext ? 0.7f : 0.62f, isNext ? Ink.Steel : null);
+        pen.Canvas.Save();
+        pen.Cut(pen.Bounds, Surfaces.Card);
+        float strength = State switch { PrizeState.Next or PrizeState.Won => 0.5f, PrizeState.Locked => 0.2f, _ => 0.08f };
+        pen.Glow(pen.Width / 2, pen.Height * 0.56f, pen.Width * 0.62f, Color.WithAlpha(Surfaces.Part(strength)), 0.62f);
+        pen.Canvas.Restore();
+        if (isNext) pen.Outline(pen.Bounds, Ink.Light, Surfaces.Card, 2);
+    }
+}

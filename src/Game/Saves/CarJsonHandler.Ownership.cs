@@ -1,0 +1,88 @@
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>Keeps the cars that the player's document lists and their files in step.</summary>
+public static partial class CarJsonHandler
+{
+    static bool warnedOwnershipBypass;
+
+    /// <summary>Without a user document nobody can tell, so it allows.</summary>
+    public static bool IsOwnedByCurrentUser(string ownedCarKey)
+    {
+        if (UserDetails.Instance is { } details) return details.OwnedCarKeys?.Contains(ownedCarKey) ?? true;
+        if (!warnedOwnershipBypass)
+            GameLog.Warn("[CarJsonHandler] Ownership check bypassed because UserDetails.Instance is null. This should only happen during early startup.");
+        warnedOwnershipBypass = true;
+        return true;
+    }
+
+    public static void RegisterOwnedCarKey(string ownedCarKey, bool setSelected)
+    {
+        if (string.IsNullOrEmpty(ownedCarKey) || UserDetailsJsonHandler.GetUserDetails() is not { } details) return;
+        bool isNew = (details.OwnedCarKeys ??= new(StringComparer.Ordinal)).Add(ownedCarKey);
+        if (!isNew && !setSelected) return;
+        if (setSelected) details.SelectedOwnedCarKey = ownedCarKey;
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    public static void UnregisterOwnedCarKey(string ownedCarKey)
+    {
+        if (UserDetails.Instance is not { } details || details.OwnedCarKeys?.Remove(ownedCarKey) != true) return;
+        if (details.SelectedOwnedCarKey == ownedCarKey) details.SelectedOwnedCarKey = "";
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    public static void UnregisterOwnedCarKeyAndClearSelectionIfNeeded(string ownedCarKey)
+    {
+        if (!string.IsNullOrEmpty(ownedCarKey)) UnregisterOwnedCarKey(ownedCarKey);
+    }
+
+    /// <summary>The cars for the server.</summary>
+    public static List<APIManager.UserCarData> LoadAllLocalCarsForSync()
+    {
+        var cars = new List<APIManager.UserCarData>();
+        foreach (string key in UserDetails.Instance?.OwnedCarKeys ?? [])
+            if (IsUsable(key) && LoadCarValues(GetFilePath(key)) is { } values) cars.Add(new() { CarName = key, CarData = values });
+        return cars;
+    }
+
+    /// <summary>Makes the files like the server's list. For a guest it only adds: the server does not know all cars of a guest.</summary>
+    public static void SaveAllCarsFromServer(IEnumerable<APIManager.UserCarResponse?>? serverCars)
+    {
+        if (serverCars is null) return;
+        var kept = new HashSet<string>(StringComparer.Ordinal);
+        foreach (var car in serverCars)
+            if (car?.CarName is { } key && IsUsable(key) && TryParseOwnedCarKey(key, out _, out _) && KeepServerCar(key, car.CarData)) kept.Add(key);
+
+        if (UserDetails.Instance is not { } details || details.Account is { IsGuest: true }) return;
+        details.OwnedCarKeys = kept;
+        if (!kept.Contains(details.SelectedOwnedCarKey ?? "")) details.SelectedOwnedCarKey = "";
+        DeleteOrphanCarFiles(details);
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    static bool KeepServerCar(string key, CarValuesData? values)
+    {
+        bool hasFile = CarSaveFileExists(key);
+        if (values is null) return hasFile;
+        if (CarDriveReady.Evaluate(values) is var fail and not CarDriveReadyFail.None)
+        {
+            GameLog.Error($"SaveAllCarsFromServer skipped {fail} for {key}");
+            return hasFile;
+        }
+        if (TryReplaceCarValuesFromServer(key, values)) return true;
+        GameLog.Error($"SaveAllCarsFromServer failed to write {key}");
+        return hasFile;
+    }
+
+    /// <summary>A damaged user document lists no cars, so what goes here leaves a copy.</summary>
+    public static void DeleteOrphanCarFiles(UserDetails details)
+    {
+        if (details.OwnedCarKeys is not { } owned) return;
+        foreach (string path in GetAllCarFiles())
+            if (!owned.Contains(Path.GetFileNameWithoutExtension(path))) LocalSaveMaintenance.TryDeleteFile(path);
+    }
+}

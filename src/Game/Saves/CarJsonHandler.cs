@@ -1,0 +1,227 @@
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Liveries;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>
+/// One save for each car that the player owns, named by its owned-car key: the model, "~" and twelve hexadecimal digits. A car that could
+/// not be driven is never written.
+/// </summary>
+public static partial class CarJsonHandler
+{
+    public const char OwnedCarKeySeparator = '~';
+    public const int InstanceIdLength = 12;
+
+    // ---- keys
+
+    public static string CreateInstanceId() => Guid.NewGuid().ToString("N")[..InstanceIdLength];
+    public static string BuildOwnedCarKey(string modelCarId, string instanceId) => $"{modelCarId}{OwnedCarKeySeparator}{instanceId}";
+    public static bool IsHexString(string? text) => !string.IsNullOrEmpty(text) && text.All(char.IsAsciiHexDigit);
+
+    public static bool TryParseOwnedCarKey(string? ownedCarKey, out string modelCarId, out string instanceId)
+    {
+        modelCarId = instanceId = "";
+        int separator = ownedCarKey?.LastIndexOf(OwnedCarKeySeparator) ?? -1;
+        if (separator < 1 || ownedCarKey![(separator + 1)..] is not { Length: InstanceIdLength } instance || !IsHexString(instance)) return false;
+        (modelCarId, instanceId) = (ownedCarKey[..separator], instance);
+        return true;
+    }
+
+    /// <summary>
+    /// Keys also come from other players and the server. One that could name a file elsewhere, on any system, counts as none.
+    /// </summary>
+    static bool IsUsable(string? ownedCarKey) =>
+        !string.IsNullOrEmpty(ownedCarKey) && !ownedCarKey.Any(static character => char.IsControl(character) || "/\\:*?\"<>|".Contains(character));
+
+    /// <summary>The seal binds a save to its key.</summary>
+    public static string GetAad(string ownedCarKey) => $"car:{ownedCarKey}";
+
+    // ---- files
+
+    public static string GetSaveFolder() => PersistentDataPathHelper.GetSaveFilePath("CarConfigs");
+    public static string GetFilePath(string ownedCarKey) => Path.Combine(GetSaveFolder(), $"{ownedCarKey}.json");
+    public static bool CarSaveFileExists(string? ownedCarKey) => IsUsable(ownedCarKey) && File.Exists(GetFilePath(ownedCarKey!));
+    public static bool HasSelectedCar() => CarSaveFileExists(UserDetails.Instance?.SelectedOwnedCarKey);
+
+    public static IEnumerable<string> GetAllCarFiles() => Directory.Exists(GetSaveFolder()) ? Directory.GetFiles(GetSaveFolder(), "*.json") : [];
+
+    public static void DeleteCarFile(string ownedCarKey)
+    {
+        if (!IsUsable(ownedCarKey)) return;
+        string path = GetFilePath(ownedCarKey);
+        try
+        {
+            if (File.Exists(path)) File.Delete(path);
+            LocalSaveJsonCache.Invalidate(path);
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            GameLog.Error($"Failed to delete car file {path}: {fault.Message}");
+        }
+    }
+
+    // ---- documents as text
+
+    /// <summary>The engine that the car does not have is left out.</summary>
+    public static string SerializeWrapper(CarSaveFileData document)
+    {
+        var json = JsonSerializer.SerializeToNode(document, LocalSaveJsonSerializer.Options)!;
+        if (json["carValues"] is JsonObject values)
+        {
+            if (document.carValues.vehicleType == VehicleType.ICE) values.Remove("evSystem");
+            if (document.carValues.vehicleType == VehicleType.EV) values.Remove("iceSystem");
+        }
+        return json.ToJsonString(LocalSaveJsonSerializer.Options);
+    }
+
+    public static CarSaveFileData? DeserializeWrapper(string json)
+    {
+        var document = LocalSaveJsonSerializer.Deserialize<CarSaveFileData>(json);
+        if (document is null) return null;
+        document.carValues ??= new();
+        document.upgrades ??= new();
+        document.vinylHashes ??= [];
+        return document;
+    }
+
+    // ---- loading
+
+    public static CarValuesData? LoadCarValues(string filePath) => LoadAll(filePath)?.carValues;
+    public static UpgradesData? LoadUpgrades(string filePath) => LoadAll(filePath)?.upgrades;
+
+    /// <summary>
+    /// Null when there is none that can be used. A file that does not open, or belongs to no car of the player's, is moved aside.
+    /// </summary>
+    public static CarSaveFileData? LoadAll(string filePath)
+    {
+        string key = Path.GetFileNameWithoutExtension(filePath);
+        try
+        {
+            if (key.Length == 0 || !File.Exists(filePath)) return null;
+            if (!IsOwnedByCurrentUser(key))
+            {
+                LocalSaveMaintenance.TryDeleteFile(filePath);
+                return null;
+            }
+            if (!TryOpen(filePath, key, out string? json) || DeserializeWrapper(json!) is not { } document) return null;
+            if (document.ownedCarKey == key) return document;
+            LocalSaveMaintenance.TryDeleteFile(filePath);
+        }
+        catch (Exception fault) when (fault is JsonException or IOException or UnauthorizedAccessException)
+        {
+            GameLog.Error($"Failed to load car save file: {fault}");
+        }
+        return null;
+    }
+
+    static bool TryOpen(string filePath, string ownedCarKey, out string? json)
+    {
+        if (LocalSaveJsonCache.TryGetUpToDateJson(filePath, out json)) return true;
+        if (!LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(filePath), GetAad(ownedCarKey), out json))
+        {
+            LocalSaveMaintenance.HandleDecryptFailure(filePath);
+            return false;
+        }
+        LocalSaveJsonCache.SetJson(filePath, json);
+        return true;
+    }
+
+    // ---- writing
+
+    /// <summary>
+    /// Reads a save, changes it and writes it. False, and the file as it was, when the car could not be driven afterwards.
+    /// </summary>
+    public static bool TryPatchDocument(string ownedCarKey, Action<CarSaveFileData> mutate, bool createIfMissing)
+    {
+        if (!IsUsable(ownedCarKey)) return false;
+        string path = GetFilePath(ownedCarKey);
+        var document = LoadAll(path);
+        if (document is null && (!createIfMissing || File.Exists(path))) return false;
+        document ??= new();
+        document.ownedCarKey = ownedCarKey;
+        mutate(document);
+        if (document.carValues is null) return false;
+        if (CarDriveReady.Evaluate(document.carValues) is var fail and not CarDriveReadyFail.None)
+        {
+            GameLog.Error($"[CarJsonHandler] TryPatchDocument refused {fail} for {ownedCarKey}");
+            return false;
+        }
+        if (WriteWrapper(ownedCarKey, path, document)) return true;
+        GameLog.Warn($"[CarJsonHandler] TryPatchDocument write failed for {ownedCarKey}");
+        return false;
+    }
+
+    public static bool WriteWrapper(string ownedCarKey, string filePath, CarSaveFileData document)
+    {
+        string json = SerializeWrapper(document);
+        if (!LocalSaveFileUtil.WriteBytesAtomic(filePath, LocalSaveCrypto.EncryptUtf8Json(json, GetAad(ownedCarKey)))) return false;
+        LocalSaveJsonCache.SetJson(filePath, json);
+        return true;
+    }
+
+    public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues) =>
+        TryPatchDocument(ownedCarKey, document => document.carValues = carValues, createIfMissing: true);
+
+    // ---- a car on its way to another player
+
+    public static bool TryReadRawCarSaveJson(string ownedCarKey, out string? json)
+    {
+        json = null;
+        if (!CarSaveFileExists(ownedCarKey)) return false;
+        try
+        {
+            return TryOpen(GetFilePath(ownedCarKey), ownedCarKey, out json);
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            GameLog.Error($"Failed to read car save file {GetFilePath(ownedCarKey)}: {fault.Message}");
+            return false;
+        }
+    }
+
+    /// <summary>
+    /// Key and text come from the other player. Whoever registers the car afterwards makes sure that the key is not taken yet.
+    /// </summary>
+    public static bool TryWriteRawCarSaveJson(string ownedCarKey, string json)
+    {
+        if (!IsUsable(ownedCarKey) || string.IsNullOrEmpty(json)) return false;
+        try
+        {
+            if (DeserializeWrapper(json) is not { } document || document.ownedCarKey != ownedCarKey) return false;
+            if (CarDriveReady.Evaluate(document.carValues) is var fail and not CarDriveReadyFail.None)
+            {
+                GameLog.Error($"TryWriteRawCarSaveJson refused {fail} for {ownedCarKey}");
+                return false;
+            }
+            return WriteWrapper(ownedCarKey, GetFilePath(ownedCarKey), document);
+        }
+        catch (JsonException fault)
+        {
+            GameLog.Error($"Failed to write car save file for '{ownedCarKey}': {fault.Message}");
+            return false;
+        }
+    }
+
+    // ---- hashes of baked decals
+
+    /// <summary>An empty hash removes that of the layer.</summary>
+    public static void ApplyVinylHash(CarSaveFileData document, VinylType vinylType, string hash)
+    {
+        string layer = vinylType.ToString();
+        var entry = document.vinylHashes.Find(entry => entry.vinylType == layer);
+        if (string.IsNullOrEmpty(hash)) document.vinylHashes.Remove(entry!);
+        else if (entry is null) document.vinylHashes.Add(new(layer, hash));
+        else entry.hash = hash;
+    }
+
+    public static bool SaveVinylTextureHash(string ownedCarKey, VinylType vinylType, string hash) =>
+        TryPatchDocument(ownedCarKey, document => ApplyVinylHash(document, vinylType, hash), createIfMissing: false);
+
+    public static string LoadVinylTextureHash(string ownedCarKey, VinylType vinylType) =>
+        IsUsable(ownedCarKey) && LoadAll(GetFilePath(ownedCarKey)) is { } document
+            ? document.vinylHashes.Find(entry => entry.vinylType == vinylType.ToString())?.hash ?? ""
+            : "";
+}

@@ -1,0 +1,27 @@
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>The save of one owned car. Field names are the keys of the file.</summary>
+public sealed class CarSaveFileData
+{
+    public string? ownedCarKey = ""; // the same as in the file's name
+    public CarValuesData carValues = new();
+    public UpgradesData upgrades = new();
+    public List<VinylHashEntry> vinylHashes = [];
+}
+
+/// <summary>The hash of the baked picture of one layer of decals.</summary>
+public sealed class VinylHashEntry
+{
+    public string vinylType = "";
+    public string? hash = "";
+
+    public VinylHashEntry() { }
+
+    public VinylHashEntry(string vinylType, string hash)
+    {
+        this.vinylType = vinylType;
+        this.hash = hash;
+    }
+}

@@ -1,0 +1,99 @@
+using Kestrava.Engine;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>Loads the settings when somebody first asks for them, and saves them when the player has stopped changing them.</summary>
+public static class GameSettingsJsonHandler
+{
+    public const string FileName = "settings.json";
+    const int SaveDebounceMs = 250;
+
+    static readonly SavedDocument<GameSettingsData> file = new(FileName, LocalSaveDtoDefaults.Apply,
+        new("[GameSettingsJsonHandler] Failed to save game settings: ", "[GameSettingsJsonHandler] Failed to save game settings sync: ",
+            "[GameSettingsJsonHandler] Failed to load game settings: "));
+
+    static bool isSaveRequestScheduled;
+
+    /// <summary>After every save.</summary>
+    public static event Action? OnGameSettingsChanged
+    {
+        add => file.Saved += value;
+        remove => file.Saved -= value;
+    }
+
+    public static string GetFilePath() => file.FilePath;
+    public static bool HasSavedGameSettingsFile => File.Exists(file.FilePath);
+
+    public static GameSettingsData CreateDefaultData() => new() { AutoQualityValidationPending = OperatingSystem.IsAndroid() || OperatingSystem.IsIOS() };
+
+    public static GameSettingsData GetData() => GameSettingsData.Instance ?? Load();
+    public static GameSettingsData Load() => GameSettingsData.Instance = file.Load() ?? CreateDefaultData();
+
+    public static void Save() => file.Save(static () => GameSettingsData.Instance);
+    public static void DeleteFile() => file.Delete();
+
+    /// <summary>One save for all requests of a quarter of a second.</summary>
+    public static void RequestSave()
+    {
+        if (isSaveRequestScheduled) return;
+        isSaveRequestScheduled = true;
+        GameLoop.KeepAliveFor(SaveSoon());
+
+        static async Task SaveSoon()
+        {
+            await Task.Delay(SaveDebounceMs);
+            isSaveRequestScheduled = false;
+            Save();
+        }
+    }
+
+    // ---- what the player wants different from the graphics preset
+
+    public static void SetQualityOverride(string key, float value)
+    {
+        GetData().QualityOverrides[key] = value;
+        RequestSave();
+    }
+
+    public static void SetQualityOverrides(IReadOnlyDictionary<string, float>? values)
+    {
+        if (values is not { Count: > 0 }) return;
+        foreach (var (key, value) in values) GetData().QualityOverrides[key] = value;
+        RequestSave();
+    }
+
+    /// <summary>True when one of them was there.</summary>
+    public static bool ClearQualityOverrides(IEnumerable<string>? keysToClear, bool save)
+    {
+        bool changed = false;
+        foreach (string key in keysToClear ?? []) changed |= GetData().QualityOverrides.Remove(key);
+        if (changed && save) RequestSave();
+        return changed;
+    }
+
+    // ---- the game chooses the quality by itself until the player does
+
+    public static bool CanRunAutomaticQualityValidation() => GetData() is { AutoQualityValidationPending: true, HasUserGraphicsPreference: false };
+
+    public static void CompleteAutomaticQualityValidation()
+    {
+        if (!GetData().AutoQualityValidationPending) return;
+        GetData().AutoQualityValidationPending = false;
+        RequestSave();
+    }
+
+    public static void MarkUserGraphicsPreference()
+    {
+        if (GetData().HasUserGraphicsPreference) return;
+        GetData().HasUserGraphicsPreference = true;
+        GetData().AutoQualityValidationPending = false;
+        RequestSave();
+    }
+
+    internal static void ResetStatics()
+    {
+        file.Forget();
+        GameSettingsData.Instance = null;
+        isSaveRequestScheduled = false;
+    }
+}

@@ -1,0 +1,58 @@
+using Kestrava.Engine.Content;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>Takes saves out of the way that cannot be opened any more, always with a copy beside them.</summary>
+public static class LocalSaveMaintenance
+{
+    public static string UserDetailsPath => PersistentDataPathHelper.GetSaveFilePath(UserDetailsJsonHandler.FileName);
+    public static string ProgressionPath => PersistentDataPathHelper.GetSaveFilePath(ProgressionJsonHandler.FileName);
+    public static string CarConfigsFolder => CarJsonHandler.GetSaveFolder();
+
+    public static void TryDeleteFile(string filePath)
+    {
+        try
+        {
+            if (!File.Exists(filePath)) return;
+            LocalSaveFileUtil.TryCreateBackup(filePath);
+            File.Delete(filePath);
+            LocalSaveJsonCache.Invalidate(filePath);
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            GameLog.Warn($"[LocalSave] Failed deleting '{filePath}': {fault.Message}");
+        }
+    }
+
+    /// <summary>For a save that does not open. While the key itself is out of reach, that is no fault of the save, and it stays.</summary>
+    public static void HandleDecryptFailure(string filePath)
+    {
+        if (Preferences.IsReadable) TryDeleteFile(filePath);
+    }
+
+    /// <summary>
+    /// Once at the start, before anything is loaded. With the key of this installation lost, all its saves are sealed for good, and the
+    /// game begins anew.
+    /// </summary>
+    public static void RunBootKeyLossSweepIfNeeded()
+    {
+        if (!InstallKeyStore.TryGetInstallKey(out _) && Preferences.IsReadable && HasAnyEncryptedFiles())
+        {
+            GameLog.Warn("[LocalSave] Install key missing but encrypted saves exist. Wiping encrypted saves (treat as new install).");
+            HandleInstallKeyLossSweep();
+        }
+        InstallKeyStore.GetOrCreateInstallKey(); // throws while the key may only be out of reach
+    }
+
+    /// <summary>The settings stay: their handler finds out by itself.</summary>
+    public static void HandleInstallKeyLossSweep()
+    {
+        foreach (string path in FindEncryptedFiles()) TryDeleteFile(path);
+    }
+
+    public static bool HasAnyEncryptedFiles() => FindEncryptedFiles().Any();
+
+    static IEnumerable<string> FindEncryptedFiles() =>
+        CarJsonHandler.GetAllCarFiles().Prepend(ProgressionPath).Prepend(UserDetailsPath).Where(LocalSaveCrypto.LooksEncryptedFile);
+}

@@ -1,0 +1,42 @@
+using Kestrava.Engine.Time;
+using Kestrava.Game.Progression;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>Loads and saves tasks, skills, achievements and reward calendars.</summary>
+public static class ProgressionJsonHandler
+{
+    public const string FileName = "progression.json";
+    const double ShortestTimeBetweenSyncSaves = 0.5; // seconds; pausing and quitting may both ask
+
+    static readonly SavedDocument<ProgressionSaveData> file = new(FileName, LocalSaveDtoDefaults.Apply,
+        new("[ProgressionJsonHandler] Failed to save: ", "[ProgressionJsonHandler] Failed to save sync: ", "[ProgressionJsonHandler] Failed to load: "));
+
+    static double lastSyncSave = double.NegativeInfinity;
+
+    public static string GetFilePath() => file.FilePath;
+    public static ProgressionSaveData GetData() => ProgressionSaveData.Instance ?? Load();
+    public static ProgressionSaveData Load() => ProgressionSaveData.Instance = file.Load() ?? new();
+
+    public static void Save()
+    {
+        var document = ProgressionSaveData.Instance;
+        file.Save(() => document);
+    }
+
+    public static void SaveSync()
+    {
+        double now = Clock.SinceStart;
+        if (ProgressionSaveData.Instance is not { } document || now - lastSyncSave is >= 0 and < ShortestTimeBetweenSyncSaves) return;
+        if (file.SaveSync(document)) lastSyncSave = now;
+    }
+
+    public static void DeleteFile() => file.Delete();
+
+    internal static void ResetStatics()
+    {
+        file.Forget();
+        ProgressionSaveData.Instance = null;
+        lastSyncSave = double.NegativeInfinity;
+    }
+}

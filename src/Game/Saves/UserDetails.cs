@@ -1,0 +1,88 @@
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>How far a new player has come in the introduction.</summary>
+public enum IntroFlowStep { Nickname, Character, FirstCar, Complete }
+
+/// <summary>
+/// All that the device keeps of the player, apart from cars, settings and progression. The one in <see cref="Instance"/> is the truth:
+/// change it, then call <see cref="UserDetailsJsonHandler.SaveUserDetails"/>. Property names are the keys of the file.
+/// </summary>
+public sealed class UserDetails
+{
+    public static UserDetails? Instance { get; set; }
+
+    public AccountInfo Account { get; set; } = new();
+    public PlayerProgress Progress { get; set; } = new();
+    public PlayerData Data { get; set; } = new();
+
+    public string? SelectedOwnedCarKey { get; set; } = ""; // the car that the player drives; empty for none
+    public HashSet<string> OwnedCarKeys { get; set; } = new(StringComparer.Ordinal);
+    public int SelectedCharacterModelId { get; set; }
+    public int SelectedProfilePictureId { get; set; }
+    public IntroFlowStep IntroFlowStep { get; set; }
+    public List<string> SelectedCharacterRegionColors { get; set; } = []; // "#RRGGBBAA" by region
+
+    public string? LanguageCode { get; set; } = "en";
+    public bool IsLanguageDifferentFromPhone { get; set; }
+    public string? CountryIso2 { get; set; } = ""; // where the game was installed
+    public string? CurrentCountryIso2 { get; set; } = "";
+    public string? LastConnectedRegionCode { get; set; } = "";
+    public string? LastConnectedRegionUtc { get; set; } = "";
+    public string? LastConnectedRegionCountryIso2 { get; set; } = "";
+
+    public InventoryData Inventory { get; set; } = new();
+    public CrateInventoryData CrateInventory { get; set; } = new();
+}
+
+public sealed class AccountInfo
+{
+    /// <summary>
+    /// The player's id until the first login gives a real one. Made of zeros, it counts as none wherever somebody asks who has logged in.
+    /// </summary>
+    public const string ProvisionalUserId = "00000000";
+
+    public string? DeviceId { get; set; }
+    public string? UserId { get; set; }
+    public string? Username { get; set; }
+    public bool IsGuest { get; set; }
+
+    public static bool IsRealUserId(string? userId) => !string.IsNullOrWhiteSpace(userId) && userId.Any(static character => character != '0');
+}
+
+public sealed class PlayerProgress
+{
+    public int Rank { get; set; } = 1;
+    public int Xp { get; set; }
+    public int Cash { get; set; }
+    public int Gold { get; set; }
+    public int Gem { get; set; }
+    public int FirstRunGrantVersion { get; set; }
+}
+
+/// <summary>What the player has found and achieved in the world.</summary>
+public sealed class PlayerData
+{
+    public HashSet<string> CollectedGiftIds { get; set; } = new(StringComparer.Ordinal);
+    public HashSet<string> CollectedCollectibleIds { get; set; } = new(StringComparer.Ordinal); // "set/collectible"
+    public HashSet<string> CompletedCollectibleSetIds { get; set; } = new(StringComparer.Ordinal);
+    public Dictionary<string, int> BestSpeedTrapKph { get; set; } = [];
+    public Dictionary<string, int> BestJumpTrapDm { get; set; } = []; // decimetres
+    public HashSet<string> OfflineEventsWon { get; set; } = new(StringComparer.Ordinal);
+    public Dictionary<string, int> OfflineEventBestStars { get; set; } = []; // 0 to 3
+    public List<string> SavedColors { get; set; } = [];
+    public HashSet<string> ClaimedSocialFollows { get; set; } = new(StringComparer.Ordinal);
+    public bool SuppressConsumeWarning { get; set; }
+}
+
+/// <summary>Crates by their id.</summary>
+public sealed class CrateInventoryData
+{
+    public Dictionary<string, int> OwnedCrates { get; set; } = [];
+    public Dictionary<string, string> NextFreeClaimUtc { get; set; } = [];
+    public Dictionary<string, int> AdOpensUsed { get; set; } = [];
+    public Dictionary<string, int> PityCountByCrateId { get; set; } = []; // openings since the last top result
+    public Dictionary<string, int> CashBuysInCycle { get; set; } = [];
+    public Dictionary<string, string> FocusCarModelIdByCrateId { get; set; } = [];
+}

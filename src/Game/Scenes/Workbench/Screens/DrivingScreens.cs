@@ -1,0 +1,81 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Events;
+using Kestrava.Game.Hud;
+
+namespace Kestrava.Game.Scenes.Workbench.Screens;
+
+/// <summary>Everything that lies over the road, and the moments in which it is looked at.</summary>
+public static class DrivingScreens
+{
+    static readonly RoadMoment coast = new("Round the Lantern", 0.4f, 17.2f);
+    static readonly RoadMoment emptyCoast = coast with { Car = null };
+    static readonly RoadMoment drift = new("Round the Lantern", 0.6f, 17.2f, Slide: -32);
+    static readonly RoadMoment bay = drift with { Slide = 0 };
+    static readonly RoadMoment jump = new("Grand Tour", 0.42f, 17.6f, "muscle", Lift: 1.5f);
+    static readonly RoadMoment strip = new("Runway Quarter", 0.05f, 18, "bigmuscle");
+    static readonly RoadMoment avenue = new("Silver Strand", 0.6f, 17, "supercar");
+    static readonly RoadMoment walk = new("Silver Strand", 0.62f, 17, "muscle", IsOnFoot: true, Distance: 4.6f);
+    static readonly RoadMoment stairs = new("Up the Eagle Stairs", 0.4f, 17.3f, "muscle");
+    static readonly RoadMoment finish = stairs with { Around = 152, CarAt = 0.69f, Distance = 6.8f };
+    static readonly RoadMoment photo = new("Silver Strand", 0.3f, 18.1f, "supercar", Around: 218, CarAt: 0.46f, Distance: 6.2f);
+
+    public static void Register()
+    {
+        Ride.On("driving", coast, DrivingHud.Build);
+        Ride.On("driving-keys", coast, DrivingHud.BuildWithKeys);
+        Ride.On("driving-zones", coast, DrivingSheets.BuildZones);
+        Ride.On("driving-zones-long", coast, DrivingSheets.BuildLongTexts);
+        Ride.On("driving-touch", coast, WithFingers(DrivingHud.BuildTouch));
+        Ride.On("driving-touch-lever", coast, WithFingers(DrivingHud.BuildTouchLever));
+        Ride.On("driving-touch-lights", coast, WithFingers(DrivingHud.BuildTouchLights));
+        Ride.On("driving-touch-zones", coast, WithFingers(DrivingSheets.BuildTouchZones));
+        Ride.On("passenger", avenue, DrivingHud.BuildPassenger);
+        Ride.On("on-foot", walk, OnFootHud.Build);
+        Ride.On("on-foot-touch", walk, WithFingers(OnFootHud.Build));
+        Ride.On("on-foot-emotes", walk, OnFootHud.BuildEmotes);
+        Ride.On("on-foot-emoji", walk, OnFootHud.BuildEmoji);
+        Ride.On("notices", emptyCoast, NoticeHuds.BuildNotices);
+        Ride.On("daily-task", coast, NoticeHuds.BuildTask);
+        Ride.On("drift", drift, SkillHuds.BuildDrift);
+        Ride.On("jump", jump, SkillHuds.BuildJump);
+        Ride.On("trap", strip, SkillHuds.BuildTrap);
+        Ride.On("drag-timing", strip, RoomHuds.BuildTiming);
+        Ride.On("level", avenue, GrowthHuds.BuildLevel);
+        Ride.On("reward", drift, GrowthHuds.BuildReward);
+        Ride.On("room-challenge", drift, RoomHuds.BuildChallenge);
+        Ride.On("room-challenge-over", drift, RoomHuds.BuildChallengeOver);
+        Ride.On("event-countdown", stairs, EventHuds.BuildCountdown);
+        Ride.On("event-time", stairs, EventHuds.BuildTime);
+        Ride.On("event-score", drift, EventHuds.BuildScore);
+        Ride.On("event-entrance", stairs, EventScreens.BuildEntrance);
+        Ride.On("event-entrance-collected", drift, EventScreens.BuildEntranceCollected);
+        Ride.On("event-complete", finish, EventScreens.BuildCompletion);
+        Ride.On("event-complete-again", finish, EventScreens.BuildCompletionAgain);
+        Ride.On("event-failed", finish, EventScreens.BuildFailure);
+        Ride.On("event-levels", finish with { CarAt = 0.56f, Down = 9 }, EventScreens.BuildLevels);
+        Ride.On("race-entrance", avenue, RaceScreens.BuildEntrance);
+        Ride.On("race-entrance-join", avenue, RaceScreens.BuildEntranceJoin);
+        Ride.On("race-lobby-pot", drift, RaceScreens.BuildPotLobby);
+        Ride.On("race-lobby-raised", drift, RaceScreens.BuildPotLobbyRaised);
+        Ride.On("race-lobby-normal", drift, RaceScreens.BuildNormalLobby);
+        Ride.On("race-won", photo with { CarAt = 0.69f }, RaceScreens.BuildWin);
+        Ride.On("race-lost", photo with { CarAt = 0.69f }, RaceScreens.BuildLoss);
+        Ride.On("drone", photo, DroneScreen.Build);
+        Ride.On("drone-touch", photo, WithFingers(DroneScreen.Build));
+        Ride.On("drone-hidden", photo, DroneScreen.BuildHidden);
+        foreach (var (name, moments) in DrivingSheets.Moments)
+            for (int i = 0; i < moments.Length; i++)
+            {
+                var (says, build) = moments[i];
+                Ride.On($"moment-{name}-{i + 1}", bay, screen => DrivingSheets.BuildMoment(screen, says, build));
+            }
+    }
+
+    static Action<Area> WithFingers(Action<Area> build) => screen =>
+    {
+        DrivingWidgets.ForFingers = true;
+        build(screen);
+        DrivingWidgets.ForFingers = false;
+    };
+}

@@ -1,0 +1,55 @@
+using System.Numerics;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Scenes.Workbench;
+
+/// <summary>Sits in a car as soon as the scene stands. Besides the driving keys: N takes the next car.</summary>
+public sealed class TestDriver : Component
+{
+    const string User = "driver";
+
+    CarRegistry models = null!;
+    int model;
+    CarManager? car;
+
+    protected override void Started()
+    {
+        models = new GameContent().Cars;
+        new SceneObject("car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+        CarTemplate.Register(models);
+        RoomRunner.StartAlone(User);
+        model = models.FindCarIndexById("coupe");
+        TakeCar(Vector3.Zero, Quaternion.Identity);
+    }
+
+    void TakeCar(Vector3 place, Quaternion rotation)
+    {
+        var spawned = RoomRunner.Spawn(CarTemplate.NameOf(models.Cars[model]!.carId), made =>
+        {
+            made.Get<VehicleManager>()!.OwnerUserId = User;
+            made.Transform.SetPose(place, rotation);
+        });
+        car = spawned.Get<CarManager>()!;
+        car.carValuesManager!.InitializeCar();
+        car.vehicleManager!.EnableLocalDriverMode();
+        CameraManager.Instance!.SetCurrentVehicle(car.vehicleManager, isDriver: true, preserveCameraIndex: true);
+        CharacterTemplate.BuildPlayer(model % CharacterContent.Count + 1).Sit(car.vehicleManager); // goes with the car
+    }
+
+    protected override void Frame()
+    {
+        if (car == null || !Devices.WasPressed(Key.N)) return;
+        var (place, upright) = (car.Transform.Position, Maths.Euler(0, Maths.ToEuler(car.Transform.Rotation).Y, 0));
+        car.Object.Destroy();
+        model = (model + 1) % models.Count;
+        TakeCar(place, upright);
+    }
+}

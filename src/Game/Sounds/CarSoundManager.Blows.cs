@@ -1,0 +1,119 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>What only the simulating peer can know: how the tyres slip, what the body runs into, and along what it scrapes.</summary>
+public sealed partial class CarSoundManager
+{
+    const float SlipFrom = 0.5f, SlipFactor = 0.5f; // m/s from which a tyre is heard; full 2 m/s later
+    const float LeastScrapeSpeed = 1.5f; // m/s along the wall
+    const float LeastImpact = 2.5f, LeastSideImpact = 6; // m/s
+    const float SoftestImpact = 2, ImpactRange = 23; // m/s
+    const double ImpactCooldown = 0.15; // s
+    const float ImpactPitchSpread = 0.2f;
+    const double TogetherSeconds = 0.06;
+
+    bool _isSideScraping;
+    float _scrapeIntensity; // m/s
+    double _lastImpactTime = double.NegativeInfinity, _lastBumpTime = double.NegativeInfinity;
+
+    void ListenToBlows()
+    {
+        carManager!.OnImpactSound += OnImpactSound;
+        carManager.OnCarCollision += OnCarCollision;
+        carManager.OnCarCollisionExit += OnCarCollisionExit;
+        carManager.OnPropImpact += OnPropImpact;
+        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
+    }
+
+    void StopListeningToBlows()
+    {
+        if (carManager == null) return;
+        carManager.OnImpactSound -= OnImpactSound;
+        carManager.OnCarCollision -= OnCarCollision;
+        carManager.OnCarCollisionExit -= OnCarCollisionExit;
+        carManager.OnPropImpact -= OnPropImpact;
+        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump -= OnWheelBump;
+    }
+
+    // ---- skid and scrape, as every peer will hear them
+
+    public void CalculateAndNetworkAudioState()
+    {
+        if (carManager!.axles.Count == 0) return;
+        float skid = 0;
+        foreach (var axle in carManager.axles)
+            skid = MathF.Max(skid, MathF.Max(CalculateWheelSkidIntensity(axle.leftWheel), CalculateWheelSkidIntensity(axle.rightWheel)));
+        float scrape = _isSideScraping ? sideScrape.RatioOf(_scrapeIntensity) : 0;
+        carManager.SetAudioState((byte)(skid * 255), (byte)(scrape * 255));
+    }
+
+    public float CalculateWheelSkidIntensity(Wheel? wheel)
+    {
+        if (wheel == null || !wheel.IsGrounded) return 0;
+        float lateral = Maths.InverseLerp(tireSkid.latForceMin, tireSkid.latForceMax, MathF.Abs(wheel.Side.Force));
+        float longitudinal = Maths.InverseLerp(tireSkid.fwdForceMin, tireSkid.fwdForceMax, MathF.Abs(wheel.Forward.Force));
+        float slip = MathF.Max(MathF.Abs(wheel.Side.Speed), MathF.Abs(wheel.AngularVelocity * wheel.Radius - wheel.Forward.Speed));
+        return Maths.Clamp01((slip - SlipFrom) * SlipFactor) * MathF.Max(lateral, longitudinal);
+    }
+
+    // ---- blows
+
+    void OnCarCollision(in Contact contact)
+    {
+        if (!carManager!.HasRuntimeStateAuthority || contact.Points.Length == 0) return;
+        Vector3 normal = contact.Points[0].Normal, velocity = contact.RelativeVelocity;
+        float into = Vector3.Dot(velocity, normal);
+        bool isSide = IsSideScrape(normal);
+        TryPlayImpactSound(MathF.Abs(into), isSide);
+        float along = (velocity - into * normal).Length();
+        if (isSide && along > LeastScrapeSpeed) (_isSideScraping, _scrapeIntensity) = (true, along);
+    }
+
+    void OnCarCollisionExit(Collider other) => (_isSideScraping, _scrapeIntensity) = (false, 0);
+
+    void OnPropImpact(CarManager.CarPropImpactEvent impact)
+    {
+        if (carManager!.HasRuntimeStateAuthority) TryPlayImpactSound(impact.impactSpeed, IsSideScrape(impact.normal));
+    }
+
+    public bool IsSideScrape(Vector3 normal)
+    {
+        var local = carManager!.Transform.InverseTransformDirection(normal);
+        float x = MathF.Abs(local.X);
+        return x > MathF.Abs(local.Z) && local.Y > -0.7f && x > 0.5f * MathF.Abs(local.Y);
+    }
+
+    public void TryPlayImpactSound(float impactSpeed, bool isSide)
+    {
+        if (impactSpeed < (isSide ? LeastSideImpact : LeastImpact) || impactClips.Length == 0) return;
+        if (Clock.Time - _lastImpactTime < ImpactCooldown) return;
+        float strength = Maths.Clamp01((impactSpeed - SoftestImpact) / ImpactRange);
+        int level = Math.Clamp(Maths.FloorToInt(strength * impactClips.Length), 0, impactClips.Length - 1);
+        _lastImpactTime = Clock.Time;
+        carManager!.RPC_PlayImpact((byte)level, isSide);
+    }
+
+    void OnImpactSound(byte level, bool isSide)
+    {
+        if (level >= impactClips.Length || oneShotSource == null) return;
+        float pitch = 1 + ImpactPitchSpread * (2 * Random.Shared.NextSingle() - 1); // no two blows are alike
+        float volume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx);
+        oneShotSource.PlayOneShot(impactClips[level], (0.6f + level * 0.1f) * volume, pitch);
+    }
+
+    /// <summary>All wheels that land together make one sound.</summary>
+    void OnWheelBump(float intensity)
+    {
+        if (Clock.Time - _lastBumpTime < TogetherSeconds) return;
+        _lastBumpTime = Clock.Time;
+        PlayOneShot(bumpClip, AudioVolumeCategory.VehicleSfx);
+    }
+}

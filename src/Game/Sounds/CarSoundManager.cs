@@ -1,0 +1,234 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Sound;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Driving.Surfaces;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
+using Kestrava.Game.Sounds.Road;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>
+/// All that a car sounds like apart from its engine. The peer that simulates the car measures skid and scrape and publishes them; every
+/// peer plays them from there. Wind, road and brakes are heard in the player's own car alone.
+/// </summary>
+public sealed partial class CarSoundManager : Component
+{
+    const float StartRatio = 0.02f, StopRatio = 0.005f;
+
+    /// <summary>A lasting sound; a ratio from 0 to 1 moves its volume and pitch between these.</summary>
+    public class BaseLoopSettings
+    {
+        public AudioSource? source;
+        public float minVolume, maxVolume = 1;
+        public float minPitch = 0.5f, maxPitch = 1.5f;
+    }
+
+    public sealed class LoopSettings : BaseLoopSettings
+    {
+        public float minVal = 10, maxVal = 120; // what counts as 0 and as 1
+
+        public float RatioOf(float value) => Maths.InverseLerp(minVal, maxVal, value);
+    }
+
+    public sealed class SkidSettings : BaseLoopSettings
+    {
+        public float latForceMin = 2000, latForceMax = 10_000, fwdForceMin = 4000, fwdForceMax = 14_000; // N at a wheel
+    }
+
+    public CarManager? carManager;
+    public EngineSoundManager? engineSoundManager;
+    public AudioSource? oneShotSource;
+
+    // ---- Loops
+    public LoopSettings wind = new();
+    public SkidSettings tireSkid = new();
+    public LoopSettings nitro = new(), brake = new(), surface = new(), sideScrape = new();
+
+    // ---- Output groups
+    public MixerGroup? sfxExteriorMixer, sfxInteriorMixer;
+    public MixerGroup? enginePlayerExteriorMixer, enginePlayerInteriorMixer, engineOpponentMixer;
+
+    // ---- Clips
+    public AudioClip[] impactClips = []; // the softest first
+    public AudioClip? bumpClip, signalOnClip, signalStopClip;
+    public AudioClip? asphaltClip;
+
+    BaseLoopSettings[] loops = [];
+    bool _isCurrentVehicle;
+    VehicleVisualChanger? _visualChanger;
+    Rigidbody? _rb;
+    bool _prevBlink, _prevSignalActive;
+
+    // ---- life
+
+    protected override void Started()
+    {
+        if (carManager == null)
+        {
+            IsEnabled = false;
+            return;
+        }
+        _rb = carManager.carRigidbody;
+        if (carManager.vehicleManager != null) _visualChanger = carManager.vehicleManager.vehicleVisualChanger;
+        loops = [wind, tireSkid, nitro, brake, surface, sideScrape];
+
+        ListenToBlows();
+        if (_visualChanger != null) _visualChanger.OnVisualChanged += UpdateAllMixers;
+        References.OnCurrentVehicleChanged += OnCurrentVehicleChanged;
+        _isCurrentVehicle = IsCurrentVehicle(carManager);
+        foreach (var loop in loops) EnableLoopSource(loop);
+        UpdateAllMixers(GetUseInterior());
+    }
+
+    protected override void Destroyed()
+    {
+        StopListeningToBlows();
+        if (_visualChanger != null) _visualChanger.OnVisualChanged -= UpdateAllMixers;
+        References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
+    }
+
+    // ---- where the sounds go
+
+    /// <summary>In the menu there is only one.</summary>
+    internal static bool IsCurrentVehicle(CarManager car) =>
+        GameState.IsInMenu || car.vehicleManager != null && References.CurrentVehicle.VehicleManager == car.vehicleManager;
+
+    public bool GetUseInterior() => _isCurrentVehicle && _visualChanger != null && _visualChanger.IsInteriorView;
+
+    void OnCurrentVehicleChanged(VehicleManager? vehicle)
+    {
+        _isCurrentVehicle = IsCurrentVehicle(carManager!);
+        UpdateAllMixers(GetUseInterior());
+    }
+
+    public void UpdateAllMixers(bool isInterior)
+    {
+        var group = isInterior ? sfxInteriorMixer : sfxExteriorMixer;
+        foreach (var loop in loops)
+            if (loop.source != null) loop.source.Output = group;
+        if (oneShotSource != null)
+        {
+            oneShotSource.Output = group;
+            oneShotSource.IsEnabled = true;
+        }
+        if (engineSoundManager != null) engineSoundManager.UpdateEngineAudioMixer();
+    }
+
+    // ---- lasting sounds
+
+    protected override void Frame()
+    {
+        if (!carManager!.HasNetworkState)
+        {
+            StopAllLoops();
+            return;
+        }
+        float metresPerSecond = _rb == null ? 0 : _rb.Velocity.Length(), speed = metresPerSecond * 3.6f;
+        if (carManager.HasRuntimeStateAuthority) CalculateAndNetworkAudioState();
+        carManager.TryGetAudioState(out float skid, out float scrape);
+        TellVoices(metresPerSecond, skid, scrape);
+
+        float tireVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Tire);
+        float ambienceVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Ambience);
+        float engineVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Engine);
+        var values = carManager.carValuesManager;
+        ApplyLoopRatio(tireSkid, skid, tireVolume);
+        ApplyLoopRatio(sideScrape, scrape, AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx));
+        ApplyLoopRatio(nitro, values != null && values.NitroActive ? 1 : 0, engineVolume);
+        if (!_isCurrentVehicle)
+        {
+            ApplyLoopRatio(wind, 0, ambienceVolume);
+            ApplyLoopRatio(surface, 0, tireVolume);
+            ApplyLoopRatio(brake, 0, tireVolume);
+            return;
+        }
+        ApplyLoopRatio(wind, wind.RatioOf(speed), ambienceVolume);
+        if (surface.source != null) surface.source.Clip = asphaltClip;
+        ApplyLoopRatio(surface, surface.RatioOf(speed), tireVolume);
+        float braking = InputManager.BrakeInput;
+        ApplyLoopRatio(brake, braking > 0.01f ? brake.RatioOf(braking * 100) : 0, tireVolume);
+        UpdateSignals();
+    }
+
+    /// <summary>Sounds that are computed while they play hear for themselves what happens.</summary>
+    void TellVoices(float metresPerSecond, float skid, float scrape)
+    {
+        if (tireSkid.source != null && tireSkid.source.Voice is TyreVoice tyres)
+        {
+            tyres.Slip = skid;
+            if (skid > 0) tyres.Ground = FindGround();
+        }
+        if (sideScrape.source != null && sideScrape.source.Voice is ScrapeVoice metal) metal.Amount = scrape;
+        if (wind.source != null && wind.source.Voice is WindVoice air) air.MetresPerSecond = metresPerSecond;
+    }
+
+    /// <summary>Other peers do not say on what their cars slide.</summary>
+    Ground FindGround()
+    {
+        const float above = 0.5f, reach = 2; // m
+        var from = Transform.Position + new Vector3(0, above, 0);
+        if (!PhysicsWorld.Raycast(from, -Vector3.UnitY, reach, out var hit, except: _rb)) return Ground.Asphalt;
+        return (GroundTags.Of((Surface)hit.Surface) ?? SurfaceTagResolver.ResolveTag(hit.Collider, hit.Point, GroundTags.Untagged)) switch
+        {
+            GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
+            GroundTags.Ground or GroundTags.Rock or GroundTags.Sand => Ground.Gravel,
+            _ => Ground.Asphalt,
+        };
+    }
+
+    public static void ApplyLoopRatio(BaseLoopSettings settings, float ratio, float volumeMultiplier)
+    {
+        var source = settings.source;
+        if (source == null) return;
+        if (ratio <= StopRatio)
+        {
+            if (source.IsPlaying) source.Stop();
+            return;
+        }
+        if (!source.Object.IsActive) return;
+        source.Volume = Math.Max(volumeMultiplier, 0) * Maths.Lerp(settings.minVolume, settings.maxVolume, ratio);
+        source.Pitch = Maths.Lerp(settings.minPitch, settings.maxPitch, ratio);
+        if (ratio > StartRatio && !source.IsPlaying) source.Play();
+    }
+
+    public static void EnableLoopSource(BaseLoopSettings settings)
+    {
+        if (settings.source == null) return;
+        settings.source.Loops = true;
+        settings.source.IsEnabled = true;
+    }
+
+    public void StopAllLoops()
+    {
+        foreach (var loop in loops)
+            if (loop.source != null && loop.source.IsPlaying) loop.source.Stop();
+    }
+
+    // ---- short sounds
+
+    public void PlayOneShot(AudioClip? clip, AudioVolumeCategory category, float volumeScale = 1)
+    {
+        if (clip is null || oneShotSource == null) return;
+        oneShotSource.PlayOneShot(clip, Math.Max(volumeScale, 0) * AudioSettingsApplier.GetCombinedVolume(category));
+    }
+
+    /// <summary>The relay clicks with the lamps, and once more when it comes to rest.</summary>
+    void UpdateSignals()
+    {
+        var lights = carManager!.carLightManager;
+        if (lights == null || !carManager.HasNetworkState) return;
+        carManager.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out _, out _, out _);
+        bool isActive = left || right || hazard, isLit = lights.IsBlinkOn;
+        if (isActive && isLit && !_prevBlink) PlayOneShot(signalOnClip, AudioVolumeCategory.VehicleSfx);
+        if (!isActive && _prevSignalActive) PlayOneShot(signalStopClip, AudioVolumeCategory.VehicleSfx);
+        (_prevBlink, _prevSignalActive) = (isLit, isActive);
+    }
+}

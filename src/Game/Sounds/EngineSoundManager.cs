@@ -1,0 +1,291 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>
+/// Plays the engine of a combustion car: live where the car is simulated, from its telemetry everywhere else. Also switches it on and off
+/// with the ignition, and turns crackles into flames that everybody sees.
+/// </summary>
+public sealed partial class EngineSoundManager : Component
+{
+    const float GAS_THRESHOLD = 0.05f;
+    const float MENU_EXHAUST_POP_MIN_RPM = 2500, MENU_EXHAUST_POP_CHANCE = 0.5f;
+    const double ExhaustPopRpcCooldown = 0.2; // s
+    const float UnknownShiftDelay = 0.5f; // s
+    const float UnknownTopSpeed = 300; // km/h
+    const float Kph = 3.6f; // of one m/s
+
+    public CarManager? carManager;
+    public CarSoundManager? carSoundManager;
+
+    // ---- Clips
+    public AudioClip? startupExterior, stopExterior, startupInterior, stopInterior;
+
+    // ---- the showroom revs the engine itself
+    public bool useExternalMenuControl;
+    public float externalMenuRPM, externalMenuGas;
+
+    EngineSynthesiser? synthesiser;
+    VehicleVisualChanger? _visualChanger;
+    bool _isMenu, _isCurrentVehicle;
+    int _lastGear;
+    double _shiftEndTime, _lastExhaustPopRpcTime = double.NegativeInfinity;
+    bool? _appliedIgnition; // none until the first is known, so that a running car does not start again when one meets it
+    float _menuPrevGas, _menuPrevRpm;
+    bool _maxValuesDirty;
+
+    // ---- life
+
+    protected override void Started()
+    {
+        if (carManager == null)
+        {
+            GameLog.Error("[EngineSoundManager] CarManager reference missing!");
+            IsEnabled = false;
+            return;
+        }
+        if (IsElectric)
+        {
+            if (synthesiser != null) synthesiser.Object.SetActive(false);
+            IsEnabled = false;
+            return;
+        }
+        if (carManager.vehicleManager != null) _visualChanger = carManager.vehicleManager.vehicleVisualChanger;
+        CaptureMenuAndRole();
+        Listen();
+        if (carManager.HasNetworkState) _lastGear = carManager.gear;
+        PrepareSynthesiser();
+    }
+
+    void Listen()
+    {
+        if (carManager!.carValuesManager != null)
+        {
+            carManager.carValuesManager.OnDrivetrainChanged += OnValuesChanged;
+            carManager.carValuesManager.OnAerodynamicsChanged += OnValuesChanged;
+            carManager.carValuesManager.OnChassisChanged += OnValuesChanged;
+        }
+        carManager.OnIgnitionStateChanged += OnIgnitionStateChanged;
+        AudioSettingsRuntime.SettingsChanged += OnAudioSettingsChanged;
+        References.OnCurrentVehicleChanged += OnCurrentVehicleChanged;
+        if (_visualChanger != null) _visualChanger.OnVisualChanged += OnViewChanged;
+    }
+
+    protected override void Destroyed()
+    {
+        UnsubscribeCrackleEvents();
+        AudioSettingsRuntime.SettingsChanged -= OnAudioSettingsChanged;
+        References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
+        if (_visualChanger != null) _visualChanger.OnVisualChanged -= OnViewChanged;
+        if (carManager == null) return;
+        carManager.OnIgnitionStateChanged -= OnIgnitionStateChanged;
+        if (carManager.carValuesManager == null) return;
+        carManager.carValuesManager.OnDrivetrainChanged -= OnValuesChanged;
+        carManager.carValuesManager.OnAerodynamicsChanged -= OnValuesChanged;
+        carManager.carValuesManager.OnChassisChanged -= OnValuesChanged;
+    }
+
+    bool IsElectric =>
+        carManager!.carValuesManager != null && carManager.carValuesManager.carScriptableData is { vehicleType: VehicleType.EV };
+
+    void CaptureMenuAndRole()
+    {
+        _isMenu = GameState.IsInMenu;
+        _isCurrentVehicle = CarSoundManager.IsCurrentVehicle(carManager!);
+    }
+
+    // ---- the synthesiser comes and goes with the car's content
+
+    public void BindRuntimeEngineSound(EngineSynthesiser component)
+    {
+        if (component == null) return;
+        if (carManager != null && IsElectric)
+        {
+            component.Object.SetActive(false);
+            return;
+        }
+        if (component == synthesiser) return;
+        UnsubscribeCrackleEvents();
+        synthesiser = component;
+        synthesiser.CracklePlayed += HandleMufflerCracklePlayed;
+        if (carManager == null) return;
+        CaptureMenuAndRole();
+        PrepareSynthesiser();
+    }
+
+    public void UnbindRuntimeEngineSound()
+    {
+        if (synthesiser == null) return;
+        synthesiser.Object.SetActive(false);
+        UnsubscribeCrackleEvents();
+        synthesiser = null;
+    }
+
+    void UnsubscribeCrackleEvents()
+    {
+        if (synthesiser != null) synthesiser.CracklePlayed -= HandleMufflerCracklePlayed;
+    }
+
+    void PrepareSynthesiser()
+    {
+        Configure(GetUseInterior());
+        UpdateMaxValues();
+        bool isOn = _isMenu || carManager!.IsIgnitionOn;
+        UpdateSoundActivation(isOn);
+        RememberAppliedIgnition(isOn);
+    }
+
+    // ---- how it sounds from here
+
+    public bool GetUseInterior() => _isCurrentVehicle && _visualChanger != null && _visualChanger.IsInteriorView;
+
+    void Configure(bool isInterior)
+    {
+        if (synthesiser == null) return;
+        synthesiser.IsOwnCar = _isCurrentVehicle;
+        synthesiser.IsInterior = isInterior;
+        synthesiser.IsDynamic = !_isCurrentVehicle || isInterior;
+        UpdateEngineAudioMixer();
+        ApplyEngineVolume();
+    }
+
+    /// <summary>The car's sounds know the groups.</summary>
+    public void UpdateEngineAudioMixer()
+    {
+        if (synthesiser == null || carSoundManager == null) return;
+        synthesiser.OwnCarOutput = !_isCurrentVehicle ? null
+            : synthesiser.IsInterior ? carSoundManager.enginePlayerInteriorMixer : carSoundManager.enginePlayerExteriorMixer;
+        synthesiser.OtherCarOutput = carSoundManager.engineOpponentMixer;
+    }
+
+    public void ApplyEngineVolume()
+    {
+        if (synthesiser != null) synthesiser.MasterVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Engine);
+    }
+
+    void OnAudioSettingsChanged(AudioSettingsRuntime.SettingsChange change) => ApplyEngineVolume();
+
+    void OnViewChanged(bool isInterior)
+    {
+        if (_isCurrentVehicle) Configure(isInterior);
+    }
+
+    void OnCurrentVehicleChanged(VehicleManager? vehicle)
+    {
+        if (CarSoundManager.IsCurrentVehicle(carManager!) == _isCurrentVehicle) return;
+        _isCurrentVehicle = !_isCurrentVehicle;
+        Configure(GetUseInterior());
+    }
+
+    // ---- its limits
+
+    void OnValuesChanged(CarValuesManager values) => _maxValuesDirty = true;
+
+    public void UpdateMaxValues()
+    {
+        if (synthesiser == null) return;
+        if (Alive.IsAlive(carManager!.engineCalculator)) synthesiser.RevLimit = carManager.engineCalculator.maxRPM;
+        if (_isMenu) return;
+        var values = carManager.carValuesManager;
+        synthesiser.TopSpeed = values != null && values.IsReadyForConsumers ? values.EstimateLiveTopSpeed() : UnknownTopSpeed;
+    }
+
+    // ---- ignition
+
+    public void UpdateSoundActivation(bool ignitionOn)
+    {
+        if (synthesiser == null) return;
+        synthesiser.Object.SetActive(ignitionOn);
+        if (!ignitionOn) return;
+        UpdateEngineAudioMixer();
+        ApplyEngineVolume();
+    }
+
+    void RememberAppliedIgnition(bool ignitionOn)
+    {
+        if (_isMenu || carManager!.HasNetworkState) _appliedIgnition = ignitionOn;
+    }
+
+    void OnIgnitionStateChanged(bool isOn)
+    {
+        if (_isMenu) return;
+        bool isNews = _appliedIgnition is { } before && before != isOn;
+        if (isNews && isOn && synthesiser != null) synthesiser.WaitForStarter();
+        UpdateSoundActivation(isOn);
+        RememberAppliedIgnition(isOn);
+        if (!isNews || carSoundManager == null) return;
+        bool isInterior = GetUseInterior();
+        var clip = isOn ? isInterior ? startupInterior : startupExterior : isInterior ? stopInterior : stopExterior;
+        carSoundManager.PlayOneShot(clip, AudioVolumeCategory.Engine);
+    }
+
+    // ---- every frame
+
+    protected override void Frame()
+    {
+        if (_maxValuesDirty)
+        {
+            _maxValuesDirty = false;
+            UpdateMaxValues();
+        }
+        if (_appliedIgnition is null && carManager!.HasNetworkState)
+        {
+            UpdateSoundActivation(carManager.IsIgnitionOn);
+            RememberAppliedIgnition(carManager.IsIgnitionOn);
+        }
+        if (_isMenu) FollowShowroom();
+        else if (carManager!.IsIgnitionOn) FollowDrive();
+    }
+
+    void FollowDrive()
+    {
+        float gas = carManager!.gasInput, speed = carManager.carRigidbody == null ? 0 : carManager.carRigidbody.Velocity.Length(); // m/s
+        int gear = carManager.gear;
+        var gearbox = carManager.transmission;
+        if (carManager.HasRuntimeStateAuthority)
+        {
+            float live = Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM : 0;
+            Write(live, speed, gas, gear, gearbox != null && gearbox.IsShifting);
+            return;
+        }
+        var telemetry = carManager.carInternalState;
+        bool hasTelemetry = telemetry != null && telemetry.HasSpawned;
+        float rpm = hasTelemetry ? telemetry!.RPM : EstimateProxyRpm(speed, gas, gear);
+        if (gear != _lastGear)
+        {
+            _lastGear = gear;
+            _shiftEndTime = Clock.Time + (gearbox != null ? gearbox.ShiftDelay : UnknownShiftDelay);
+        }
+        Write(rpm, hasTelemetry ? telemetry!.Speed : speed, gas, gear, Clock.Time < _shiftEndTime);
+    }
+
+    /// <summary>What the engine turns at when only speed, pedal and gear are known.</summary>
+    public float EstimateProxyRpm(float speedMps, float gas, int gear)
+    {
+        var values = carManager!.carValuesManager;
+        if (values == null) return 0;
+        float idle = values.IdleRPM, max = values.MaxRPM;
+        if (gear == 0) return idle + Maths.Clamp01(gas) * (max - idle);
+        float[] ratios = values.CustomGearRatios ?? [];
+        float ratio = gear == -1 && ratios.Length > 0 ? -MathF.Abs(ratios[0]) : gear >= 1 && gear <= ratios.Length ? ratios[gear - 1] : 0;
+        float rpm = CarCalculationUtility.CalculateRPMFromSpeed(speedMps, ratio, values.FinalDriveRatio, values.WheelRadius);
+        return Math.Clamp(rpm, idle, MathF.Max(max, idle));
+    }
+
+    void Write(float rpm, float metresPerSecond, float gas, int gear, bool isShifting)
+    {
+        if (synthesiser == null || !synthesiser.Object.IsActive) return;
+        (synthesiser.Rpm, synthesiser.Speed, synthesiser.Load) = (rpm, metresPerSecond * Kph, gas);
+        (synthesiser.IsShifting, synthesiser.IsReversing) = (isShifting, gear == -1);
+    }
+}

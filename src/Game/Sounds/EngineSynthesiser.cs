@@ -1,0 +1,82 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Sounds.Engines;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>
+/// One running engine as an object in the scene: it sounds for as long as its object is active, and as the values below say.
+/// </summary>
+[ExecutionOrder(10)] // after whoever writes the values
+public sealed class EngineSynthesiser : Component
+{
+    const float Loudness = 2.8f; // at full volume, so that the usual half of it stands well beside tyres and wind
+    const float StarterSeconds = 0.9f, RiseSeconds = 0.4f; // the recording of the start turns into the live engine
+    const float Kph = 3.6f; // of one m/s
+
+    [Needed] public AudioSource Source = null!;
+    public string carId = "";
+
+    // ---- written every frame
+    public float Rpm, Load;
+    public float Speed; // km/h
+    public bool IsShifting, IsReversing;
+
+    // ---- written when they change
+    public float RevLimit; // 0: the engine's own
+    public float TopSpeed = 300; // km/h
+    public float MasterVolume = 1;
+    public bool IsOwnCar = true, IsInterior;
+    public bool IsDynamic; // comes from where the car is, and not from everywhere
+    public MixerGroup? OwnCarOutput, OtherCarOutput;
+
+    /// <summary>A flame leaves the exhaust.</summary>
+    public event Action? CracklePlayed;
+
+    EngineVoice? voice;
+    int flamesSeen;
+    double startedAt = double.NegativeInfinity;
+
+    /// <summary>The starter turns the engine first, and is heard from a clip.</summary>
+    public void WaitForStarter() => startedAt = Clock.Time;
+
+    protected override void Enabled()
+    {
+        voice ??= new(EngineRange.Of(carId), (uint)Id);
+        Source.Voice = voice;
+        Follow();
+        Source.Play();
+    }
+
+    protected override void Disabled() => Source.Stop();
+
+    protected override void Frame()
+    {
+        Follow();
+        if (voice!.Flames == flamesSeen) return;
+        flamesSeen = voice.Flames;
+        CracklePlayed?.Invoke();
+    }
+
+    void Follow()
+    {
+        voice!.Controls = new(Rpm, Load, IsShifting);
+        if (RevLimit > 0) voice.LimitRpm = RevLimit;
+        (voice.MetresPerSecond, voice.TopMetresPerSecond, voice.IsReversing) = (Speed / Kph, MathF.Max(TopSpeed / Kph, 1), IsReversing);
+        (voice.Inside, voice.Behind) = (IsInterior ? 1 : 0, FindListener());
+        Source.Volume = Loudness * MasterVolume * Maths.Clamp01((float)(Clock.Time - startedAt - StarterSeconds) / RiseSeconds);
+        Source.SpatialBlend = IsDynamic ? 1 : 0;
+        Source.Output = IsOwnCar ? OwnCarOutput : OtherCarOutput;
+    }
+
+    /// <summary>0 when the listener stands before the bonnet, 1 behind the tail pipe.</summary>
+    float FindListener()
+    {
+        if (AudioListener.Ears is not { } ears) return 0.5f;
+        var way = Transform.InverseTransformDirection(ears.Position - Transform.Position);
+        return 0.5f - 0.5f * way.Z / MathF.Max(way.Length(), 1);
+    }
+}

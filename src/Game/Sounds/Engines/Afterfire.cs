@@ -1,0 +1,36 @@
+using Kestrava.Engine.Sound.Signals;
+
+namespace Kestrava.Game.Sounds.Engines;
+
+/// <summary>Burble and pops: fuel left from full throttle burns in the hot pipes once the pedal is up.</summary>
+public sealed class Afterfire(float eagerness, uint seed)
+{
+    const float DriesSeconds = 0.9f, MostASecond = 80;
+    const float FlameSize = 0.8f; // smaller ones are heard but not seen
+
+    Noise noise = new(seed);
+    OnePole crack = new(3200), thump = new(420);
+    float fuel, flame, heat;
+
+    /// <summary>Those with a flame, since the engine was made.</summary>
+    public int Flames { get; private set; }
+
+    /// <summary>Asked once a firing: does something burn now?</summary>
+    public void Offer(float burning, float revs, float firingsASecond)
+    {
+        if (burning > 0.3f) heat = burning * revs;
+        if (burning > 0.08f || revs < 0.3f) return;
+        if (heat > 0) (fuel, heat) = (heat, 0);
+        if (noise.Chance() > MostASecond / firingsASecond * eagerness * fuel) return;
+        float size = noise.Chance();
+        flame += 0.12f + 2.2f * size * size * size * size;
+        if (size > FlameSize) Flames++;
+    }
+
+    public float Next()
+    {
+        fuel += Rate.Seconds / DriesSeconds * (Rate.Hush - fuel);
+        flame += 0.0035f * (Rate.Hush - flame); // 6 ms
+        return flame < 1e-4f ? 0 : flame * (0.9f * crack.Low(noise.Next()) + 3 * thump.Low(noise.Next()));
+    }
+}

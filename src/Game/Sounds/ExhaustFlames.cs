@@ -1,0 +1,64 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>The fire of one tail pipe: a short one when unburnt fuel pops, a long blue one from nitro.</summary>
+public static class ExhaustFlames
+{
+    static readonly Vector3 Yellow = new(3, 1.9f, 0.7f), Red = new(1.6f, 0.35f, 0.05f), Blue = new(0.5f, 0.9f, 3); // bright enough to glow
+
+    static readonly Material fire = MakeFire();
+
+    /// <summary>A soft round glow that adds its light to what is behind it.</summary>
+    static Material MakeFire()
+    {
+        const int side = 32;
+        byte[] pixels = new byte[side * side * 4];
+        for (int i = 0; i < side * side; i++)
+        {
+            var fromMiddle = new Vector2(i % side + 0.5f, i / side + 0.5f) / (side / 2) - Vector2.One;
+            float glow = MathF.Max(0, 1 - fromMiddle.Length());
+            pixels.AsSpan(i * 4, 4).Fill((byte)(255 * glow * glow * (3 - 2 * glow)));
+        }
+        var material = new Material(Shader.Unlit, "fire");
+        material.SetTexture("_BaseMap", new Texture(side, side, pixels, "fire") { Repeats = false });
+        material.SetFloat("_Additive", 1);
+        return material;
+    }
+
+    /// <param name="mouth">where the pipe ends, relative to the car</param>
+    public static void Add(SceneObject car, CarManager hub, Vector3 mouth)
+    {
+        var pipe = new SceneObject("exhaust", car);
+        pipe.Transform.SetLocalPose(mouth, Maths.Euler(0, 180, 0));
+        var exhaust = pipe.Add<ExhaustScript>();
+        exhaust.popParticles = [AddFire(pipe, Yellow, Red, flames =>
+        {
+            (flames.PlaysWhenEnabled, flames.IsLooping, flames.Duration, flames.Burst, flames.Rate) = (false, false, 0.08f, 9, 60);
+            (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.05f, 0.13f), new(2, 6), new(0.10f, 0.22f), 1.8f);
+        })];
+
+        var nitro = new SceneObject("nitro flame", pipe);
+        AddFire(nitro, Blue, Blue, flames =>
+        {
+            (flames.InLocalSpace, flames.Rate, flames.Spread) = (true, 160, 5);
+            (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.04f, 0.09f), new(5, 8), new(0.10f, 0.14f), 0.3f);
+        });
+        exhaust.nosObjects = [nitro];
+        exhaust.Initialize(hub);
+    }
+
+    static ParticleSystem AddFire(SceneObject place, Vector3 young, Vector3 old, Action<ParticleSystem> shape) =>
+        place.Add<ParticleSystem>(flames =>
+        {
+            flames.Material = fire;
+            flames.Spread = 14;
+            flames.Spin = new(-200, 200);
+            flames.ColorOverLifetime = new() { Colors = [new(young, 0), new(old, 1)], Alphas = [new(0.9f, 0), new(0, 1)] };
+            shape(flames);
+        });
+}

@@ -1,0 +1,50 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>Flames at one exhaust part: a pop now and then, and a steady one while nitro burns.</summary>
+public sealed class ExhaustScript : Component, IWorldShiftListener
+{
+    public ParticleSystem[] popParticles = [];
+    public SceneObject[] nosObjects = [];
+
+    public CarManager? carManager { get; private set; }
+
+    protected override void Created() => OnNitroChanged(false);
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+
+    public void Initialize(CarManager manager)
+    {
+        carManager = manager;
+        manager.OnExhaustPop += PlayPop;
+        if (manager.nitroSystem != null) manager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
+    }
+
+    protected override void Destroyed()
+    {
+        if (carManager == null) return;
+        carManager.OnExhaustPop -= PlayPop;
+        if (carManager.nitroSystem != null) carManager.nitroSystem.OnNitroActiveChanged -= OnNitroChanged;
+    }
+
+    public void PlayPop()
+    {
+        foreach (var particles in popParticles) particles.Play();
+    }
+
+    public void OnNitroChanged(bool isActive)
+    {
+        foreach (var flame in nosObjects) flame.SetActive(isActive);
+    }
+
+    /// <summary>Old flames would hang in the air where the car was.</summary>
+    public void OnWorldShifted(Vector3 delta)
+    {
+        foreach (var particles in popParticles) particles.Clear();
+    }
+}

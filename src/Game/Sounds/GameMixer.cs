@@ -1,0 +1,45 @@
+using Kestrava.Engine.Sound;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>The groups through which the game's sounds go, and the two ways in which the surroundings answer.</summary>
+public sealed class GameMixer
+{
+    const float CarWall = 2500; // hertz that still pass well through doors and windows
+
+    static GameMixer? latest;
+
+    public readonly Mixer Mixer = new("CarAudioMixer");
+    public readonly MixerGroup EngineExterior, EngineInterior, EngineOpponent, SfxExterior, SfxInterior, Ui, Ambience, Music;
+    public readonly Snapshot Outside, Tunnel;
+
+    GameMixer()
+    {
+        EngineExterior = Mixer.AddGroup("Engine exterior", "EngineVolumeExteriorDb");
+        EngineOpponent = Mixer.AddGroup("Engines of others", "EngineVolumeExteriorDb");
+        // engines know themselves how they sound from the seat
+        EngineInterior = Mixer.AddGroup("Engine interior", "EngineVolumeInteriorDb");
+        SfxExterior = Mixer.AddGroup("Car exterior"); // tyres, wind and blows share these two, and each brings its own volume
+        SfxInterior = Mixer.AddGroup("Car interior", muffledAbove: CarWall);
+        Mixer.AddGroup("Tyres exterior", "TireVolumeExteriorDb");
+        Mixer.AddGroup("Tyres interior", "TireVolumeInteriorDb", CarWall);
+        Ui = Mixer.AddGroup("Interface", "UiVolumeDb");
+        Ambience = Mixer.AddGroup("Ambience", "AmbienceVolumeDb");
+        Music = Mixer.AddGroup("Music", "MusicVolumeDb");
+
+        MixerGroup[] cars = [EngineExterior, EngineOpponent, EngineInterior, SfxExterior, SfxInterior];
+        Outside = new("Outside", EchoSeconds: 0.8f, [.. cars.Select(group => new GroupLevel(group, 0, -25))]);
+        Tunnel = new("Tunnel", EchoSeconds: 2.6f, [.. cars.Select(group => new GroupLevel(group, -1.5f, -7)), new(Ambience, -14, -30)]);
+        Mixer.BlendTo(Outside, 0);
+    }
+
+    /// <summary>The one that plays, made when somebody first asks for it.</summary>
+    public static GameMixer Current
+    {
+        get
+        {
+            if (latest is null || Audio.Mixer != latest.Mixer) Audio.Mixer = (latest = new()).Mixer;
+            return latest;
+        }
+    }
+}

@@ -1,0 +1,32 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Sound;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Sounds;
+
+/// <summary>What is heard in every scene: the player's volumes, the music, and the taps of the buttons.</summary>
+public static class LastingSounds
+{
+    const float MusicBesideEngines = 0.4f;
+
+    public static SceneObject Build()
+    {
+        var sounds = new SceneObject("sounds");
+        sounds.Add<AudioSettingsApplier>();
+        References.UiButtonTapAudioSource = AddSource(sounds, GameMixer.Current.Ui);
+
+        sounds.Add<SimpleMusicController>(player =>
+        {
+            (player.sourceA, player.sourceB) = (AddSource(sounds, GameMixer.Current.Music), AddSource(sounds, GameMixer.Current.Music));
+            player.baseVolume = MusicBesideEngines;
+            player.menuTracks = [AudioClip.Baked("music/menu")];
+            player.lowTracks = [AudioClip.Baked("music/coast")];
+            player.mediumTracks = [AudioClip.Baked("music/cruise")];
+            player.highTracks = [AudioClip.Baked("music/race")];
+        });
+        return sounds;
+    }
+
+    static AudioSource AddSource(SceneObject sounds, MixerGroup group) => sounds.Add<AudioSource>(source => source.Output = group);
+}

@@ -1,0 +1,150 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Game.Vehicles.Sync;
+
+/// <summary>
+/// Makes smooth motion of snapshots that arrive late and irregularly: it shows them as much later than their owner's time as this road needs. All
+/// times are seconds of the local physics.
+/// </summary>
+public sealed class DelayedMotion
+{
+    const int Remembered = 64;
+    const double TickLength = 1 / 60.0;
+
+    // How long snapshots are underway. The estimate keeps to the fastest ones; it moves slowly, because every millisecond is 4 cm at 40 m/s.
+    const double Fall = 0.005, Rise = 0.001; // s for each second
+    const double Haste = 50, HastyFor = 2; // at first it moves faster, for so many seconds
+    const double Astray = 0.15, MostAstray = 0.5; // s off, and for how long, until it begins anew: one of the two games stood still for a while
+
+    // How much later they are shown, so that the next one is nearly always there
+    const double LeastDelay = 0.025, MostDelayAtRest = 0.4, MostDelayAtSpeed = 0.1; // s
+    const float TopSpeed = 120; // m/s
+    const double DelaySettles = 1; // s
+
+    const double LongestGuess = 0.08; // s past the newest snapshot; then the body waits there
+    const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
+
+    const float MistakeFades = 0.1f; // s
+    const float LargestMistake = 5, LargestTurn = 30; // m and degrees; beyond, gliding would look worse than a leap
+
+    readonly SnapshotRing heard = new(Remembered);
+    readonly JitterTracker arrivals = new(Remembered);
+    Snapshot shown;
+    double journey, firstArrival, lastArrival, lastSound;
+    double delay, lastShown = double.NaN;
+
+    public bool HasHeard => heard.Count > 0;
+
+    /// <summary>Nothing was shown since the last reset.</summary>
+    public bool IsNew => double.IsNaN(lastShown);
+
+    /// <summary>Seconds between the owner's moment and its appearance here, as far as this side can know.</summary>
+    public double Delay => delay;
+
+    public void Reset()
+    {
+        heard.Clear();
+        arrivals.Reset();
+        lastShown = double.NaN;
+    }
+
+    public void Hear(in NetSnapshot net, Vector3 position, double now)
+    {
+        int last = HasHeard ? heard[0].Tick : (ushort)net.Tick;
+        int tick = last + (short)(net.Tick - last); // the wire carries its lower half
+        var snapshot = new Snapshot
+        {
+            Tick = tick, OwnerTime = tick * TickLength, Rest = (RestFlags)net.Rest,
+            Position = position, Rotation = net.Rotation, Velocity = net.Velocity, AngularVelocity = net.AngularVelocity,
+        };
+        bool isFirst = !HasHeard;
+        if (!heard.TryAppend(snapshot)) return;
+        arrivals.RecordArrival(now);
+        MeasureJourney(now - snapshot.OwnerTime, now, isFirst);
+    }
+
+    void MeasureJourney(double sample, double now, bool isFirst)
+    {
+        if (Math.Abs(sample - journey) < Astray) lastSound = now;
+        if (isFirst || now - lastSound > MostAstray) (journey, firstArrival, lastSound) = (sample, now, now);
+        double passed = (now - lastArrival) * (now - firstArrival < HastyFor ? Haste : 1);
+        journey = sample < journey ? Math.Max(sample, journey - Fall * passed) : Math.Min(sample, journey + Rise * passed);
+        lastArrival = now;
+    }
+
+    public Snapshot At(double now)
+    {
+        float passed = IsNew ? 0 : (float)(now - lastShown);
+        double most = double.Lerp(MostDelayAtRest, MostDelayAtSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
+        double wished = Math.Clamp(Math.Max(arrivals.Mean, TickLength) + 2 * arrivals.Deviation, LeastDelay, most);
+        delay = IsNew ? wished : delay + (wished - delay) * (1 - Math.Exp(-passed / DelaySettles));
+        var target = Find(now - journey - delay);
+        shown = IsNew ? target : Glide(target, passed);
+        lastShown = now;
+        return shown;
+    }
+
+    Snapshot Find(double ownerTime)
+    {
+        if (heard.TryFindBracket(ownerTime, out int newer, out float share)) return Between(heard[newer + 1], heard[newer], share);
+        ref readonly var nearest = ref heard[ownerTime > heard[0].OwnerTime ? 0 : heard.Count - 1];
+        float guess = (float)Math.Clamp(ownerTime - nearest.OwnerTime, -LongestGuess, LongestGuess);
+        return GoOn(nearest, guess);
+    }
+
+    static Snapshot GoOn(in Snapshot body, float seconds) => body with
+    {
+        Position = body.Position + body.Velocity * seconds,
+        Rotation = Quaternion.Normalize(Turn(body.AngularVelocity * seconds) * body.Rotation),
+    };
+
+    static Quaternion Turn(Vector3 radians)
+    {
+        float angle = radians.Length();
+        return angle < 1e-6f ? Quaternion.Identity : Quaternion.CreateFromAxisAngle(radians / angle, angle);
+    }
+
+    /// <summary>A curve that leaves and arrives with the velocities that the owner measured.</summary>
+    static Snapshot Between(in Snapshot a, in Snapshot b, float t)
+    {
+        float seconds = (float)(b.OwnerTime - a.OwnerTime), longest = Vector3.Distance(a.Position, b.Position) * LongestTangent;
+        float t2 = t * t, t3 = t2 * t;
+        return b with
+        {
+            Position = (2 * t3 - 3 * t2 + 1) * a.Position + (t3 - 2 * t2 + t) * Tangent(a.Velocity)
+                + (3 * t2 - 2 * t3) * b.Position + (t3 - t2) * Tangent(b.Velocity),
+            Rotation = Quaternion.Slerp(a.Rotation, b.Rotation, t),
+            Velocity = Vector3.Lerp(a.Velocity, b.Velocity, t),
+            AngularVelocity = Vector3.Lerp(a.AngularVelocity, b.AngularVelocity, t),
+        };
+
+        Vector3 Tangent(Vector3 velocity)
+        {
+            var way = velocity * seconds;
+            return way.Length() > longest ? way * (longest / way.Length()) : way;
+        }
+    }
+
+    /// <summary>A wrong guess is not taken back at once: the body goes on as it should, and the mistake fades.</summary>
+    Snapshot Glide(in Snapshot target, float seconds)
+    {
+        if (seconds <= 0) return shown;
+        var expected = GoOn(shown with { Velocity = target.Velocity, AngularVelocity = target.AngularVelocity }, seconds);
+        var mistake = target.Position - expected.Position;
+        if (mistake.Length() > LargestMistake || Maths.Angle(expected.Rotation, target.Rotation) > LargestTurn) return target;
+        float fading = 1 - MathF.Exp(-seconds / MistakeFades);
+        return target with
+        {
+            Position = expected.Position + mistake * fading,
+            Rotation = Quaternion.Slerp(expected.Rotation, target.Rotation, fading),
+        };
+    }
+
+    /// <summary>The world's origin moved.</summary>
+    public void Shift(Vector3 distance)
+    {
+        heard.Shift(distance);
+        shown.Position -= distance;
+    }
+}

@@ -1,0 +1,92 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Vehicles.Sync;
+
+/// <summary>
+/// Keeps a body where the peer that simulates it has it. That one writes its pose on every tick, and each packet carries the newest. Everybody
+/// else moves the body through what arrived, a little behind its owner's time.
+/// </summary>
+[ExecutionOrder(-100)] // before whatever asks where the body is
+public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
+{
+    const double RestInterval = 0.2; // s between two snapshots of a body that lies still
+    const float RestSpeed = 0.05f, RestTurn = 0.0087f; // m/s, rad/s
+
+    [Needed] public Rigidbody body = null!;
+
+    [Replicated(OnChanged = nameof(Hear))] internal partial NetSnapshot Net { get; set; }
+
+    readonly RestDetector positionRest = new(RestSpeed), rotationRest = new(RestTurn);
+    readonly DelayedMotion motion = new();
+    double lastWritten;
+    byte jumps;
+
+    static int Tick => (int)Math.Round(Clock.FixedTime / Clock.FixedStep);
+
+    // ---- where it is simulated
+
+    protected override void Announcing() => Write();
+
+    protected override void NetworkTick()
+    {
+        if (!HasStateAuthority) return;
+        positionRest.Update(body.Velocity.Length(), Clock.FixedStep);
+        rotationRest.Update(body.AngularVelocity.Length(), Clock.FixedStep);
+        bool isStill = positionRest.IsAtRest && rotationRest.IsAtRest;
+        if (!isStill || Clock.FixedTime - lastWritten >= RestInterval) Write();
+    }
+
+    /// <summary>The body was put elsewhere: nobody must see it fly there.</summary>
+    public void Jump()
+    {
+        if (!HasStateAuthority) return;
+        jumps++;
+        Write();
+    }
+
+    void Write()
+    {
+        lastWritten = Clock.FixedTime;
+        var rest = (positionRest.IsAtRest ? RestFlags.Position : 0) | (rotationRest.IsAtRest ? RestFlags.Rotation : 0);
+        var now = new Snapshot { Tick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest };
+        Net = NetSnapshot.Of(now, WorldOriginManager.WorldFromLocal(Transform.Position), WorldOriginManager.CellSize) with { Jumps = jumps };
+    }
+
+    // ---- everywhere else
+
+    protected override void Spawned()
+    {
+        if (!HasStateAuthority) Hear();
+    }
+
+    void Hear()
+    {
+        var net = Net;
+        if (HasStateAuthority || !net.IsWritten) return;
+        if (net.Jumps != jumps) motion.Reset();
+        jumps = net.Jumps;
+        motion.Hear(net, WorldOriginManager.LocalFromWorld(net.WorldPosition(WorldOriginManager.CellSize)), Clock.FixedTime);
+        if (!motion.IsNew) return;
+        var first = motion.At(Clock.FixedTime);
+        body.Teleport(first.Position, first.Rotation);
+    }
+
+    protected override void PhysicsStep()
+    {
+        if (!HasSpawned || HasStateAuthority || !motion.HasHeard) return;
+        var shown = motion.At(Clock.FixedTime);
+        Transform.SetPose(shown.Position, shown.Rotation);
+    }
+
+    /// <summary>Each owner counts his own time, so what the last one said is no beginning for the next.</summary>
+    protected override void AuthorityChanged() => motion.Reset();
+
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+    public void OnWorldShifted(Vector3 delta) => motion.Shift(delta); // the car moves its own transform
+}

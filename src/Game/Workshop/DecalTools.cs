@@ -1,0 +1,80 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Liveries;
+using SkiaSharp;
+
+namespace Kestrava.Game.Workshop;
+
+/// <summary>What can be done with the decal in hand: colour, flips, order, and for words their text and letters.</summary>
+public sealed class DecalTools : Component
+{
+    static readonly string[] fonts = ["Sans", "Narrow", "Round", "Serif"];
+    static readonly Icon flipDown = new("M5.4 9.8h13.2V2.4z", "M6.6 14.6h11.6v6.2z M3 12h18");
+    static readonly SKColor flipped = new(0xFFFFA500);
+
+    /// <summary>Several decals have no one colour, so it is locked then.</summary>
+    public Group Colors { get; private set; } = null!;
+    public ColorPicker Picker { get; private set; } = null!;
+    public SwitchLook FlipAcross { get; private set; } = null!;
+    public SwitchLook FlipDown { get; private set; } = null!;
+    public SwitchLook Forward { get; private set; } = null!;
+    public SwitchLook Backward { get; private set; } = null!;
+
+    /// <summary>Only shown for words.</summary>
+    public Area Words { get; private set; } = null!;
+    public InputField Text { get; private set; } = null!;
+    public Choice Font { get; private set; } = null!;
+    public SwitchLook Bold { get; private set; } = null!;
+    public SwitchLook Italic { get; private set; } = null!;
+
+    /// <summary>Below whatever the panel already holds.</summary>
+    public static DecalTools New(Area panel, SKColor color, SKColor[] kept) => panel.Object.Add<DecalTools>(tools =>
+    {
+        var colors = panel.Column(11, "Colors");
+        tools.Colors = colors.Object.Add<Group>();
+        tools.Picker = colors.ColorPicker(color, 92);
+        colors.SavedColors(color, kept);
+        var edits = panel.Row(8, name: "Edits");
+        (tools.FlipAcross, tools.FlipDown, tools.Forward, tools.Backward) = (Edit(Icons.Flip), Edit(flipDown), Edit(Icons.Up), Edit(Icons.Down));
+        tools.FlipAcross.OnInk = tools.FlipDown.OnInk = flipped;
+        tools.AddWords(panel);
+
+        SwitchLook Edit(Icon icon)
+        {
+            var edit = edits.Switch(" ", false);
+            edit.Icon = icon;
+            return edit;
+        }
+    });
+
+    void AddWords(Area panel)
+    {
+        Words = panel.Column(11, "Words");
+        Words.Line();
+        Text = Words.Field("Text");
+        Text.Area.SizeDelta = new(0, 38);
+        var row = Words.Row(8);
+        Font = row.DropDown(0, fonts);
+        (Font.Area.SizeDelta, Font.Area.Grow) = (new(120, 34), 1);
+        (Bold, Italic) = (Style("B"), Style("I"));
+
+        SwitchLook Style(string letter)
+        {
+            var style = row.Switch(letter, false);
+            (style.Area.SizeDelta, style.Area.Grow) = (new(40, 34), 0);
+            return style;
+        }
+    }
+
+    public void Show(Decal decal, bool isGroup = false)
+    {
+        (Colors.Alpha, Colors.IsInteractable) = (isGroup ? 0.4f : 1, !isGroup);
+        (FlipAcross.IsOn, FlipDown.IsOn) = (decal.Size.X < 0, decal.Size.Y < 0);
+        Words.Object.SetActive(decal.Text.Length > 0 && !isGroup);
+        Text.SetWithoutNotifying(decal.Text);
+        Font.SetWithoutNotifying(decal.Font);
+        (Bold.IsOn, Italic.IsOn) = (decal.IsBold, decal.IsItalic);
+    }
+}

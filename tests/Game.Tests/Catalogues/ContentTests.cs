@@ -1,0 +1,56 @@
+using Kestrava.Engine.Content;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.Tests.Catalogues;
+
+/// <summary>The tables that come with the game, and what happens when somebody makes a mistake in them.</summary>
+public class ContentTests
+{
+    [Fact]
+    public void TheTablesHoldAWholeGame()
+    {
+        var content = new GameContent();
+        var cars = content.Cars.cars.ConvertAll(car => car!);
+
+        Assert.Equal(Enum.GetValues<StoreTier>(), cars.Select(car => car.store!.tier).Distinct().Order());
+        Assert.Equal([0, 1, 2], cars.Select(car => car.driveTrain).Distinct().Order());
+        Assert.Contains(cars, car => car.vehicleType == VehicleType.EV);
+
+        foreach (var upgrade in content.Upgrades.allUpgrades)
+            for (int tier = 1; tier < upgrade!.tiers.Count; tier++)
+                Assert.All(Enum.GetValues<StoreTier>(), carTier => Assert.True(upgrade.GetTierInfo(tier)!.TryGetEconomy(carTier, out _)));
+    }
+
+    [Theory]
+    [InlineData("cars/hatch.json", "\"brakes\": 2", "\"brakes\": 1", "content/cars/hatch.json: brakes is 1, but must be between 2 and 5")]
+    [InlineData("cars/hatch.json", "\"brakes\"", "\"breaks\"", "content/cars/hatch.json: $.breaks in line ")]
+    [InlineData("cars/hatch.json", "\"rimId\": 0", "\"rimId\": 99", "content/cars/hatch.json: there is no rim 99")]
+    [InlineData("cars/hatch.json", "#419692", "#41969", "content/cars/hatch.json: $.paints[0].color in line ")]
+    [InlineData("parts/rims.json", "\"netId\": 3", "\"netId\": 2", "content/parts/rims.json: Rim/2 is there twice")]
+    [InlineData("upgrades.json", "\"price\": 900,", "", "content/upgrades.json: \"Sport filter\" of Intake has no price")]
+    public void AMistakeIsNamedWithItsFileAndEntry(string file, string text, string mistake, string message)
+    {
+        string original = Storage.TablesFolder, copy = Directory.CreateTempSubdirectory("tables").FullName;
+        try
+        {
+            foreach (string path in Directory.GetFiles(original, "*.json", SearchOption.AllDirectories))
+            {
+                string target = Path.Combine(copy, Path.GetRelativePath(original, path));
+                Directory.CreateDirectory(Path.GetDirectoryName(target)!);
+                File.Copy(path, target);
+            }
+            string edited = Path.Combine(copy, file), before = File.ReadAllText(edited);
+            Assert.Contains(text, before);
+            File.WriteAllText(edited, before.Replace(text, mistake));
+            Storage.TablesFolder = copy;
+            Assert.StartsWith(message, Assert.Throws<TableException>(() => new GameContent()).Message);
+        }
+        finally
+        {
+            Storage.TablesFolder = original;
+            Directory.Delete(copy, recursive: true);
+        }
+    }
+}

@@ -1,0 +1,125 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Settings;
+using Kestrava.Game.Tests.Saves;
+
+namespace Kestrava.Game.Tests.Driving;
+
+/// <summary>What hands and feet do to the three axes.</summary>
+public sealed class InputTests : SaveFolder
+{
+    readonly InputManager input;
+
+    public InputTests() => input = new SceneObject("input").Add<InputManager>();
+
+    static void Run(float seconds)
+    {
+        for (int i = 0; i < MathF.Round(seconds * 60); i++) GameLoop.Step(1f / 60);
+    }
+
+    static (float Steering, float Gas, float Brake) Axes => (InputManager.HorizontalInput, InputManager.GasInput, InputManager.BrakeInput);
+
+    [Fact]
+    public void KeysSteerSmoothlyAndPressThePedals()
+    {
+        Devices.ReportKey(Key.A, true);
+        Devices.ReportKey(Key.W, true);
+        Run(1);
+        Assert.Equal((-1, 1, 0), Axes);
+        Devices.ReportKey(Key.A, false);
+        Devices.ReportKey(Key.D, true);
+        Devices.ReportKey(Key.W, false);
+        Devices.ReportKey(Key.S, true);
+        Run(0.25f);
+        Assert.Equal(0, Axes.Steering, 0.01f); // half way after half the time
+        Run(0.3f);
+        Assert.Equal((1, 0, 1), Axes);
+        Devices.IsTyping = true;
+        Run(0.5f);
+        Assert.Equal((0, 0, 0), Axes);
+    }
+
+    [Fact]
+    public void PadAndFingersAreAsFineAsTheyAre()
+    {
+        Devices.ReportPad(PadAxis.RightTrigger, 0.4f);
+        Devices.ReportPad(PadAxis.LeftX, 0.05f);
+        Run(0.5f);
+        Assert.Equal((0, 0.4f, 0), Axes);
+        Devices.ReportPad(PadAxis.LeftX, -1);
+        VirtualControls.SetAxis("Gas", this, 0.7f);
+        VirtualControls.SetAxis("Brake", this, 0.2f);
+        Run(0.5f);
+        Assert.Equal((-1, 0.7f, 0.2f), Axes);
+        ControlSettingsRuntime.SetIsProgressiveGas(false);
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
+    }
+
+    [Fact]
+    public void FingersPressPedalsOnTheScreen()
+    {
+        var screen = Canvas.New("screen").Area;
+        TouchControls.New(screen);
+        Devices.ReportTouch(9, TouchPhase.Began, default); // the first finger brings them
+        Run(0.1f);
+        var keys = new List<TouchKey>();
+        screen.Object.FindInChildren(keys);
+        Touch(1, keys.Single(key => key.Axis == "Gas"));
+        Touch(2, keys.Single(key => key.Button == "Right"));
+        Run(0.6f);
+        Assert.Equal((1, 1, 0), Axes);
+        Devices.ReportTouch(1, TouchPhase.Ended, default);
+        Devices.ReportTouch(2, TouchPhase.Ended, default);
+        Run(0.6f);
+        Assert.Equal((0, 0, 0), Axes);
+
+        static void Touch(int finger, TouchKey key) => Devices.ReportTouch(finger, TouchPhase.Began, key.Area.ScreenPoint(At.Middle));
+    }
+
+    [Theory]
+    [InlineData(0.04f, 0f)]
+    [InlineData(0.5f, 0.4737f)]
+    [InlineData(-2f, -1f)]
+    public void TiltSteersFromWhereTheDeviceWasHeld(float tilt, float steering)
+    {
+        Devices.ReportAcceleration(new(0.1f, -1, 0));
+        Run(0.1f);
+        ControlSettingsRuntime.SetControlMethod((int)InputManager.ControlMethod.Tilt);
+        Devices.ReportAcceleration(new(0.1f + tilt, -1, 0));
+        Run(0.1f);
+        Assert.Equal(steering, Axes.Steering, 0.001f);
+    }
+
+    [Fact]
+    public void OnFootThePedalsAreDeadAndTheJumpWaitsForTheFeet()
+    {
+        input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
+        Devices.ReportKey(Key.W, true);
+        Devices.ReportKey(Key.Space, true);
+        Run(0.5f);
+        Assert.Equal((0, 0, 0), Axes);
+        Assert.True(InputManager.ConsumeJump());
+        Assert.False(InputManager.ConsumeJump());
+
+        input.playerStateManager.CurrentState = PlayerState.Driver;
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
+        input.isInputLocked = true;
+        Run(0.1f);
+        Assert.Equal(0, Axes.Gas);
+    }
+
+    [Fact]
+    public void NitroNeedsNoSecondFinger()
+    {
+        input.OnNitroDown();
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
+        input.OnNitroUp();
+        Run(0.1f);
+        Assert.Equal(0, Axes.Gas);
+    }
+}

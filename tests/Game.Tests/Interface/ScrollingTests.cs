@@ -1,0 +1,73 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Scrolling;
+
+namespace Kestrava.Game.Tests.Interface;
+
+public class ScrollingTests
+{
+    readonly List<int> selected = [];
+    readonly ScrollView view;
+    readonly SnapScroll snap;
+
+    /// <summary>Ten items of 100 units in a window of 375.</summary>
+    public ScrollingTests()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1280, 720);
+        var window = Canvas.New("screen").Area.Child("window").Hang(At.TopLeft, 375, 100);
+        var content = window.Row(0).Hang(At.Left, 0, 100);
+        for (int i = 0; i < 10; i++) content.Child($"item {i}").SizeDelta = new(100, 100);
+        view = window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
+        snap = window.Object.Add<SnapScroll>(snap => (snap.scrollRect, snap.content) = (view, content));
+        snap.OnItemSelected += selected.Add;
+    }
+
+    static void Step(int frames)
+    {
+        for (int i = 0; i < frames; i++) GameLoop.Step(1 / 60f);
+    }
+
+    float MiddleOf(int item) => Area.Of(view.Content.Object.Children[item]).ScreenPoint(At.Middle).X;
+
+    [Fact]
+    public void A_selection_before_the_first_layout_is_applied_after_it()
+    {
+        snap.SetSelectedItem(4);
+        Step(5);
+        Assert.Equal([4], selected);
+        Assert.Equal(187.5f, MiddleOf(4), 0.1f);
+        Assert.Equal((188, 188), (view.Content.Object.Get<Row>()!.Padding.Left, view.Content.Object.Get<Row>()!.Padding.Right));
+    }
+
+    [Fact]
+    public void It_coasts_and_settles_on_the_nearest_item_and_stops_at_the_last()
+    {
+        Step(5);
+        view.Velocity = new(-900, 0);
+        Step(200);
+        int settled = snap.SelectedIndex;
+        Assert.InRange(settled, 2, 8);
+        Assert.Equal([0, settled], selected);
+        Assert.Equal(187.5f, MiddleOf(settled), 0.1f);
+        for (int i = 0; i < 12; i++) snap.SelectNext();
+        Step(200);
+        Assert.Equal((9, 9), (snap.SelectedIndex, selected[^1]));
+        Assert.Equal(187.5f, MiddleOf(9), 0.1f);
+    }
+
+    [Fact]
+    public void A_chosen_element_glides_into_the_middle()
+    {
+        snap.IsEnabled = false;
+        Step(2);
+        var target = Area.Of(view.Content.Object.Children[5]);
+        ScrollRectSmoothCenterer.Center(view, target);
+        Step(3);
+        Assert.InRange(MiddleOf(5), 190, 540);
+        Step(120);
+        Assert.Equal(187.5f, MiddleOf(5), 0.5f);
+        ScrollRectSmoothCenterer.Center(view, Area.Of(view.Content.Object.Children[0]), instant: true);
+        Assert.Equal(0, view.NormalizedPosition.X, 1e-3f);
+    }
+}

@@ -1,0 +1,50 @@
+using Kestrava.Engine.Content;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Tests.Saves;
+
+/// <summary>A player's data folder, and the game that starts and ends on it.</summary>
+public abstract class SaveFolder : IDisposable
+{
+    protected readonly string Folder = Directory.CreateTempSubdirectory("kestrava").FullName;
+
+    protected SaveFolder() => Start();
+
+    /// <summary>A new start of the game, which remembers only what is on the disk.</summary>
+    protected void Start()
+    {
+        Storage.DataFolder = Folder;
+        GameLoop.Begin();
+        GameStart.ResetStatics();
+    }
+
+    /// <summary>With the account, which loads the player's document.</summary>
+    protected void StartWithAccount()
+    {
+        Start();
+        new SceneObject("Account").Add<APIManager>();
+    }
+
+    protected string PathOf(string name) => Path.Combine(Folder, name);
+    protected string[] BackupsOf(string path) => Directory.GetFiles(Path.GetDirectoryName(path)!, Path.GetFileName(path) + ".*.bak");
+
+    protected static CarValuesData NewCar() => new() { iceSystem = new() { gearRatios = [3, 2, 1] } };
+
+    /// <summary>Writes the save of a new car of a model and lists it as the player's.</summary>
+    protected static string Mint(string model = "hatch")
+    {
+        string key = CarJsonHandler.BuildOwnedCarKey(model, CarJsonHandler.CreateInstanceId());
+        Assert.True(CarJsonHandler.TryPatchDocument(key, document => document.carValues = NewCar(), createIfMissing: true));
+        CarJsonHandler.RegisterOwnedCarKey(key, setSelected: true);
+        return key;
+    }
+
+    public void Dispose()
+    {
+        GameLoop.Quit();
+        Directory.Delete(Folder, recursive: true);
+        GC.SuppressFinalize(this);
+    }
+}

@@ -1,0 +1,306 @@
+using Kestrava.Engine.Content;
+using Kestrava.Game.Liveries;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Tests.Saves;
+
+/// <summary>What the game remembers from one start to the next, and what it does with files that are not as it left them.</summary>
+public sealed class SaveTests : SaveFolder
+{
+    static UserDetails Player => UserDetails.Instance!;
+
+    [Fact]
+    public void ANewPlayerAndTheirCarAreThereAfterARestart()
+    {
+        StartWithAccount();
+        Assert.Equal((AccountInfo.ProvisionalUserId, true, 40000), (Player.Account.UserId, Player.Account.IsGuest, Player.Progress.Cash));
+        Assert.False(AccountInfo.IsRealUserId(Player.Account.UserId));
+        var (device, name) = (Player.Account.DeviceId, Player.Account.Username);
+        string key = Mint();
+        GameLoop.Quit();
+
+        StartWithAccount();
+        Assert.Equal((device, name, key), (Player.Account.DeviceId, Player.Account.Username, Player.SelectedOwnedCarKey));
+        Assert.Equal([3, 2, 1], CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.iceSystem!.gearRatios!);
+        Assert.True(CarJsonHandler.HasSelectedCar());
+    }
+
+    [Fact]
+    public void ACarOpensUnderNoOtherKey()
+    {
+        string key = Mint(), other = CarJsonHandler.BuildOwnedCarKey("supercar", CarJsonHandler.CreateInstanceId());
+        File.Copy(CarJsonHandler.GetFilePath(key), CarJsonHandler.GetFilePath(other));
+        Assert.Null(CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(other)));
+        Assert.Single(BackupsOf(CarJsonHandler.GetFilePath(other)));
+        Assert.NotNull(CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key)));
+    }
+
+    [Fact]
+    public void ADamagedFileIsMovedAsideAndTheGameStarts()
+    {
+        StartWithAccount();
+        string car = CarJsonHandler.GetFilePath(Mint());
+        GameSettingsJsonHandler.GetData().Quality = 3;
+        GameSettingsJsonHandler.Save();
+        ProgressionJsonHandler.GetData().QuickQueueIndex = 5;
+        ProgressionJsonHandler.Save();
+        GameLoop.Quit();
+
+        foreach (string path in (string[])[PathOf("userDetails.json"), PathOf("settings.json"), PathOf("progression.json"), car])
+        {
+            byte[] whole = File.ReadAllBytes(path);
+            for (int i = 0; i < whole.Length; i += Math.Max(whole.Length / 20, 1))
+            {
+                byte[] damaged = [.. whole];
+                damaged[i] ^= 0x10;
+                File.WriteAllBytes(path, damaged);
+                StartWithAccount();
+                Assert.Equal(path == PathOf("settings.json") ? 0 : 3, GameSettingsJsonHandler.GetData().Quality);
+                Assert.Equal(path == PathOf("progression.json") ? 0 : 5, ProgressionJsonHandler.GetData().QuickQueueIndex);
+                Assert.Equal(path != PathOf("userDetails.json"), Player.OwnedCarKeys.Count == 1);
+                if (path == car) Assert.Null(CarJsonHandler.LoadAll(car));
+                GameLoop.Quit();
+
+                string backup = Assert.Single(BackupsOf(path));
+                Assert.Equal(damaged, File.ReadAllBytes(backup));
+                File.Delete(backup);
+                File.WriteAllBytes(path, whole);
+            }
+        }
+    }
+
+    [Fact]
+    public void WithoutTheKeyTheGameBeginsAnewAndKeepsCopies()
+    {
+        StartWithAccount();
+        string car = CarJsonHandler.GetFilePath(Mint());
+        GameLoop.Quit();
+        File.Delete(PathOf("preferences.json"));
+        File.Delete(PathOf("preferences.json.bak"));
+
+        StartWithAccount();
+        Assert.Empty(Player.OwnedCarKeys);
+        Assert.False(File.Exists(car));
+        Assert.Single(BackupsOf(car));
+        Assert.Single(BackupsOf(PathOf("userDetails.json")));
+    }
+
+    [Fact]
+    public void AKeyThatIsOnlyOutOfReachCostsNothing()
+    {
+        StartWithAccount();
+        string car = CarJsonHandler.GetFilePath(Mint());
+        GameSettingsJsonHandler.GetData();
+        GameSettingsJsonHandler.Save();
+        GameLoop.Quit();
+        File.WriteAllText(PathOf("preferences.json"), "");
+        File.WriteAllText(PathOf("preferences.json.bak"), "");
+
+        Start();
+        Assert.Throws<IOException>(LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded);
+        GameSettingsJsonHandler.GetData();
+        Assert.All([car, PathOf("userDetails.json"), PathOf("settings.json")], path => Assert.True(File.Exists(path)));
+    }
+
+    [Fact]
+    public void MissingAndEmptyEntriesGetTheirUsualValues()
+    {
+        Write("userDetails.json", """{"Progress":{"Xp":10},"Data":null,"OwnedCarKeys":["a",null,"",["b"],{"c":1},"a"],"Unknown":1}""");
+        var details = UserDetailsJsonHandler.LoadUserDetails()!;
+        Assert.Equal((1, 10, "en", ""), (details.Progress.Rank, details.Progress.Xp, details.LanguageCode, details.SelectedOwnedCarKey));
+        Assert.Equal(["a"], details.OwnedCarKeys);
+        Assert.Empty(details.Data.CollectedGiftIds);
+
+        Write("settings.json", """{"sensivity":0.3,"sensitivity":0.7,"qualityOverrides":null}""");
+        Assert.Equal(0.3f, GameSettingsJsonHandler.GetData().Sensitivity);
+        Assert.Empty(GameSettingsJsonHandler.GetData().QualityOverrides);
+
+        Write("progression.json", """{"UnlockedAchievements":null,"DailyRewards":null,"IsRefreshDue":false,"TimeUntilRefresh":"11:59:58"}""");
+        var progress = ProgressionJsonHandler.GetData();
+        Assert.Equal((0, 1, true), (progress.UnlockedAchievements.Count, progress.DailyRewards.CurrentStreakDay, progress.IsRefreshDue));
+
+        Write("userDetails.json", """{"OwnedCarKeys":[1]}"""); // readable, yet not ours: it stays for whoever can mend it
+        Assert.Null(UserDetailsJsonHandler.LoadUserDetails());
+        Assert.True(File.Exists(PathOf("userDetails.json")));
+
+        void Write(string name, string json) => File.WriteAllBytes(PathOf(name), LocalSaveCrypto.EncryptUtf8Json(json, name));
+    }
+
+    [Fact]
+    public void ManySavesAtOnceBecomeTwoAndTheLastWordCounts()
+    {
+        StartWithAccount();
+        GameLoop.Quit();
+        StartWithAccount();
+        int saves = 0;
+        UserDetailsJsonHandler.OnUserDetailsChanged += () => saves++;
+        for (int i = 1; i <= 50; i++)
+        {
+            Player.Progress.Xp = i;
+            UserDetailsJsonHandler.SaveUserDetails(Player);
+        }
+        GameLoop.Quit(); // lets every save end
+        Assert.Equal(2, saves);
+        Start();
+        Assert.Equal(50, UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp);
+    }
+
+    [Fact]
+    public void SettingsAreSavedOnceThePlayerStops()
+    {
+        int saves = 0;
+        GameSettingsJsonHandler.OnGameSettingsChanged += () => saves++;
+        for (int i = 0; i < 10; i++) GameSettingsJsonHandler.SetQualityOverride($"key{i}", i);
+        Assert.False(GameSettingsJsonHandler.ClearQualityOverrides(["none"], save: true));
+        GameLoop.Quit();
+        Assert.Equal(1, saves);
+        Start();
+        Assert.Equal(10, GameSettingsJsonHandler.GetData().QualityOverrides.Count);
+    }
+
+    [Theory]
+    [InlineData("m~0123456789ab", "m")]
+    [InlineData("a~b~0123456789AB", "a~b")]
+    [InlineData("~0123456789ab", null)]
+    [InlineData("m~", null)]
+    [InlineData("m~0123456789a", null)]
+    [InlineData("m~0123456789abc", null)]
+    [InlineData("m~0123456789ag", null)]
+    [InlineData("", null)]
+    public void AKeyNamesTheModel(string key, string? model)
+    {
+        Assert.Equal(model is not null, CarJsonHandler.TryParseOwnedCarKey(key, out string parsed, out _));
+        Assert.Equal(model ?? "", parsed);
+    }
+
+    [Theory]
+    [InlineData("../userDetails")]
+    [InlineData("..\\userDetails")]
+    [InlineData("C:userDetails")]
+    [InlineData("a\0b")]
+    public void AKeyFromOutsideReachesNoOtherFile(string key)
+    {
+        StartWithAccount();
+        GameLoop.Quit();
+        string json = CarJsonHandler.SerializeWrapper(new() { ownedCarKey = key, carValues = NewCar() });
+        Assert.False(CarJsonHandler.TryWriteRawCarSaveJson(key, json));
+        Assert.False(CarJsonHandler.TryPatchDocument(key, document => document.carValues = NewCar(), createIfMissing: true));
+        Assert.False(CarJsonHandler.TryReadRawCarSaveJson(key, out _));
+        CarJsonHandler.DeleteCarFile(key);
+        Assert.True(File.Exists(PathOf("userDetails.json")));
+    }
+
+    [Fact]
+    public void ACarThatCouldNotBeDrivenIsNotWritten()
+    {
+        string key = Mint();
+        byte[] before = File.ReadAllBytes(CarJsonHandler.GetFilePath(key));
+        Assert.False(CarJsonHandler.TryPatchDocument(key, document => document.carValues.weight = float.PositiveInfinity, createIfMissing: false));
+        Assert.Equal(before, File.ReadAllBytes(CarJsonHandler.GetFilePath(key)));
+        Assert.False(CarJsonHandler.TryPatchDocument("hatch~000000000000", _ => { }, createIfMissing: false));
+    }
+
+    [Fact]
+    public void ACarTravelsAsText()
+    {
+        string key = Mint();
+        Assert.True(CarJsonHandler.SaveVinylTextureHash(key, VinylType.Paint, "1"));
+        Assert.True(CarJsonHandler.SaveVinylTextureHash(key, VinylType.Paint, "2"));
+        Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
+        Assert.DoesNotContain("evSystem", json);
+        CarJsonHandler.DeleteCarFile(key);
+
+        Assert.False(CarJsonHandler.TryWriteRawCarSaveJson("hatch~000000000000", json!));
+        Assert.True(CarJsonHandler.TryWriteRawCarSaveJson(key, json!));
+        Assert.Equal("2", CarJsonHandler.LoadVinylTextureHash(key, VinylType.Paint));
+        Assert.NotNull(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.evSystem);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void TheServersListRulesForWhoIsSignedIn(bool isGuest)
+    {
+        StartWithAccount();
+        Player.Account.IsGuest = isGuest;
+        string local = Mint(), both = Mint(), server = "suv~0123456789ab";
+        CarJsonHandler.RegisterOwnedCarKey(local, setSelected: true);
+        CarJsonHandler.SaveAllCarsFromServer([
+            null, new() { CarName = both }, new() { CarName = server, CarData = NewCar() },
+            new() { CarName = "../x~0123456789ab", CarData = NewCar() }, new() { CarName = "van~0123456789ab", CarData = new() }]);
+
+        Assert.Equal(isGuest ? [local, both] : [both, server], Player.OwnedCarKeys);
+        Assert.Equal(isGuest ? local : "", Player.SelectedOwnedCarKey);
+        Assert.Equal(isGuest, CarJsonHandler.CarSaveFileExists(local));
+        Assert.Equal(isGuest ? 0 : 1, BackupsOf(CarJsonHandler.GetFilePath(local)).Length);
+        Assert.True(CarJsonHandler.CarSaveFileExists(server));
+        Assert.False(CarJsonHandler.CarSaveFileExists("van~0123456789ab"));
+    }
+
+    [Fact]
+    public void ASelectedCarWithoutAFileIsDeselectedOnlyWhenAnotherHasOne()
+    {
+        StartWithAccount();
+        string first = Mint();
+        CarJsonHandler.DeleteCarFile(first);
+        GameLoop.Quit();
+        StartWithAccount();
+        Assert.Equal(first, Player.SelectedOwnedCarKey);
+
+        Mint();
+        CarJsonHandler.RegisterOwnedCarKey(first, setSelected: true);
+        GameLoop.Quit();
+        StartWithAccount();
+        Assert.Equal("", Player.SelectedOwnedCarKey);
+    }
+
+    [Fact]
+    public void OfflineEventsKeepTheBestResult()
+    {
+        StartWithAccount();
+        Assert.True(UserDetailsJsonHandler.TrySetOfflineEventBestStars("loop", 5));
+        Assert.False(UserDetailsJsonHandler.TrySetOfflineEventBestStars("loop", 3));
+        Assert.True(UserDetailsJsonHandler.TrySetOfflineEventBestStars("pass", -1));
+        Player.Data.OfflineEventBestStars["old"] = 7;
+        Assert.Equal((3, 0, 3, 0), (Stars("loop"), Stars("pass"), Stars("old"), Stars(" ")));
+        Assert.Equal(2, UserDetailsJsonHandler.OfflineEventStarsRevision);
+
+        Player.Data = null!;
+        Assert.False(UserDetailsJsonHandler.HasOfflineEventWin("loop"));
+        UserDetailsJsonHandler.MarkOfflineEventWin("loop");
+        Assert.True(UserDetailsJsonHandler.HasOfflineEventWin("loop"));
+
+        static int Stars(string key) => UserDetailsJsonHandler.GetOfflineEventBestStars(key);
+    }
+
+    [Fact]
+    public void BackupsOfOneMomentGetNumbers()
+    {
+        Clock.Source = new FixedTime();
+        string path = PathOf("x.json");
+        File.WriteAllText(path, "x");
+        for (int i = 0; i < 3; i++) LocalSaveFileUtil.TryCreateBackup(path);
+        Assert.Equal(["x.json.20260102030405006.1.bak", "x.json.20260102030405006.2.bak", "x.json.20260102030405006.bak"],
+            BackupsOf(path).Select(Path.GetFileName).Order(StringComparer.Ordinal));
+    }
+
+    sealed class FixedTime : TimeProvider
+    {
+        public override DateTimeOffset GetUtcNow() => new(2026, 1, 2, 3, 4, 5, 6, TimeSpan.Zero);
+    }
+
+    [Fact]
+    public void OpenedTextsAreKeptUntilTheFileChanges()
+    {
+        string path = PathOf("0");
+        for (int i = 0; i <= 128; i++)
+        {
+            File.WriteAllText(PathOf($"{i}"), "");
+            LocalSaveJsonCache.SetJson(PathOf($"{i}"), "text");
+            if (i == 127) Assert.True(LocalSaveJsonCache.TryGetUpToDateJson(path, out _));
+        }
+        Assert.Equal(1, LocalSaveJsonCache.Count);
+        File.SetLastWriteTimeUtc(PathOf("128"), new DateTime(2000, 1, 1));
+        Assert.False(LocalSaveJsonCache.TryGetUpToDateJson(PathOf("128"), out _));
+    }
+}

@@ -1,0 +1,198 @@
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Sound.Signals;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
+using Kestrava.Game.Sounds;
+using Kestrava.Tests.Driving;
+using Kestrava.Tests.Sound;
+
+namespace Kestrava.Game.Tests.Sounds;
+
+public class CarSoundTests
+{
+    static CarSoundManager Sounds(TestDrive drive) => drive.Car.carSoundManager!;
+
+    static float Level(ReadOnlySpan<float> samples) => (float)Math.Sqrt(Loudness.MeanSquare(samples));
+
+    /// <summary>The pitch of an engine is its firing order: half as many beats a turn as it has cylinders.</summary>
+    [Theory]
+    [InlineData("muscle", 4)]
+    [InlineData("roadster", 2)]
+    public void OneHearsHowFastTheEngineTurns(string car, int firingOrder)
+    {
+        var drive = new TestDrive(car);
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        var tape = Audio.Recording = new();
+        int from = drive.Log.Count;
+        drive.Run(7, static () => new(Gas: 1));
+
+        float[] heard = tape.Left;
+        int found = 0;
+        for (int step = 150; step < 400; step += 25) // every 0.4 s
+        {
+            float hertz = drive.Log[from + step].Rpm / 60 * firingOrder;
+            double[] power = Spectrum.Power(heard.AsSpan(step * 800 - 4096, 8192));
+            double below = Spectrum.Strongest(power, hertz * 0.82, hertz * 0.9);
+            double above = Spectrum.Strongest(power, hertz * 1.1, hertz * 1.18);
+            if (Spectrum.Strongest(power, hertz * 0.95, hertz * 1.05) > 6 * Math.Max(below, above)) found++;
+        }
+        Assert.InRange(found, 8, 10); // it may be shifting in one or two of them
+    }
+
+    [Theory]
+    [InlineData(2.4f, false, -1)]
+    [InlineData(2.6f, false, 0)]
+    [InlineData(5, true, -1)]
+    [InlineData(6.7f, true, 1)]
+    [InlineData(20.5f, false, 4)]
+    [InlineData(90, false, 4)]
+    public void HarderBlowsSoundHarder(float speed, bool isSide, int level)
+    {
+        var drive = new TestDrive("saloon");
+        int heard = -1;
+        drive.Car.OnImpactSound += (blow, _) => heard = blow;
+        Sounds(drive).TryPlayImpactSound(speed, isSide);
+        Assert.Equal(level, heard);
+        heard = -1;
+        drive.Run(0.1f);
+        Sounds(drive).TryPlayImpactSound(30, isSide); // too soon after another
+        Assert.Equal(level < 0 ? 4 : -1, heard);
+        heard = -1;
+        drive.Run(0.1f);
+        Sounds(drive).TryPlayImpactSound(30, isSide);
+        Assert.Equal(level < 0 ? -1 : 4, heard);
+    }
+
+    [Fact]
+    public void WindAndRoadBelongToTheOwnCarSlidingToEveryCar()
+    {
+        var drive = new TestDrive("coupe");
+        var sounds = Sounds(drive);
+        References.SetCurrentVehicle(null);
+        drive.Run(3, static () => new(Gas: 1));
+        Assert.False(sounds.wind.source!.IsPlaying || sounds.surface.source!.IsPlaying);
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        drive.Run(1, static () => new(Gas: 1));
+        Assert.True(sounds.wind.source.IsPlaying && sounds.surface.source!.IsPlaying);
+
+        References.SetCurrentVehicle(null);
+        bool squealed = false;
+        drive.Run(2, static () => new(Steer: 1, Handbrake: true), () => squealed |= sounds.tireSkid.source!.IsPlaying);
+        Assert.True(squealed);
+        Assert.False(sounds.wind.source.IsPlaying);
+        drive.Run(9, static () => new(Brake: 1), () => drive.Last.Speed < 0.5f);
+        drive.Run(0.5f);
+        Assert.False(sounds.tireSkid.source!.IsPlaying);
+    }
+
+    [Fact]
+    public void TheInteriorViewMovesEverySound()
+    {
+        var drive = new TestDrive("hatch");
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        var (sounds, mixer) = (Sounds(drive), GameMixer.Current);
+        var engine = drive.Car.Object.FindInChildren<EngineSynthesiser>()!;
+        foreach (bool isInside in (bool[])[true, false])
+        {
+            drive.Car.vehicleManager!.vehicleVisualChanger!.ChangeVisual(isInside);
+            drive.Run(0.1f);
+            var expected = isInside ? mixer.SfxInterior : mixer.SfxExterior;
+            Assert.All([sounds.oneShotSource!, sounds.wind.source!, sounds.tireSkid.source!],
+                source => Assert.Same(expected, source.Output));
+            Assert.Same(isInside ? mixer.EngineInterior : mixer.EngineExterior, engine.Source.Output);
+        }
+    }
+
+    [Fact]
+    public void TheIgnitionSilencesTheEngine()
+    {
+        var drive = new TestDrive("muscle");
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        var tape = Audio.Recording = new();
+        drive.Run(1);
+        drive.Car.SetIgnitionState(false);
+        drive.Run(3);
+        drive.Car.SetIgnitionState(true);
+        drive.Run(3);
+        float[] heard = tape.Left;
+        float running = Level(heard.AsSpan(24_000, 24_000)), off = Level(heard.AsSpan(168_000, 24_000));
+        float again = Level(heard.AsSpan(^24_000..));
+        Assert.True(off < 0.02f * running);
+        Assert.InRange(again, 0.5f * running, 2 * running);
+    }
+
+    [Fact]
+    public void ElectricCarsHumWithoutAnEngine()
+    {
+        var drive = new TestDrive("dot");
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        var tape = Audio.Recording = new();
+        drive.Run(1);
+        drive.Run(3, static () => new(Gas: 1));
+        Assert.True(drive.Car.Object.FindInChildren<EngineSynthesiser>() == null);
+        Assert.Equal(0, tape.Left.AsSpan(0, 40_000).ToArray().Max(), 1e-6f);
+        Assert.True(Level(tape.Left.AsSpan(^24_000..)) > 0.01f);
+    }
+
+    [Fact]
+    public void LiftingOffPopsAndNotTooOften()
+    {
+        var drive = new TestDrive("coupe");
+        Audio.Recording = new(); // flames come from the sound itself
+        var pops = new List<double>();
+        drive.Car.OnExhaustPop += () => pops.Add(Clock.Time);
+        for (int i = 0; i < 4; i++)
+        {
+            drive.Run(3, static () => new(Gas: 1));
+            drive.Run(1.5f);
+        }
+        Assert.NotEmpty(pops);
+        for (int i = 1; i < pops.Count; i++) Assert.True(pops[i] - pops[i - 1] >= 0.2 - 1e-6);
+    }
+
+    [Fact]
+    public void AnUnknownEngineIsGuessedFromSpeedAndGear()
+    {
+        var drive = new TestDrive("saloon");
+        var (engine, values) = (drive.Car.engineSoundManager!, drive.Car.carValuesManager!);
+        Assert.Equal(values.MaxRPM, engine.EstimateProxyRpm(30, 1, 0));
+        Assert.Equal(values.IdleRPM, engine.EstimateProxyRpm(30, 1, 99));
+        Assert.Equal(values.MaxRPM, engine.EstimateProxyRpm(90, 0, 1));
+        float third = values.CustomGearRatios![2];
+        float expected = CarCalculationUtility.CalculateRPMFromSpeed(20, third, values.FinalDriveRatio, values.WheelRadius);
+        Assert.Equal(expected, engine.EstimateProxyRpm(20, 0, 3));
+    }
+
+    /// <summary>Two triggers that overlap; the car stands in both, then in one, then outside.</summary>
+    [Fact]
+    public void ATunnelRingsUntilTheLastPartOfItIsLeft()
+    {
+        var drive = new TestDrive("dot", layGround: static () =>
+        {
+            new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
+            foreach (float x in (float[])[0, 20])
+                new SceneObject("tunnel") { Tag = "Tunnel" }.Add<BoxCollider>(box =>
+                    (box.Size, box.Centre, box.IsTrigger) = (new(30, 8, 30), new(x, 4, 0), true));
+        });
+        var noise = new Noise(3);
+        var bang = new AudioClip("bang", [.. Enumerable.Range(0, 2400).Select(_ => (short)(9000 * noise.Next()))]);
+
+        float both = Ring(10), one = Ring(30), outside = Ring(60), again = Ring(10);
+        Assert.InRange(one, 0.7f * both, 1.4f * both);
+        Assert.InRange(again, 0.7f * both, 1.4f * both);
+        Assert.True(outside < 0.1f * both);
+
+        float Ring(float x)
+        {
+            drive.Body.Teleport(new(x, 0.1f, 0), Quaternion.Identity);
+            Audio.Recording = new();
+            drive.Run(1.5f);
+            var tape = Audio.Recording = new();
+            Sounds(drive).PlayOneShot(bang, AudioVolumeCategory.VehicleSfx);
+            drive.Run(0.9f);
+            return Level(tape.Left.AsSpan(^14_400..));
+        }
+    }
+}

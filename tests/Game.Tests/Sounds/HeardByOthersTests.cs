@@ -1,0 +1,97 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Sounds;
+using Kestrava.Game.Vehicles;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+using Kestrava.Tests.Driving;
+
+namespace Kestrava.Game.Tests.Sounds;
+
+/// <summary>Ann drives, Bob stands at the road. His game simulates neither her engine nor her tyres.</summary>
+public sealed class HeardByOthersTests : IDisposable
+{
+    /// <summary>What there is once in each of their games.</summary>
+    static class Street
+    {
+        public static readonly List<int> Impacts = [];
+        public static int Pops;
+
+        public static CarManager? Car => SceneLoader.FindFirst<CarManager>();
+        public static EngineSynthesiser Engine => Car!.Object.FindInChildren<EngineSynthesiser>()!;
+
+        public static void Open(string folder)
+        {
+            Storage.DataFolder = folder;
+            GameState.IsInMenu = false;
+            var models = new GameContent().Cars;
+            new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+            CarTemplate.Register(models, areSeen: false);
+            new SceneObject("road").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
+        }
+
+        public static void Listen()
+        {
+            Car!.OnImpactSound += (level, _) => Impacts.Add(level);
+            Car.OnExhaustPop += () => Pops++;
+        }
+    }
+
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-street").FullName;
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly PeerWorld ann, bob;
+
+    public HeardByOthersTests()
+    {
+        (ann, bob) = (town.Enter("ann"), town.Enter("bob"));
+        ann.Do(Street.Open, Path.Combine(folder, "ann"));
+        bob.Do(Street.Open, Path.Combine(folder, "bob"));
+        town.Run(0.5);
+        ann.Do(static () => TestDrive.SpawnCar("coupe", new(0, 0.05f, 0)).vehicleManager!.EnableLocalDriverMode());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car != null && Street.Car.HasNetworkState)));
+        bob.Do(Street.Listen);
+        town.Run(1);
+    }
+
+    public void Dispose()
+    {
+        town.Dispose();
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
+    public void BobHearsAnnsEngineTyresAndBlows()
+    {
+        Assert.True(bob.Ask(static () => Street.Engine.Object.IsActive));
+        ann.Do(static () => Street.Car!.carRigidbody!.Velocity = new(14, 0, 6)); // sideways
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car!.carSoundManager!.tireSkid.source!.IsPlaying), 1));
+        town.Run(5);
+        Assert.False(bob.Ask(static () => Street.Car!.carSoundManager!.tireSkid.source!.IsPlaying));
+
+        float rpm = ann.Ask(static () => Street.Engine.Rpm);
+        Assert.InRange(bob.Ask(static () => Street.Engine.Rpm), 0.9f * rpm, 1.1f * rpm);
+
+        ann.Do(static () => Street.Car!.carSoundManager!.TryPlayImpactSound(12, false));
+        ann.Do(static () => Street.Car!.RPC_PlayExhaustPop());
+        town.Run(0.5);
+        Assert.Equal("2", bob.Ask(static () => string.Join(' ', Street.Impacts)));
+        Assert.Equal(1, bob.Ask(static () => Street.Pops));
+
+        bob.Do(static () => Street.Car!.vehicleManager!.StartHorn()); // not his
+        ann.Do(static () => Street.Car!.vehicleManager!.StartHorn());
+        town.Run(0.5);
+        Assert.True(bob.Ask(static () => Street.Car!.vehicleManager!.vehicleSoundManager!.source!.IsPlaying));
+        ann.Do(static () => Street.Car!.vehicleManager!.StopHorn());
+        town.Run(0.5);
+        Assert.False(bob.Ask(static () => Street.Car!.vehicleManager!.vehicleSoundManager!.source!.IsPlaying));
+
+        ann.Do(static () => Street.Car!.SetIgnitionState(false));
+        town.Run(0.5);
+        Assert.False(bob.Ask(static () => Street.Engine.Object.IsActive));
+    }
+}
