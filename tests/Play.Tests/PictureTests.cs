@@ -22,7 +22,9 @@ public class PictureTests
         return Directory.CreateDirectory(Path.Combine(folder.FullName, "artifacts", "pictures")).FullName;
     }
 
-    static float Brightness(SKBitmap picture) => picture.Pixels.Average(pixel => (pixel.Red + pixel.Green + pixel.Blue) / 765f);
+    /// <summary>Of the upper fifth: lamps light the road at night, never the sky.</summary>
+    static float SkyBrightness(SKBitmap picture) =>
+        picture.Pixels.Take(picture.Width * picture.Height / 5).Average(pixel => (pixel.Red + pixel.Green + pixel.Blue) / 765f);
 
     [Fact]
     public void Every_hour_has_its_own_full_picture()
@@ -34,7 +36,7 @@ public class PictureTests
             Assert.True(colors.Count > 5000, $"Only {colors.Count} colours");
             Assert.True(colors.Max(color => color.Value) < picture.Pixels.Length / 10, "One colour fills a tenth of the picture");
         }
-        Assert.True(Brightness(day) > Brightness(evening) && Brightness(evening) > Brightness(night));
+        Assert.True(SkyBrightness(day) > SkyBrightness(evening) && SkyBrightness(evening) > 2 * SkyBrightness(night));
 
         // the red ball stands on the left in front of the meadow: the right way round, lit and in its colour
         var ball = day.GetPixel(60, 253);
