@@ -1,48 +1,136 @@
-using System.Net.Http.Headers;
-using System.Net.Http.Json;
-using System.Text.Json;
+using System.Net.Http;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>The session with the server: this device logs in by its id alone.</summary>
+/// <summary>
+/// Ways of logging in: by the device alone, with address and password, and a guest who takes a password. Each ends in
+/// <see cref="FinalizeSuccessfulLoginAsync"/>.
+/// </summary>
 public sealed partial class APIManager
 {
-    static readonly TimeSpan patience = TimeSpan.FromSeconds(10), leastTokenLife = TimeSpan.FromMinutes(2);
-    static readonly JsonSerializerOptions snakeCase =
-        new(JsonSerializerDefaults.Web) { PropertyNamingPolicy = JsonNamingPolicy.SnakeCaseLower };
+    const int AuthRequestTimeoutSeconds = 15;
+    const int AutomaticLoginMaxAttempts = 5, InteractiveLoginMaxAttempts = 2;
+    const int LongestRetryPause = 8000; // milliseconds; the first is FirstPause, and each lasts twice as long as the one before
 
-    HttpClient? http;
-    TokenInfo? token;
-
-    /// <summary>"host:port". Without one the player drives alone.</summary>
-    public static string? ServerAddress { get; set; }
-
-    public bool IsLoggedIn => token is { } live && live.ExpiresAt > NetworkUtcNow;
-
-    async Task LogInAsync()
+    public sealed class UnifiedLoginResponse
     {
-        if (token is { } live && live.ExpiresAt - NetworkUtcNow > leastTokenLife) return;
-        var details = UserDetails.Instance!;
-        var answer = await Post<UnifiedLoginResponse>("/login", new { DeviceId, details.Account.Username });
-        token = answer.Token;
-        http!.DefaultRequestHeaders.Authorization = new AuthenticationHeaderValue("Bearer", token!.AccessToken);
-        if (details.Account.UserId != answer.UserId)
-        {
-            details.Account.UserId = answer.UserId;
-            UserDetailsJsonHandler.SaveUserDetails(details);
-        }
-        GameLog.Info($"[APIManager] Logged in as {answer.Username} ({answer.UserId})");
-        AcceptProfile(new() { UserId = answer.UserId, Username = answer.Username });
+        public string? LoginType { get; set; } // "guest" for an account without cars and money on the server
+        public string? UserId { get; set; }
+        public string? Username { get; set; }
+        public int SelectedProfilePictureId { get; set; }
+        public TokenInfo? Token { get; set; }
+        public bool IsNewUser { get; set; }
+        public StartupResponse? Startup { get; set; }
     }
 
-    async Task<T> Post<T>(string path, object? body = null)
+    // ---- logging in
+
+    /// <summary>The login at the start of the game.</summary>
+    Task<ApiResponse<UnifiedLoginResponse>> AttemptAutomaticLoginWithRetryAsync(CancellationToken cancellation) =>
+        SendLoginRequestWithRetryAsync(AutomaticLogin(null), AutomaticLoginMaxAttempts, "Automatic login", cancellation);
+
+    /// <summary>The same at any later time, to come back online.</summary>
+    public Task<ApiResponse<UnifiedLoginResponse>> AttemptAutomaticLoginAsync(string? username = null) =>
+        LogInAsync(AutomaticLogin(username), "automatic login", "manual automatic login");
+
+    /// <summary>Registers when the address is new.</summary>
+    public Task<ApiResponse<UnifiedLoginResponse>> LoginOrRegisterWithPasswordAsync(string email, string password, string? username = null) =>
+        LogInAsync(new { DeviceId, email, password, Username = GetLoginUsername(username) }, "credential login", "credential login");
+
+    public async Task<ApiResponse<UnifiedLoginResponse>> UpgradeGuestToPasswordAsync(string email, string password)
     {
-        http ??= new() { BaseAddress = new($"http://{ServerAddress}"), Timeout = patience };
-        using var answer = await http.PostAsJsonAsync(path, body, snakeCase);
-        if (!answer.IsSuccessStatusCode)
-            throw new HttpRequestException(await answer.Content.ReadAsStringAsync(), inner: null, answer.StatusCode);
-        return (await answer.Content.ReadFromJsonAsync<T>(snakeCase))!;
+        var response = await SendRequestAsync<UnifiedLoginResponse>(HttpMethod.Post, "/users/me/upgrade/password", new { email, password });
+        if (response is { IsSuccess: true, Data: { } answer }) await FinalizeSuccessfulLoginAsync(answer, invokeLifecycleEvents: true, "guest upgrade");
+        return response;
+    }
+
+    async Task<ApiResponse<UnifiedLoginResponse>> LogInAsync(object payload, string context, string reason)
+    {
+        var response = await SendLoginRequestWithRetryAsync(payload, InteractiveLoginMaxAttempts, context, Lifetime);
+        if (response is { IsSuccess: true, Data: { } answer }) await FinalizeSuccessfulLoginAsync(answer, invokeLifecycleEvents: true, reason);
+        return response;
+    }
+
+    object AutomaticLogin(string? username) => new { DeviceId, Username = GetLoginUsername(username) };
+
+    internal string GetLoginUsername(string? explicitOverride) =>
+        NullIfBlank(explicitOverride)?.Trim() ?? NullIfBlank(UserDetails.Instance?.Account?.Username)?.Trim()
+        ?? RandomNameGenerator.GenerateFromSeed(NullIfBlank(DeviceId) ?? BuildDeviceId());
+
+    /// <summary>Goes on only where waiting can help: no answer, or trouble inside the server.</summary>
+    async Task<ApiResponse<UnifiedLoginResponse>> SendLoginRequestWithRetryAsync(
+        object payload, int maxAttempts, string context, CancellationToken cancellation)
+    {
+        for (int attempt = 1, pause = FirstPause; ; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
+        {
+            GameLog.Info($"[APIManager] POST /login | timeout={AuthRequestTimeoutSeconds}s");
+            var response = await SendRequestAsync<UnifiedLoginResponse>(
+                HttpMethod.Post, "/login", payload, requiresAuth: false, AuthRequestTimeoutSeconds);
+            if (!IsRetryableAuthFailure(response) || attempt == maxAttempts || !IsRunning || cancellation.IsCancellationRequested) return response;
+            int wait = ApplySmallRetryJitterMs(pause);
+            GameLog.Warn($"[APIManager] {context} attempt {attempt}/{maxAttempts} failed (HTTP {response.StatusCode}, Error: {response.Error}). Retrying in {wait}ms...");
+            try
+            {
+                await WaitAsync(wait, cancellation);
+            }
+            catch (OperationCanceledException)
+            {
+                return response;
+            }
+        }
+    }
+
+    // ---- what a login begins
+
+    /// <summary>
+    /// From the answer to a session: the token counts at once, then the notification channel opens while the profile is prepared. A channel that
+    /// fails does not undo the login.
+    /// </summary>
+    async Task FinalizeSuccessfulLoginAsync(UnifiedLoginResponse answer, bool invokeLifecycleEvents, string connectRealtimeReason)
+    {
+        HttpLogInfo($"login_finalize_start | reason={connectRealtimeReason} invoke_events={invokeLifecycleEvents}");
+        ApplySessionToken(answer.Token);
+        startupNotifications = null;
+        UpdateAndSaveUserDetails(answer.UserId, isGuest: answer.LoginType == "guest");
+        shouldSyncLocalProfileToServer = HadSavedUserDetailsFileAtBoot && answer.IsNewUser;
+        QueueStartupServerProfileCandidate(answer.Username, answer.SelectedProfilePictureId);
+        CurrentUserProfile = null;
+        authState = AuthLifecycleState.AuthReady;
+        startupTimes.Mark("auth_ready");
+        GameLog.Info($"[APIManager] Logged in as {answer.Username} ({answer.UserId})");
+        if (invokeLifecycleEvents) OnAuthReady?.Invoke();
+
+        var connecting = EnsureWebSocketConnectedAsync(connectRealtimeReason, forceReconnect: true);
+        var profile = InitializeProfileStateAsync(answer.Startup);
+        var result = await connecting;
+        if (result == RealtimeConnectAttemptResult.Connected)
+        {
+            await profile;
+            startupTimes.End("ready", connectRealtimeReason);
+            return;
+        }
+        try
+        {
+            await profile;
+        }
+        catch (Exception fault)
+        {
+            GameLog.Warn($"[APIManager] Profile init discarded after WS failure: {fault.Message}");
+        }
+        HttpLogWarning($"login_finalize_done | status=realtime_failed realtime_result={result} profile_ready={IsProfileReady}");
+        startupTimes.End(result == RealtimeConnectAttemptResult.ReconnectSuppressed ? "realtime_suppressed" : "realtime_failed");
+        if (result == RealtimeConnectAttemptResult.ConnectFailed)
+            RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired, "WebSocket connection failed after login.");
+    }
+
+    static void UpdateAndSaveUserDetails(string? userId, bool isGuest)
+    {
+        var details = UserDetails.Instance!;
+        details.Account.UserId = userId;
+        details.Account.IsGuest = isGuest;
+        UserDetailsJsonHandler.SaveUserDetails(details);
     }
 }

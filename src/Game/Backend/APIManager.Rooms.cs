@@ -1,5 +1,4 @@
 using System.Net;
-using System.Text.Json;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -28,17 +27,14 @@ public sealed partial class APIManager
 
     async Task<UdpConnection?> FindRoomAsync(string? name)
     {
-        try
+        if (!IsLoggedIn) await AttemptAutomaticLoginAsync();
+        var response = await SendRequestAsync<RoomPlace>(HttpMethod.Post, name is null ? "/rooms/find" : $"/rooms/find?name={Escape(name)}");
+        if (response is not { IsSuccess: true, Data: { } place })
         {
-            await LogInAsync();
-            var place = await Post<RoomPlace>(name is null ? "/rooms/find" : $"/rooms/find?name={Uri.EscapeDataString(name)}");
-            GameLog.Info($"[APIManager] Room {place.Room} at {place.Addresses[0]}");
-            return new(NetworkedKind.Vocabulary, IPEndPoint.Parse(place.Addresses[0]), place.Ticket);
-        }
-        catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException or JsonException)
-        {
-            GameLog.Warn($"[APIManager] No room: {trouble.Message}");
+            GameLog.Warn($"[APIManager] No room: {response.Error}");
             return null;
         }
+        GameLog.Info($"[APIManager] Room {place.Room} at {place.Addresses[0]}");
+        return new(NetworkedKind.Vocabulary, IPEndPoint.Parse(place.Addresses[0]), place.Ticket);
     }
 }

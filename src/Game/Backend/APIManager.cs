@@ -1,36 +1,50 @@
 using System.Globalization;
+using System.Net.NetworkInformation;
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The player's account on this device. It is the first to touch the saves and lives as long as the game. Without a server the player is a
-/// guest with a provisional user id, and everything that needs no server works.
+/// The player's account, on this device and on the server. It is the first to touch the saves and lives as long as the game. At the start it logs
+/// in; without a server, or when the login fails, the player goes on with what the device keeps, and nothing waits for anybody.
 /// </summary>
 public sealed partial class APIManager : Component
 {
+    const int BootstrapTimeoutSeconds = 50;
     const string InvalidAllZeroDeviceId = "00000000000000000000000000000000";
+
+    public enum AuthLifecycleState { Unauthenticated, Bootstrapping, AuthReady, ProfileReady, OfflineFallback }
+
+    AuthLifecycleState authState;
+    bool isShuttingDown;
+    readonly StartupTimes startupTimes = new();
 
     public static APIManager? Instance { get; private set; }
 
-    /// <summary>The profile from the server, while somebody is logged in.</summary>
-    public static UserProfile? CurrentUserProfile { get; private set; }
-    public static bool IsProfileReady => CurrentUserProfile is not null;
+    /// <summary>Somebody is logged in; the profile is still on its way.</summary>
+    public static event Action? OnAuthReady;
+    /// <summary>Everything online can begin. It comes again after each login.</summary>
     public static event Action? OnProfileReady;
+    /// <summary>The player goes on alone.</summary>
+    public static event Action? OnLoginFailure;
 
-    /// <summary>The time that daily rewards and cooldowns go by.</summary>
-    public static DateTime NetworkUtcNow => Clock.UtcNow;
-
-    public static bool HasCountryIso2 => !string.IsNullOrWhiteSpace(UserDetails.Instance?.CountryIso2);
+    public static AuthLifecycleState CurrentAuthState => Instance != null ? Instance.authState : AuthLifecycleState.Unauthenticated;
+    public static bool IsProfileReady => CurrentAuthState == AuthLifecycleState.ProfileReady;
+    public static bool ShouldRunBackgroundOnlineTasks => IsProfileReady && IsRealtimeReconnectAllowed;
 
     /// <summary>False for the very first start on this device.</summary>
     public bool HadSavedUserDetailsFileAtBoot { get; private set; }
     public string DeviceId => UserDetails.Instance?.Account.DeviceId ?? "";
+
+    bool IsRunning => !isShuttingDown && !GameLoop.IsQuitting && this != null;
 
     protected override void Created()
     {
@@ -41,9 +55,92 @@ public sealed partial class APIManager : Component
         }
         Instance = this;
         SceneLoader.KeepAlive(Object);
+        NetworkDiagnostics.Enabled = BuildLoggingRuntime.LogsEnabled;
         LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded();
         LoadLocalUserDetails();
     }
+
+    protected override void Started() => RunApiBackgroundTask(BootstrapWithGuardAsync(), "Bootstrap");
+
+    protected override void Quitting() => ShutDown();
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) ShutDown();
+    }
+
+    void ShutDown()
+    {
+        isShuttingDown = true;
+        GameLoop.KeepAliveFor(DisconnectWebSocket());
+    }
+
+    // ---- the start
+
+    async Task BootstrapWithGuardAsync()
+    {
+        try
+        {
+            await BootstrapAsync();
+        }
+        catch (Exception fault)
+        {
+            GameLog.Error($"[APIManager] Bootstrap failed: {fault}");
+            await ClearSessionAsync();
+            HandleLoginFailure();
+        }
+    }
+
+    async Task BootstrapAsync()
+    {
+        startupTimes.Begin("bootstrap");
+        authState = AuthLifecycleState.Bootstrapping;
+        HttpLogInfo("bootstrap_start");
+        await LiveConfigService.WaitForStartupLoadAsync();
+        if (!IsServerInReach())
+        {
+            HttpLogWarning("bootstrap_done | status=offline_no_internet");
+            HandleLoginFailure();
+            return;
+        }
+        TryStartNetworkTimeSync();
+        GameLog.Info($"[APIManager] Bootstrap login starting. timeout={BootstrapTimeoutSeconds}s");
+
+        using var patience = CancellationTokenSource.CreateLinkedTokenSource(Lifetime);
+        var login = AttemptAutomaticLoginWithRetryAsync(patience.Token);
+        if (await Task.WhenAny(login, WaitAsync(BootstrapTimeoutSeconds * 1000, patience.Token)) != login)
+        {
+            patience.Cancel(); // a late answer changes nothing
+            HttpLogWarning($"bootstrap_done | status=timeout timeout_ms={BootstrapTimeoutSeconds * 1000}");
+            GameLog.Warn($"[APIManager] Bootstrap timeout ({BootstrapTimeoutSeconds}s) - no successful login in time. Entering offline mode.");
+            HandleLoginFailure();
+            return;
+        }
+        var response = await login;
+        patience.Cancel();
+        if (response is { IsSuccess: true, Data: { } answer })
+        {
+            startupTimes.Mark("login");
+            HttpLogInfo("bootstrap_done | status=ok");
+            await FinalizeSuccessfulLoginAsync(answer, invokeLifecycleEvents: true, "bootstrap login");
+            return;
+        }
+        HttpLogWarning($"bootstrap_done | status=failed result={DescribeApiFailure(response)}");
+        GameLog.Warn($"[APIManager] Automatic login failed. {DescribeApiFailure(response)}");
+        HandleLoginFailure();
+    }
+
+    /// <summary>A server on this machine needs no network.</summary>
+    static bool IsServerInReach() => ServerAddress is not null && (new Uri(BaseAddress).IsLoopback || NetworkInterface.GetIsNetworkAvailable());
+
+    void HandleLoginFailure()
+    {
+        authState = AuthLifecycleState.OfflineFallback;
+        startupTimes.End("offline_fallback");
+        OnLoginFailure?.Invoke();
+    }
+
+    // ---- what the device keeps
 
     void LoadLocalUserDetails()
     {
@@ -76,30 +173,41 @@ public sealed partial class APIManager : Component
         return details;
     }
 
+    /// <summary>Random, since it alone opens the account: an id of the machine could be read by every program on it.</summary>
     static string BuildDeviceId() => Guid.NewGuid().ToString();
     static bool IsInvalidDeviceId(string? deviceId) => string.IsNullOrWhiteSpace(deviceId) || deviceId == InvalidAllZeroDeviceId;
 
-    /// <summary>From the settings of the machine. True when something changed.</summary>
-    static bool RefreshCountry(UserDetails details)
+    // ---- helpers of all that happens in the background
+
+    /// <summary>Watches a task that nobody awaits.</summary>
+    async void RunApiBackgroundTask(Task task, string context)
     {
-        string country = RegionInfo.CurrentRegion.TwoLetterISORegionName;
-        bool isCountry = country.Length == 2 && country != "IV"; // which stands for a machine that names none
-        if (!isCountry || country == details.CurrentCountryIso2) return false;
-        details.CurrentCountryIso2 = country;
-        if (string.IsNullOrEmpty(details.CountryIso2)) details.CountryIso2 = country;
-        return true;
+        try
+        {
+            await task;
+        }
+        catch (OperationCanceledException) { }
+        catch (Exception fault)
+        {
+            GameLog.Error($"[APIManager] {context} failed: {fault}");
+        }
     }
 
-    /// <summary>The end of a login: the profile has arrived.</summary>
-    internal static void AcceptProfile(UserProfile profile)
-    {
-        CurrentUserProfile = profile;
-        OnProfileReady?.Invoke();
-    }
+    static Task WaitAsync(int milliseconds, CancellationToken cancellation = default) =>
+        Task.Delay(TimeSpan.FromMilliseconds(milliseconds), Clock.Source, cancellation);
+
+    static void HttpLogInfo(NetworkLine line) => NetworkDiagnostics.LogInfo(HttpNetworkArea, ScriptName, line);
+    static void HttpLogWarning(NetworkLine line) => NetworkDiagnostics.LogWarning(HttpNetworkArea, ScriptName, line);
 
     internal static void ResetStatics()
     {
-        CurrentUserProfile = null;
-        OnProfileReady = null;
+        OnAuthReady = OnProfileReady = OnLoginFailure = null;
+        OnStartupProfilePrefillAvailable = null;
+        OnOnlinePlayerCountChanged = null;
+        OnNotificationReceived = null;
+        OnFriendPresenceReceived = null;
+        OnRealtimeReconnected = null;
+        NetworkCoordinationBus.ResetStatics();
+        ResetClock();
     }
 }

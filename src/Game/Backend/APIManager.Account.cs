@@ -1,0 +1,195 @@
+using System.Net;
+using System.Text.Json;
+using System.Text.Json.Serialization;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>The player's own account: who he is, what he has, and what happened while he was away.</summary>
+public sealed partial class APIManager
+{
+    const int MostSendings = 3; // of one request that pays
+    const int FirstPause = 1000; // milliseconds
+
+    // ---- what travels; JSON keys are these names, written_like_this
+
+    public class UserProfile
+    {
+        public string? UserId { get; set; }
+        public string? Username { get; set; }
+        public int SelectedProfilePictureId { get; set; }
+        public string? Email { get; set; }
+        public bool IsGuest { get; set; }
+        public int Cash { get; set; }
+        public int Gold { get; set; }
+        public int Gem { get; set; }
+        public int Xp { get; set; }
+        public DateTime CreatedAt { get; set; }
+    }
+
+    /// <summary>All that the game wants to know when it begins.</summary>
+    public sealed class StartupResponse : UserProfile
+    {
+        public List<UserNotification>? Notifications { get; set; }
+        public int OnlinePlayerCount { get; set; }
+    }
+
+    /// <summary>The answer to everything that is only confirmed.</summary>
+    public sealed class SuccessResponse
+    {
+        public bool Success { get; set; }
+        public string? Message { get; set; }
+    }
+
+    public sealed class ProfileUpdateResponse
+    {
+        public bool Success { get; set; }
+        public string? Message { get; set; }
+        public string? Username { get; set; }
+        public int SelectedProfilePictureId { get; set; }
+    }
+
+    public sealed class UserCurrency
+    {
+        public int Cash { get; set; }
+        public int Gold { get; set; }
+        public int Gem { get; set; }
+        public int Xp { get; set; }
+    }
+
+    public sealed record ChangeCurrencyRequest(int? CashDelta, int? GoldDelta, int? GemDelta, int? XpDelta);
+    public sealed record SendMoneyRequest(string ReceiverId, int Amount, string CurrencyType);
+
+    /// <summary>Something that happened elsewhere. Each is delivered once.</summary>
+    [JsonConverter(typeof(UserNotificationConverter))]
+    public sealed class UserNotification
+    {
+        public string? Id { get; set; }
+        public string? Type { get; set; } // decides which payload comes with it
+        public NotificationPayload? Payload { get; set; }
+        public DateTime CreatedAt { get; set; }
+    }
+
+    public abstract class NotificationPayload;
+
+    public sealed class CarSoldPayload : NotificationPayload
+    {
+        public string? CarName { get; set; } // the owned-car key
+        public int Price { get; set; }
+    }
+
+    public sealed class MoneyReceivedPayload : NotificationPayload
+    {
+        public string? SenderUsername { get; set; }
+        public int Amount { get; set; }
+        public string? CurrencyType { get; set; } // cash, gold, gem
+    }
+
+    public sealed class FriendUpdatePayload : NotificationPayload
+    {
+        public string? Op { get; set; } // received, cancelled, accepted, rejected, removed
+        public string? RequestId { get; set; }
+        public string? OtherUserId { get; set; }
+        public string? OtherUsername { get; set; }
+    }
+
+    public sealed class ClanUpdatePayload : NotificationPayload
+    {
+        public string? Op { get; set; } // invited, accepted, rejected
+        public string? InviteId { get; set; }
+        public string? ClanId { get; set; }
+        public string? ClanName { get; set; }
+        public string? InviterUsername { get; set; }
+        public string? OtherUsername { get; set; }
+        public string? OtherUserId { get; set; }
+    }
+
+    /// <summary>A notification of a kind that this game does not know is read without its payload.</summary>
+    public sealed class UserNotificationConverter : JsonConverter<UserNotification>
+    {
+        sealed record Raw(JsonElement? Id, string? Type, JsonElement? Payload, DateTime? CreatedAt);
+
+        public override UserNotification Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)
+        {
+            var raw = JsonSerializer.Deserialize<Raw>(ref reader, options)!;
+            return new()
+            {
+                Id = raw.Id?.ToString(),
+                Type = raw.Type,
+                CreatedAt = raw.CreatedAt ?? default,
+                Payload = raw.Type switch
+                {
+                    "car_sold" => raw.Payload?.Deserialize<CarSoldPayload>(options),
+                    "money_received" => raw.Payload?.Deserialize<MoneyReceivedPayload>(options),
+                    "friend_update" => raw.Payload?.Deserialize<FriendUpdatePayload>(options),
+                    "clan_update" => raw.Payload?.Deserialize<ClanUpdatePayload>(options),
+                    _ => null,
+                },
+            };
+        }
+
+        public override void Write(Utf8JsonWriter writer, UserNotification value, JsonSerializerOptions options) => throw new NotImplementedException();
+    }
+
+    // ---- what can be asked
+
+    public async Task<ApiResponse<UserProfile>> GetUserProfileAsync()
+    {
+        var response = await SendRequestAsync<UserProfile>(HttpMethod.Get, "/users/me");
+        if (response is { IsSuccess: true, Data: { } profile }) CurrentUserProfile = profile;
+        return response;
+    }
+
+    public async Task<ApiResponse<StartupResponse>> GetStartupAsync()
+    {
+        var response = await SendRequestAsync<StartupResponse>(HttpMethod.Get, "/users/me/startup");
+        if (response is { IsSuccess: true, Data: { } startup }) startup.Notifications ??= [];
+        return response;
+    }
+
+    public Task<ApiResponse<SuccessResponse>> ChangeUsernameAsync(string newUsername) =>
+        SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/username", new { newUsername });
+
+    /// <summary>What is null stays as it is.</summary>
+    public Task<ApiResponse<ProfileUpdateResponse>> UpdateMyProfileAsync(string? newUsername = null, int? selectedProfilePictureId = null) =>
+        SendRequestAsync<ProfileUpdateResponse>(HttpMethod.Put, "/users/me/profile", new { newUsername, selectedProfilePictureId });
+
+    public Task<ApiResponse<UserCurrency>> GetUserCurrencyAsync() => SendRequestAsync<UserCurrency>(HttpMethod.Get, "/users/me/currency");
+
+    /// <summary>Takes over what the player had before he had this account. The server accepts it once.</summary>
+    public async Task<ApiResponse<UserCurrency>> SetUserCurrencyAsync(int? cash = null, int? gold = null, int? gem = null, int? xp = null)
+    {
+        if (!IsGuest) return await SendRequestAsync<UserCurrency>(HttpMethod.Post, "/users/me/currency/set", new { cash, gold, gem, xp });
+        GameLog.Warn("[APIManager] SetUserCurrencyAsync called for a guest user. Aborting. Guest progress is local only.");
+        return AnswerLocally<UserCurrency>(HttpStatusCode.Forbidden, "Guests cannot sync currency.");
+    }
+
+    public Task<ApiResponse<UserCurrency>> ChangeUserCurrencyAsync(
+        int? cashDelta = null, int? goldDelta = null, int? gemDelta = null, int? xpDelta = null) =>
+        SendOnceAsync<UserCurrency>("/users/me/currency/change", new ChangeCurrencyRequest(cashDelta, goldDelta, gemDelta, xpDelta));
+
+    /// <summary>Changes nothing in the local wallet: that is the caller's part.</summary>
+    public Task<ApiResponse<SuccessResponse>> SendMoneyAsync(string receiverId, int amount, string currencyType) =>
+        SendOnceAsync<SuccessResponse>("/users/me/send-money", new SendMoneyRequest(receiverId, amount, currencyType));
+
+    public async Task<ApiResponse<List<UserNotification>>> GetUnreadNotificationsAsync() =>
+        EnsureListData(await SendRequestAsync<List<UserNotification>>(HttpMethod.Get, "/users/me/notifications"));
+
+    /// <summary>
+    /// Sends a wish that moves money until somebody answers it. The key lets the server see that it has fulfilled it already, so a lost answer
+    /// neither pays twice nor leaves the player in doubt.
+    /// </summary>
+    async Task<ApiResponse<T>> SendOnceAsync<T>(string endpoint, object? payload = null, string? key = null)
+    {
+        key ??= NewKey();
+        for (int sending = 1, pause = FirstPause; ; sending++, pause *= 2)
+        {
+            var response = await SendRequestAsync<T>(HttpMethod.Post, endpoint, payload, key: key);
+            if (!IsRetryableAuthFailure(response) || sending == MostSendings || !IsRunning) return response;
+            await WaitAsync(ApplySmallRetryJitterMs(pause));
+        }
+    }
+
+    static bool IsGuest => UserDetails.Instance is { Account.IsGuest: true };
+}

@@ -1,0 +1,154 @@
+using System.Net;
+using System.Text.Json;
+using System.Text.Json.Serialization;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>The player's cars as the server keeps them, and the market on which players sell them to each other.</summary>
+public sealed partial class APIManager
+{
+    // ---- what travels; everywhere the name of a car is its owned-car key
+
+    /// <summary>A car on its way to the server.</summary>
+    public sealed class UserCarData
+    {
+        public string CarName { get; set; } = "";
+        [JsonConverter(typeof(CarDocumentConverter))] public CarValuesData? CarData { get; set; }
+    }
+
+    public sealed record SaveUserCarsRequest(List<UserCarData> Cars);
+
+    /// <summary>A car in the server's list.</summary>
+    public sealed class UserCarResponse
+    {
+        public string? Id { get; set; }
+        public string? CarName { get; set; }
+        [JsonConverter(typeof(CarDocumentConverter))] public CarValuesData? CarData { get; set; }
+        public int Status { get; set; }
+        public DateTime UpdatedAt { get; set; }
+    }
+
+    public sealed record ListCarForSaleRequest(string UserCarId, int Price);
+
+    public sealed class ListCarForSaleResponse
+    {
+        public bool Success { get; set; }
+        public string? Message { get; set; }
+        public string? ListingId { get; set; }
+    }
+
+    public sealed class CarListingResponse
+    {
+        public string? ListingId { get; set; }
+        public string? CarName { get; set; }
+        [JsonConverter(typeof(CarDocumentConverter))] public CarValuesData? CarData { get; set; }
+        public string? SellerId { get; set; }
+        public string? SellerUsername { get; set; }
+        public int Price { get; set; } // cash
+        public DateTime CreatedAt { get; set; }
+    }
+
+    public sealed class PaginatedCarListingsResponse
+    {
+        public int TotalRecords { get; set; } // counted only when asked for
+        public bool HasMore { get; set; }
+        public List<CarListingResponse>? Listings { get; set; }
+    }
+
+    public sealed class BuyCarResponse
+    {
+        public bool Success { get; set; }
+        public string? Message { get; set; }
+        public UserCarResponse? BoughtCar { get; set; }
+        public UserCurrency? BuyerCurrency { get; set; }
+    }
+
+    /// <summary>A car's document keeps the names of its save file. One that cannot be read must not spoil the list in which it stands.</summary>
+    sealed class CarDocumentConverter : JsonConverter<CarValuesData>
+    {
+        public override CarValuesData? Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)
+        {
+            var document = JsonElement.ParseValue(ref reader);
+            try
+            {
+                return document.Deserialize<CarValuesData>(LocalSaveJsonSerializer.Options);
+            }
+            catch (Exception fault) when (fault is JsonException or InvalidOperationException)
+            {
+                GameLog.Warn($"[APIManager] A car's document cannot be read: {fault.Message}");
+                return null;
+            }
+        }
+
+        public override void Write(Utf8JsonWriter writer, CarValuesData value, JsonSerializerOptions options) =>
+            JsonSerializer.Serialize(writer, value, LocalSaveJsonSerializer.Options);
+    }
+
+    // ---- the player's cars; those of a guest stay on the device
+
+    public async Task<ApiResponse<SuccessResponse>> SaveCarAsync(UserCarData car)
+    {
+        if (!IsGuest) return await SaveCarsAsync([car]);
+        GameLog.Info("[APIManager] Guest user: Car not saved to server.");
+        return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot save cars.");
+    }
+
+    public async Task<ApiResponse<SuccessResponse>> SaveCarsAsync(List<UserCarData> cars)
+    {
+        if (!IsGuest) return await SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/cars", new SaveUserCarsRequest(cars));
+        GameLog.Warn("[APIManager] SaveCarsAsync called for a guest user. Aborting. Guest progress is local only.");
+        return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot sync cars.");
+    }
+
+    /// <summary>When the server agrees, the car is gone from this device as well.</summary>
+    public async Task<ApiResponse<SuccessResponse>> DeleteCarAsync(string carName)
+    {
+        if (IsGuest)
+        {
+            GameLog.Warn("[APIManager] DeleteCarAsync called for a guest user. Aborting.");
+            return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot delete cars.");
+        }
+        var response = await SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/users/me/cars/{Escape(carName)}");
+        if (!response.IsSuccess)
+        {
+            GameLog.Warn($"[APIManager] Failed to delete car (car_name) '{carName}' from server: {response.Error}");
+            return response;
+        }
+        GameLog.Info($"[APIManager] Successfully deleted car (car_name) '{carName}' from server. Deleting local file.");
+        CarJsonHandler.DeleteCarFile(carName);
+        CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(carName);
+        return response;
+    }
+
+    public async Task<ApiResponse<List<UserCarResponse>>> GetUserCarsAsync() =>
+        EnsureListData(await SendRequestAsync<List<UserCarResponse>>(HttpMethod.Get, "/users/me/cars"));
+
+    // ---- the market
+
+    public Task<ApiResponse<ListCarForSaleResponse>> ListCarForSaleAsync(string userCarId, int price) =>
+        SendOnceAsync<ListCarForSaleResponse>("/marketplace/listings", new ListCarForSaleRequest(userCarId, price));
+
+    public Task<ApiResponse<SuccessResponse>> DelistCarAsync(string listingId) =>
+        SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/marketplace/listings/{Escape(listingId)}");
+
+    /// <summary>Anybody may look, also without a login.</summary>
+    public Task<ApiResponse<PaginatedCarListingsResponse>> GetCarListingsAsync(
+        string? sellerId = null, int? minPrice = null, int? maxPrice = null, string? carName = null, int pageSize = 20, int pageNumber = 1,
+        string? sortBy = "created_at", string? sortOrder = "DESC", bool includeTotal = false)
+    {
+        var query = new List<string>();
+        if (!string.IsNullOrEmpty(sellerId)) query.Add($"seller_id={Escape(sellerId)}");
+        if (minPrice is not null) query.Add($"min_price={minPrice}");
+        if (maxPrice is not null) query.Add($"max_price={maxPrice}");
+        if (!string.IsNullOrEmpty(carName)) query.Add($"car_name={EscapeForm(carName)}");
+        query.AddRange([Page(pageSize, pageNumber), $"sort_by={Escape(sortBy)}", $"sort_order={Escape(sortOrder)}", $"include_total={Flag(includeTotal)}"]);
+        return SendRequestAsync<PaginatedCarListingsResponse>(
+            HttpMethod.Get, $"/marketplace/listings?{string.Join('&', query)}", requiresAuth: false);
+    }
+
+    public Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId) =>
+        SendOnceAsync<BuyCarResponse>($"/marketplace/listings/{Escape(listingId)}/buy");
+}

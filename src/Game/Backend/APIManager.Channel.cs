@@ -1,0 +1,215 @@
+using System.Text.Json;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>
+/// The notification channel: while the player is logged in, one connection stays open on which the server tells what happens elsewhere. There is
+/// at most one; whatever an older one still says is ignored.
+/// </summary>
+public sealed partial class APIManager
+{
+    const string WebSocketNetworkArea = "WS";
+    const int InvalidTokenCloseCode = 4001, PolicyCloseCode = 1008, SessionReplacedCloseCode = 4002;
+
+    NotificationSocket? websocket;
+    Task<bool>? connectTask;
+    bool isConnectForced;
+    int socketCount;
+
+    public enum RealtimeConnectAttemptResult { Connected, ConnectFailed, ReconnectSuppressed }
+
+    public static event Action<UserNotification>? OnNotificationReceived;
+    public static event Action<FriendPresence>? OnFriendPresenceReceived;
+    /// <summary>After a time without the channel, in which something may have been missed.</summary>
+    public static event Action? OnRealtimeReconnected;
+
+    public static bool IsRealtimeReady => Instance != null && Instance.websocket is { IsReady: true };
+
+    // ---- opening
+
+    public Task<RealtimeConnectAttemptResult> EnsureRealtimeReadyAsync(string reason) => EnsureWebSocketConnectedAsync(reason);
+
+    /// <summary>Opens the channel unless it is open. Whoever asks meanwhile shares the attempt; a forced one makes a new connection in any case.</summary>
+    async Task<RealtimeConnectAttemptResult> EnsureWebSocketConnectedAsync(string reason, bool forceReconnect = false, bool isOfEpisode = false)
+    {
+        while (true)
+        {
+            if (FindObstacle() is var (result, obstacle))
+            {
+                RealtimeLogWarning($"connect_skip | reason={obstacle} requested_reason={reason}");
+                return result;
+            }
+            if (connectTask is not { } running) break;
+            bool mustReplace = forceReconnect && !isConnectForced;
+            bool isConnected = await running;
+            if (!mustReplace) return isConnected ? RealtimeConnectAttemptResult.Connected : RealtimeConnectAttemptResult.ConnectFailed;
+        }
+        var attempt = ConnectAsync(reason, forceReconnect, isOfEpisode);
+        (connectTask, isConnectForced) = (attempt, forceReconnect);
+        try
+        {
+            return await attempt ? RealtimeConnectAttemptResult.Connected : RealtimeConnectAttemptResult.ConnectFailed;
+        }
+        finally
+        {
+            if (connectTask == attempt) connectTask = null;
+        }
+    }
+
+    (RealtimeConnectAttemptResult, string)? FindObstacle() =>
+        !IsRunning ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "not_playing")
+        : !isReconnectAllowed ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "reconnect_suppressed")
+        : NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "session_replaced")
+        : !IsLoggedIn ? (RealtimeConnectAttemptResult.ConnectFailed, "not_logged_in")
+        : null;
+
+    async Task<bool> ConnectAsync(string reason, bool forceReconnect, bool isOfEpisode)
+    {
+        if (IsReconnecting && !isOfEpisode)
+        {
+            if (!forceReconnect) return false; // it is being tried already
+            StopReconnecting("ensure_force_reconnect");
+        }
+        if (!forceReconnect && websocket is { IsReady: true }) return true;
+        await DisconnectWebSocket();
+        string? token = await GetAuthTokenForRealtimeAsync();
+        if (!IsRunning || token is null) return false;
+
+        var socket = websocket = new(++socketCount);
+        RealtimeLogInfo($"connect_start | reason={reason} force_reconnect={forceReconnect} owned_by_episode={isOfEpisode} debug_socket_id={socket.Number}");
+        try
+        {
+            await socket.OpenAsync(new($"{ApiHttpBaseUrlToWebSocketBaseUrl(BaseAddress)}/ws/notifications?token={Escape(token)}"));
+        }
+        catch (Exception fault)
+        {
+            RealtimeLogError($"connect_fail | debug_socket_id={socket.Number} context={reason} error={fault.Message}");
+            return await GiveUpAsync(socket, "connect failure");
+        }
+        if (websocket != socket) return false;
+        RunApiBackgroundTask(ListenAsync(socket), nameof(ListenAsync));
+        return await socket.WaitForAuthenticationAsync() || await GiveUpAsync(socket, "auth confirmation timeout");
+    }
+
+    async Task<bool> GiveUpAsync(NotificationSocket socket, string reason)
+    {
+        if (websocket != socket) return false; // somebody else has closed or replaced it
+        await DisconnectWebSocket();
+        ScheduleWebSocketReconnectIfNeeded(reason);
+        return false;
+    }
+
+    internal static string ApiHttpBaseUrlToWebSocketBaseUrl(string address) =>
+        address.StartsWith("http", StringComparison.OrdinalIgnoreCase) ? string.Concat("ws", address.AsSpan(4)) : address;
+
+    /// <summary>Closes the channel silently: nobody is told, and nothing opens it again by itself.</summary>
+    Task DisconnectWebSocket()
+    {
+        if (websocket is not { } socket) return Task.CompletedTask;
+        websocket = null;
+        RealtimeLogInfo($"disconnect_request | debug_socket_id={socket.Number} socket_state={socket.State}");
+        return socket.CloseAsync();
+    }
+
+    // ---- listening
+
+    async Task ListenAsync(NotificationSocket socket)
+    {
+        while (await socket.ReceiveAsync() is { } message)
+        {
+            if (websocket != socket) return;
+            try
+            {
+                HandleMessage(socket, message);
+            }
+            catch (Exception fault)
+            {
+                RealtimeLogError($"message_processing_failed | error={fault.Message}");
+            }
+        }
+        if (websocket == socket && IsRunning) await HandleCloseAsync(socket);
+    }
+
+    void HandleMessage(NotificationSocket socket, string text)
+    {
+        using var message = JsonDocument.Parse(text);
+        message.RootElement.TryGetProperty("data", out var data);
+        string? type = message.RootElement.TryGetProperty("type", out var name) ? name.GetString() : null;
+        switch (type)
+        {
+            case null or "" or "heartbeat":
+                break;
+            case "auth_ok":
+                HandleAuthenticated(socket);
+                break;
+            case "notification":
+                if (data.ValueKind == JsonValueKind.Object) OnNotificationReceived?.Invoke(data.Deserialize<UserNotification>(json)!);
+                break;
+            case "friend_presence":
+                if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
+                break;
+            case "session_replaced":
+                HandleSessionReplaced(socket);
+                break;
+            default:
+                RealtimeLogWarning($"message_unknown_type | type={type} debug_socket_id={socket.Number}");
+                break;
+        }
+    }
+
+    void HandleAuthenticated(NotificationSocket socket)
+    {
+        if (socket.IsReady) return;
+        socket.Authenticate();
+        startupTimes.Mark("realtime_ready");
+        RealtimeLogInfo($"realtime_ready | debug_socket_id={socket.Number}");
+        RunApiBackgroundTask(SendHeartbeatsAsync(socket), nameof(SendHeartbeatsAsync));
+        RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeReady, "realtime_ready");
+        if (!IsReconnecting) return;
+        StopReconnecting("auth_ok");
+        OnRealtimeReconnected?.Invoke();
+    }
+
+    /// <summary>The account logged in elsewhere. The session manager decides whether to take it back.</summary>
+    void HandleSessionReplaced(NotificationSocket socket)
+    {
+        if (socket.WasReplaced) return;
+        socket.WasReplaced = true;
+        RealtimeLogWarning($"session_replaced | debug_socket_id={socket.Number}");
+        RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
+        if (websocket == socket) RunApiBackgroundTask(DisconnectWebSocket(), nameof(DisconnectWebSocket));
+    }
+
+    async Task HandleCloseAsync(NotificationSocket socket)
+    {
+        int code = socket.CloseCode;
+        bool wasReady = socket.HasBeenReady, isReplaced = code == SessionReplacedCloseCode, isTokenRefused = code is InvalidTokenCloseCode or PolicyCloseCode;
+        RealtimeLogInfo($"disconnect | reason=close_code_{code} debug_socket_id={socket.Number}");
+        websocket = null;
+        socket.Dispose();
+        if (isReplaced)
+        {
+            HandleSessionReplaced(socket);
+            return;
+        }
+        if (!isTokenRefused)
+        {
+            if (wasReady) RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeUnavailable, "realtime_unavailable");
+            ScheduleWebSocketReconnectIfNeeded("socket close");
+            return;
+        }
+        RealtimeLogWarning($"token_invalid | debug_socket_id={socket.Number} action=refresh");
+        if (await RefreshTokenAsync(tokenOnly: false)) return;
+        RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired, "WebSocket token refresh failed.");
+    }
+
+    void RaiseCoordinationSignal(NetworkCoordinationBus.SignalType signal, string reason)
+    {
+        if (IsRunning) NetworkCoordinationBus.RaiseSignal(signal, reason);
+    }
+
+    static void RealtimeLogInfo(NetworkLine line) => NetworkDiagnostics.LogInfo(WebSocketNetworkArea, ScriptName, line);
+    static void RealtimeLogWarning(NetworkLine line) => NetworkDiagnostics.LogWarning(WebSocketNetworkArea, ScriptName, line);
+    static void RealtimeLogError(NetworkLine line) => NetworkDiagnostics.LogError(WebSocketNetworkArea, ScriptName, line);
+}

@@ -1,0 +1,100 @@
+namespace Kestrava.Game.Backend;
+
+/// <summary>Clans: founding one, inviting, members and their roles.</summary>
+public sealed partial class APIManager
+{
+    // ---- what travels
+
+    public sealed record CreateClanRequest(string Name, string? Description, int PrivacyLevel);
+    public sealed record ClanInviteRequest(string ReceiverId, string ClanId);
+    public sealed record RespondToClanInviteRequest(bool Accept);
+    public sealed record UpdateClanDetailsRequest(string? Name, string? Description, int? PrivacyLevel); // null leaves the level as it is
+    public sealed record UpdateClanMemberRoleRequest(int NewRole);
+
+    public sealed class CreateClanResponse
+    {
+        public bool Success { get; set; }
+        public string? Message { get; set; }
+        public string? ClanId { get; set; }
+    }
+
+    public sealed class InviteToClanResponse
+    {
+        public bool Success { get; set; }
+        public string? Message { get; set; }
+        public string? InviteId { get; set; }
+    }
+
+    public sealed class ClanInviteInfo
+    {
+        public string? InviteId { get; set; }
+        public string? ClanId { get; set; }
+        public string? ClanName { get; set; }
+        public string? InviterUsername { get; set; }
+    }
+
+    /// <summary>An invitation that arrived just now.</summary>
+    public sealed class ClanInvitePayload : NotificationPayload
+    {
+        public string? InviteId { get; set; }
+        public string? ClanId { get; set; }
+        public string? ClanName { get; set; }
+        public string? InviterUsername { get; set; }
+    }
+
+    public sealed class ClanDetails
+    {
+        public string? ClanId { get; set; }
+        public string? Name { get; set; }
+        public string? Description { get; set; }
+        public int PrivacyLevel { get; set; }
+        public DateTime CreatedAt { get; set; }
+        public DateTime UpdatedAt { get; set; }
+        public int MemberCount { get; set; }
+    }
+
+    public sealed class ClanMember
+    {
+        public string? MemberId { get; set; } // of the membership
+        public string? UserId { get; set; }
+        public int Role { get; set; } // 0 has just joined
+        public DateTime JoinedAt { get; set; }
+    }
+
+    public sealed class UserClanInfo
+    {
+        public string? ClanId { get; set; }
+        public string? Name { get; set; }
+        public int Role { get; set; }
+        public DateTime JoinedAt { get; set; }
+    }
+
+    // ---- what can be asked
+
+    public Task<ApiResponse<CreateClanResponse>> CreateClanAsync(string name, string? description, int privacyLevel) =>
+        SendRequestAsync<CreateClanResponse>(HttpMethod.Post, "/clans", new CreateClanRequest(name, description, privacyLevel));
+
+    public Task<ApiResponse<InviteToClanResponse>> InviteToClanAsync(string receiverId, string clanId) =>
+        SendRequestAsync<InviteToClanResponse>(HttpMethod.Post, "/clans/invites", new ClanInviteRequest(receiverId, clanId));
+
+    public Task<ApiResponse<SuccessResponse>> RespondToClanInviteAsync(string inviteId, bool accept) =>
+        SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/clans/invites/{Escape(inviteId)}/respond", new RespondToClanInviteRequest(accept));
+
+    public async Task<ApiResponse<List<ClanInviteInfo>>> GetClanInvitesAsync() =>
+        EnsureListData(await SendRequestAsync<List<ClanInviteInfo>>(HttpMethod.Get, "/clans/invites"));
+
+    public Task<ApiResponse<ClanDetails>> GetClanDetailsAsync(string clanId) =>
+        SendRequestAsync<ClanDetails>(HttpMethod.Get, $"/clans/{Escape(clanId)}");
+
+    public Task<ApiResponse<SuccessResponse>> UpdateClanDetailsAsync(string clanId, UpdateClanDetailsRequest request) =>
+        SendRequestAsync<SuccessResponse>(HttpMethod.Put, $"/clans/{Escape(clanId)}", request);
+
+    public async Task<ApiResponse<List<ClanMember>>> GetClanMembersAsync(string clanId) =>
+        EnsureListData(await SendRequestAsync<List<ClanMember>>(HttpMethod.Get, $"/clans/{Escape(clanId)}/members"));
+
+    public Task<ApiResponse<SuccessResponse>> UpdateClanMemberRoleAsync(string clanId, string userId, UpdateClanMemberRoleRequest request) =>
+        SendRequestAsync<SuccessResponse>(HttpMethod.Put, $"/clans/{Escape(clanId)}/members/{Escape(userId)}/role", request);
+
+    /// <summary>Fails for a player in no clan.</summary>
+    public Task<ApiResponse<UserClanInfo>> GetUserClanInfoAsync() => SendRequestAsync<UserClanInfo>(HttpMethod.Get, "/users/me/clan");
+}

@@ -1,0 +1,139 @@
+using System.Buffers.Binary;
+using System.Globalization;
+using System.Net;
+using System.Net.Http;
+using System.Net.Sockets;
+using System.Text;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>
+/// The time that daily rewards go by. Once the network has told it, it no longer follows the device's clock, which the player can turn. The same
+/// place tells the country.
+/// </summary>
+public sealed partial class APIManager
+{
+    const int TimePort = 123, TimeMessageLength = 48, TransmitTime = 40; // of SNTP: where the answer has its seconds
+    const uint SecondsTo1970 = 2_208_988_800; // from 1900, when that clock begins
+    const string TimeAndCountryPath = "/where"; // answers "loc=DE", dated
+    static readonly TimeSpan timePatience = TimeSpan.FromSeconds(3), countryPatience = TimeSpan.FromSeconds(5);
+
+    static DateTime networkUtcAtSync;
+    static double syncedAt; // seconds since the start
+    bool isAskingForTime;
+
+    /// <summary>Once, when the network has told the time.</summary>
+    public static event Action? OnNetworkTimeReady;
+    /// <summary>With the country in which the game was installed.</summary>
+    public static event Action<string>? OnCountryIso2Ready;
+
+    public static bool HasNetworkTime { get; private set; }
+    public static DateTime NetworkUtcNow => HasNetworkTime ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - syncedAt)) : Clock.UtcNow;
+    public static float NetworkTimeAgeSeconds => HasNetworkTime ? (float)(Clock.SinceStart - syncedAt) : float.PositiveInfinity;
+
+    public static bool HasCountryIso2 => !string.IsNullOrWhiteSpace(UserDetails.Instance?.CountryIso2);
+
+    // ---- time
+
+    void TryStartNetworkTimeSync()
+    {
+        if (isAskingForTime || HasNetworkTime) return;
+        isAskingForTime = true;
+        RunApiBackgroundTask(AskForTimeAndCountryAsync(), "Time and country");
+    }
+
+    async Task AskForTimeAndCountryAsync()
+    {
+        string timeServer = new Uri(BaseAddress).Host;
+        var precise = Task.Run(() => TryFetchNtpUtc(timeServer, TimePort));
+        using var patience = new CancellationTokenSource(countryPatience, Clock.Source);
+        try
+        {
+            using var answer = await http.GetAsync(BaseAddress + TimeAndCountryPath, patience.Token);
+            if (await precise is { } time) ApplyNetworkTime(time, "NTP");
+            else if (answer.Headers.Date is { } date) ApplyNetworkTime(date.UtcDateTime, "HTTP_Date");
+            if (answer.IsSuccessStatusCode) ApplyCountry(ReadCountry(await answer.Content.ReadAsStringAsync()));
+        }
+        catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException)
+        {
+            if (await precise is { } time) ApplyNetworkTime(time, "NTP");
+            GameLog.Warn($"[APIManager] Country probe failed: {trouble.Message}");
+        }
+        isAskingForTime = false;
+    }
+
+    /// <summary>Null when nobody answers with a sensible time.</summary>
+    internal static async Task<DateTime?> TryFetchNtpUtc(string server, int port)
+    {
+        var question = new byte[TimeMessageLength];
+        question[0] = 0x1B; // version 3, from a client
+        using var patience = new CancellationTokenSource(timePatience);
+        try
+        {
+            using var socket = new UdpClient();
+            socket.Connect(server, port);
+            await socket.SendAsync(question, patience.Token);
+            byte[] answer = (await socket.ReceiveAsync(patience.Token)).Buffer;
+            if (answer.Length < TimeMessageLength) return null;
+            uint seconds = BinaryPrimitives.ReadUInt32BigEndian(answer.AsSpan(TransmitTime));
+            return seconds > SecondsTo1970 ? DateTime.UnixEpoch.AddSeconds(seconds - SecondsTo1970) : null;
+        }
+        catch (Exception trouble) when (trouble is SocketException or OperationCanceledException)
+        {
+            return null;
+        }
+    }
+
+    internal static void ApplyNetworkTime(DateTime utc, string source)
+    {
+        bool isFirst = !HasNetworkTime;
+        GameLog.Info(string.Create(CultureInfo.InvariantCulture, $"[APIManager] Network time synced via {source}. Offset={(utc - Clock.UtcNow).TotalSeconds:F3}s"));
+        (networkUtcAtSync, syncedAt, HasNetworkTime) = (utc, Clock.SinceStart, true);
+        if (isFirst) OnNetworkTimeReady?.Invoke();
+    }
+
+    static void ResetClock()
+    {
+        HasNetworkTime = false;
+        OnNetworkTimeReady = null;
+        OnCountryIso2Ready = null;
+    }
+
+    // ---- country
+
+    /// <summary>From the settings of the machine, until the network knows better. True when something changed.</summary>
+    static bool RefreshCountry(UserDetails details)
+    {
+        string country = RegionInfo.CurrentRegion.TwoLetterISORegionName;
+        return country != "IV" && KeepCountry(details, country); // which stands for a machine that names none
+    }
+
+    static void ApplyCountry(string? country)
+    {
+        if (country is null || UserDetails.Instance is not { } details) return;
+        if (KeepCountry(details, country)) UserDetailsJsonHandler.SaveUserDetails(details);
+        OnCountryIso2Ready?.Invoke(details.CountryIso2!);
+    }
+
+    /// <summary>The first country stays for good: it gave the player his licence plates.</summary>
+    static bool KeepCountry(UserDetails details, string country)
+    {
+        if (country.Length != 2 || country == details.CurrentCountryIso2) return false;
+        details.CurrentCountryIso2 = country;
+        if (string.IsNullOrWhiteSpace(details.CountryIso2)) details.CountryIso2 = country;
+        return true;
+    }
+
+    /// <summary>The line "loc=DE" of a text.</summary>
+    internal static string? ReadCountry(string text)
+    {
+        const string Key = "loc=";
+        int start = text.IndexOf(Key, StringComparison.Ordinal);
+        if (start < 0) return null;
+        string country = text[(start + Key.Length)..].Split('\n')[0].Trim();
+        return country.Length == 2 && country.All(char.IsLetter) ? country.ToUpperInvariant() : null;
+    }
+}

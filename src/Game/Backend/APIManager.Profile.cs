@@ -1,0 +1,159 @@
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>
+/// The device and the server can disagree on who the player is. Where the player has played before, the device is right; on a new one, the server.
+/// </summary>
+public sealed partial class APIManager
+{
+    bool isInitializingProfile;
+    bool shouldSyncLocalProfileToServer; // a player of old with a new account
+    bool isSeededProfileRegistered, isProfileCommitted;
+    (string? Username, int? PictureId)? waitingServerProfile; // for the screen that asks for a name
+    List<UserNotification>? startupNotifications;
+    int onlinePlayerCount;
+
+    /// <summary>A name and picture that the server knows already, for the screen that asks a new player for his.</summary>
+    public static event Action<string, int>? OnStartupProfilePrefillAvailable;
+    public static event Action<int>? OnOnlinePlayerCountChanged;
+
+    /// <summary>What the server said last, while somebody is logged in.</summary>
+    public static UserProfile? CurrentUserProfile { get; private set; }
+    public static int OnlinePlayerCount => Instance != null ? Instance.onlinePlayerCount : 0;
+
+    // ---- after each login
+
+    /// <param name="startup">when it came with the login; otherwise it is fetched</param>
+    async Task InitializeProfileStateAsync(StartupResponse? startup = null)
+    {
+        if (isInitializingProfile)
+        {
+            GameLog.Error("[APIManager] Re-entrant call to InitializeProfileStateAsync - profile will NOT load. Audit OnAuthReady subscribers.");
+            return;
+        }
+        isInitializingProfile = true;
+        try
+        {
+            startupNotifications = null;
+            if (startup is null && ShouldFetchProfileOnStartup)
+            {
+                var response = await GetStartupAsync();
+                startup = response.IsSuccess ? response.Data : null;
+                if (startup is null) GameLog.Warn($"[APIManager] Could not fetch startup payload: {response.Error}. Continuing with local data.");
+            }
+            if (startup is not null)
+            {
+                if (ShouldFetchProfileOnStartup) ApplyServerProfile(startup, overwriteCurrency: !IsGuest && !HadSavedUserDetailsFileAtBoot);
+                startupNotifications = startup.Notifications ?? [];
+                SetOnlinePlayerCount(startup.OnlinePlayerCount);
+            }
+            if (shouldSyncLocalProfileToServer) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
+            authState = AuthLifecycleState.ProfileReady;
+            startupTimes.Mark("profile_ready");
+            HttpLogInfo("profile_ready");
+            OnProfileReady?.Invoke();
+        }
+        finally
+        {
+            isInitializingProfile = false;
+        }
+    }
+
+    /// <summary>After a channel that came back while the profile was still missing.</summary>
+    public async Task EnsureProfileReadyAfterRealtimeReconnectAsync()
+    {
+        if (!IsProfileReady && IsLoggedIn) await InitializeProfileStateAsync();
+    }
+
+    /// <summary>A guest who has played here before needs nothing of it.</summary>
+    bool ShouldFetchProfileOnStartup =>
+        UserDetails.Instance is not { Account.IsGuest: true } details || !HadSavedUserDetailsFileAtBoot
+        || !shouldSyncLocalProfileToServer && (details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(details.Account.Username));
+
+    void ApplyServerProfile(UserProfile profile, bool overwriteCurrency)
+    {
+        CurrentUserProfile = profile;
+        GameLog.Info($"[APIManager] Profile sync successful. Server says we have {profile.Cash} Cash, {profile.Gold} Gold, {profile.Gem} Gem.");
+        if (overwriteCurrency && UserDetails.Instance is { } details)
+        {
+            (details.Progress.Xp, details.Progress.Cash, details.Progress.Gold, details.Progress.Gem) = (profile.Xp, profile.Cash, profile.Gold, profile.Gem);
+            UserDetailsJsonHandler.SaveUserDetails(details);
+        }
+        QueueStartupServerProfileCandidate(profile.Username, profile.SelectedProfilePictureId);
+    }
+
+    void SetOnlinePlayerCount(int count)
+    {
+        count = Math.Max(count, 0);
+        if (count == onlinePlayerCount) return;
+        onlinePlayerCount = count;
+        OnOnlinePlayerCountChanged?.Invoke(count);
+    }
+
+    /// <summary>What happened while the player was away, as it came with the login. Handed out once.</summary>
+    public bool TryConsumeStartupNotifications(out List<UserNotification> notifications)
+    {
+        bool isThere = startupNotifications is not null;
+        notifications = startupNotifications ?? [];
+        startupNotifications = null;
+        return isThere;
+    }
+
+    // ---- a new device: the screen that asks for a name may offer the one on the server
+
+    void QueueStartupServerProfileCandidate(string? username, int? pictureId)
+    {
+        if (HadSavedUserDetailsFileAtBoot) return;
+        waitingServerProfile = (NullIfBlank(username)?.Trim() ?? waitingServerProfile?.Username, pictureId ?? waitingServerProfile?.PictureId);
+        OfferWaitingServerProfile();
+    }
+
+    /// <summary>The screen stands there with a name made up for the player.</summary>
+    public void RegisterStartupSeededProfile()
+    {
+        isSeededProfileRegistered = true;
+        OfferWaitingServerProfile();
+    }
+
+    /// <summary>The player has chosen: later offers are void.</summary>
+    public void MarkStartupProfileCommitted() => isProfileCommitted = true;
+
+    void OfferWaitingServerProfile()
+    {
+        if (!isSeededProfileRegistered || waitingServerProfile is not var (username, pictureId)) return;
+        waitingServerProfile = null;
+        if (!isProfileCommitted) OnStartupProfilePrefillAvailable?.Invoke(username ?? "", pictureId ?? UserDetails.Instance?.SelectedProfilePictureId ?? 0);
+    }
+
+    public void ConfirmStartupServerProfileApplied(string nickname, int profilePictureId)
+    {
+        if (UserDetails.Instance is { } details) KeepProfile(details, nickname, profilePictureId);
+    }
+
+    static void KeepProfile(UserDetails details, string? username, int pictureId)
+    {
+        details.Account.Username = username;
+        details.SelectedProfilePictureId = pictureId;
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    // ---- a known device with a new account: name, picture and money go up
+
+    async Task SyncAuthoritativeLocalProfileToServerIfNeededAsync()
+    {
+        if (UserDetails.Instance is not { Account: { } account } details || details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(account.Username)) return;
+        var money = details.Progress;
+        if (!IsGuest) await SetUserCurrencyAsync(money.Cash, money.Gold, money.Gem, money.Xp);
+        var response = await UpdateMyProfileAsync(account.Username, details.SelectedProfilePictureId);
+        if (response is not { IsSuccess: true, Data: { } kept })
+        {
+            GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
+            return; // the next login of this run tries again
+        }
+        KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
+        shouldSyncLocalProfileToServer = false;
+    }
+}

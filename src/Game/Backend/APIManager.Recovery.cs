@@ -1,0 +1,114 @@
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>Keeps the notification channel alive and brings it back, ever more patiently, until the session manager has to help.</summary>
+public sealed partial class APIManager
+{
+    const int HeartbeatSilence = 30; // seconds in which nobody said anything
+    const int HeartbeatCheck = 5000; // milliseconds
+    const int MaxReconnectAttempts = 10, LongestReconnectPause = 60_000; // milliseconds
+    const string Heartbeat = """{"type":"heartbeat","data":null}""";
+
+    bool isReconnectAllowed = true;
+    CancellationTokenSource? reconnecting;
+
+    /// <summary>The session manager forbids it while it puts a broken session in order.</summary>
+    public static bool IsRealtimeReconnectAllowed => Instance != null && Instance.isReconnectAllowed;
+    public void SetRealtimeReconnectAllowed(bool allowed) => isReconnectAllowed = allowed;
+
+    bool IsReconnecting => reconnecting is not null;
+
+    // ---- alive
+
+    async Task SendHeartbeatsAsync(NotificationSocket socket)
+    {
+        while (websocket == socket)
+        {
+            if (Clock.SinceStart - socket.LastActivity >= HeartbeatSilence) await ProbeAsync(socket);
+            await WaitAsync(HeartbeatCheck, socket.Life);
+        }
+    }
+
+    /// <summary>True when the line takes a heartbeat. One that does not is closed and opened again.</summary>
+    async Task<bool> ProbeAsync(NotificationSocket socket)
+    {
+        if (websocket != socket || !socket.IsReady) return false;
+        if (socket.IsSending) return true;
+        try
+        {
+            await socket.SendAsync(Heartbeat);
+            return true;
+        }
+        catch (Exception fault)
+        {
+            RealtimeLogWarning($"heartbeat_send_failed | error={fault.Message}");
+            if (websocket != socket) return false;
+            await DisconnectWebSocket();
+            RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeUnavailable, "realtime_unavailable");
+            ScheduleWebSocketReconnectIfNeeded("heartbeat send failure");
+            return false;
+        }
+    }
+
+    // ---- back again
+
+    void ScheduleWebSocketReconnectIfNeeded(string reason)
+    {
+        if (!IsRunning || !IsLoggedIn || !isReconnectAllowed || IsReconnecting) return;
+        reconnecting = CancellationTokenSource.CreateLinkedTokenSource(Lifetime);
+        RunApiBackgroundTask(ReconnectAsync(reason, reconnecting.Token), nameof(ReconnectAsync));
+    }
+
+    async Task ReconnectAsync(string reason, CancellationToken stop)
+    {
+        RealtimeLogInfo($"reconnect_start | reason={reason}");
+        for (int attempt = 1, pause = FirstPause; attempt <= MaxReconnectAttempts; attempt++, pause = Math.Min(2 * pause, LongestReconnectPause))
+        {
+            await WaitAsync(ApplySmallRetryJitterMs(pause), stop);
+            if (!isReconnectAllowed) break;
+            RealtimeLogInfo($"reconnect_attempt | reason={reason} attempt={attempt} max_attempts={MaxReconnectAttempts}");
+            await EnsureWebSocketConnectedAsync("reconnect loop", isOfEpisode: true);
+            stop.ThrowIfCancellationRequested(); // the channel is open
+        }
+        StopReconnecting("given up");
+        if (isReconnectAllowed)
+            RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired, "WebSocket reconnection failed after max attempts.");
+    }
+
+    void StopReconnecting(string reason)
+    {
+        if (reconnecting is not { } episode) return;
+        RealtimeLogInfo($"reconnect_stop | reason={reason}");
+        reconnecting = null;
+        episode.Cancel();
+    }
+
+    // ---- for the session manager
+
+    public async Task SuspendRealtimeReconnectsAsync()
+    {
+        StopReconnecting("suspend_realtime");
+        await DisconnectWebSocket();
+    }
+
+    /// <summary>Opens the channel, and does not trust one that only looks open.</summary>
+    public async Task<RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason)
+    {
+        bool wasReady = IsRealtimeReady;
+        var result = await EnsureWebSocketConnectedAsync(reason);
+        if (result == RealtimeConnectAttemptResult.Connected && wasReady && !await ProbeAsync(websocket!)) result = RealtimeConnectAttemptResult.ConnectFailed;
+        return result == RealtimeConnectAttemptResult.ConnectFailed ? await EnsureWebSocketConnectedAsync(reason, forceReconnect: true) : result;
+    }
+
+    // ---- the game in the background
+
+    /// <summary>A machine that slept finds out at once whether its line still holds, and does not wait for the next attempt.</summary>
+    protected override void Paused(bool paused)
+    {
+        if (paused || !IsRunning || Instance != this) return;
+        if (!isReconnectAllowed) RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.WakeMenuRetryRequested, "app_resume");
+        else if (IsLoggedIn && connectTask is null) RunApiBackgroundTask(EnsureRealtimeConnectedForMenuRetryAsync("app resume"), "Resume");
+    }
+}

@@ -1,0 +1,134 @@
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>The token that every call carries. It is renewed when it has run out, once for all who wait for it.</summary>
+public sealed partial class APIManager
+{
+    const int RefreshAuthRequestTimeoutSeconds = 10, RefreshAuthMaxAttempts = 4;
+    const int RealtimeTokenMinimumValiditySeconds = 120; // a room or channel opened with less would soon be closed
+    const float RetryJitterFraction = 0.1f;
+    const int RetryJitterMinMs = 50, RetryJitterMaxMs = 250;
+
+    string? authToken;
+    DateTime tokenExpiresAt;
+    Task<bool>? refreshTokenTask;
+
+    public sealed class TokenInfo
+    {
+        public string? AccessToken { get; set; }
+        public DateTime ExpiresAt { get; set; } // UTC
+    }
+
+    public sealed class RefreshTokenResponse
+    {
+        public TokenInfo? Token { get; set; }
+    }
+
+    public static bool IsLoggedIn => Instance != null && Instance.HasAuthTokenLifetime(0);
+
+    /// <summary>Null when it has run out.</summary>
+    public string? GetAuthToken() => IsLoggedIn ? authToken : null;
+
+    /// <summary>A token that lives long enough to open a room or the notification channel; a shorter one when the server gives no other.</summary>
+    public async Task<string?> GetAuthTokenForRealtimeAsync()
+    {
+        if (!HasAuthTokenLifetime(RealtimeTokenMinimumValiditySeconds))
+        {
+            RealtimeLogInfo($"realtime_token_refresh_needed | minimum_validity_ms={RealtimeTokenMinimumValiditySeconds * 1000}");
+            await RefreshTokenAsync(tokenOnly: true);
+        }
+        return GetAuthToken();
+    }
+
+    internal bool HasAuthTokenLifetime(int minimumValiditySeconds) =>
+        !string.IsNullOrEmpty(authToken) && NetworkUtcNow.AddSeconds(Math.Max(minimumValiditySeconds, 0)) < tokenExpiresAt;
+
+    void ApplySessionToken(TokenInfo? token) => (authToken, tokenExpiresAt) = (token?.AccessToken, token?.ExpiresAt ?? default);
+
+    // ---- renewing
+
+    /// <summary>
+    /// True when there is a new token and, unless only that was asked for, the notification channel is open with it. The shared task ends with
+    /// the token: opening the channel may need a token itself and must never wait for its own waiter.
+    /// </summary>
+    public async Task<bool> RefreshTokenAsync(bool tokenOnly)
+    {
+        if (!tokenOnly && !IsRealtimeReconnectAllowed)
+        {
+            GameLog.Info("[APIManager] Token refresh skipped: realtime reconnect is gated (recovery in progress).");
+            return false;
+        }
+        var refresh = refreshTokenTask ??= RequestTokenAsync();
+        bool isRenewed;
+        try
+        {
+            isRenewed = await refresh;
+        }
+        finally
+        {
+            if (refreshTokenTask == refresh) refreshTokenTask = null;
+        }
+        if (!isRenewed || tokenOnly) return isRenewed;
+        var result = await EnsureWebSocketConnectedAsync("token refresh", forceReconnect: true);
+        if (result == RealtimeConnectAttemptResult.ConnectFailed) ScheduleWebSocketReconnectIfNeeded("token refresh ensure failed");
+        return result == RealtimeConnectAttemptResult.Connected;
+    }
+
+    async Task<bool> RequestTokenAsync()
+    {
+        HttpLogInfo("token_refresh_start");
+        for (int attempt = 1, pause = FirstPause; IsRunning; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
+        {
+            var response = await SendRequestAsync<RefreshTokenResponse>(
+                HttpMethod.Post, "/auth/refresh", new { DeviceId }, requiresAuth: false, RefreshAuthRequestTimeoutSeconds);
+            if (response is { IsSuccess: true, Data.Token: { } token })
+            {
+                ApplySessionToken(token);
+                HttpLogInfo($"token_refresh_done | status=ok attempt={attempt}");
+                return true;
+            }
+            if (ShouldClearSessionAfterRefreshFailure(response))
+            {
+                GameLog.Warn($"[APIManager] Token refresh rejected. Clearing session. {DescribeApiFailure(response)}");
+                await ClearSessionAsync();
+                return false;
+            }
+            if (!IsRetryableAuthFailure(response) || attempt == RefreshAuthMaxAttempts)
+            {
+                GameLog.Warn($"[APIManager] Token refresh failed temporarily. Keeping current session. {DescribeApiFailure(response)}");
+                return false;
+            }
+            await WaitAsync(ApplySmallRetryJitterMs(pause));
+        }
+        return false;
+    }
+
+    /// <summary>No answer, or trouble inside the server.</summary>
+    internal static bool IsRetryableAuthFailure(IApiResponse? response) => response is null or { StatusCode: 0 or (>= 500 and <= 599) };
+    internal static bool ShouldClearSessionAfterRefreshFailure(IApiResponse? response) => response is { StatusCode: 400 or 401 or 403 };
+
+    async Task<bool> EnsureAuthenticatedSessionAsync(bool isRetry) => IsLoggedIn || !isRetry && await RefreshTokenAsync(tokenOnly: true);
+
+    static void LogMissingAuthSession(bool isRetry) =>
+        HttpLogWarning($"auth_session | status=missing_session attempt={(isRetry ? 2 : 1)} reason={(isRetry ? "refresh_triggered" : "initial")} requires_auth=true");
+
+    /// <summary>Logs out. What the device keeps stays.</summary>
+    async Task ClearSessionAsync()
+    {
+        ApplySessionToken(null);
+        CurrentUserProfile = null;
+        startupNotifications = null;
+        SetOnlinePlayerCount(0);
+        authState = AuthLifecycleState.Unauthenticated;
+        await DisconnectWebSocket();
+    }
+
+    /// <summary>Spreads the retries of many players who lost the server in the same moment.</summary>
+    internal static int ApplySmallRetryJitterMs(int pause)
+    {
+        if (pause < 1) return 0;
+        int spread = Math.Clamp((int)MathF.Round(pause * RetryJitterFraction), RetryJitterMinMs, RetryJitterMaxMs);
+        return Math.Max(0, pause + Random.Shared.Next(-spread, spread + 1));
+    }
+}
