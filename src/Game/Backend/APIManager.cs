@@ -158,6 +158,7 @@ public sealed partial class APIManager : Component
             details.Account.UserId = AccountInfo.ProvisionalUserId;
             changed = true;
         }
+        CurrencyManager.InitializeBalances(details);
         if (changed) UserDetailsJsonHandler.SaveUserDetails(details);
     }
 

@@ -12,6 +12,7 @@ public sealed class GameContent
     public readonly CarRegistry Cars = new();
     public readonly UpgradeDatabase Upgrades;
     public readonly StoreItemDatabase StoreItems = new();
+    public readonly RewardConfig Rewards = Table.Read<RewardConfig>(RewardConfig.File);
     public readonly RimDatabase Rims = Table.Read<RimDatabase>("parts/rims.json");
     public readonly BrakeDatabase Brakes = Table.Read<BrakeDatabase>("parts/brakes.json");
     public readonly SpoilerDatabase Spoilers = Table.Read<SpoilerDatabase>("parts/spoilers.json");

@@ -7,16 +7,26 @@ namespace Kestrava.Game.Economy;
 /// <summary>What a new player starts with.</summary>
 public static class FirstRunService
 {
-    const int FirstCash = 40000;
+    public const int InitialCash = 40000, InitialGold = 0, InitialGem = 0;
 
     public static void PerformFirstRun(UserDetails details)
     {
+        if (details.Progress is null) return;
         GameLog.Info("[FirstRunService] Performing first-run initialization...");
-        if (details.Progress is { Cash: 0, Gold: 0, Gem: 0 } money)
-        {
-            money.Cash = FirstCash;
-            GameLog.Info($"[FirstRunService] Initial currency granted: Cash={money.Cash}, Gold={money.Gold}, Gem={money.Gem}");
-        }
+        SetInitialCurrency(details);
+        SetInitialLanguageFromPhone(details);
+    }
+
+    /// <summary>Who already has money keeps what there is.</summary>
+    public static void SetInitialCurrency(UserDetails details)
+    {
+        if (details.Progress is not { Cash: 0, Gold: 0, Gem: 0 } money) return;
+        (money.Cash, money.Gold, money.Gem) = (InitialCash, InitialGold, InitialGem);
+        GameLog.Info($"[FirstRunService] Initial currency granted: Cash={money.Cash}, Gold={money.Gold}, Gem={money.Gem}");
+    }
+
+    public static void SetInitialLanguageFromPhone(UserDetails details)
+    {
         string language = CultureInfo.CurrentUICulture.TwoLetterISOLanguageName;
         details.LanguageCode = language == "iv" ? "en" : language; // "iv" is no language, but a machine without one
         details.IsLanguageDifferentFromPhone = false;

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Economy;
@@ -8,8 +9,13 @@ public enum RewardKind { Cash, Gold, Gem, Token, StoreItem, Car }
 public record struct RewardGrant
 {
     public RewardKind kind;
-    public int amount;
+    public int amount; // of money or items; a car is one
     public StoreItem? storeItem;
     public CarScriptableData? car;
     public StoreTier rarity;
+
+    public readonly StoreItem? ResolveStoreItem() => kind == RewardKind.Car ? car?.store : storeItem;
 }
+
+/// <summary>A line of the screen that shows what was won.</summary>
+public sealed record RewardEntry(StoreItem? item, int count, Icon? icon, string title, string amount, StoreTier tier);

@@ -39,4 +39,8 @@ public class StoreItem
     public bool allowRewardedPurchase;
     public bool hideTierInfo;
     public int tokenSpriteIndex = -1;
+
+    public CurrencyAmount GetPrice() => new(price, currency);
+    public int GetItemValue() => EconomyUtility.GetItemValue(this);
+    public int GetCalculatedItemValue() => EconomyUtility.GetCalculatedItemValue(this);
 }

@@ -17,6 +17,7 @@ public sealed class GlobalReferencesInstaller : Component
         hasInitialized = true;
         References.UpgradeDatabase = content.Upgrades;
         References.StoreItemDatabase = content.StoreItems;
+        References.RewardConfig = content.Rewards;
         References.CarPartsDatabase = content.CarParts;
         References.FlagsDatabase = content.Flags;
         References.BrakeDatabase = content.Brakes;

@@ -70,6 +70,7 @@ public static partial class References
 
     public static UpgradeDatabase? UpgradeDatabase { get; set; }
     public static StoreItemDatabase? StoreItemDatabase { get; set; }
+    public static RewardConfig? RewardConfig { get; set; }
     public static CarPartsDatabase? CarPartsDatabase { get; set; }
     public static FlagsDatabase? FlagsDatabase { get; set; }
     public static BrakeDatabase? BrakeDatabase { get; set; }
@@ -91,6 +92,7 @@ public static partial class References
         ClearWorldBakeRuntimeReferences();
         UpgradeDatabase = null;
         StoreItemDatabase = null;
+        RewardConfig = null;
         CarPartsDatabase = null;
         FlagsDatabase = null;
         BrakeDatabase = null;

@@ -10,7 +10,6 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
-using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Saves;

@@ -4,7 +4,7 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Progression;
 
 /// <summary>Has the player's progress at hand while the game runs, and keeps it when the game is left.</summary>
-public sealed class ProgressionManager : Component
+public sealed partial class ProgressionManager : Component
 {
     public static ProgressionManager? Instance { get; private set; }
 

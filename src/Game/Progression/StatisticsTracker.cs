@@ -1,3 +1,5 @@
+using Kestrava.Game.Saves;
+
 namespace Kestrava.Game.Progression;
 
 /// <summary>Counts what the local player does. Until his statistics are loaded, nothing counts.</summary>
@@ -23,6 +25,12 @@ public static class StatisticsTracker
     public static void AddJump(int count) { if (Statistics is { } all) Add(ref all.JumpCount, count); }
     public static void AddJumpTotal(float meters) { if (Statistics is { } all) Add(ref all.JumpTotalMeters, meters); }
     public static void TryUpdateJumpStreak(float meters) { if (Statistics is { } all) Raise(ref all.JumpStreakMeters, meters); }
+
+    public static void OnCarAcquired(bool save)
+    {
+        if (Statistics is { } all) Add(ref all.CarsOwned, 1);
+        if (save) ProgressionJsonHandler.Save();
+    }
 
     static void Add(ref float statistic, float more)
     {

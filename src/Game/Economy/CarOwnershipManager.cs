@@ -1,0 +1,137 @@
+using Kestrava.Engine;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving.Suspension;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Liveries;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Economy;
+
+/// <summary>
+/// Turns a car model into a car that the player owns: a save of its own, a place in the player's list, and its parts in the inventory. Keys
+/// are empty texts where no car came about.
+/// </summary>
+public static class CarOwnershipManager
+{
+    public static bool IsCarModelOwned(string? modelCarId)
+    {
+        if (string.IsNullOrEmpty(modelCarId) || UserDetails.Instance?.OwnedCarKeys is not { } keys) return false;
+        string start = modelCarId + CarJsonHandler.OwnedCarKeySeparator;
+        return keys.Any(key => key.StartsWith(start, StringComparison.Ordinal));
+    }
+
+    // ---- in one go
+
+    /// <summary>Of the look that the player saw, only the number plate comes along.</summary>
+    public static string AcquireCar(CarScriptableData? car, VisualData? preview = null) => AcquireCarInternal(car, preview, false);
+
+    public static string AcquireCarWithAppearance(CarScriptableData? car, VisualData visual) => AcquireCarInternal(car, visual, true);
+
+    public static string AcquireCarInternal(CarScriptableData? car, VisualData? preview, bool acquirePreviewAppearance)
+    {
+        if (!Exists(car)) return "";
+        var values = car.ToCarValuesData();
+        if (preview is null) PutOnDefaultPlate(values.visual!);
+        else if (acquirePreviewAppearance) PutOn(values, preview);
+        else
+        {
+            values.visual!.licensePlateTemplateId = preview.licensePlateTemplateId;
+            values.visual.licensePlateVinyls = VinylDecalData.CloneArray(preview.licensePlateVinyls);
+        }
+        string key = WriteMintedDocument(car, values, null);
+        if (key.Length > 0) CompleteOwnedCarAcquisition(key, car, values);
+        return key;
+    }
+
+    // ---- in two steps, for whoever has something to do in between
+
+    /// <summary>The car is the player's from here on, but neither chosen nor in the inventory.</summary>
+    public static string TryMintOwnedCarDocument(
+        CarScriptableData? car, VisualData? visual, bool applyVisual, UpgradesData? upgrades, bool applySuspension, SuspensionSettings suspension)
+    {
+        if (!Exists(car)) return "";
+        var values = car.ToCarValuesData();
+        if (applyVisual) PutOn(values, CloneVisual(visual));
+        else PutOnDefaultPlate(values.visual!);
+        if (applySuspension) values.suspensionSettings = suspension;
+        if (upgrades?.HasEquippedUpgrade() != true) return WriteMintedDocument(car, values, null);
+        upgrades = upgrades.Clone();
+        return WriteMintedDocument(car, References.UpgradeDatabase?.ApplyUpgradesToCar(values, upgrades, car) ?? values, upgrades);
+    }
+
+    public static void CompleteOwnedCarAcquisition(string ownedCarKey, CarScriptableData car, CarValuesData values)
+    {
+        GrantInstalledCosmeticParts(values, car);
+        InventoryService.Add(car.store, 1);
+        StatisticsTracker.OnCarAcquired(save: false);
+        CarJsonHandler.RegisterOwnedCarKey(ownedCarKey, setSelected: true);
+        Log.Info($"Successfully acquired car {ownedCarKey}.");
+    }
+
+    public static void AbandonMintedOwnedCarDocument(string ownedCarKey)
+    {
+        CarJsonHandler.DeleteCarFile(ownedCarKey);
+        CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(ownedCarKey);
+    }
+
+    // ---- pieces
+
+    public static string WriteMintedDocument(CarScriptableData car, CarValuesData values, UpgradesData? upgrades)
+    {
+        if (CarDriveReady.Evaluate(values) is var fail and not CarDriveReadyFail.None)
+        {
+            GameLog.Error($"Cannot acquire '{car.carId}': acquisition data is not drive-ready ({fail}).");
+            return "";
+        }
+        string key = CarJsonHandler.BuildOwnedCarKey(car.carId, CarJsonHandler.CreateInstanceId());
+        bool isWritten = CarJsonHandler.TryPatchDocument(key, document =>
+        {
+            document.carValues = values;
+            if (upgrades is not null) document.upgrades = upgrades;
+        }, createIfMissing: true);
+        if (!isWritten) return "";
+        CarJsonHandler.RegisterOwnedCarKey(key, setSelected: false);
+        return key;
+    }
+
+    public static void GrantInstalledCosmeticParts(CarValuesData values, CarScriptableData? car)
+    {
+        if (values.visual is null) return;
+        InventoryService.BeginBatch();
+        try
+        {
+            InstalledCosmeticParts.Visit(values.visual, car, GrantInstalledPart);
+        }
+        finally
+        {
+            InventoryService.EndBatch();
+        }
+    }
+
+    /// <summary>The part is the player's and in use at once, so none is left over.</summary>
+    public static void GrantInstalledPart(StoreItem? item)
+    {
+        if (item is not { ownership: OwnershipModel.ReusablePart }) return;
+        InventoryService.Add(item, 1);
+        InventoryService.TryConsume(item, 1);
+    }
+
+    public static VisualData CloneVisual(VisualData? source) =>
+        source is null ? new() : LocalSaveJsonSerializer.Deserialize<VisualData>(LocalSaveJsonSerializer.Serialize(source)) ?? new();
+
+    static bool Exists([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] CarScriptableData? car)
+    {
+        if (car is null) Log.Error("Cannot acquire a null car.");
+        return car is not null;
+    }
+
+    static void PutOn(CarValuesData values, VisualData visual)
+    {
+        values.visual = visual;
+        values.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(visual.rearWheel, values.wheelRadius);
+    }
+
+    static void PutOnDefaultPlate(VisualData visual) => visual.licensePlateTemplateId = CarValuesManager.ResolvePreviewLicensePlateTemplateId();
+}

@@ -1,0 +1,51 @@
+using System.Diagnostics.CodeAnalysis;
+using Kestrava.Game.Catalogues;
+
+namespace Kestrava.Game.Economy;
+
+/// <summary>Which car a body kit is made for. Other parts that fit one car only have no known owner.</summary>
+public static class CarSpecificCosmeticIndex
+{
+    static readonly Dictionary<string, string> ItemIdToCarId = new(StringComparer.Ordinal);
+    static bool built;
+
+    public static bool TryGetOwningCar(StoreItem? item, [NotNullWhen(true)] out string? carId)
+    {
+        carId = null;
+        if (item is not { id.Length: > 0 }) return false;
+        EnsureBuilt();
+        return ItemIdToCarId.TryGetValue(item.id, out carId);
+    }
+
+    public static bool IsForModel(StoreItem? item, string? carId) =>
+        item is not null && (item.scope != StoreScope.CarSpecific
+            || !string.IsNullOrEmpty(carId) && TryGetOwningCar(item, out string? owner) && owner == carId);
+
+    public static bool IsForOwnedModel(StoreItem? item, IReadOnlySet<string>? ownedModelIds) =>
+        item is not null && (item.scope != StoreScope.CarSpecific
+            || ownedModelIds is not null && TryGetOwningCar(item, out string? owner) && ownedModelIds.Contains(owner));
+
+    public static void EnsureBuilt()
+    {
+        if (!built) Rebuild();
+    }
+
+    public static void Rebuild()
+    {
+        ItemIdToCarId.Clear();
+        built = true;
+        foreach (var car in CarRegistryHolder.GetCarList())
+        {
+            if (car is not { carId.Length: > 0, bodyKitDatabase: { } kits }) continue;
+            for (var type = BodyKitType.FrontBumper; type <= BodyKitType.Fender; type++)
+                foreach (var kit in kits.GetBodyKitsByType(type))
+                    if (kit?.store is { id.Length: > 0 } store) ItemIdToCarId[store.id] = car.carId;
+        }
+    }
+
+    internal static void ResetStatics()
+    {
+        ItemIdToCarId.Clear();
+        built = false;
+    }
+}

@@ -1,0 +1,95 @@
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Economy;
+
+/// <summary>What owning an item means. Without an item there is nothing but the stock part.</summary>
+public static class InventoryRules
+{
+    public static OwnershipModel GetBehavior(StoreItem? item) => item?.ownership ?? OwnershipModel.StockDefault;
+}
+
+/// <summary>Counts what the player owns. It only counts: what a part is used for is up to whoever fits it.</summary>
+public static class InventoryService
+{
+    static int batchDepth;
+    static bool isDirty;
+
+    public static InventoryData? GetOrCreateInventory(UserDetails? user)
+    {
+        if (user is null)
+        {
+            GameLog.Warn("InventoryService: UserDetails is null.");
+            return null;
+        }
+        user.Inventory ??= new();
+        LocalSaveDtoDefaults.Apply(user.Inventory);
+        return user.Inventory;
+    }
+
+    // ---- several changes, one save
+
+    public static void BeginBatch() => batchDepth++;
+
+    public static void EndBatch()
+    {
+        if (batchDepth < 1 || --batchDepth > 0 || !isDirty) return;
+        isDirty = false;
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+    }
+
+    public static void SaveOrMarkDirty(UserDetails user)
+    {
+        if (batchDepth > 0) isDirty = true;
+        else UserDetailsJsonHandler.SaveUserDetails(user);
+    }
+
+    // ---- counting
+
+    public static int GetCount(StoreItem? item) =>
+        item is { id.Length: > 0 } && UserDetails.Instance?.Inventory?.ItemCounts is { } counts ? counts.GetValueOrDefault(item.id) : 0;
+
+    public static bool Has(StoreItem? item, int amount) => amount < 1 || GetCount(item) >= amount;
+
+    public static void Add(StoreItem? item, int amount)
+    {
+        if (item is not { id.Length: > 0 } || amount < 1 || GetOrCreateInventory(UserDetailsJsonHandler.GetUserDetails()) is not { } inventory) return;
+        inventory.ItemCounts[item.id] = (int)Math.Min((long)GetCount(item) + amount, int.MaxValue);
+        SaveOrMarkDirty(UserDetails.Instance!);
+    }
+
+    public static bool TryConsume(StoreItem? item, int amount)
+    {
+        if (amount < 1 || !Has(item, amount)) return false;
+        var counts = UserDetails.Instance!.Inventory.ItemCounts;
+        if ((counts[item!.id] -= amount) < 1) counts.Remove(item.id);
+        SaveOrMarkDirty(UserDetails.Instance);
+        return true;
+    }
+
+    // ---- items that the player must first be allowed to buy
+
+    public static bool IsPreOwned(StoreItem? item) =>
+        item is { scope: StoreScope.Global } && UserDetails.Instance?.Inventory?.PreOwnedGlobalItemIds?.Contains(item.id) == true;
+
+    public static void GrantPreOwned(StoreItem? item)
+    {
+        if (item is not { scope: StoreScope.Global } || GetOrCreateInventory(UserDetailsJsonHandler.GetUserDetails()) is not { } inventory) return;
+        inventory.PreOwnedGlobalItemIds.Add(item.id);
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+    }
+
+    /// <summary>Whether it may go onto a car now, bought first if need be.</summary>
+    public static bool CanEquip(StoreItem? item, int playerLevel, string? carId = null)
+    {
+        if (item is null || item.ownership == OwnershipModel.StockDefault || GetCount(item) > 0) return true;
+        return playerLevel >= item.requiredLevel && IsFreeToBuy(item);
+    }
+
+    public static bool IsPurchasableWithMoney(StoreItem? item, int playerLevel) =>
+        StoreItemDatabase.IsPurchasableWithMoney(item) && playerLevel >= item.requiredLevel && IsFreeToBuy(item);
+
+    static bool IsFreeToBuy(StoreItem item) => !item.requiresPreOwnership || item.scope != StoreScope.Global || IsPreOwned(item);
+
+    internal static void ResetStatics() => (batchDepth, isDirty) = (0, false);
+}

@@ -1,0 +1,73 @@
+using System.Globalization;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Tests.Saves;
+
+namespace Kestrava.Game.Tests.Economy;
+
+public sealed class WalletTests : SaveFolder
+{
+    public WalletTests()
+    {
+        StartWithAccount();
+        CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+    }
+
+    [Fact]
+    public void ANewPlayerHasMoneyAndKeepsWhatIsLeft()
+    {
+        Assert.Equal(FirstRunService.InitialCash, CurrencyManager.Cash);
+        Assert.True(new CurrencyAmount(12500, CurrencyType.Cash).TrySpend());
+        CurrencyManager.AddCurrency(CurrencyType.Gem, 3);
+        GameLoop.Quit();
+        StartWithAccount();
+        Assert.Equal((27500, 0, 3), (CurrencyManager.Cash, CurrencyManager.Gold, CurrencyManager.Gem));
+    }
+
+    [Theory]
+    [InlineData(100, 0, 4, true, CurrencyType.Cash)]
+    [InlineData(100, 0, 5, false, CurrencyType.Gem)]
+    [InlineData(40001, 1, 5, false, CurrencyType.Cash)]
+    [InlineData(0, 1, 0, false, CurrencyType.Gold)]
+    [InlineData(0, -1, 0, true, CurrencyType.Cash)]
+    public void ACostIsPaidWholeOrNotAtAll(int cash, int gold, int gem, bool isPaid, CurrencyType missing)
+    {
+        CurrencyManager.AddCurrency(CurrencyType.Gem, 4);
+        var cost = new CurrencyCostBundle { cash = cash, gold = gold, gem = gem };
+        Assert.Equal(missing, CurrencyManager.GetFirstMissingCurrency(cost));
+        Assert.Equal(isPaid, CurrencyManager.TryRemoveCurrency(cost));
+        Assert.Equal(isPaid ? (40000 - cash, 4 - gem) : (40000, 4), (CurrencyManager.Cash, CurrencyManager.Gem));
+    }
+
+    [Fact]
+    public void BalancesStopAtTheLargestNumberAndBelowNothing()
+    {
+        CurrencyManager.AddCurrency(CurrencyType.Cash, int.MaxValue);
+        Assert.Equal(int.MaxValue, UserDetails.Instance!.Progress.Cash);
+        Assert.False(CurrencyManager.TryRemoveCurrency(CurrencyType.Gold, 1, queueServerDelta: true));
+        Assert.False(CurrencyManager.TryRemoveCurrency(CurrencyType.Gold, -1, queueServerDelta: true));
+        Assert.False(CurrencyManager.TryRemoveCurrency(CurrencyType.Token, 1, queueServerDelta: true));
+        Assert.Equal(0, CurrencyManager.Gold);
+    }
+
+    [Theory]
+    [InlineData("You won {cash}!", "You won 1,500!")]
+    [InlineData("{inline:plus}", "+1,500 <sprite=0> 20 <sprite=2>")]
+    [InlineData("{inline: NL , xp}", "1,500 <sprite=0>\n20 <sprite=2>\n4,150 <sprite=3>")]
+    [InlineData("{xp} XP {Gold}", "4,150 XP {Gold}")]
+    [InlineData("{bonus} and {cash", "{bonus} and {cash")]
+    [InlineData("{inlinex}", "1,500 <sprite=0> 20 <sprite=2>")]
+    public void TemplatesTellAReward(string template, string text) =>
+        Assert.Equal(text, Reward.WithDerivedXp(1500, 0, 20).ApplyTemplate(template));
+
+    [Fact]
+    public void ExperienceFollowsTheMoneyUnlessItIsGiven()
+    {
+        Assert.Equal((2, 4, 50), (Reward.WithDerivedXp(25, 0, 0).Xp, Reward.WithDerivedXp(35, 0, 0).Xp, Reward.WithDerivedXp(0, 1, 0).Xp));
+        var reward = Reward.WithDerivedXp(100, 1, 0);
+        Assert.Equal((200, 2, 120), (reward.Scaled(2).Cash, reward.Scaled(2).Gold, reward.Scaled(2).Xp));
+        Assert.Equal((200, 1, 60), (reward.Scaled(2, false).Cash, reward.Scaled(2, false).Gold, reward.Scaled(2, false).Xp));
+        Assert.Equal((10, 0), ((new Reward(5, 0, 0, 0) + Reward.WithDerivedXp(5, 0, 0)).Cash, (new Reward(5, 0, 0, 0) + Reward.WithDerivedXp(5, 0, 0)).Xp));
+        Assert.All([0f, -1, float.NaN], factor => Assert.True(reward.Scaled(factor).IsEmpty));
+    }
+}
