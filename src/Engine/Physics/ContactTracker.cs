@@ -45,7 +45,9 @@ sealed class ContactTracker
     void Read(Rigidbody body, Arbiter arbiter, bool isFirst)
     {
         ref var data = ref arbiter.Handle.Data;
-        if ((data.UsageMask & ContactData.MaskContactAll) == 0) return;
+        // the upper bits are points found in this very step: a hit that throws the body back at once has no others
+        uint used = data.UsageMask | data.UsageMask >> 4;
+        if ((used & ContactData.MaskContactAll) == 0) return;
         var own = Find(isFirst ? arbiter.Body1 : arbiter.Body2, data.Key);
         var other = Find(isFirst ? arbiter.Body2 : arbiter.Body1, data.Key);
         if (own is null || other is null) return;
@@ -55,18 +57,18 @@ sealed class ContactTracker
         {
             touch.Step = step;
             touch.PointCount = 0;
-            if (touch.Since == step) touch.RelativeVelocity = body.VelocityBefore - (other.Body != null ? other.Body.VelocityBefore : Vector3.Zero);
+            touch.RelativeVelocity = body.VelocityBefore - (other.Body != null ? other.Body.VelocityBefore : Vector3.Zero);
         }
         var place = PhysicsWorld.ToScene(arbiter.Body1.Position);
-        AddPoint(touch, data, ContactData.MaskContact0, data.Contact0, place, isFirst);
-        AddPoint(touch, data, ContactData.MaskContact1, data.Contact1, place, isFirst);
-        AddPoint(touch, data, ContactData.MaskContact2, data.Contact2, place, isFirst);
-        AddPoint(touch, data, ContactData.MaskContact3, data.Contact3, place, isFirst);
+        if ((used & ContactData.MaskContact0) != 0) AddPoint(touch, data.Contact0, place, isFirst);
+        if ((used & ContactData.MaskContact1) != 0) AddPoint(touch, data.Contact1, place, isFirst);
+        if ((used & ContactData.MaskContact2) != 0) AddPoint(touch, data.Contact2, place, isFirst);
+        if ((used & ContactData.MaskContact3) != 0) AddPoint(touch, data.Contact3, place, isFirst);
     }
 
-    static void AddPoint(Touch touch, in ContactData data, uint mask, in ContactData.Contact contact, Vector3 place, bool isFirst)
+    static void AddPoint(Touch touch, in ContactData.Contact contact, Vector3 place, bool isFirst)
     {
-        if ((data.UsageMask & mask) == 0 || touch.PointCount == MostPoints) return;
+        if (touch.PointCount == MostPoints) return;
         var normal = contact.Normal.ToVector(); // from the first body to the second
         touch.Points[touch.PointCount++] = new(place + contact.RelativePosition1.ToVector(), isFirst ? -normal : normal);
     }

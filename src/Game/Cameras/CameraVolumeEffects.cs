@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Cameras;
 
@@ -43,8 +44,9 @@ public sealed class CameraVolumeEffects : Component
 
     void ApplyMotionBlur(float deltaTime)
     {
-        float speed = Vector3.Distance(Transform.Position, lastPlace) / deltaTime;
-        lastPlace = Transform.Position;
+        var place = WorldOriginManager.WorldFromLocal(Transform.Position);
+        float speed = Vector3.Distance(place, lastPlace) / deltaTime;
+        lastPlace = place;
         if (speed > Jump) return;
         float share = Maths.InverseLerp(blurFromSpeed, blurFullSpeed, speed);
         PictureEffects.MotionBlur = enableMotionBlur && share > 0 ? share * motionBlurMax + nitro * nitroBlur : 0;

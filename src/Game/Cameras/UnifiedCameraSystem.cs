@@ -45,6 +45,9 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
         bumpShake.Seed(seed.X + 10.5f, seed.Y + 10.5f, seed.Z + 10.5f);
     }
 
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+
     protected override void PhysicsStep() => StepIn(CameraUpdatePhase.FixedUpdate);
     protected override void Frame() => StepIn(CameraUpdatePhase.Update);
     protected override void LateFrame() => StepIn(CameraUpdatePhase.LateUpdate);

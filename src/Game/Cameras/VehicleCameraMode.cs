@@ -65,6 +65,8 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
     public CameraUpdatePhase UpdatePhase => isDriver ? CameraUpdatePhase.FixedUpdate : CameraUpdatePhase.LateUpdate;
 
     protected override void Created() => resetDistance = distance = Math.Clamp(distance, minDistance, maxDistance);
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
     protected override void Destroyed() => BindCarManager(null);
 
     // ---- binding

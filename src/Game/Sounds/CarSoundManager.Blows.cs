@@ -20,7 +20,9 @@ public sealed partial class CarSoundManager
     const float ImpactPitchSpread = 0.2f;
     const double TogetherSeconds = 0.06;
 
-    bool _isSideScraping;
+    const double ScrapeLasts = 0.12; // s without a touch, for a body that bounces along a wall
+
+    double _lastScrapeTime = double.NegativeInfinity;
     float _scrapeIntensity; // m/s
     double _lastImpactTime = double.NegativeInfinity, _lastBumpTime = double.NegativeInfinity;
 
@@ -28,7 +30,7 @@ public sealed partial class CarSoundManager
     {
         carManager!.OnImpactSound += OnImpactSound;
         carManager.OnCarCollision += OnCarCollision;
-        carManager.OnCarCollisionExit += OnCarCollisionExit;
+        if (carManager.carContactDetector != null) carManager.carContactDetector.OnCollisionStaying += HearScrape;
         carManager.OnPropImpact += OnPropImpact;
         if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
     }
@@ -38,7 +40,7 @@ public sealed partial class CarSoundManager
         if (carManager == null) return;
         carManager.OnImpactSound -= OnImpactSound;
         carManager.OnCarCollision -= OnCarCollision;
-        carManager.OnCarCollisionExit -= OnCarCollisionExit;
+        if (carManager.carContactDetector != null) carManager.carContactDetector.OnCollisionStaying -= HearScrape;
         carManager.OnPropImpact -= OnPropImpact;
         if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump -= OnWheelBump;
     }
@@ -51,7 +53,7 @@ public sealed partial class CarSoundManager
         float skid = 0;
         foreach (var axle in carManager.axles)
             skid = MathF.Max(skid, MathF.Max(CalculateWheelSkidIntensity(axle.leftWheel), CalculateWheelSkidIntensity(axle.rightWheel)));
-        float scrape = _isSideScraping ? sideScrape.RatioOf(_scrapeIntensity) : 0;
+        float scrape = Clock.Time - _lastScrapeTime < ScrapeLasts ? sideScrape.RatioOf(_scrapeIntensity) : 0;
         carManager.SetAudioState((byte)(skid * 255), (byte)(scrape * 255));
     }
 
@@ -73,11 +75,17 @@ public sealed partial class CarSoundManager
         float into = Vector3.Dot(velocity, normal);
         bool isSide = IsSideScrape(normal);
         TryPlayImpactSound(MathF.Abs(into), isSide);
-        float along = (velocity - into * normal).Length();
-        if (isSide && along > LeastScrapeSpeed) (_isSideScraping, _scrapeIntensity) = (true, along);
+        HearScrape(contact);
     }
 
-    void OnCarCollisionExit(Collider other) => (_isSideScraping, _scrapeIntensity) = (false, 0);
+    /// <summary>Told by every touch anew: a car that has come to rest at the wall is silent.</summary>
+    void HearScrape(in Contact contact)
+    {
+        if (!carManager!.HasRuntimeStateAuthority || contact.Points.Length == 0) return;
+        Vector3 normal = contact.Points[0].Normal, velocity = contact.RelativeVelocity;
+        float along = (velocity - Vector3.Dot(velocity, normal) * normal).Length();
+        if (along > LeastScrapeSpeed && IsSideScrape(normal)) (_lastScrapeTime, _scrapeIntensity) = (Clock.Time, along);
+    }
 
     void OnPropImpact(CarManager.CarPropImpactEvent impact)
     {

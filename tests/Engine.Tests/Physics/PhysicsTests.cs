@@ -76,6 +76,20 @@ public class PhysicsTests
         Assert.Equal(1, ear.Leaves);
     }
 
+    [Theory]
+    [InlineData(8), InlineData(20), InlineData(35), InlineData(60), InlineData(90)]
+    public void A_wall_is_felt_at_every_angle(float degrees)
+    {
+        new SceneObject("wall").Add<BoxCollider>(wall => wall.Size = new(2, 10, 400));
+        var box = Box(new(-3, 0, 0));
+        var ear = box.Object.Add<Ear>();
+        float angle = degrees * MathF.PI / 180;
+        box.Velocity = new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * 20;
+        Run(90);
+        Assert.InRange(ear.HardestHit, 19, 21);
+        Assert.True(ear.Normal.X < -0.9f, $"{ear.Normal}");
+    }
+
     [Fact]
     public void Forces_count_in_the_step_that_gives_them()
     {

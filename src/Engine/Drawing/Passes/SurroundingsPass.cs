@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Physics;
 using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
@@ -32,7 +33,7 @@ sealed unsafe class SurroundingsPass
     readonly int size, levels;
     int side;
     bool isOld = true;
-    Vector3 lastEye;
+    Vector3 lastPlace;
     float lastBrightness;
 
     public SurroundingsPass(GL gl, ScenePass scene)
@@ -67,8 +68,9 @@ sealed unsafe class SurroundingsPass
         var eye = probe != null ? probe.Transform.Position + Vector3.UnitY * EyeHeight : camera.Eye;
         RoadLevel = eye.Y - EyeHeight;
         float brightness = frame.SunColorAndFog.Y + frame.HorizonAndWarmth.Y;
-        isOld |= Vector3.DistanceSquared(eye, lastEye) > Jump * Jump || MathF.Abs(brightness - lastBrightness) > 0.3f;
-        (lastEye, lastBrightness) = (eye, brightness);
+        var place = eye + PhysicsWorld.Offset; // the same place also when the scene's origin moves
+        isOld |= Vector3.DistanceSquared(place, lastPlace) > Jump * Jump || MathF.Abs(brightness - lastBrightness) > 0.3f;
+        (lastPlace, lastBrightness) = (place, brightness);
         int count = isOld ? 6 : 1;
         isOld = false;
         for (; count > 0; count--)

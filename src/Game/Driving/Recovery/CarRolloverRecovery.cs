@@ -13,7 +13,7 @@ namespace Kestrava.Game.Driving.Recovery;
 /// Puts a car back on its wheels that lies on its roof, hangs on a kerb or is wedged. Where there is room beside it, it is lifted and turned; else it is
 /// set down on the nearest clear ground.
 /// </summary>
-public sealed partial class CarRolloverRecovery : Component
+public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
 {
     public enum RecoveryMode { Snap, Smooth }
 
@@ -56,6 +56,16 @@ public sealed partial class CarRolloverRecovery : Component
         if (carManager.carContactDetector == null) return;
         carManager.carContactDetector.OnCollisionDetected -= NoteContact;
         carManager.carContactDetector.OnCollisionStaying -= NoteContact;
+    }
+
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+
+    public void OnWorldShifted(Vector3 delta)
+    {
+        stuckStartPosition -= delta;
+        smoothStartPosition -= delta;
+        smoothTargetPosition -= delta;
     }
 
     void NoteContact(in Contact contact) => lastSolidContactTime = Clock.Time;
