@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
@@ -56,6 +57,7 @@ public static class GameStart
         CarSpecificCosmeticIndex.ResetStatics();
         ProgressionManager.ResetStatics();
         AppPlatformRuntimeRoot.ResetStatics();
+        AnalyticsContext.ResetStatics();
         DebugUserService.ResetStatics();
         InputManager.ResetStatics();
     }

@@ -14,11 +14,13 @@ public static class Focus
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
 
     static readonly List<FocusPanel> panels = [];
+    static readonly List<FocusFrame> surroundings = [];
     static readonly List<Control> candidates = [];
     static Control? current;
     static Vector2 direction;
     static double repeatsAt;
     static long typingEnded = long.MaxValue; // the frame in which it did
+    static long changedAt = -1;              // the frame in which a panel opened or closed
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
     public static bool IsShown { get; private set; }
@@ -32,10 +34,31 @@ public static class Focus
         if (control != null) control.FocusGained();
     }
 
+    /// <summary>
+    /// Whether keys and pad are meant for an element: it stands in the screen on top, or there is none. The key that opened or closed a screen
+    /// means nothing to the next one.
+    /// </summary>
+    public static bool Reaches(SceneObject element)
+    {
+        if (changedAt == Clock.Frame) return false;
+        return Panel is not FocusPanel panel || IsWithin(element, panel.Object) || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
+    }
+
+    static bool IsWithin(SceneObject element, SceneObject top)
+    {
+        for (var at = element; at != null; at = at.Parent)
+            if (at == top) return true;
+        return false;
+    }
+
     internal static FocusPanel? Panel => panels.Count > 0 ? panels[^1] : null;
+
+    internal static void Add(FocusFrame frame) => surroundings.Add(frame);
+    internal static void Remove(FocusFrame frame) => surroundings.Remove(frame);
 
     internal static void Open(FocusPanel panel)
     {
+        changedAt = Clock.Frame;
         panel.Returns = Current;
         panels.Add(panel);
         Set(FindFirst(panel));
@@ -43,6 +66,7 @@ public static class Focus
 
     internal static void Close(FocusPanel panel)
     {
+        changedAt = Clock.Frame;
         bool wasLast = Panel == panel;
         panels.Remove(panel);
         if (wasLast) Set(panel.Returns != null && panel.Returns.IsActiveAndEnabled ? panel.Returns : null);
@@ -148,6 +172,8 @@ public static class Focus
     {
         candidates.Clear();
         panel.Object.FindInChildren(candidates);
+        if (panel.IsOpen)
+            foreach (var frame in surroundings) frame.Object.FindInChildren(candidates);
         candidates.RemoveAll(static control => !control.IsUsable);
         return candidates;
     }
@@ -155,10 +181,12 @@ public static class Focus
     internal static void Reset()
     {
         panels.Clear();
+        surroundings.Clear();
         current = null;
         IsShown = false;
         direction = Vector2.Zero;
         typingEnded = long.MaxValue;
+        changedAt = -1;
     }
 }
 
@@ -167,6 +195,16 @@ public sealed class FocusPanel : Component
 {
     internal Control? Returns;
 
+    /// <summary>The buttons round it can be reached too, see <see cref="FocusFrame"/>. A dialog keeps the keys to itself.</summary>
+    public bool IsOpen;
+
     protected internal override void Enabled() => Focus.Open(this);
     protected internal override void Disabled() => Focus.Close(this);
+}
+
+/// <summary>Buttons that stand round every screen: the way back, the balances.</summary>
+public sealed class FocusFrame : Component
+{
+    protected internal override void Enabled() => Focus.Add(this);
+    protected internal override void Disabled() => Focus.Remove(this);
 }

@@ -2,23 +2,109 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Analytics;
 
-/// <summary>What is told about every player: how often the game was started, and whether the introduction is behind them.</summary>
+/// <summary>What statistics remember: how often the game and its menu were entered, what was looked at there, and what happened for the first time.</summary>
 public static class AnalyticsContext
 {
-    const string SessionCountKey = "analytics.app_session_count", FtueCompletedKey = "analytics.ftue_completed";
+    public const string AppSessionCountPrefsKey = "analytics.app_session_count", FtueCompletedPrefsKey = "analytics.ftue_completed";
+    public const string FirstGameEnteredPrefsKey = "analytics.first_game_entered";
+    public const string AppSessionCountUserProperty = "app_session_count", TotalCarCountUserProperty = "total_car_count";
+    public const string FtueCompletedUserProperty = "ftue_completed";
+
+    static readonly List<string> menuScreensVisited = []; // in the order of the first visit
+    static bool sessionStarted, menuFirstButtonTapLogged;
+    static string pendingPlayMode = "", pendingMenuEnterSource = "";
 
     public static int SessionNumber { get; private set; }
+    public static int CurrentMenuEntranceCount { get; private set; }
+    public static int CurrentPlayPanelOpenCount { get; private set; }
 
     public static void BeginAppSession()
     {
-        SessionNumber = Preferences.GetInt(SessionCountKey) + 1;
-        Preferences.SetInt(SessionCountKey, SessionNumber);
-        Preferences.Flush();
+        if (sessionStarted) return;
+        sessionStarted = true;
+        SessionNumber = Preferences.GetInt(AppSessionCountPrefsKey) + 1;
+        Save(AppSessionCountPrefsKey, SessionNumber);
+        CurrentMenuEntranceCount = 0;
+        pendingMenuEnterSource = "";
+        ForgetEntrance();
     }
 
     public static void ApplyUserProperties()
     {
-        AnalyticsService.SetUserProperty("app_session_count", $"{SessionNumber}");
-        AnalyticsService.SetUserProperty("ftue_completed", Preferences.GetInt(FtueCompletedKey) == 1 ? "true" : "false");
+        AnalyticsService.SetUserProperty(AppSessionCountUserProperty, $"{SessionNumber}");
+        AnalyticsService.SetUserProperty(FtueCompletedUserProperty, Preferences.GetInt(FtueCompletedPrefsKey) == 1 ? "true" : "false");
     }
+
+    /// <summary>After every purchase of a car.</summary>
+    public static void SyncTotalCarCount(int totalCarCount) => AnalyticsService.SetUserProperty(TotalCarCountUserProperty, $"{Math.Max(0, totalCarCount)}");
+
+    public static void MarkFtueCompleted()
+    {
+        if (Preferences.GetInt(FtueCompletedPrefsKey) == 1) return;
+        Save(FtueCompletedPrefsKey, 1);
+        AnalyticsService.SetUserProperty(FtueCompletedUserProperty, "true");
+    }
+
+    /// <summary>The player comes to the main menu; returns how often that has happened.</summary>
+    public static int BeginMenuEntrance()
+    {
+        ForgetEntrance();
+        return ++CurrentMenuEntranceCount;
+    }
+
+    static void ForgetEntrance()
+    {
+        (pendingPlayMode, CurrentPlayPanelOpenCount, menuFirstButtonTapLogged) = ("", 0, false);
+        menuScreensVisited.Clear();
+    }
+
+    /// <summary>True once in each entrance.</summary>
+    public static bool TryLogFirstMenuTap() => !menuFirstButtonTapLogged && (menuFirstButtonTapLogged = true);
+
+    public static void NoteMenuScreenVisited(string? screenName)
+    {
+        if (!string.IsNullOrWhiteSpace(screenName) && !menuScreensVisited.Contains(screenName)) menuScreensVisited.Add(screenName);
+    }
+
+    public static string GetVisitedMenuScreensCsv() => menuScreensVisited.Count == 0 ? "none" : string.Join(',', menuScreensVisited);
+    public static int RecordPlayPanelOpen() => ++CurrentPlayPanelOpenCount;
+
+    /// <summary>Kept until the game is entered.</summary>
+    public static void SetPendingPlayMode(string? playMode) => pendingPlayMode = OrEmpty(playMode);
+
+    public static string ConsumePendingPlayMode()
+    {
+        string mode = pendingPlayMode;
+        pendingPlayMode = "";
+        return mode.Length == 0 ? "none" : mode;
+    }
+
+    /// <summary>Why the player comes back to the menu, told before it opens.</summary>
+    public static void QueueMenuEnterSource(string? enterSource) => pendingMenuEnterSource = OrEmpty(enterSource);
+
+    public static string ConsumePendingMenuEnterSource()
+    {
+        string source = pendingMenuEnterSource;
+        pendingMenuEnterSource = "";
+        return source;
+    }
+
+    /// <summary>True the first time that a game is entered on this machine.</summary>
+    public static bool TryConsumeFirstGame()
+    {
+        if (Preferences.GetInt(FirstGameEnteredPrefsKey) != 0) return false;
+        Save(FirstGameEnteredPrefsKey, 1);
+        MarkFtueCompleted();
+        return true;
+    }
+
+    static void Save(string key, int value)
+    {
+        Preferences.SetInt(key, value);
+        Preferences.Flush();
+    }
+
+    static string OrEmpty(string? text) => string.IsNullOrWhiteSpace(text) ? "" : text;
+
+    internal static void ResetStatics() => sessionStarted = false;
 }

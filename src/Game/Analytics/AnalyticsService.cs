@@ -2,32 +2,57 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Analytics;
 
+/// <summary>One value of an event.</summary>
+public readonly record struct AnalyticsParam(string Key, object? Value);
+
 /// <summary>Where statistics about the game go. Until one is installed they go nowhere.</summary>
 public interface IAnalyticsBackend
 {
+    bool IsReady { get; }
+    void Log(string eventName, IReadOnlyList<AnalyticsParam>? parameters);
+    void LogAppleTransaction(string transactionId);
     void SetUserId(string? userId);
     void SetUserProperty(string key, string value);
     void SetCollectionEnabled(bool enabled);
+    void ResetData();
 }
 
 public sealed class NullAnalyticsBackend : IAnalyticsBackend
 {
     public static readonly NullAnalyticsBackend Instance = new();
 
+    public bool IsReady => false;
+    public void Log(string eventName, IReadOnlyList<AnalyticsParam>? parameters) { }
+    public void LogAppleTransaction(string transactionId) { }
     public void SetUserId(string? userId) { }
     public void SetUserProperty(string key, string value) { }
     public void SetCollectionEnabled(bool enabled) { }
+    public void ResetData() { }
 }
 
-/// <summary>Every call about statistics passes here, and none of them ever fails for its caller.</summary>
+/// <summary>Every call about statistics passes here, and none of them ever fails for its caller. What happened is told by <see cref="GameAnalytics"/>.</summary>
 public static class AnalyticsService
 {
     static IAnalyticsBackend backend = NullAnalyticsBackend.Instance;
 
+    public static bool IsReady => backend.IsReady;
+
     public static void InstallBackend(IAnalyticsBackend? installed) => backend = installed ?? NullAnalyticsBackend.Instance;
+
+    public static void Log(string? eventName, IReadOnlyList<AnalyticsParam>? parameters)
+    {
+        if (!string.IsNullOrWhiteSpace(eventName)) Execute(() => backend.Log(eventName, parameters), $"Failed to log '{eventName}'");
+    }
+
+    public static void LogAppleTransaction(string? transactionId)
+    {
+        if (!string.IsNullOrWhiteSpace(transactionId))
+            Execute(() => backend.LogAppleTransaction(transactionId), $"Failed to log Apple transaction '{transactionId}'");
+    }
 
     public static void SetUserId(string? userId) => Execute(() => backend.SetUserId(userId), "Failed to set user id");
     public static void SetCollectionEnabled(bool enabled) => Execute(() => backend.SetCollectionEnabled(enabled), "Failed to set collection enabled");
+    public static void ResetData() => Execute(backend.ResetData, "Failed to reset analytics data");
 
     public static void SetUserProperty(string key, string? value)
     {
@@ -42,7 +67,7 @@ public static class AnalyticsService
         }
         catch (Exception fault)
         {
-            Log.Warn($"[AnalyticsService] {errorMessage}: {fault.Message}");
+            Engine.Log.Warn($"[AnalyticsService] {errorMessage}: {fault.Message}");
         }
     }
 }

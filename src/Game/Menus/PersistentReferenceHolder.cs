@@ -1,4 +1,7 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Menus;
@@ -9,6 +12,8 @@ namespace Kestrava.Game.Menus;
 public sealed class PersistentReferenceHolder : Component
 {
     public SceneObject? fpsTextObject;
+    public SceneObject? upgradePanel, customizePanel, suspensionPanel, maintenancePanel, settingsPanel, storePanel, progressPanel, inventoryPanel, friendPanel;
+    public ConfettiOverlayController? confettiOverlayController;
 
     public static PersistentReferenceHolder? Instance { get; private set; }
 

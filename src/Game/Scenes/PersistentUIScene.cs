@@ -2,6 +2,9 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation.DeveloperTools;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
@@ -12,16 +15,41 @@ namespace Kestrava.Game.Scenes;
 public static class PersistentUIScene
 {
     public const string Name = "PersistentUI";
-    const int OverMenus = 500;
+
+    // which lies over which; the menus of a scene have less, the loading screen more
+    const int Panels = 100, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Toasts = 700;
+
+    static SceneObject shell = null!;
 
     public static void Build()
     {
-        var shell = new SceneObject("Lasting interface");
-        var canvas = Canvas.New("Frame rate", OverMenus, shell);
+        shell = new SceneObject("Lasting interface");
+        shell.Add<TuningDetailsManager>();
+        shell.Add<PersistentReferenceHolder>(holder =>
+        {
+            // Screens that are shown in the menu and over the road: a line for each. Panel gives a closed screen of its own to build on.
+            holder.fpsTextObject = BuildFrameRate();
+            holder.confettiOverlayController = ConfettiOverlayController.Build().Get<ConfettiOverlayController>();
+        });
+        MenuHead.Build(Screen("Head", Head));
+        ConfirmationDialog.Build(Screen("Question", Dialogs));
+        UnlockItemPanelHandler.Build(Screen("Won", Won));
+        InfoToast.Build(Screen("Toast", Toasts));
+        ResultToast.Build(Screen("Result", Toasts));
+        SceneLoader.KeepAlive(shell);
+    }
+
+    static Area Screen(string name, int order) => Canvas.New(name, order, shell).Area;
+
+    /// <summary>A screen that opens by being switched on.</summary>
+    static SceneObject Panel(string name, Action<Area> build) => MenuPanel.Build(name, Panels, build, shell);
+
+    static SceneObject BuildFrameRate()
+    {
+        var canvas = Canvas.New("Frame rate", FrameRate, shell);
         var frameRate = canvas.Area.Text("", Letters.LabelBold);
         frameRate.Area.Hang(At.TopLeft, 90, 20, x: 12, y: 8);
         frameRate.Object.Add<FpsText>(counter => counter.fpsText = frameRate);
-        shell.Add<PersistentReferenceHolder>(holder => holder.fpsTextObject = canvas.Object);
-        SceneLoader.KeepAlive(shell);
+        return canvas.Object;
     }
 }

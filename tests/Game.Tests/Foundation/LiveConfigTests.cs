@@ -104,6 +104,10 @@ public sealed class LiveConfigTests : SaveFolder
 
         sealed class Backend(List<string> told) : IAnalyticsBackend
         {
+            public bool IsReady => true;
+            public void Log(string eventName, IReadOnlyList<AnalyticsParam>? parameters) { }
+            public void LogAppleTransaction(string transactionId) { }
+            public void ResetData() { }
             public void SetUserId(string? userId) => told.Add($"user {userId ?? "none"}");
             public void SetUserProperty(string key, string value) => told.Add($"{key} {value}");
             public void SetCollectionEnabled(bool enabled) { }

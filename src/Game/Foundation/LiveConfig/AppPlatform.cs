@@ -8,7 +8,7 @@ namespace Kestrava.Game.Foundation.LiveConfig;
 public enum AppPlatformStatus { Available, Unavailable }
 
 /// <summary>
-/// The services that an app platform offers to a game. On a desktop computer nothing is reported anywhere, and a file in the data folder
+/// The services that an app platform offers to a game. On a desktop computer reports stay in files of the data folder, and another file there
 /// plays the remote configuration: <c>remote-config.json</c>, an object with keys of <see cref="GameConfigs"/>.
 /// </summary>
 public class AppPlatform
@@ -21,8 +21,8 @@ public class AppPlatform
     public static AppPlatform Current { get; set; } = new();
 
     public virtual Task<AppPlatformStatus> CheckDependenciesAsync() => Task.FromResult(AppPlatformStatus.Available);
-    public virtual ICrashReportingBackend CreateCrashReporting() => NullCrashReportingBackend.Instance;
-    public virtual IAnalyticsBackend CreateAnalytics() => NullAnalyticsBackend.Instance;
+    public virtual ICrashReportingBackend CreateCrashReporting() => new AppPlatformCrashReportingBackend();
+    public virtual IAnalyticsBackend CreateAnalytics() => new AppPlatformAnalyticsBackend();
     public virtual Task InitializeRemoteConfigAsync() => Task.CompletedTask;
 
     public virtual async Task FetchRemoteConfigAsync(bool forceRefresh)

@@ -1,0 +1,78 @@
+using System.Globalization;
+using System.Text.Json.Nodes;
+
+namespace Kestrava.Game.Analytics;
+
+/// <summary>Writes events down as text, whole numbers and fractions. On a desktop computer they stay in a file of the player's own.</summary>
+public sealed class AppPlatformAnalyticsBackend : IAnalyticsBackend
+{
+    public const string FileName = "analytics.jsonl";
+
+    readonly LocalRecord record = new(FileName);
+    bool isCollecting = true;
+
+    public bool IsReady => true;
+    internal Task Written => record.Written;
+
+    public void Log(string eventName, IReadOnlyList<AnalyticsParam>? parameters)
+    {
+        var line = new JsonObject { ["event"] = eventName };
+        foreach (var parameter in parameters ?? []) line[parameter.Key] = ToAppPlatformParameter(parameter);
+        Add("event", line);
+    }
+
+    public void LogAppleTransaction(string transactionId) => Add("transaction", new() { ["id"] = transactionId });
+    public void SetUserId(string? userId) => Add("user", new() { ["id"] = userId ?? "" });
+    public void SetUserProperty(string key, string value) => Add("property", new() { [key] = value });
+    public void SetCollectionEnabled(bool enabled) => isCollecting = enabled;
+    public void ResetData() => record.Clear();
+
+    void Add(string kind, JsonObject line)
+    {
+        if (isCollecting) record.Add(kind, line);
+    }
+
+    internal static JsonValue ToAppPlatformParameter(AnalyticsParam parameter) => parameter.Value switch
+    {
+        null => JsonValue.Create(""),
+        string text => JsonValue.Create(text),
+        bool flag => JsonValue.Create(flag ? "true" : "false"),
+        sbyte or byte or short or ushort or int or uint or long => JsonValue.Create(Convert.ToInt64(parameter.Value, CultureInfo.InvariantCulture)),
+        ulong and <= long.MaxValue => JsonValue.Create(Convert.ToInt64(parameter.Value, CultureInfo.InvariantCulture)),
+        float or double or decimal when Convert.ToDouble(parameter.Value, CultureInfo.InvariantCulture) is var number && double.IsFinite(number) =>
+            JsonValue.Create(number),
+        var other => JsonValue.Create(Convert.ToString(other, CultureInfo.InvariantCulture) ?? ""),
+    };
+}
+
+/// <summary>Notes what the game did before a fault, and the fault itself, in a file of the player's own.</summary>
+public sealed class AppPlatformCrashReportingBackend : ICrashReportingBackend
+{
+    public const string FileName = "crashes.jsonl";
+
+    readonly LocalRecord record = new(FileName);
+    readonly SortedDictionary<string, string> keys = new(StringComparer.Ordinal);
+    bool isCollecting;
+
+    public bool IsReady => true;
+
+    public void SetCollectionEnabled(bool enabled) => isCollecting = enabled;
+    public void Log(string message) => Add("note", new() { ["text"] = message });
+
+    public void SetCustomKey(string key, string? value)
+    {
+        if (!string.IsNullOrWhiteSpace(key)) keys[key] = value ?? "";
+    }
+
+    public void RecordException(Exception exception)
+    {
+        var line = new JsonObject { ["fault"] = exception.ToString() };
+        foreach (var (key, value) in keys) line[key] = value;
+        Add("fault", line);
+    }
+
+    void Add(string kind, JsonObject line)
+    {
+        if (isCollecting) record.Add(kind, line);
+    }
+}

@@ -1,0 +1,52 @@
+using System.Text;
+using System.Text.Json.Nodes;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+
+namespace Kestrava.Game.Analytics;
+
+/// <summary>
+/// A file in the data folder with a line for each thing that happened. It never leaves this machine, and one old file is kept beside the new one.
+/// </summary>
+sealed class LocalRecord(string name)
+{
+    const long LongestFile = 1 << 20; // bytes
+
+    readonly string path = Path.Combine(Storage.DataFolder, name);
+    readonly Lock queue = new();
+    Task writing = Task.CompletedTask;
+
+    /// <summary>All lines so far are in the file when this is done.</summary>
+    public Task Written => writing;
+
+    public void Add(string kind, JsonObject line)
+    {
+        line.Insert(0, "at", DateTime.UtcNow.ToString("O"));
+        line.Insert(1, "kind", kind);
+        string text = line.ToJsonString() + "\n";
+        lock (queue) writing = writing.ContinueWith(_ => Write(text), TaskScheduler.Default);
+    }
+
+    public void Clear()
+    {
+        lock (queue) writing = writing.ContinueWith(_ => Try(() => File.Delete(path)), TaskScheduler.Default);
+    }
+
+    void Write(string text) => Try(() =>
+    {
+        if (File.Exists(path) && new FileInfo(path).Length > LongestFile) File.Move(path, path + ".old", overwrite: true);
+        File.AppendAllText(path, text, new UTF8Encoding(false));
+    });
+
+    static void Try(Action action)
+    {
+        try
+        {
+            action();
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            Log.Warn($"[LocalRecord] {fault.Message}");
+        }
+    }
+}

@@ -1,0 +1,144 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>
+/// Shows what the player has just been given, a row for each thing, the best one last. A tap while they come in shows them all, the next one
+/// closes the panel.
+/// </summary>
+public sealed class UnlockItemPanelHandler : Component
+{
+    /// <summary>An item of the store, or anything else with a picture, a name and an amount.</summary>
+    public readonly record struct RewardEntry(StoreItem? item, int count, Picture? icon, string title, string amount, StoreTier tier)
+    {
+        public RewardEntry(Picture? icon, string title, string amount, StoreTier tier) : this(null, 0, icon, title, amount, tier) { }
+    }
+
+    const float Width = 520, HighestList = 460;
+
+    static readonly Comparison<RewardEntry> WorstToBest = static (a, b) => a.tier.CompareTo(b.tier);
+
+    [Needed] public SceneObject contentPanel = null!;
+    [Needed] public Area content = null!;
+    [Needed] public TierGlow Glow = null!;
+    public float rowStagger = 0.12f; // seconds of real time between two rows
+
+    readonly List<RewardRevealAnimator> _animators = [];
+    readonly List<Routine?> plays = [];
+    Routine? _revealRoutine;
+    bool _revealing;
+    long _shownFrame = -1;
+
+    public static UnlockItemPanelHandler? Instance { get; private set; }
+
+    public static UnlockItemPanelHandler Build(Area screen)
+    {
+        var panel = screen.Child("Won").Fill();
+        panel.Object.Add<FocusPanel>();
+        panel.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
+        var glow = panel.Child<TierGlow>("Glow");
+        glow.Area.Fill();
+        var column = panel.Column(10).Hang(At.Middle, Width);
+        column.Text("Yours now", Letters.Headline, align: 0.5f).HasShadow = true;
+        var rows = column.Column(10, "Rows");
+        column.Text("Tap to go on", Letters.Label, Ink.Soft, 0.5f);
+        return screen.Object.Add<UnlockItemPanelHandler>(won => (won.contentPanel, won.content, won.Glow) = (panel.Object, rows, glow));
+    }
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) return;
+        Instance = this;
+        contentPanel.SetActive(false);
+    }
+
+    public static void Show(Picture? productSprite, CurrencyAmount price) => Show(productSprite, price.IsValid ? price.ToFormattedString() : "");
+    public static void Show(Picture? productSprite, string priceText) => Show([new(productSprite, priceText, "", StoreTier.F)]);
+
+    public static void Show(RewardEntry[]? entries)
+    {
+        if (Instance != null) Instance.ShowInternal(entries ?? []);
+        else Log.Error("UnlockItemPanelHandler instance not found in the scene.");
+    }
+
+    public static void Hide()
+    {
+        if (Instance != null) Instance.contentPanel.SetActive(false);
+    }
+
+    void ShowInternal(RewardEntry[] entries)
+    {
+        ClearRows();
+        contentPanel.SetActive(true);
+        Array.Sort(entries, WorstToBest);
+        foreach (var entry in entries) AddRow(entry);
+        Glow.Color = entries.Length == 0 ? Ink.Gold : ColorSheet.Instance.GetTierColor(entries[^1].tier);
+        _shownFrame = Clock.Frame;
+        _revealRoutine = StartRoutine(RevealRoutine());
+    }
+
+    void ClearRows()
+    {
+        StopRoutine(_revealRoutine);
+        _revealing = false;
+        _animators.Clear();
+        plays.Clear();
+        content.Clear();
+    }
+
+    void AddRow(RewardEntry entry)
+    {
+        var place = content.Child("Place"); // the column moves this, the reveal the row inside
+        place.SizeDelta = new(0, ItemRow.Height);
+        var row = ItemRow.New(place);
+        Area.Of(row).Fill();
+        if (entry.item is { } item) row.Bind(item, entry.count);
+        else row.Bind(entry.icon, entry.title, entry.amount, entry.tier);
+        var reveal = row.Object.Add<RewardRevealAnimator>();
+        reveal.Hide();
+        _animators.Add(reveal);
+    }
+
+    IEnumerator<Wait> RevealRoutine()
+    {
+        _revealing = true;
+        for (int i = 0; i < _animators.Count; i++)
+        {
+            if (_animators[i] != null) plays.Add(_animators[i].StartRoutine(_animators[i].Play()));
+            if (i < _animators.Count - 1) yield return Wait.RealSeconds(rowStagger);
+        }
+        _revealing = false;
+    }
+
+    protected override void Frame()
+    {
+        if (contentPanel.IsActive && Clock.Frame > _shownFrame && WasTapped()) OnTap();
+    }
+
+    static bool WasTapped() =>
+        Devices.WasPressed(MouseButton.Left) || Devices.Touches.Any(static touch => touch.Phase == TouchPhase.Began)
+        || Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(Key.Escape)
+        || Devices.WasPressed(PadButton.South) || Devices.WasPressed(PadButton.East);
+
+    void OnTap()
+    {
+        if (_revealing) FastForward();
+        else Hide();
+    }
+
+    void FastForward()
+    {
+        StopRoutine(_revealRoutine);
+        _revealing = false;
+        for (int i = 0; i < plays.Count; i++) _animators[i].StopRoutine(plays[i]);
+        foreach (var reveal in _animators) reveal.Complete();
+    }
+}

@@ -1,0 +1,107 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>Decides which of the elements that ask for the same zone of the screen is seen: the strongest, and among equals the one that is there.</summary>
+public sealed class TopHudController : Component
+{
+    // a place in this list is a slot: a newcomer takes the one left last, and the lowest slot wins among waiting equals
+    readonly List<HudEntity?> requestedEntities = [];
+    readonly Stack<int> vacatedSlots = [];
+    readonly Dictionary<int, HudEntity> activeZones = [];
+    readonly List<int> emptiedZones = [];
+
+    public static TopHudController? Instance { get; private set; }
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    protected override void Disabled() => ClearHudState();
+
+    public void RegisterShowRequest(HudEntity? entity)
+    {
+        if (entity == null) return;
+        if (!IsActiveAndEnabled || !entity.IsActiveAndEnabled)
+        {
+            entity.Hide();
+            return;
+        }
+        if (requestedEntities.Contains(entity)) return;
+        if (vacatedSlots.TryPop(out int slot)) requestedEntities[slot] = entity;
+        else requestedEntities.Add(entity);
+        ResolveZone(entity.ZoneId);
+    }
+
+    public void RegisterHideRequest(HudEntity? entity)
+    {
+        if (entity == null) return;
+        if (requestedEntities.IndexOf(entity) is >= 0 and var slot) Vacate(slot);
+        entity.Hide();
+        if (Shown(entity.ZoneId) != entity) return;
+        activeZones.Remove(entity.ZoneId);
+        if (IsActiveAndEnabled) ResolveZone(entity.ZoneId);
+    }
+
+    void ResolveZone(int zoneId)
+    {
+        PruneInactiveEntities();
+        HudEntity? winner = null;
+        int best = int.MinValue;
+        foreach (var entity in requestedEntities)
+            if (entity != null && entity.ZoneId == zoneId && entity.Priority > best) (winner, best) = (entity, entity.Priority);
+
+        var shown = Shown(zoneId);
+        if (shown != null && shown.ZoneId == zoneId && shown.Priority == best && requestedEntities.Contains(shown)) winner = shown;
+        if (winner == shown)
+        {
+            if (winner != null) winner.Show(); // it may have been hidden directly
+            return;
+        }
+        if (shown != null) shown.Hide();
+        if (winner == null)
+        {
+            activeZones.Remove(zoneId);
+            return;
+        }
+        activeZones[zoneId] = winner;
+        winner.Show();
+    }
+
+    /// <summary>Forgets who was destroyed or switched off. Their zones stay empty until somebody new asks.</summary>
+    void PruneInactiveEntities()
+    {
+        emptiedZones.Clear();
+        foreach (var (zone, shown) in activeZones)
+            if (!IsActive(shown)) emptiedZones.Add(zone);
+        for (int slot = 0; slot < requestedEntities.Count; slot++)
+        {
+            var entity = requestedEntities[slot];
+            if (IsActive(entity) || vacatedSlots.Contains(slot)) continue;
+            Vacate(slot);
+            if (entity != null) entity.Hide();
+        }
+        foreach (int zone in emptiedZones) activeZones.Remove(zone);
+    }
+
+    void ClearHudState()
+    {
+        foreach (var entity in requestedEntities.ToArray())
+            if (entity != null) entity.Hide();
+        requestedEntities.Clear();
+        vacatedSlots.Clear();
+        activeZones.Clear();
+    }
+
+    void Vacate(int slot)
+    {
+        requestedEntities[slot] = null;
+        vacatedSlots.Push(slot);
+    }
+
+    HudEntity? Shown(int zoneId) => activeZones.GetValueOrDefault(zoneId);
+
+    static bool IsActive(HudEntity? entity) => entity != null && entity.IsActiveAndEnabled;
+}

@@ -1,0 +1,111 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+
+namespace Kestrava.Game.Interface.Dialogs;
+
+/// <summary>
+/// The game's one question with two answers: <c>ConfirmationDialog.Show("Are you sure?", "Sell", "Cancel", yes => ...)</c>. Asking again replaces what
+/// was asked before, and whoever asked it first is not answered. The answer comes before the dialog closes, so the next question waits until
+/// the callback has returned.
+/// </summary>
+public sealed class ConfirmationDialog : Component
+{
+    const float Width = 500;
+
+    [Needed] public SceneObject contentPanel = null!;
+    [Needed] public Area contentRect = null!, productImage = null!;
+    [Needed] public Text titleText = null!, productPriceText = null!;
+    [Needed] public Button yesButton = null!, noButton = null!;
+    [Needed] public SceneObject productContainer = null!;
+    public float heightWithProduct = 400, heightWithoutProduct = 200;
+
+    Action<bool>? _onResult;
+
+    public static ConfirmationDialog? Instance { get; private set; }
+
+    public static ConfirmationDialog Build(Area screen)
+    {
+        var content = screen.Child("Question").Fill();
+        content.Object.Add<FocusPanel>();
+        content.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
+        var dialog = content.Panel("Dialog", Ground.DialogGlass, 24, 18).Hang(At.Middle, Width);
+        dialog.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Dialog);
+        var title = dialog.Text("", Letters.Lead, align: 0.5f);
+        (title.Wraps, title.SmallestSize, title.Area.Grow) = (true, 12, 1);
+        var product = dialog.Panel("Product", Ground.Card, 10);
+        var frame = product.Column(name: "Picture");
+        frame.SizeDelta = new(340, 152);
+        var price = dialog.Text("", Letters.Title, align: 0.5f);
+        var answers = dialog.Row();
+        var refuse = answers.Button("", hint: Hint.Back);
+        refuse.Area.SizeDelta = new(170, 52);
+        refuse.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (refuse, Key.Escape, PadButton.East));
+        var agree = answers.MainButton("", hint: Hint.Confirm);
+        (agree.Area.SizeDelta, agree.Area.Grow) = (new(0, 52), 1);
+        return screen.Object.Add<ConfirmationDialog>(question =>
+        {
+            (question.contentPanel, question.contentRect, question.titleText) = (content.Object, dialog, title);
+            (question.yesButton, question.noButton) = (agree, refuse);
+            (question.productContainer, question.productImage, question.productPriceText) = (product.Object, frame, price);
+        });
+    }
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        yesButton.Clicked += OnYesClicked;
+        noButton.Clicked += OnNoClicked;
+        Hide();
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// <param name="price">with a valid one the dialog also shows what it is about</param>
+    public static void Show(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price = null, Picture? productSprite = null)
+    {
+        if (Instance != null) Instance.Ask(title, yesLabel, noLabel, onResult, price, productSprite);
+        else Log.Error("ConfirmationDialog instance not found in the scene.");
+    }
+
+    void Ask(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price, Picture? productSprite)
+    {
+        titleText.Content = title;
+        (yesButton.Get<ButtonLook>()!.Label, noButton.Get<ButtonLook>()!.Label) = (yesLabel, noLabel);
+        _onResult = onResult;
+
+        bool hasProduct = price is { IsValid: true };
+        productPriceText.Object.SetActive(hasProduct);
+        if (hasProduct) productPriceText.Content = price!.Value.ToFormattedString();
+        productContainer.SetActive(hasProduct && productSprite is not null);
+        productImage.Clear();
+        if (hasProduct) productSprite?.Invoke(productImage);
+        contentRect.SizeDelta = new(Width, hasProduct ? heightWithProduct : heightWithoutProduct);
+        contentPanel.SetActive(true);
+    }
+
+    public void OnYesClicked() => Answer(true);
+    public void OnNoClicked() => Answer(false);
+
+    void Answer(bool yes)
+    {
+        _onResult?.Invoke(yes);
+        Hide();
+    }
+
+    /// <summary>Closes it without an answer, when the thing in question is gone.</summary>
+    public void Hide() => contentPanel.SetActive(false);
+}

@@ -1,0 +1,100 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+
+namespace Kestrava.Game.Interface.Dialogs;
+
+/// <summary>
+/// Tells in one line how something went, for a second, and lets the player go on: <c>InfoToast.Show(InfoToast.ToastId.Equipped)</c>. The newest line
+/// wins.
+/// </summary>
+public sealed class InfoToast : Component
+{
+    public enum ToastType { Info }
+
+    /// <summary>The first four are in the order of the currencies.</summary>
+    public enum ToastId
+    {
+        NotEnoughCash, NotEnoughGold, NotEnoughGem, NotEnoughTokens, PurchaseFailed, ActionFailed, TransactionFailed, MoneySent, Purchased, Equipped,
+        CarRepaired, OilChanged, Refueled, CarWashed, AdNotAvailable,
+    }
+
+    const float DefaultDuration = 1; // seconds
+
+    static readonly string[] messages =
+    [
+        "Not enough cash.", "Not enough gold.", "Not enough gems.", "Not enough tokens.", "Purchase failed.", "Action failed.", "Transaction failed.",
+        "Sent.", "Purchased.", "Equipped.", "Car repaired.", "Oil changed.", "Refueled.", "Car washed.", "Ad not available yet.",
+    ];
+
+    [Needed] public PanelMotion infoToastAnimator = null!;
+    [Needed] public Text infoToastText = null!;
+    [Needed] public IconSign Sign = null!;
+
+    Routine? showing;
+
+    public static InfoToast? Instance { get; private set; }
+
+    public static InfoToast Build(Area screen)
+    {
+        var toast = screen.Panel("Toast", Ground.Paper, 0).Hang(At.Top, y: 62);
+        var row = toast.Row(12);
+        row.Object.Get<Row>()!.Padding = new(20, 13);
+        var sign = row.Icon(Icons.Check, 17, Ink.Dark);
+        var text = row.Text("", Letters.BodyBold, Ink.Dark);
+        var motion = toast.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
+        toast.Object.SetActive(false);
+        return screen.Object.Add<InfoToast>(info => (info.infoToastAnimator, info.infoToastText, info.Sign) = (motion, text, sign));
+    }
+
+    protected override void Created()
+    {
+        if (Instance == null) Instance = this;
+    }
+
+    public static void Show(ToastId id)
+    {
+        if (Instance == null) return;
+        Instance.Sign.Icon = id is <= ToastId.TransactionFailed or ToastId.AdNotAvailable ? Icons.Warning : Icons.Check;
+        Instance.ShowToast(MessageFor(id), ToastType.Info, DefaultDuration);
+    }
+
+    public static void Show(string message)
+    {
+        if (Instance == null) return;
+        Instance.Sign.Icon = Icons.Info;
+        Instance.ShowToast(message, ToastType.Info, DefaultDuration);
+    }
+
+    public static string MessageFor(ToastId id) => id >= 0 && (int)id < messages.Length ? messages[(int)id] : "";
+
+    public void ShowToast(string message, ToastType type, float displayTime)
+    {
+        if (showing != null)
+        {
+            ClearAllToasts();
+            StopRoutine(showing);
+        }
+        showing = StartRoutine(ShowFor(message, type, displayTime));
+    }
+
+    public void ClearAllToasts() => infoToastAnimator.Object.SetActive(false);
+
+    IEnumerator<Wait> ShowFor(string message, ToastType type, float displayTime)
+    {
+        if (type != ToastType.Info)
+        {
+            Log.Error($"Toast type {type} not handled.");
+            yield break;
+        }
+        infoToastText.Content = message;
+        infoToastAnimator.Object.SetActive(true);
+        yield return Wait.Seconds(displayTime);
+        infoToastAnimator.Leave();
+        showing = null;
+    }
+}

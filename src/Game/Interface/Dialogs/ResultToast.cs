@@ -1,0 +1,61 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Interface.Dialogs;
+
+/// <summary>How something ended, in three lines: what it was, how it went, and what it brought.</summary>
+public sealed class ResultToast : Component
+{
+    [Needed] public PanelMotion Motion = null!;
+    [Needed] public Text mainText = null!, resultText = null!, awardText = null!;
+
+    Routine? showing;
+
+    public static ResultToast? Instance { get; private set; }
+
+    public static ResultToast Build(Area screen)
+    {
+        var toast = screen.Panel("Result", Ground.Paper, 16).Hang(At.Top, 360, y: 62);
+        var row = toast.Row(16);
+        row.Signboard(Icons.Trophy, Ink.Gold, 52);
+        var words = row.Column(3);
+        words.Grow = 1;
+        var main = words.Text("", Letters.Label, Ink.Dark.WithAlpha(180));
+        var result = words.Text("", Letters.Lead, Ink.Dark);
+        var award = row.Text("", Letters.Lead, Ink.Dark);
+        (main.Cuts, result.Cuts) = (true, true);
+        var motion = toast.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
+        toast.Object.SetActive(false);
+        return screen.Object.Add<ResultToast>(card => (card.Motion, card.mainText, card.resultText, card.awardText) = (motion, main, result, award));
+    }
+
+    protected override void Created()
+    {
+        if (Instance == null) Instance = this;
+    }
+
+    /// <summary>A new result takes the place of the old one at once.</summary>
+    public void Show(string? main, string? result, string? award, float displayTime)
+    {
+        StopRoutine(showing);
+        Motion.Object.SetActive(false);
+        showing = StartRoutine(ShowRoutine(main ?? "", result ?? "", award ?? "", displayTime));
+    }
+
+    IEnumerator<Wait> ShowRoutine(string main, string result, string award, float displayTime)
+    {
+        (mainText.Content, resultText.Content, awardText.Content) = (main, result, award);
+        Motion.Object.SetActive(true);
+        yield return Wait.Seconds(displayTime);
+        Dismiss();
+    }
+
+    public void Dismiss()
+    {
+        showing = null;
+        Motion.Leave();
+    }
+}

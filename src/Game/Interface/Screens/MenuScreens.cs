@@ -1,0 +1,31 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Interface.Screens;
+
+// What a screen of the main menu can do beside being there. The menu finds these on the object of the screen's panel.
+
+/// <summary>A screen with pages of its own. It calls <c>MenuTransitionManager.RefreshBackButtonState</c> whenever its page changes.</summary>
+public interface IMenuInternalBackHandler
+{
+    /// <summary>The next step back stays inside the screen.</summary>
+    bool HasInternalBack { get; }
+
+    /// <summary>Where that step leads, for the back button.</summary>
+    string InternalBackLabel { get; }
+
+    /// <summary>Takes the step; false when there was none.</summary>
+    bool HandleBackButton();
+}
+
+/// <summary>A screen that shows and hides itself. All others are switched on and off.</summary>
+public interface IMenuStatePresenter
+{
+    void ShowMenuState(SceneObject? panelRoot);
+    void HideMenuState(SceneObject? panelRoot);
+}
+
+/// <summary>A screen that counts what happens while the player is there, and tells it when the player leaves.</summary>
+public interface IMenuVisit
+{
+    void EndVisitIfActive();
+}

@@ -1,0 +1,19 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Interface.Widgets;
+
+/// <summary>A key and a pad button that do the same as a click on a button, while its screen is the one on top.</summary>
+public sealed class KeyPress : Component
+{
+    [Needed] public Button Button = null!;
+    public Key Key;
+    public PadButton? Pad;
+
+    protected override void Frame()
+    {
+        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && Devices.WasPressed(pad);
+        if (isPressed && Focus.Reaches(Object)) Button.Press();
+    }
+}

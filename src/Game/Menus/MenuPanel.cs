@@ -1,0 +1,17 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>The template of a whole screen: a canvas of its own, closed, that keys and pad can reach once it opens.</summary>
+public static class MenuPanel
+{
+    public static SceneObject Build(string name, int order, Action<Area> build, SceneObject? parent = null)
+    {
+        var canvas = Canvas.New(name, order, parent);
+        canvas.Object.Add<FocusPanel>(panel => panel.IsOpen = true);
+        build(canvas.Area);
+        canvas.Object.SetActive(false);
+        return canvas.Object;
+    }
+}

@@ -1,0 +1,121 @@
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Menus.Progress;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>Where the buttons of all screens lead.</summary>
+public sealed partial class MenuTransitionManager
+{
+    /// <summary>Looking at one's own cars, or at new ones.</summary>
+    public void GoGarage(bool showNewCarsPanel = false)
+    {
+        if (IsInitialCarSelection) return;
+        NavigateTo(MenuState.Garage);
+        EnterGarage(showNewCarsPanel ? CarGarageManager.GarageState.New : CarGarageManager.GarageState.Owned);
+    }
+
+    public void GoGarageTab()
+    {
+        if (NavigateToTab(MenuState.Garage)) EnterGarage(CarGarageManager.GarageState.New);
+    }
+
+    void EnterGarage(CarGarageManager.GarageState page)
+    {
+        if (CarGarageManager is CarGarageManager garage) garage.EnterGarage(page);
+    }
+
+    public void GoTuning() => NavigateTo(MenuState.Tuning);
+    public void GoTuningTab() => NavigateToTab(MenuState.Tuning);
+    public void GoUpgrade() => ShowUpgradesIf(NavigateTo(MenuState.Upgrade));
+    public void GoUpgradeTab() => ShowUpgradesIf(NavigateToTab(MenuState.Upgrade));
+    public void GoCustomize() => NavigateTo(MenuState.Customize);
+    public void GoCustomizeTab() => NavigateToTab(MenuState.Customize);
+    public void GoSuspension() => NavigateTo(MenuState.Suspension);
+    public void GoMaintenance() => NavigateTo(MenuState.Maintenance);
+    public void GoPlay() => NavigateTo(MenuState.Play);
+    public void GoToFriends() => NavigateTo(MenuState.Friends);
+
+    void ShowUpgradesIf(bool hasArrived)
+    {
+        if (hasArrived && Find(MenuState.Upgrade, out UpgradePanelManager? upgrades)) upgrades.ShowCategoriesPanel();
+    }
+
+    public void GoSettings() => GoIf(settingPanel != null, MenuState.Settings);
+    public void GoStore() => GoIf(storePanel != null, MenuState.Store);
+
+    void GoIf(bool exists, MenuState state)
+    {
+        if (exists) NavigateTo(state);
+    }
+
+    public void GoStoreTab()
+    {
+        if (storePanel != null) NavigateToTab(MenuState.Store);
+    }
+
+    public void GoInventoryTab()
+    {
+        if (inventoryPanel != null) NavigateToTab(MenuState.Inventory);
+    }
+
+    public void GoToProfile()
+    {
+        if (NavigateTo(MenuState.Profile)) UpdateProfile();
+    }
+
+    void UpdateProfile()
+    {
+        if (Find(MenuState.Profile, out PlayerProfilePanelManager? profile)) profile.UpdateProfileUI();
+    }
+
+    public void GoToEditProfile()
+    {
+        if (!NavigateTo(MenuState.EditProfile) || !Find(MenuState.EditProfile, out IntroPanelManager? intro)) return;
+        intro.BeginEditProfileFlow(onCompleted: () =>
+        {
+            GoBack();
+            UpdateProfile();
+        }, onCancelled: () =>
+        {
+            if (currentState == MenuState.EditProfile) GoBack();
+        });
+    }
+
+    public void GoToProgressTab(ProgressPanelManager.Tab tab, bool clearHistory = false, bool showCategory = true)
+    {
+        NavigateTo(MenuState.Progress, clearHistory);
+        if (ProgressPanelManager.Instance != null) ProgressPanelManager.Instance.ShowTab(tab, showCategory);
+    }
+
+    public void GoToTasks() => GoToProgressTab(ProgressPanelManager.Tab.Tasks);
+
+    public void GoToDailyReward(bool clearHistory = false, bool showCategory = true) =>
+        GoToProgressTab(ProgressPanelManager.Tab.DailyReward, clearHistory, showCategory);
+
+    /// <summary>The one way that is always open. It also ends the choice of the first car.</summary>
+    public void GoToMainMenu()
+    {
+        string? trigger = FlushExitAnalytics(currentState, MenuState.Main);
+        navigationHistory.Clear();
+        Enter(MenuState.Main, trigger);
+        if (IsInitialCarSelection) CarGarageManager!.CompleteInitialSelection();
+    }
+
+    /// <summary>A new player chooses the first car: nothing else is open until then.</summary>
+    public void GoGarageWithClearHistoryForInitialSelection(bool showNewCarsPanel)
+    {
+        var previous = currentState;
+        string? trigger = null;
+        if (previous != MenuState.Garage)
+        {
+            trigger = FlushExitAnalytics(previous, MenuState.Garage);
+            navigationHistory.Clear();
+            currentState = MenuState.Garage;
+        }
+        var page = showNewCarsPanel ? CarGarageManager.GarageState.New : CarGarageManager.GarageState.Owned;
+        if (CarGarageManager is CarGarageManager garage) garage.EnterGarageForInitialSelection(page);
+        Redraw(previous);
+        RequestExitInterstitial(trigger);
+    }
+}

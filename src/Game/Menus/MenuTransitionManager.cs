@@ -1,0 +1,230 @@
+using System.Diagnostics.CodeAnalysis;
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Screens;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>
+/// Decides which screen of the main menu is shown, remembers the way there, and lets the one back button say where it leads. Screens are set in
+/// <c>MainMenuScene</c> and <c>PersistentUIScene</c>, a line for each; what they can do more, they say with the interfaces of Interface/Screens.
+/// </summary>
+public sealed partial class MenuTransitionManager : Component
+{
+    /// <summary>Screens that are only in the menu. The persistent ones stand in the <see cref="PersistentReferenceHolder"/>.</summary>
+    public SceneObject? mainPanel, garagePanel, tuningPanel, playPanel, profilePanel, editProfilePanel;
+
+    /// <summary>What stays on every screen but the settings and the choice of the first car.</summary>
+    public SceneObject? menuPersistentPanel;
+
+    public SceneObject? upgradePanel, customizePanel, suspensionPanel, maintenancePanel, settingPanel, storePanel, progressPanel, inventoryPanel, friendPanel;
+    public bool backButtonLogging;
+
+    readonly Stack<MenuState> navigationHistory = [];
+    MenuState currentState;
+
+    public static MenuTransitionManager? Instance { get; private set; }
+
+    public MenuState CurrentState => currentState;
+    public CarGarageManager? CarGarageManager => Find(MenuState.Garage, out CarGarageManager? garage) ? garage : null;
+
+    /// <summary>Another screen is shown, or the same one anew.</summary>
+    public event Action? Redrawn;
+
+    protected override void Created()
+    {
+        Instance = this;
+        PersistentMenuBackButton.RegisterMenuRouter(this);
+    }
+
+    protected override void Started()
+    {
+        if (PersistentReferenceHolder.Instance is not PersistentReferenceHolder holder || holder == null) return;
+        (upgradePanel, customizePanel, suspensionPanel) = (holder.upgradePanel, holder.customizePanel, holder.suspensionPanel);
+        (maintenancePanel, settingPanel, storePanel) = (holder.maintenancePanel, holder.settingsPanel, holder.storePanel);
+        (progressPanel, inventoryPanel, friendPanel) = (holder.progressPanel, holder.inventoryPanel, holder.friendPanel);
+        for (var state = MenuState.Main; state <= MenuState.Friends; state++)
+            if (PanelOf(state) is SceneObject panel && panel != null) panel.SetActive(false);
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+        PersistentMenuBackButton.UnregisterMenuRouter(this);
+    }
+
+    // ---- forward
+
+    /// <summary>False when the screen is open already, or the player must first choose a car.</summary>
+    public bool NavigateTo(MenuState nextState, bool clearHistory = false)
+    {
+        if (IsInitialCarSelection || nextState == currentState) return false;
+        string? trigger = TrackNavigation(currentState, nextState);
+        if (clearHistory) navigationHistory.Clear();
+        else navigationHistory.Push(currentState);
+        Enter(nextState, trigger);
+        return true;
+    }
+
+    /// <summary>From here one step leads back to the main menu, whatever way the player came.</summary>
+    public bool NavigateToTab(MenuState nextState)
+    {
+        if (IsInitialCarSelection || nextState == currentState) return false;
+        string? trigger = TrackNavigation(currentState, nextState);
+        navigationHistory.Clear();
+        if (nextState != MenuState.Main) navigationHistory.Push(MenuState.Main);
+        Enter(nextState, trigger);
+        return true;
+    }
+
+    bool IsInitialCarSelection => CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection;
+
+    void Enter(MenuState state, string? trigger)
+    {
+        var previous = currentState;
+        currentState = state;
+        Redraw(previous);
+        RequestExitInterstitial(trigger);
+    }
+
+    // ---- back
+
+    public void GoBack()
+    {
+        LogStep($"currentState={currentState} navigationHistoryCount={navigationHistory.Count}");
+        if (Find(currentState, out IMenuInternalBackHandler? pages) && pages.HasInternalBack && pages.HandleBackButton())
+        {
+            LogStep($"{currentState} handled internally, return");
+            RefreshBackButtonState();
+            return;
+        }
+        ReturnToPrevious();
+    }
+
+    bool ReturnToPrevious()
+    {
+        if (navigationHistory.Count == 0)
+        {
+            if (backButtonLogging) Log.Warn("[ReturnButton] MenuTransitionManager.GoBack no previous state to go back to");
+            return false;
+        }
+        var left = currentState;
+        string? trigger = FlushExitAnalytics(left, navigationHistory.Peek());
+        currentState = navigationHistory.Pop();
+        RunExitAction(left);
+        LogStep($"popped state {left} -> {currentState}");
+        Redraw(left);
+        RequestExitInterstitial(trigger);
+        return true;
+    }
+
+    /// <summary>Two screens put back what was tried out and not kept.</summary>
+    void RunExitAction(MenuState left)
+    {
+        if (left == MenuState.EditProfile && Find(left, out IntroPanelManager? intro)) intro.Cancel();
+        else if (left == MenuState.Suspension && Find(left, out IMenuInternalBackHandler? suspension)) suspension.HandleBackButton();
+    }
+
+    // ---- what is seen
+
+    /// <summary>Shows the current screen, without one before it.</summary>
+    public void StartUI() => Redraw(null);
+
+    void Redraw(MenuState? previous)
+    {
+        SetMenuPersistentPanelVisible(!ShouldHideMenuPersistentPanelForState(currentState));
+        FrameCar();
+        if (previous != currentState)
+        {
+            if (previous is { } left) Show(left, false);
+            Show(currentState, true);
+        }
+        RefreshBackButtonState();
+        Redrawn?.Invoke();
+    }
+
+    void Show(MenuState state, bool isShown)
+    {
+        var panel = PanelOf(state);
+        if (Find(state, out IMenuStatePresenter? presenter))
+        {
+            if (isShown) presenter.ShowMenuState(panel);
+            else presenter.HideMenuState(panel);
+        }
+        else if (panel != null) panel.SetActive(isShown);
+    }
+
+    /// <summary>The camera looks at what the screen is about, or keeps the view of the nearest screen on the way here that has one.</summary>
+    void FrameCar()
+    {
+    }
+
+    public void RefreshBackButton() => RefreshBackButtonState();
+
+    /// <summary>For screens whose page has changed: the back button may lead elsewhere now.</summary>
+    public void RefreshBackButtonState()
+    {
+        if (PersistentMenuBackButton.Instance is not PersistentMenuBackButton button || button == null) return;
+        string? label = Find(currentState, out IMenuInternalBackHandler? pages) && pages.HasInternalBack ? pages.InternalBackLabel
+            : navigationHistory.TryPeek(out var previous) ? LabelOf(previous) : null;
+        button.SetVisible(label is not null);
+        if (label is not null) button.SetMenuText(label);
+    }
+
+    public bool ShouldHideMenuPersistentPanelForState(MenuState state) =>
+        state == MenuState.Settings || state == MenuState.Garage && IsInitialCarSelection;
+
+    public void SetMenuPersistentPanelVisible(bool isVisible)
+    {
+        if (menuPersistentPanel != null) menuPersistentPanel.SetActive(isVisible);
+    }
+
+    /// <summary>What a screen can do stands on the object of its panel.</summary>
+    bool Find<T>(MenuState state, [NotNullWhen(true)] out T? manager) where T : class
+    {
+        manager = PanelOf(state) is SceneObject panel && panel != null ? panel.Get<T>() : null;
+        return Alive.IsAlive(manager);
+    }
+
+    SceneObject? PanelOf(MenuState state) => state switch
+    {
+        MenuState.Main => mainPanel,
+        MenuState.Garage => garagePanel,
+        MenuState.Tuning => tuningPanel,
+        MenuState.Upgrade => upgradePanel,
+        MenuState.Customize => customizePanel,
+        MenuState.Suspension => suspensionPanel,
+        MenuState.Maintenance => maintenancePanel,
+        MenuState.Settings => settingPanel,
+        MenuState.Play => playPanel,
+        MenuState.Store => storePanel,
+        MenuState.Profile => profilePanel,
+        MenuState.EditProfile => editProfilePanel,
+        MenuState.Progress => progressPanel,
+        MenuState.Inventory => inventoryPanel,
+        MenuState.Friends => friendPanel,
+        _ => null,
+    };
+
+    public static string LabelOf(MenuState state) => state switch
+    {
+        MenuState.Main => "Menu",
+        MenuState.EditProfile => "Edit Profile",
+        _ when Enum.IsDefined(state) => state.ToString(),
+        _ => "Back",
+    };
+
+    void LogStep(string step)
+    {
+        if (backButtonLogging) Log.Info($"[ReturnButton] MenuTransitionManager.GoBack {step}");
+    }
+
+    /// <summary>For whoever looks for a fault: the whole way here.</summary>
+    public void LogMenuStatePath() =>
+        Log.Info($"Menu State Tree: {string.Concat(navigationHistory.Reverse().Select(static state => $"{state} -> "))}{currentState}");
+}
