@@ -140,7 +140,7 @@ public static class CurrencyManager
     }
 
     static bool CanPush => SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
-        && APIManager.Instance != null && APIManager.Instance.IsLoggedIn;
+        && APIManager.Instance != null && APIManager.IsLoggedIn;
 
     static bool CrossedBackupThreshold =>
         Math.Abs((long)_cashDelta) >= BackupThresholdGemEquivalent * CashOfAGem
