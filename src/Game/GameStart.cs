@@ -50,6 +50,7 @@ public static class GameStart
         LocalSaveJsonCache.Clear();
         ControlSettingsRuntime.ResetStatics();
         AudioSettingsRuntime.ResetStatics();
+        GeneralSettingsRuntime.ResetStatics();
         APIManager.ResetStatics();
         CurrencyManager.ResetStatics();
         InventoryService.ResetStatics();

@@ -1,0 +1,213 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Menus.Stage;
+
+public enum SpawnCarResult { Spawning, AlreadyActive, Failed }
+
+/// <summary>
+/// The one car on the menu's stage: the player's own as it was saved, or a new model as it leaves the factory. Of several requests the newest wins.
+/// </summary>
+public sealed class MenuVehicleManager : Component
+{
+    /// <summary>The first car can be seen, or there is none to see. Raised once after <see cref="ArmInitialPresentationReady"/>.</summary>
+    public event Action? InitialPresentationReady;
+
+    public string vehicleAddress = "";
+    public int vehicleIndex = -1;
+    public SceneObject? menuLoadingPlaceholder;
+    [Needed] public Transform spawnTransform = null!;
+
+    AssetHandle<SceneObject>? spawnHandle;
+    SceneObject? spawnedVehicle;
+    string _pendingOwnedCarKey = "", _currentOwnedCarKey = "";
+    bool _awaitingInitialPresentation, _initialPresentationReported;
+
+    public static MenuVehicleManager? Instance { get; private set; }
+
+    public VehicleManager? vehicleManager { get; private set; }
+    public CarManager? carManager { get; private set; }
+
+    /// <summary>Another car stands there, or the same one as somebody else's.</summary>
+    public event Action? CarChanged;
+
+    protected override void Created() => Instance = this;
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+        Assets.Release(spawnHandle);
+    }
+
+    // ---- what is asked for
+
+    public SpawnCarResult SpawnCarByOwnedKey(string? ownedCarKey)
+    {
+        if (!string.IsNullOrEmpty(ownedCarKey) && ownedCarKey == _currentOwnedCarKey && spawnedVehicle != null) return SpawnCarResult.AlreadyActive;
+        if (!CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string modelCarId, out _))
+        {
+            Warn($"Invalid ownedCarKey: '{ownedCarKey}'");
+            return SpawnCarResult.Failed;
+        }
+        int index = CarRegistryHolder.FindCarIndexById(modelCarId);
+        if (index < 0)
+        {
+            Warn($"No car model found for modelCarId: '{modelCarId}' (ownedCarKey: '{ownedCarKey}')");
+            return SpawnCarResult.Failed;
+        }
+        if (spawnedVehicle != null && vehicleIndex == index && _currentOwnedCarKey.Length == 0)
+        {
+            Tell($"Preview->owned same model, re-identitying in place: '{ownedCarKey}'");
+            _pendingOwnedCarKey = "";
+            Identify(ownedCarKey);
+            References.SetOwnedVehicle(vehicleManager);
+            References.SetCurrentVehicle(vehicleManager);
+            CarChanged?.Invoke();
+            return SpawnCarResult.Spawning;
+        }
+        _pendingOwnedCarKey = ownedCarKey!;
+        return SpawnCarByIndex(index) ? SpawnCarResult.Spawning : SpawnCarResult.Failed;
+    }
+
+    /// <summary>A new car, as it can be bought.</summary>
+    public bool SpawnPreviewCarByIndex(int index)
+    {
+        _pendingOwnedCarKey = "";
+        bool isSameModel = index == vehicleIndex && spawnedVehicle != null;
+        if (isSameModel && _currentOwnedCarKey.Length == 0) return false;
+        _currentOwnedCarKey = "";
+        return SpawnCarByIndex(index, forceRespawn: isSameModel);
+    }
+
+    public bool SpawnCarByIndex(int index, bool forceRespawn = false)
+    {
+        bool isSameModel = index == vehicleIndex && spawnedVehicle != null;
+        bool isOtherCar = _pendingOwnedCarKey.Length > 0 && _pendingOwnedCarKey != _currentOwnedCarKey;
+        if (isSameModel && !forceRespawn && !isOtherCar)
+        {
+            _pendingOwnedCarKey = "";
+            return false;
+        }
+        if (index < 0 || index >= CarRegistryHolder.GetCarCount())
+        {
+            Warn($"Invalid car index {index}. Valid range: 0 - {CarRegistryHolder.GetCarCount() - 1}.");
+            return false;
+        }
+        (vehicleAddress, vehicleIndex) = (CarRegistryHolder.GetCarData(index)!.carId, index);
+        Spawn();
+        return true;
+    }
+
+    /// <summary>The car that the player last drove, or else the first one they own.</summary>
+    public void SpawnSelectedOrFirstOwnedCar()
+    {
+        var details = UserDetailsJsonHandler.GetUserDetails();
+        string selected = details?.SelectedOwnedCarKey ?? "";
+        if (selected.Length > 0)
+        {
+            if (SpawnCarByOwnedKey(selected) != SpawnCarResult.Failed)
+            {
+                TryReportPresentation();
+                return;
+            }
+            Warn($"Failed to spawn selected owned car '{selected}'. Falling back to first owned car (if any).");
+        }
+        if (!TryGetFirstOwnedCarKey(out string first)) Tell("No owned cars found.");
+        else if (SpawnCarByOwnedKey(first) == SpawnCarResult.Failed) Warn($"Failed to spawn first owned car '{first}'.");
+        else if (details is not null)
+        {
+            details.SelectedOwnedCarKey = first;
+            UserDetailsJsonHandler.SaveUserDetails(details);
+        }
+        TryReportPresentation();
+    }
+
+    public static bool TryGetFirstOwnedCarKey(out string ownedCarKey)
+    {
+        ownedCarKey = GarageCarDataUtility.GetOwnedCarsData().FirstOrDefault()?.OwnedCarKey ?? "";
+        return ownedCarKey.Length > 0;
+    }
+
+    public (CarScriptableData? Car, int Index) GetSpawnedCarScriptableData() => (CarRegistryHolder.GetCarData(vehicleIndex), vehicleIndex);
+
+    public void ArmInitialPresentationReady() => (_awaitingInitialPresentation, _initialPresentationReported) = (true, false);
+
+    // ---- how it comes
+
+    void Spawn()
+    {
+        Assets.Release(spawnHandle); // whatever stands there, or is still on its way
+        (spawnedVehicle, vehicleManager, carManager) = (null, null, null);
+        Tell($"SpawnCar called. VehicleAddress: '{vehicleAddress}', SpawnPosition: {spawnTransform.Position}, SpawnRotation: {Maths.ToEuler(spawnTransform.Rotation)}");
+        ShowPlaceholder(true);
+        spawnHandle = Assets.Instantiate(vehicleAddress, prepare: car => car.Transform.SetPose(StandingPlace(null), spawnTransform.Rotation));
+        spawnHandle.Completed += Arrive;
+    }
+
+    void Arrive(AssetHandle<SceneObject> handle)
+    {
+        if (handle.Result is not SceneObject car || car == null)
+        {
+            Log.Error($"[MenuVehicleManager] Failed to spawn vehicle with address '{vehicleAddress}'");
+            ShowPlaceholder(false);
+            TryReportPresentation();
+            return;
+        }
+        (spawnedVehicle, vehicleManager, carManager) = (car, car.Get<VehicleManager>(), car.Get<CarManager>());
+        string owned = _pendingOwnedCarKey;
+        _pendingOwnedCarKey = "";
+        Identify(owned);
+        if (carManager != null) car.Transform.SetPose(StandingPlace(carManager.carValuesManager), spawnTransform.Rotation);
+        if (owned.Length > 0) References.SetOwnedVehicle(vehicleManager);
+        References.SetCurrentVehicle(vehicleManager);
+        ShowPlaceholder(false);
+        CarChanged?.Invoke();
+        TryReportPresentation();
+    }
+
+    /// <summary>Whose car it is decides what it looks like. Nobody's is new.</summary>
+    void Identify(string? ownedCarKey)
+    {
+        _currentOwnedCarKey = ownedCarKey ?? "";
+        if (carManager == null || carManager.carValuesManager is not CarValuesManager values || values == null) return;
+        values.ownedCarKey = _currentOwnedCarKey;
+        values.InitializeCar();
+    }
+
+    /// <summary>With its wheels on the ground, whatever wheels and springs it has.</summary>
+    Vector3 StandingPlace(CarValuesManager? values)
+    {
+        var model = CarRegistryHolder.GetCarData(vehicleIndex);
+        var (place, turn) = (spawnTransform.Position, spawnTransform.Rotation);
+        if (values == null) return VehicleSpawnHeightUtility.ComputeSpawnPosition(model, place, turn);
+        float front = CarDriveReady.GetDriveReadyRadiusOrDefault(values.FrontWheel, values.WheelRadius);
+        float rear = CarDriveReady.GetDriveReadyRadiusOrDefault(values.RearWheel, values.WheelRadius);
+        return VehicleSpawnHeightUtility.ComputeSpawnPosition(model, values.SuspensionSettings, front, rear, place, turn);
+    }
+
+    void ShowPlaceholder(bool isLoading)
+    {
+        bool isWanted = isLoading && GameState.IsInMenu;
+        if (menuLoadingPlaceholder != null && menuLoadingPlaceholder.IsActiveSelf != isWanted) menuLoadingPlaceholder.SetActive(isWanted);
+    }
+
+    void TryReportPresentation()
+    {
+        if (!_awaitingInitialPresentation || _initialPresentationReported || spawnHandle is { IsValid: true, IsDone: false }) return;
+        _initialPresentationReported = true;
+        InitialPresentationReady?.Invoke();
+    }
+
+    static void Tell(string line) => Log.Info($"[MenuVehicleManager] {line}");
+    static void Warn(string line) => Log.Warn($"[MenuVehicleManager] {line}");
+}

@@ -1,0 +1,22 @@
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Game.Settings;
+
+public enum UnitSystem { Metric, Imperial }
+
+/// <summary>Speeds and distances in the units that the player has chosen.</summary>
+public static class UnitSettingsUtility
+{
+    public const float MsToKph = 3.6f, MsToMph = 2.236936f, MetersToKm = 0.001f, MetersToMiles = 0.000621371f;
+
+    public static UnitSystem GetCurrentUnitSystem() => GeneralSettingsRuntime.GetSpeedUnit() == 1 ? UnitSystem.Imperial : UnitSystem.Metric;
+    public static bool IsMetric() => GetCurrentUnitSystem() == UnitSystem.Metric;
+
+    public static float GetDisplayedSpeed(float speedMetersPerSecond) => speedMetersPerSecond * (IsMetric() ? MsToKph : MsToMph);
+    public static int GetDisplayedRoundedSpeed(float speedMetersPerSecond) => Maths.RoundToInt(GetDisplayedSpeed(speedMetersPerSecond));
+    public static float GetDisplayDistance(float distanceMeters) => distanceMeters * (IsMetric() ? MetersToKm : MetersToMiles);
+
+    public static string GetSpeedUnitLabel() => IsMetric() ? "KPH" : "MPH";
+    public static string GetDistanceUnitLabel() => IsMetric() ? "KM" : "MI";
+    public static string FormatSpeed(float speedMetersPerSecond, string format) => $"{GetDisplayedSpeed(speedMetersPerSecond).ToString(format)} {GetSpeedUnitLabel()}";
+}
