@@ -15,7 +15,9 @@ public static class Assets
     }
 
     static readonly Dictionary<string, Func<Task<object>>> sources = [];
-    static readonly Dictionary<string, Func<SceneObject>> templates = [];
+    readonly record struct Template(Func<SceneObject> Build, Action? Fetch);
+
+    static readonly Dictionary<string, Template> templates = [];
     static readonly List<Func<string, Func<Task<object>>?>> finders = [];
     static readonly Dictionary<string, Shared> shared = [];
     static readonly List<AssetHandle> loading = [], telling = [];
@@ -27,7 +29,8 @@ public static class Assets
     public static void RegisterFinder(Func<string, Func<Task<object>>?> find) => finders.Add(find);
 
     /// <summary>Objects made by code.</summary>
-    public static void RegisterTemplate(string address, Func<SceneObject> build) => templates[address] = build;
+    /// <param name="fetch">reads what they are made of, on a worker thread before each is built</param>
+    public static void RegisterTemplate(string address, Func<SceneObject> build, Action? fetch = null) => templates[address] = new(build, fetch);
 
     public static bool Exists(string address) => templates.ContainsKey(address) || FindSource(address) is not null;
 
@@ -48,14 +51,17 @@ public static class Assets
     public static AssetHandle<SceneObject> Instantiate(string address, SceneObject? parent = null, Action<SceneObject>? prepare = null)
     {
         var handle = new AssetHandle<SceneObject>(address);
-        if (!templates.TryGetValue(address, out var build)) return Refuse(handle);
-        MainThread.Run(() =>
+        if (!templates.TryGetValue(address, out var template)) return Refuse(handle);
+        if (template.Fetch is null) MainThread.Run(Make);
+        else Task.Run(template.Fetch).ContinueWith(_ => MainThread.Run(Make)); // what failed to load fails again, and is reported, in the build
+        return handle;
+
+        void Make()
         {
             if (!handle.IsValid) return;
-            handle.Finish(Build(handle, build, parent, prepare));
+            handle.Finish(Build(handle, template.Build, parent, prepare));
             TellLater(handle);
-        });
-        return handle;
+        }
     }
 
     static SceneObject? Build(AssetHandle handle, Func<SceneObject> build, SceneObject? parent, Action<SceneObject>? prepare)

@@ -58,7 +58,7 @@ public sealed partial class Shader
 
     /// <summary>People in their clothes; see <see cref="PersonSurface"/>.</summary>
     public static readonly Shader Person = new("Person", "scene", ["PERSON"], Opaque, qualityKeywords,
-        [.. Enumerable.Range(0, PersonSurface.Regions).Select(region => Color($"_Region{region}"))]);
+        [.. Enumerable.Range(0, PersonSurface.Regions).Select(region => Color($"_Color{region}"))]);
 
     /// <summary>People too far away to have a face: each vertex brings its colour.</summary>
     public static readonly Shader Crowd = new("Crowd", "scene", ["PERSON", "DISTANT"], Opaque, qualityKeywords);

@@ -18,6 +18,9 @@ public sealed class Transform(SceneObject owner)
 
     public SceneObject Object => owner;
 
+    /// <summary>False once its object is destroyed. The transform itself never reads as null.</summary>
+    public bool IsThere => !owner.IsGone;
+
     /// <summary>Grows whenever the pose in the world may have changed since the last time somebody asked for it.</summary>
     public int Version { get { Refresh(); return version; } }
 

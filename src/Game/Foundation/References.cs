@@ -1,8 +1,10 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters.OnFoot;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Vehicles;
@@ -57,6 +59,12 @@ public static partial class References
     public static Camera? camera { get; private set; }
     public static event Action<Camera?>? OnCameraChanged;
 
+    /// <summary>Circles the car in menus and workshops.</summary>
+    public static VehicleOrbitMode? vehicleOrbitMode { get; set; }
+
+    /// <summary>Follows the local player on foot.</summary>
+    public static CharacterCameraMode? characterCameraMode { get; set; }
+
     public static void SetCameraTransform(Transform? transform)
     {
         cameraTransform = transform;
@@ -88,6 +96,8 @@ public static partial class References
         CurrentVehicle.Set(null);
         OwnedVehicle.Set(null);
         SetCameraTransform(null);
+        vehicleOrbitMode = null;
+        characterCameraMode = null;
         OnNavNetworkChanged = null;
         ClearWorldBakeRuntimeReferences();
         UpgradeDatabase = null;

@@ -1,9 +1,7 @@
-using System.Numerics;
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -22,19 +20,13 @@ namespace Kestrava.Game.Menus;
 /// </summary>
 public sealed class MenuStage : Component
 {
-    const float Distance = 6.4f, EyeHeight = 1.25f, SwayDegrees = 16, SwaySeconds = 26;
-    const float FirstAngle = 38; // degrees from straight ahead
-
     [Needed] public WordTag Tier = null!;
     [Needed] public Text Maker = null!, Model = null!, Figures = null!;
     [Needed] public Button Drive = null!;
 
-    Camera view = null!;
-
     protected override void Created()
     {
         GameState.SetMenuState(true);
-        view = new SceneObject("Eye").Add<Camera>(eye => eye.FieldOfView = 38);
         Drive.Clicked += () => JourneyToIsland.Begin();
     }
 
@@ -54,7 +46,7 @@ public sealed class MenuStage : Component
 
     void Show(CarScriptableData car)
     {
-        ShowCar.Build(car.carId);
+        LookAt(ShowCar.Build(car.carId).Transform);
         var values = car.ToCarValuesData();
         var stats = CarCalculationUtility.CalculateAllStats(values, returnTorqueCurve: false);
         string[] words = car.carName.Split(' ', 2);
@@ -66,10 +58,11 @@ public sealed class MenuStage : Component
             """;
     }
 
-    protected override void Frame()
+    static void LookAt(Transform car)
     {
-        float angle = FirstAngle + SwayDegrees * MathF.Sin((float)(Clock.Time / SwaySeconds) * MathF.Tau);
-        var place = Vector3.Transform(new Vector3(0, EyeHeight, Distance), Maths.Euler(0, angle, 0));
-        view.Transform.SetPose(place, Maths.LookRotation(new Vector3(0, 0.62f, 0) - place));
+        var orbit = VehicleOrbitMode.Instance!;
+        orbit.SetTarget(car);
+        orbit.ResetToDefault();
+        UnifiedCameraSystem.Instance!.SetMode(orbit, 0);
     }
 }

@@ -3,6 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
@@ -18,6 +19,7 @@ public static class MainMenuScene
     public static void Build()
     {
         AddStage();
+        OrbitFramings.BuildCamera();
         var canvas = Canvas.New("Menu");
         canvas.Object.Add<FocusPanel>();
         var shade = canvas.Area.Child<Shade>();

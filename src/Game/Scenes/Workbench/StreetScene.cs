@@ -98,7 +98,7 @@ public static class StreetScene
             var colors = person.Model.Colors.ToArray();
             for (int region = 3; region < colors.Length; region++) colors[region] = CharacterContent.Person(chance.Next(1,
                 CharacterContent.Count + 1)).Colors[region];
-            person.Get<CharacterPaintManager>()!.ApplyRegionColors(colors);
+            person.Get<CharacterPaintManager>()!.ApplyRegionColors([.. colors.Select(color => color.ToColor())]);
         }
 
         /// <summary>With and without people in turns, because a busy machine changes its speed from second to second.</summary>

@@ -1,0 +1,36 @@
+using System.Numerics;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Cameras.Orbit;
+
+/// <summary>How the car is looked at while a screen of the menu is open. Degrees and metres; yaw 0 is behind the car, 90 its left side.</summary>
+public sealed class CameraStateConfig
+{
+    public MenuState menuState;
+    public Vector3 targetOffset, lookAtOffset;
+    public bool overrideRotation;
+    public float rotationX, rotationY;
+    public float distance = -1; // as it is
+}
+
+/// <summary>What the workshop wants to see of a car.</summary>
+public enum CustomizationViewType
+{
+    Default, DirectFront, SideFront, SideRear, Rear, CloseRear, TopFront, Wheel, Interior, Top, LicensePlate, WheelRight,
+}
+
+/// <summary>How the car is looked at in one view of the workshop.</summary>
+public sealed class CustomizationViewConfig
+{
+    public CustomizationViewType viewType;
+    public Vector3 targetOffset, lookAtOffset;
+    public float rotationX, rotationY;
+    public float distance = -1; // as it is
+}
+
+/// <summary>A part of the car that a view can be centred on.</summary>
+public enum CameraFocusAnchor
+{
+    None, FrontHood, HeadHood, Exhaust, Towbar, Flag, Lightbar, LicensePlate, Spoiler, FrontLeftWheel, FrontRightWheel, RearLeftWheel, RearRightWheel,
+    StrobeLights,
+}

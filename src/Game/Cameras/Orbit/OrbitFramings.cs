@@ -1,0 +1,77 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Cameras.Orbit;
+
+/// <summary>
+/// How the car is looked at on each screen, made for a long lens that leaves its lines straight. Bars and lists fill the lower edge, so the
+/// camera looks a little below the car.
+/// </summary>
+public static class OrbitFramings
+{
+    const float LensAngle = 38;                    // degrees
+    const float Nearest = 3.4f, Farthest = 8.5f;   // metres at which cars of all sizes are seen well
+    static readonly Vector3 middle = new(0, 0.62f, 0); // of a car
+
+    /// <summary>The camera of a scene in which cars are only looked at.</summary>
+    public static VehicleOrbitMode BuildCamera()
+    {
+        var eye = new SceneObject("cameras");
+        var camera = eye.Add<Camera>(camera => camera.FieldOfView = LensAngle);
+        eye.Add<UnifiedCameraSystem>(system => system.cam = camera);
+        eye.Add<TouchIgnoreDetector>();
+        return eye.Add<VehicleOrbitMode>(Prepare);
+    }
+
+    public static void Prepare(VehicleOrbitMode orbit)
+    {
+        (orbit.exteriorDefaultFov, orbit.minDistance, orbit.maxDistance, orbit.distance) = (LensAngle, Nearest, Farthest, 6.8f);
+        (orbit.targetOffset, orbit.lookAtOffset) = (middle, new(0, -0.10f, 0));
+        orbit.minVerticalAngle = 0; // the floor hides the car from below
+        orbit.cameraStates.AddRange(
+        [
+            On(MenuState.Main, 142, 5, 6.8f),
+            On(MenuState.Garage, 128, 6, 7.2f, 0.30f),
+            On(MenuState.Tuning, 140, 7, 7.2f, 0.34f),
+            On(MenuState.Upgrade, 146, 9, 6.8f, 0.34f),
+            On(MenuState.Customize, 138, 6, 7.2f, 0.24f),
+            On(MenuState.Suspension, 112, 3, 6.2f, 0.12f),
+            On(MenuState.Maintenance, 150, 7, 6.8f, 0.12f),
+            On(MenuState.Settings, 142, 5, 7.6f),
+            On(MenuState.Play, 154, 5, 7.2f),
+            On(MenuState.Store, 126, 5, 7.6f),
+            On(MenuState.Profile, 160, 6, 7.2f),
+            On(MenuState.EditProfile, 160, 6, 7.2f),
+            On(MenuState.Progress, 150, 5, 7.6f),
+            On(MenuState.Inventory, 136, 5, 7.6f),
+            On(MenuState.Friends, 152, 5, 7.6f),
+        ]);
+        orbit.customizationViews.AddRange(
+        [
+            See(CustomizationViewType.Default, 140, 5, 7.2f),
+            See(CustomizationViewType.DirectFront, 166, 5, 6.2f),
+            See(CustomizationViewType.SideFront, 118, 5, 6.8f),
+            See(CustomizationViewType.SideRear, 62, 5, 6.8f),
+            See(CustomizationViewType.Rear, 30, 7, 6.8f),
+            See(CustomizationViewType.CloseRear, 12, 9, 4.6f),
+            See(CustomizationViewType.TopFront, 156, 26, 6.0f),
+            See(CustomizationViewType.Wheel, 92, 2, 4.8f),
+            See(CustomizationViewType.Top, 160, 50, 7.6f),
+            See(CustomizationViewType.WheelRight, 268, 2, 4.8f),
+        ]);
+    }
+
+    /// <param name="raised">metres by which the car stands above the middle of the picture</param>
+    static CameraStateConfig On(MenuState state, float yaw, float pitch, float distance, float raised = 0.10f) => new()
+    {
+        menuState = state, targetOffset = middle, lookAtOffset = new(0, -raised, 0), overrideRotation = true, rotationX = yaw, rotationY = pitch,
+        distance = distance,
+    };
+
+    static CustomizationViewConfig See(CustomizationViewType view, float yaw, float pitch, float distance) => new()
+    {
+        viewType = view, targetOffset = middle, lookAtOffset = new(0, -0.20f, 0), rotationX = yaw, rotationY = pitch, distance = distance,
+    };
+}

@@ -1,0 +1,101 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Cameras.Orbit;
+
+// Whoever puts a sticker on the car looks at the very point, and later goes back to where he was.
+public sealed partial class VehicleOrbitMode
+{
+    const float TooClose = 0.001f, NoDirection = 0.0001f; // m²
+
+    public float defaultFocusMinDistance = 1;          // metres
+    public float focusViewportVerticalOffset = 0.15f;  // of the picture's height, above its middle
+
+    bool isFocused;
+    Vector3 preFocusTargetOffset, preFocusLookAtOffset;
+    bool preFocusUseCustomTargetView;
+    Transform? preFocusCustomTargetTransform;
+
+    /// <summary>From where the camera is. A distance of 0 or less keeps the present one.</summary>
+    public void FocusOnPoint(Vector3 worldPoint, float forcedDistance)
+    {
+        if (target is not { IsThere: true }) return;
+        PrepareFocusState();
+        var offset = FromPoint(worldPoint);
+        if (forcedDistance <= 0) forcedDistance = offset.Length();
+        FrameFocus(worldPoint, offset, forcedDistance);
+    }
+
+    /// <summary>From a side: the camera stands in this direction of the point.</summary>
+    public void FocusOnPointWithDirection(Vector3 worldPoint, Vector3 worldDirection, float forcedDistance)
+    {
+        if (worldDirection.LengthSquared() < NoDirection)
+        {
+            FocusOnPoint(worldPoint, forcedDistance);
+            return;
+        }
+        if (target is not { IsThere: true }) return;
+        PrepareFocusState();
+        if (forcedDistance <= 0) forcedDistance = FromPoint(worldPoint).Length();
+        FrameFocus(worldPoint, Vector3.Normalize(worldDirection) * forcedDistance, forcedDistance);
+    }
+
+    public void FocusOnPointWithNormal(Vector3 worldPoint, Vector3 worldNormal, float forcedDistance) =>
+        FocusOnPointWithDirection(worldPoint, worldNormal, forcedDistance);
+
+    /// <summary>Back to the framing from before, beginning where the camera is now.</summary>
+    public void ClearFocus()
+    {
+        ClearDistanceLimitsOverride();
+        if (!isFocused) return;
+        isFocused = false;
+        (useCustomTargetView, customTargetTransform) = (preFocusUseCustomTargetView, preFocusCustomTargetTransform);
+        if (target is not { IsThere: true }) return;
+        var offset = FromPoint(PivotOf(preFocusTargetOffset));
+        var (yaw, pitch) = CalculateLookRotation(offset);
+        ApplyView(preFocusTargetOffset, preFocusLookAtOffset, yaw, pitch, offset.Length());
+    }
+
+    void PrepareFocusState()
+    {
+        if (!isFocused)
+        {
+            (preFocusTargetOffset, preFocusLookAtOffset) = (targetOffset, lookAtOffset);
+            (preFocusUseCustomTargetView, preFocusCustomTargetTransform) = (useCustomTargetView, customTargetTransform);
+            isFocused = true;
+        }
+        useCustomTargetView = false;
+        SetDistanceLimitsOverride(defaultFocusMinDistance);
+    }
+
+    void FrameFocus(Vector3 worldPoint, Vector3 offset, float focusDistance)
+    {
+        var pivot = target!.InverseTransformPoint(worldPoint - new Vector3(0, targetOffsetDeltaY, 0));
+        var (yaw, pitch) = CalculateLookRotation(offset);
+        ApplyView(pivot, ComputeFocusLookAtOffset(focusDistance, focusViewportVerticalOffset), yaw, pitch, focusDistance);
+    }
+
+    /// <summary>From a point to the camera; backwards when the camera stands on it.</summary>
+    Vector3 FromPoint(Vector3 point)
+    {
+        var offset = currentPosition - point;
+        if (offset.LengthSquared() >= TooClose) return offset;
+        return -(activeCameraTransform is not null ? activeCameraTransform.Forward : Vector3.Transform(Vector3.UnitZ, currentRotation));
+    }
+
+    /// <summary>Yaw and pitch with which the orbit stands on this side of its pivot.</summary>
+    (float Yaw, float Pitch) CalculateLookRotation(Vector3 worldOffset)
+    {
+        var own = Vector3.Transform(worldOffset, Quaternion.Conjugate(target!.Rotation));
+        var angles = Maths.ToEuler(Maths.LookRotation(-own));
+        return (angles.Y, Maths.DeltaAngle(0, angles.X));
+    }
+
+    /// <summary>Lowers what the camera looks at, so that the point itself stands that much above the middle of the picture.</summary>
+    Vector3 ComputeFocusLookAtOffset(float focusDistance, float viewportOffset)
+    {
+        float fov = activeCamera != null ? activeCamera.FieldOfView : 60;
+        return new(0, -viewportOffset * 2 * MathF.Max(focusDistance, 0.01f) * MathF.Tan(fov / 2 * Maths.Radians), 0);
+    }
+}

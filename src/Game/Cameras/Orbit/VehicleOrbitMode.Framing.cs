@@ -1,0 +1,117 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Cameras.Orbit;
+
+// Screens ask for a framing, and the camera glides there.
+public sealed partial class VehicleOrbitMode
+{
+    record struct Framing(float Yaw, float Pitch, float Distance, Vector3 TargetOffset, Vector3 LookAtOffset);
+
+    public bool enableRadialTransition = true;
+    public float radialTransitionDuration = 0.35f; // seconds
+    public List<CameraStateConfig> cameraStates = [];
+
+    readonly IdleSway idle = new();
+    Framing start, end;
+    float transitionElapsed;
+    bool isTransitioning;
+
+    Vector3 defaultTargetOffset, defaultLookAtOffset;
+    float defaultRotationX, defaultRotationY;
+
+    bool useDistanceLimitsOverride;
+    float distanceLimitsMinOverride;
+
+    // ---- what screens ask for
+
+    public void SetTarget(Transform? newTarget) => target = newTarget;
+    public void SetTargetOffsetDeltaY(float deltaY) => targetOffsetDeltaY = deltaY;
+
+    public CameraStateConfig? GetConfigForState(MenuState state)
+    {
+        foreach (var config in cameraStates)
+            if (config.menuState == state) return config;
+        return null;
+    }
+
+    public void ApplyStateConfig(CameraStateConfig? config)
+    {
+        if (config is null) return;
+        ResetPresentationModes();
+        ShowVehicle(isInterior: false);
+        ApplyView(config.targetOffset, config.lookAtOffset, config.overrideRotation ? config.rotationX : null,
+            config.overrideRotation ? config.rotationY : null, config.distance >= 0 ? config.distance : null);
+    }
+
+    /// <summary>Back at once to how the car was first looked at, from the present distance.</summary>
+    public void ResetToDefault()
+    {
+        ResetPresentationModes();
+        ShowVehicle(isInterior: false);
+        (targetOffset, lookAtOffset) = (defaultTargetOffset, defaultLookAtOffset);
+        (rotationX, rotationY) = (defaultRotationX, defaultRotationY);
+    }
+
+    /// <summary>From close by, straight at something; nothing goes back to the car.</summary>
+    public void SetCustomTarget(Transform? customTarget) => (useCustomTargetView, customTargetTransform) = (customTarget is not null, customTarget);
+
+    public void SetDistanceLimitsOverride(float minValue) => (useDistanceLimitsOverride, distanceLimitsMinOverride) = (true, minValue);
+    public void ClearDistanceLimitsOverride() => useDistanceLimitsOverride = false;
+    public void CancelRadialTransition() => isTransitioning = false;
+
+    // ---- how it gets there
+
+    float GetCurrentMinDistance() => useDistanceLimitsOverride ? distanceLimitsMinOverride : minDistance;
+
+    void StoreDefaultState()
+    {
+        (defaultTargetOffset, defaultLookAtOffset, defaultRotationX, defaultRotationY) = cameraStates is [var first, ..]
+            ? (first.targetOffset, first.lookAtOffset, first.rotationX, first.rotationY) : (targetOffset, lookAtOffset, rotationX, rotationY);
+    }
+
+    void ResetPresentationModes()
+    {
+        LeaveInterior();
+        orbitVelocity = Vector2.Zero;
+        targetFieldOfView = exteriorDefaultFov;
+        gesture.EndPinch();
+        SetCustomTarget(null);
+        ClearDistanceLimitsOverride();
+    }
+
+    static void ShowVehicle(bool isInterior)
+    {
+        var vehicle = References.CurrentVehicle.VehicleManager;
+        if (vehicle != null && vehicle.vehicleVisualChanger != null) vehicle.vehicleVisualChanger.ChangeVisual(isInterior);
+    }
+
+    /// <summary>What is left out stays as it is.</summary>
+    void ApplyView(Vector3 newTargetOffset, Vector3 newLookAtOffset, float? yaw = null, float? pitch = null, float? newDistance = null)
+    {
+        orbitVelocity = Vector2.Zero;
+        start = new(rotationX, rotationY, distance, targetOffset, lookAtOffset);
+        end = new(yaw ?? rotationX, pitch ?? rotationY,
+            newDistance is { } wanted ? Math.Clamp(wanted, GetCurrentMinDistance(), maxDistance) : distance, newTargetOffset, newLookAtOffset);
+        transitionElapsed = 0;
+        isTransitioning = enableRadialTransition && radialTransitionDuration > 0.0001f;
+        if (!isTransitioning) Show(end);
+    }
+
+    void UpdateTransition(float deltaTime)
+    {
+        if (!isTransitioning || deltaTime <= 0) return;
+        transitionElapsed += deltaTime;
+        float t = Maths.Clamp01(transitionElapsed / MathF.Max(0.0001f, radialTransitionDuration)), eased = EaseInOut01(t);
+        Show(new(Maths.LerpAngle(start.Yaw, end.Yaw, eased), Maths.LerpAngle(start.Pitch, end.Pitch, eased),
+            float.Lerp(start.Distance, end.Distance, eased), Vector3.Lerp(start.TargetOffset, end.TargetOffset, eased),
+            Vector3.Lerp(start.LookAtOffset, end.LookAtOffset, eased)));
+        isTransitioning = t < 1;
+    }
+
+    void Show(in Framing framing) => (rotationX, rotationY, distance, targetOffset, lookAtOffset) = framing;
+
+    internal static float EaseInOut01(float t) => t * t * (3 - 2 * t);
+}

@@ -1,0 +1,94 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Cameras.Orbit;
+
+// The workshop names what it works on, and the camera finds it on any car.
+public sealed partial class VehicleOrbitMode
+{
+    /// <summary>How a part is looked at; without an angle of its own from where the view looks.</summary>
+    public readonly record struct AnchorFraming(float Distance, bool OverrideRotation = false, float RotationX = 0, float RotationY = 0);
+
+    const float PartFocusViewportOffset = 0.05f; // of the picture's height, above its middle
+    const float DefaultAnchorDistanceScale = 0.6f;
+
+    public List<CustomizationViewConfig> customizationViews = [];
+
+    readonly CarAnchors anchors = new();
+    CustomizationViewType currentCustomizationView;
+
+    public void SetCustomizationView(CustomizationViewType viewType) => SetCustomizationView(viewType, CameraFocusAnchor.None);
+
+    public void SetCustomizationView(CustomizationViewType viewType, CameraFocusAnchor anchor)
+    {
+        isFocused = false;
+        currentCustomizationView = viewType;
+        ResetPresentationModes();
+        ShowVehicle(isInterior: viewType == CustomizationViewType.Interior);
+        if (viewType == CustomizationViewType.LicensePlate && FindLicensePlateTarget() is { } plate)
+        {
+            SetCustomTarget(plate);
+            return;
+        }
+        if (viewType == CustomizationViewType.Interior && FindInteriorCameraReference() is var seat && seat != null)
+        {
+            SetupInteriorView(seat);
+            return;
+        }
+        var config = FindView(viewType);
+        if (TryGetAnchorLocalPoint(anchor, out var point)) FrameAnchor(anchor, point, config);
+        else if (config is not null) ApplyView(config.targetOffset, config.lookAtOffset, config.rotationX, config.rotationY,
+            config.distance >= 0 ? config.distance : null);
+        else if (viewType == CustomizationViewType.Default) ApplyView(defaultTargetOffset, defaultLookAtOffset, defaultRotationX, defaultRotationY);
+    }
+
+    void FrameAnchor(CameraFocusAnchor anchor, Vector3 point, CustomizationViewConfig? config)
+    {
+        var framing = GetAnchorFraming(anchor, config is { distance: >= 0 } ? config.distance : distance);
+        var (yaw, pitch) = framing.OverrideRotation ? (framing.RotationX, framing.RotationY)
+            : config is not null ? (config.rotationX, config.rotationY) : (defaultRotationX, defaultRotationY);
+        SetDistanceLimitsOverride(defaultFocusMinDistance);
+        ApplyView(point, ComputeFocusLookAtOffset(framing.Distance, PartFocusViewportOffset), yaw, pitch, framing.Distance);
+    }
+
+    CustomizationViewConfig? FindView(CustomizationViewType viewType)
+    {
+        foreach (var config in customizationViews)
+            if (config.viewType == viewType) return config;
+        return null;
+    }
+
+    static AnchorFraming GetAnchorFraming(CameraFocusAnchor anchor, float fallbackDistance) => anchor switch
+    {
+        CameraFocusAnchor.FrontHood or CameraFocusAnchor.HeadHood => new(2.5f, true, 180, 20),
+        CameraFocusAnchor.Exhaust or CameraFocusAnchor.Towbar or CameraFocusAnchor.LicensePlate => new(1.6f, true, 0, 15),
+        CameraFocusAnchor.Flag => new(1.5f),
+        CameraFocusAnchor.Lightbar or CameraFocusAnchor.StrobeLights => new(2.2f, true, 180, 10),
+        CameraFocusAnchor.Spoiler => new(2.2f, true, 45, 18),
+        CameraFocusAnchor.FrontLeftWheel or CameraFocusAnchor.FrontRightWheel or CameraFocusAnchor.RearLeftWheel
+            or CameraFocusAnchor.RearRightWheel => new(1.8f),
+        _ => new(fallbackDistance * DefaultAnchorDistanceScale),
+    };
+
+    bool TryGetAnchorLocalPoint(CameraFocusAnchor anchor, out Vector3 point)
+    {
+        point = default;
+        var car = References.CurrentVehicle.CarManager;
+        if (target is not { IsThere: true } || car == null || !anchors.TryGetWorldPosition(car, anchor, out var place)) return false;
+        point = target.InverseTransformPoint(place - new Vector3(0, targetOffsetDeltaY, 0));
+        return true;
+    }
+
+    static Transform? FindLicensePlateTarget()
+    {
+        return null;
+    }
+
+    static CameraReference? FindInteriorCameraReference()
+    {
+        var vehicle = References.CurrentVehicle.VehicleManager;
+        var holder = vehicle != null ? vehicle.Object.FindInChildren<VehicleCameraHolder>() : null;
+        return holder == null ? null : holder.cameraReferences.Find(static view => view != null && view.isInterior);
+    }
+}

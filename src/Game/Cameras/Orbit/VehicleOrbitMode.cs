@@ -1,0 +1,150 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Cameras.Orbit;
+
+/// <summary>
+/// Circles a car that is looked at rather than driven. The player's finger turns it, and it runs on for a while; screens ask for the framing
+/// that suits them. Yaw and pitch are degrees in the car's own frame: yaw 0 is behind it, 90 its left side, 180 its front.
+/// </summary>
+public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShiftListener
+{
+    // ---- what is looked at
+    public Transform? target;
+    public Vector3 targetOffset, lookAtOffset; // in the car's space: the pivot, and from there what the camera looks at
+    public float targetOffsetDeltaY;           // metres upwards in the world, where a building lifts the car
+
+    // ---- how far, and how high
+    public float distance = 5, minDistance = 3, maxDistance = 6; // metres
+    public float minVerticalAngle = -20, maxVerticalAngle = 80;
+    public float smoothSpeed = 0.125f;         // seconds in which the place follows
+    public float exteriorDefaultFov = 60;
+
+    // ---- in front of something small, such as a plate
+    public float customTargetViewDistance = 0.6f, customTargetViewHeight; // metres
+
+    float rotationX, rotationY; // yaw and pitch
+    Vector3 positionVelocity;
+
+    bool useCustomTargetView;
+    Transform? customTargetTransform;
+
+    Transform? activeCameraTransform;
+    Camera? activeCamera;
+    Vector3 currentPosition;
+    Quaternion currentRotation = Quaternion.Identity;
+    float currentFieldOfView = 60, targetFieldOfView = 60;
+    bool hasSeededState;
+
+    public static VehicleOrbitMode? Instance { get; private set; }
+    public CameraUpdatePhase UpdatePhase => CameraUpdatePhase.LateUpdate;
+
+    // ---- life
+
+    protected override void Created()
+    {
+        Instance = this;
+        References.vehicleOrbitMode = this;
+        var angles = Maths.ToEuler(Transform.Rotation);
+        (rotationX, rotationY) = (angles.Y, angles.X);
+        StoreDefaultState();
+        SeedFrom(Transform, Object.Get<Camera>());
+    }
+
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+
+    protected override void Destroyed()
+    {
+        if (ReferenceEquals(References.vehicleOrbitMode, this)) References.vehicleOrbitMode = null;
+    }
+
+    public void OnWorldShifted(Vector3 delta) => currentPosition -= delta;
+
+    /// <summary>Begins where the camera is; the smoothing takes it from there.</summary>
+    public void OnEnter()
+    {
+        FindCamera();
+        if (target is not { IsThere: true }) target = References.CurrentVehicle.VehicleManager is var vehicle && vehicle != null ? vehicle.Transform : null;
+        if (activeCameraTransform is not null) SeedFrom(activeCameraTransform, activeCamera);
+        else if (!hasSeededState) SeedFrom(Transform, null);
+        if (!UseInteriorView) targetFieldOfView = exteriorDefaultFov;
+    }
+
+    public void OnExit()
+    {
+        isDragging = isTransitioning = false;
+        orbitVelocity = Vector2.Zero;
+        idle.Stop();
+    }
+
+    void SeedFrom(Transform place, Camera? camera)
+    {
+        (currentPosition, currentRotation, hasSeededState) = (place.Position, place.Rotation, true);
+        if (camera != null) currentFieldOfView = camera.FieldOfView;
+    }
+
+    void FindCamera()
+    {
+        var wanted = References.cameraTransform is { IsThere: true } shared ? shared : Transform;
+        if (activeCamera != null && wanted == activeCameraTransform) return;
+        activeCameraTransform = wanted;
+        activeCamera = References.camera != null ? References.camera : wanted.Object.Get<Camera>();
+    }
+
+    // ---- one frame
+
+    public CameraState GetDesiredState(float deltaTime)
+    {
+        FindCamera();
+        currentFieldOfView = ViewGesture.Follow(currentFieldOfView, targetFieldOfView, interiorFovSmoothSpeed, deltaTime);
+        if (target is not { IsThere: true }) return Rest();
+        HandleInput(deltaTime);
+        if (UseInteriorView && interiorCameraTarget is { IsThere: true }) LookFromInside();
+        else if (useCustomTargetView && customTargetTransform is { IsThere: true }) LookAtCustomTarget(deltaTime);
+        else Orbit(deltaTime);
+        return new(currentPosition, currentRotation, currentFieldOfView);
+    }
+
+    CameraState Rest() => activeCameraTransform is { } place ? new(place.Position, place.Rotation, currentFieldOfView)
+        : new(currentPosition, currentRotation, currentFieldOfView);
+
+    void LookAtCustomTarget(float deltaTime)
+    {
+        var at = customTargetTransform!;
+        MoveTo(at.Position + at.Forward * customTargetViewDistance + Vector3.UnitY * customTargetViewHeight, deltaTime);
+        currentRotation = Maths.LookRotation(at.Position - currentPosition);
+    }
+
+    /// <summary>Only the place is smoothed. The camera always looks exactly at the car, which so stays where it is in the picture.</summary>
+    void Orbit(float deltaTime)
+    {
+        UpdateTransition(deltaTime);
+        if (!isFocused) rotationY = Math.Clamp(rotationY, minVerticalAngle, maxVerticalAngle);
+        distance = Math.Clamp(distance, GetCurrentMinDistance(), maxDistance);
+        bool isBusy = isDragging || isTransitioning || orbitVelocity != Vector2.Zero;
+        var sway = idle.Next(deltaTime, isBusy, Maths.InverseLerp(GetCurrentMinDistance(), maxDistance, distance));
+        if (!isFocused) sway.Y = Math.Clamp(rotationY + sway.Y, minVerticalAngle, maxVerticalAngle) - rotationY;
+
+        var car = target!;
+        var around = car.Rotation * Maths.Euler(rotationY + sway.Y, rotationX + sway.X, 0);
+        MoveTo(PivotOf(targetOffset) - Vector3.Transform(Vector3.UnitZ, around) * (distance + sway.Z), deltaTime);
+        currentRotation = Maths.LookRotation(PivotOf(targetOffset + lookAtOffset) - currentPosition, car.Up);
+    }
+
+    Vector3 PivotOf(Vector3 offset) => target!.TransformPoint(offset) + new Vector3(0, targetOffsetDeltaY, 0);
+
+    void MoveTo(Vector3 wanted, float deltaTime)
+    {
+        if (deltaTime > 0 && smoothSpeed > 0)
+        {
+            currentPosition = Maths.SmoothDamp(currentPosition, wanted, ref positionVelocity, smoothSpeed, float.PositiveInfinity, deltaTime);
+            return;
+        }
+        (currentPosition, positionVelocity) = (wanted, Vector3.Zero);
+    }
+}
