@@ -1,40 +1,173 @@
+using System.Globalization;
+using Kestrava.Server.Accounts;
+using Kestrava.Server.Cars;
+using Kestrava.Server.Money;
+using Kestrava.Server.Notifications;
+using Kestrava.Server.Social;
+using Microsoft.AspNetCore.Mvc;
+
 namespace Kestrava.Server;
 
-/// <summary>What the game's client calls. Names in JSON are written like_this.</summary>
+/// <summary>
+/// What the game calls. Names in JSON are written like_this. Whatever takes a <see cref="Player"/> is only for those who are logged in.
+/// </summary>
 static class Endpoints
 {
-    record Login(string? DeviceId, string? Username);
-    record Refresh(string? DeviceId);
+    const int Garage = 8 << 20, Picture = Vinyls.LargestFile + (64 << 10); // bytes of a request that may be larger than others
+    const string ForEver = "public, max-age=31536000, immutable";
+
+    record Credentials(string? DeviceId, string? Username, string? Email, string? Password);
+    record Edit(string? NewUsername, int? SelectedProfilePictureId);
+    record Amounts(long? Cash, long? Gold, long? Gem, long? Xp);
+    record Deltas(long? CashDelta, long? GoldDelta, long? GemDelta, long? XpDelta);
+    record Gift(string? ReceiverId, long Amount, string? CurrencyType);
+    record Ids(string[]? NotificationIds);
+    record SavedCars(SavedCar[]? Cars);
+    record Offer(string? UserCarId, long Price);
+    record Questions(VinylQuestion[]? Checks);
+    record Receiver(string? ReceiverId, string? ClanId);
+    record ClanEdit(string? Name, string? Description, int? PrivacyLevel);
+    record Reply(bool Accept);
+    record Promotion(int NewRole);
 
     public static void Map(WebApplication app)
     {
-        app.MapPost("/login", async (Login login, Accounts accounts) =>
-        {
-            var (profile, token, isNew) = await accounts.LogIn(login.DeviceId, login.Username);
-            return new { LoginType = "device", profile.UserId, profile.Username, Token = token, IsNewUser = isNew };
-        }).RequireRateLimiting("login");
-        app.MapPost("/auth/refresh", async (Refresh refresh, Accounts accounts) => new { Token = await accounts.Renew(refresh.DeviceId) })
-            .RequireRateLimiting("login");
+        MapLogin(app.MapGroup("").RequireRateLimiting(Floodgates.Login));
+        var game = app.MapGroup("").RequireRateLimiting(Floodgates.Player);
+        MapAccount(game);
+        MapCars(game);
+        MapVinyls(game);
+        MapFriends(game);
+        MapClans(game);
+        Rooms.RoomEndpoints.Map(game);
+        game.MapGet("/where", Where);
+        game.Map("/ws/notifications", (HttpContext http, Channels channels, Presence presence) => channels.Serve(http, presence));
+    }
 
-        var mine = app.MapGroup("").AddEndpointFilter(RequireToken).RequireRateLimiting("player");
-        mine.MapGet("/rooms", (RoomDirectory rooms) => rooms.All());
-        mine.MapPost("/rooms/find", (string? name, HttpContext http, RoomDirectory rooms, Ticket ticket, Settings settings) =>
+    static object Done(string message = "") => new { Success = true, Message = message };
+
+    static async Task<object> Done(Task deed)
+    {
+        await deed;
+        return Done();
+    }
+
+    /// <summary>The header tells the time, the text the country: that of the machine, unless the balancer in front knows the player's.</summary>
+    static IResult Where([FromHeader(Name = "X-Country")] string? country) =>
+        Results.Text($"loc={(country is { Length: 2 } ? country : RegionInfo.CurrentRegion.TwoLetterISORegionName)}\n");
+
+    static void MapLogin(RouteGroupBuilder anybody)
+    {
+        anybody.MapPost("/login", (Credentials who, AccountBook accounts) => who.Email is null && who.Password is null
+            ? accounts.LogIn(who.DeviceId, who.Username)
+            : accounts.LogIn(who.DeviceId, who.Email, who.Password, who.Username));
+        anybody.MapPost("/auth/refresh", async (Credentials who, AccountBook accounts) => new { Token = await accounts.Renew(who.DeviceId) });
+        anybody.MapPost("/users/me/upgrade/password", (Player me, Credentials who, AccountBook accounts) => accounts.Upgrade(me.Id, who.Email, who.Password));
+    }
+
+    static void MapAccount(RouteGroupBuilder game)
+    {
+        game.MapGet("/users/me", (Player me, AccountBook accounts) => accounts.Show(me.Id));
+        game.MapGet("/users/me/startup", (Player me, AccountBook accounts) => accounts.Start(me.Id));
+        game.MapPost("/users/me/username", (Player me, Edit edit, AccountBook accounts) => Done(accounts.Edit(me.Id, edit.NewUsername ?? "", null)));
+        game.MapPut("/users/me/profile", async (Player me, Edit edit, AccountBook accounts) =>
         {
-            string room = rooms.Find(name);
-            string address = settings.Address ?? http.Connection.LocalIpAddress!.MapToIPv4().ToString();
-            return new { Room = room, Addresses = new[] { $"{address}:{settings.Port}" }, Ticket = ticket.Write(room, User(http)) };
+            var profile = await accounts.Edit(me.Id, edit.NewUsername, edit.SelectedProfilePictureId);
+            return new { Success = true, Message = "", profile.Username, profile.SelectedProfilePictureId };
+        });
+
+        game.MapGet("/users/me/currency", (Player me, Purse purse) => purse.Show(me.Id));
+        game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me.Id, to.Cash, to.Gold, to.Gem, to.Xp));
+        game.MapPost("/users/me/currency/change", (Player me, Deltas by, Purse purse) =>
+            purse.Change(me, by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0));
+        game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) => Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
+
+        game.MapGet("/users/me/notifications", (Player me, Inbox inbox) => inbox.Read(me.Id));
+        game.MapPost("/users/me/notifications/booked", (Player me, Ids booked, Inbox inbox) => Done(inbox.Forget(me.Id, booked.NotificationIds)));
+    }
+
+    static void MapCars(RouteGroupBuilder game)
+    {
+        game.MapGet("/users/me/cars", (Player me, Garages garages) => garages.Show(me.Id));
+        game.MapPost("/users/me/cars", (Player me, SavedCars saved, Garages garages) => Done(garages.Save(me.Id, saved.Cars)))
+            .WithMetadata(new RequestSizeLimitAttribute(Garage));
+        game.MapDelete("/users/me/cars/{name}", (Player me, string name, Garages garages) => Done(garages.Scrap(me.Id, name)));
+
+        game.MapGet("/marketplace/listings", (Market market, [FromQuery(Name = "seller_id")] string? seller, [FromQuery(Name = "min_price")] long? least,
+            [FromQuery(Name = "max_price")] long? most, [FromQuery(Name = "car_name")] string? car, [FromQuery(Name = "page_size")] int? size,
+            [FromQuery(Name = "page_number")] int? page, [FromQuery(Name = "sort_by")] string? sort, [FromQuery(Name = "sort_order")] string? order,
+            [FromQuery(Name = "include_total")] bool? total) =>
+            market.Browse(new(seller, least, most, car, size ?? 20, page ?? 1, sort, order, total ?? false)));
+        game.MapPost("/marketplace/listings", async (Player me, Offer offer, Market market) =>
+            new { Success = true, Message = "", ListingId = await market.Offer(me, offer.UserCarId ?? "", offer.Price) });
+        game.MapDelete("/marketplace/listings/{id}", (Player me, string id, Market market) => Done(market.Withdraw(me.Id, id)));
+        game.MapPost("/marketplace/listings/{id}/buy", (Player me, string id, Market market) => market.Buy(me, id));
+    }
+
+    static void MapVinyls(RouteGroupBuilder game)
+    {
+        game.MapGet("/vinyls/check-hash", async (Player _, [FromQuery(Name = "car_name")] string? car, [FromQuery(Name = "vinyl_type")] int? type,
+            [FromQuery(Name = "file_hash")] string? hash, Vinyls vinyls) => (await vinyls.Look([new(car, type ?? 0, hash)]))[0]);
+        game.MapPost("/vinyls/check-hashes", async (Player _, Questions questions, Vinyls vinyls) => new { Checks = await vinyls.Look(questions.Checks) });
+        game.MapPost("/vinyls/upload", async (Player me, HttpRequest request, Vinyls vinyls) =>
+        {
+            if (!request.HasFormContentType) throw new Refused(400, "This is no form.");
+            var form = await request.ReadFormAsync();
+            if (form.Files["file"] is not { Length: <= Vinyls.LargestFile } file) throw new Refused(413, "This picture is too large.");
+            byte[] png = new byte[file.Length];
+            await using (var stream = file.OpenReadStream()) await stream.ReadExactlyAsync(png);
+            string id = await vinyls.Keep(me.Id, png, form["file_hash"]);
+            _ = int.TryParse(form["vinyl_type"], CultureInfo.InvariantCulture, out int type);
+            return new { Success = true, Message = "", VinylTextureId = id, VinylTextureUrl = Vinyls.Url(id), VinylType = type };
+        }).WithMetadata(new RequestSizeLimitAttribute(Picture));
+        game.MapGet("/vinyls/{id}", async (string id, HttpResponse response, Vinyls vinyls) =>
+        {
+            byte[] png = await vinyls.Show(id);
+            response.Headers.CacheControl = ForEver;
+            return Results.Bytes(png, "image/png");
         });
     }
 
-    static string User(HttpContext http) => (string)http.Items["user"]!;
-
-    static async ValueTask<object?> RequireToken(EndpointFilterInvocationContext call, EndpointFilterDelegate next)
+    static void MapFriends(RouteGroupBuilder game)
     {
-        const string Scheme = "Bearer ";
-        string header = call.HttpContext.Request.Headers.Authorization.ToString();
-        var accounts = call.HttpContext.RequestServices.GetRequiredService<Accounts>();
-        if (!header.StartsWith(Scheme) || await accounts.Recognise(header[Scheme.Length..]) is not { } user) throw new Refused(401, "Please log in again.");
-        call.HttpContext.Items["user"] = user;
-        return await next(call);
+        game.MapGet("/friends", (Player me, FriendBook friends) => friends.All(me.Id));
+        game.MapGet("/friends/bootstrap", (Player me, FriendBook friends) => friends.Everything(me.Id));
+        game.MapGet("/friends/presence", (Player me, Presence presence) => presence.OfFriends(me.Id));
+        game.MapGet("/friends/requests/received", (Player me, FriendBook friends) => friends.Received(me.Id));
+        game.MapGet("/friends/requests/sent", (Player me, FriendBook friends) => friends.Sent(me.Id));
+        game.MapPost("/friends/requests", async (Player me, Receiver to, FriendBook friends) =>
+        {
+            var (requestId, areFriends) = await friends.Ask(me.Id, to.ReceiverId ?? "");
+            return new { RequestId = requestId, Success = true, Message = areFriends ? "You are friends now." : "" };
+        });
+        game.MapPost("/friends/requests/{id}/accept", (Player me, string id, FriendBook friends) => Done(friends.Accept(me.Id, id)));
+        game.MapDelete("/friends/requests/{id}", (Player me, string id, FriendBook friends) => Done(friends.Drop(me.Id, id)));
+        game.MapDelete("/friends/{id}", (Player me, string id, FriendBook friends) => Done(friends.End(me.Id, id)));
+
+        game.MapGet("/users/search", (Player me, string? query, [FromQuery(Name = "page_size")] int? size, [FromQuery(Name = "page_number")] int? page,
+            [FromQuery(Name = "include_total")] bool? total, [FromQuery(Name = "friendship_status")] Friendship? only, FriendBook friends) =>
+            friends.Search(me.Id, query, only, size ?? 20, page ?? 1, total ?? false));
+        game.MapGet("/users/{id}/status", async (Player me, string id, Presence presence) =>
+        {
+            var now = await presence.Of(id, me.Id);
+            string status = now.InRoom ? "in_room" : now.AppOnline ? "online" : "offline";
+            return new { now.GameId, now.Region, IsPrivate = now.IsPrivate ?? false, Status = status };
+        });
+    }
+
+    static void MapClans(RouteGroupBuilder game)
+    {
+        game.MapGet("/users/me/clan", (Player me, ClanBook clans) => clans.Of(me.Id));
+        game.MapPost("/clans", async (Player me, ClanEdit clan, ClanBook clans) =>
+            new { Success = true, Message = "", ClanId = await clans.Found(me.Id, clan.Name, clan.Description, clan.PrivacyLevel ?? 0) });
+        game.MapGet("/clans/invites", (Player me, ClanBook clans) => clans.Invites(me.Id));
+        game.MapPost("/clans/invites", async (Player me, Receiver to, ClanBook clans) =>
+            new { Success = true, Message = "", InviteId = await clans.Invite(me.Id, to.ReceiverId ?? "", to.ClanId ?? "") });
+        game.MapPost("/clans/invites/{id}/respond", (Player me, string id, Reply reply, ClanBook clans) => Done(clans.Answer(me.Id, id, reply.Accept)));
+        game.MapGet("/clans/{id}", (Player _, string id, ClanBook clans) => clans.Show(id));
+        game.MapPut("/clans/{id}", (Player me, string id, ClanEdit edit, ClanBook clans) => Done(clans.Edit(me.Id, id, edit.Name, edit.Description, edit.PrivacyLevel)));
+        game.MapGet("/clans/{id}/members", (Player _, string id, ClanBook clans) => clans.Members(id));
+        game.MapPut("/clans/{id}/members/{user}/role", (Player me, string id, string user, Promotion to, ClanBook clans) =>
+            Done(clans.Promote(me.Id, id, user, to.NewRole)));
     }
 }

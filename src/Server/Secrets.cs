@@ -6,9 +6,12 @@ namespace Kestrava.Server;
 /// <summary>Makes secrets, and what is kept of them: never the secret itself.</summary>
 static class Secrets
 {
-    const int IdLetters = 8; // as many as a car shows of its owner's id
+    const string Letters = "abcdefghjkmnpqrstuvwxyz123456789";
+    const int IdLetters = 8; // as many as a car shows of its owner's id and of its pictures
+    const int LongIdLetters = 20;
 
-    public static string NewId() => RandomNumberGenerator.GetString("abcdefghjkmnpqrstuvwxyz123456789", IdLetters);
+    public static string NewId() => RandomNumberGenerator.GetString(Letters, IdLetters);
+    public static string NewLongId() => RandomNumberGenerator.GetString(Letters, LongIdLetters);
     public static string NewToken() => RandomNumberGenerator.GetHexString(48, lowercase: true);
 
     /// <summary>For long random secrets such as tokens and device ids, which no dictionary holds. A password needs a slow hash and salt.</summary>

@@ -6,14 +6,19 @@ sealed class Settings(IConfiguration from)
     public const string Help = """
         --port 7400          TCP for accounts, UDP for rooms
         --address 192.0.2.5  where players reach the rooms, when it is not where they logged in
-        --data FILE          the database (artifacts/server/kestrava.db)
+        --database PLACE     a file, or a PostgreSQL that several machines share: "Host=192.0.2.9;Database=kestrava;Username=…;Password=…"
         --words FILE         the vocabulary of the rooms (artifacts/content/rooms/words.json)
         """;
 
+    static string OwnFile => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava", "server.db");
+
     public string? Address { get; } = from["address"];
     public int Port { get; } = int.Parse(from["port"] ?? "7400");
-    public string Data { get; } = from["data"] ?? "artifacts/server/kestrava.db";
+    public string Database { get; } = from["database"] ?? OwnFile;
     public string Words { get; } = from["words"] ?? "artifacts/content/rooms/words.json";
     public int LoginsPerMinute { get; } = int.Parse(from["logins-per-minute"] ?? "20"); // from one address
-    public int RequestsPerSecond { get; } = int.Parse(from["requests-per-second"] ?? "50"); // with one token
+    public int RequestsPerSecond { get; } = int.Parse(from["requests-per-second"] ?? "50"); // of one player
+
+    /// <summary>Tells machines with the same database apart.</summary>
+    public string Machine => $"{Address ?? Environment.MachineName}:{Port}";
 }

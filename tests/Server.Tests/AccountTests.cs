@@ -1,56 +1,73 @@
+using System.Text;
+using Kestrava.Server.Data;
+using Kestrava.Server.Rooms;
+
 namespace Kestrava.Server.Tests;
 
-public sealed class AccountTests : IAsyncLifetime
+public sealed class AccountTests : Town
 {
-    const string Device = "5f1c7c1e-9f0e-4c58-8b53-2f4b5b0f8a11";
-
-    readonly string folder = Directory.CreateTempSubdirectory("kestrava-server").FullName;
-    Database database = null!;
-    Accounts accounts = null!;
-
-    string File => Path.Combine(folder, "test.db");
-
-    public async Task InitializeAsync()
-    {
-        database = new(File);
-        await database.CreateTables();
-        accounts = new(database);
-    }
-
-    public Task DisposeAsync()
-    {
-        Microsoft.Data.Sqlite.SqliteConnection.ClearAllPools();
-        Directory.Delete(folder, recursive: true);
-        return Task.CompletedTask;
-    }
-
     [Fact]
     public async Task ADeviceIsAlwaysTheSamePlayer()
     {
-        var first = await accounts.LogIn(Device, " Ann\n");
-        var again = await accounts.LogIn(Device, "somebody else");
-        Assert.Equal((true, false, "Ann"), (first.IsNew, again.IsNew, again.Profile.Username));
-        Assert.Equal(first.Profile.UserId, again.Profile.UserId);
-        Assert.Equal(first.Profile.UserId, await accounts.Recognise(first.Token.AccessToken));
-        Assert.Null(await accounts.Recognise("' OR 1 = 1 --"));
-        Assert.Equal(400, (await Assert.ThrowsAsync<Refused>(() => accounts.LogIn("short", null))).Status);
-        Assert.Equal(401, (await Assert.ThrowsAsync<Refused>(() => accounts.Renew("a device that never logged in"))).Status);
+        var stranger = new Caller(Address);
+        var login = new { device_id = "5f1c7c1e-9f0e-4c58-8b53-2f4b5b0f8a11", username = " Ann\n" };
+        var first = await stranger.Post("/login", login);
+        var again = await stranger.Post("/login", new { login.device_id, username = "somebody else" });
+        Assert.True(first["is_new_user"]!.GetValue<bool>());
+        Assert.False(again["is_new_user"]!.GetValue<bool>());
+        Assert.Equal("Ann", again["username"]!.GetValue<string>());
+        Assert.Equal(40_000, first["startup"]!["cash"]!.GetValue<int>());
+        Assert.NotEqual("guest", first["login_type"]!.GetValue<string>());
+
+        var other = await stranger.Post("/login", new { device_id = "another secret device", username = "ann" });
+        Assert.StartsWith("ann", other["username"]!.GetValue<string>()); // names are unique, whatever their capitals
+        Assert.NotEqual("ann", other["username"]!.GetValue<string>());
+
+        var renewed = await stranger.Post("/auth/refresh", new { login.device_id });
+        stranger.UseToken(renewed["token"]!["access_token"]!.GetValue<string>());
+        Assert.Equal(first["user_id"]!.GetValue<string>(), (await stranger.Get("/users/me"))["user_id"]!.GetValue<string>());
+    }
+
+    [Fact]
+    public async Task APasswordBringsTheAccountToAnotherDevice()
+    {
+        var ann = await Enter("Ann");
+        var key = new { device_id = "", email = "ann@example.org", password = "a long way home" };
+        await ann.Post("/users/me/upgrade/password", key);
+
+        var elsewhere = new Caller(Address);
+        var wrong = await elsewhere.Call("POST", "/login", key with { device_id = "Ann's new telephone", password = "a short way home" });
+        Assert.Equal(403, wrong.Status);
+        var login = await elsewhere.Post("/login", key with { device_id = "Ann's new telephone" });
+        Assert.Equal(ann.Id, login["user_id"]!.GetValue<string>());
+        var alone = await elsewhere.Post("/login", new { device_id = "Ann's new telephone" }); // from now on without the password
+        Assert.Equal(ann.Id, alone["user_id"]!.GetValue<string>());
+
+        var thief = await Enter("Thief");
+        Assert.Equal(409, (await thief.Call("POST", "/users/me/upgrade/password", key)).Status);
+        for (int i = 0; i < 5; i++) await elsewhere.Call("POST", "/login", key with { device_id = "a device that guesses", password = $"guess number {i}" });
+        Assert.Equal(429, (await elsewhere.Call("POST", "/login", key with { device_id = "a device that guesses" })).Status);
     }
 
     [Fact]
     public async Task NoSecretIsKept()
     {
-        var (_, token, _) = await accounts.LogIn(Device, "Ann");
-        Microsoft.Data.Sqlite.SqliteConnection.ClearAllPools(); // writes everything into the file
-        string kept = string.Concat(Directory.GetFiles(folder).Select(file => System.Text.Encoding.Latin1.GetString(System.IO.File.ReadAllBytes(file))));
-        Assert.Contains("Ann", kept);
-        Assert.DoesNotContain(Device, kept);
-        Assert.DoesNotContain(token.AccessToken, kept);
+        var ann = await Enter("Ann");
+        await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "a long way home" });
+        await Restart(); // writes everything into the file
+        string kept = Encoding.Latin1.GetString(await File.ReadAllBytesAsync(DatabaseFile));
+        Assert.Contains("ann@example.org", kept);
+        Assert.DoesNotContain("secret device", kept);
+        Assert.DoesNotContain("long way", kept);
+        Assert.DoesNotContain(ann.Token, kept);
+        Assert.Equal(ann.Id, (await ann.Get("/users/me"))["user_id"]!.GetValue<string>()); // the token outlives the restart
     }
 
     [Fact]
     public async Task OnlyOurTicketsOpenRooms()
     {
+        await using var database = new Database(DatabaseFile + ".tickets");
+        await Tables.Create(database);
         var tickets = await Ticket.LoadKey(database);
         string ticket = tickets.Write("quay", "ann");
         Assert.Equal(new("quay", "ann"), (await Ticket.LoadKey(database)).Read(ticket)); // also after a restart

@@ -1,6 +1,6 @@
 using Kestrava.Realtime.Udp;
 
-namespace Kestrava.Server;
+namespace Kestrava.Server.Rooms;
 
 /// <summary>Which rooms there are, and where the next player finds company.</summary>
 sealed class RoomDirectory(RoomHost host)

@@ -1,8 +1,9 @@
 using System.Security.Cryptography;
 using System.Text;
 using Kestrava.Realtime.Udp;
+using Kestrava.Server.Data;
 
-namespace Kestrava.Server;
+namespace Kestrava.Server.Rooms;
 
 /// <summary>Proves to a room, without a question to the database, that a player may enter it now. Signed with a key that only servers know.</summary>
 sealed class Ticket(byte[] key)
@@ -12,7 +13,7 @@ sealed class Ticket(byte[] key)
     public static Task<Ticket> LoadKey(Database database) => database.Write(async change =>
     {
         await change.Run($"INSERT INTO secrets (name, value) VALUES ('tickets', {RandomNumberGenerator.GetHexString(64)}) ON CONFLICT DO NOTHING");
-        string? key = await change.First($"SELECT value FROM secrets WHERE name = 'tickets'", row => row.GetString(0));
+        string? key = await change.Text($"SELECT value FROM secrets WHERE name = 'tickets'");
         return new Ticket(Convert.FromHexString(key!));
     });
 

@@ -1,0 +1,98 @@
+using System.Text.Json;
+using Kestrava.Server.Data;
+using Kestrava.Server.Money;
+using Kestrava.Server.Notifications;
+
+namespace Kestrava.Server.Cars;
+
+sealed record Listing(string ListingId, string CarName, JsonElement CarData, string SellerId, string SellerUsername, long Price, DateTime CreatedAt);
+sealed record ListingPage(long TotalRecords, bool HasMore, List<Listing> Listings);
+sealed record Purchase(bool Success, string Message, Car BoughtCar, Balance BuyerCurrency);
+
+/// <summary>What to look for on the market.</summary>
+sealed record Wanted(string? SellerId, long? MinPrice, long? MaxPrice, string? CarName, int Size, int Page, string? SortBy, string? SortOrder, bool IncludeTotal);
+
+/// <summary>Players sell cars to each other.</summary>
+sealed class Market(Database database, Deeds deeds, Inbox inbox)
+{
+    const int HighestPrice = 1_000_000_000, LongestPage = 100, LastPage = 1000;
+    const int MostRemembered = 1000;
+    static readonly TimeSpan freshness = TimeSpan.FromSeconds(2); // everybody reads the same first page
+
+    readonly Dictionary<Wanted, (Task<ListingPage> Page, DateTime Until)> remembered = [];
+
+    public Task<ListingPage> Browse(Wanted wanted)
+    {
+        lock (remembered)
+        {
+            if (remembered.TryGetValue(wanted, out var known) && known.Until > DateTime.UtcNow && !known.Page.IsFaulted) return known.Page;
+            if (remembered.Count >= MostRemembered) remembered.Clear();
+            var page = Task.Run(() => Find(wanted));
+            remembered[wanted] = (page, DateTime.UtcNow + freshness);
+            return page;
+        }
+    }
+
+    Task<ListingPage> Find(Wanted wanted)
+    {
+        int size = Math.Clamp(wanted.Size, 1, LongestPage), start = (Math.Clamp(wanted.Page, 1, LastPage) - 1) * size;
+        var column = new Change.Sql(wanted.SortBy switch { "price" => "price", "car_name" => "cars.name", _ => "listings.created_at" });
+        var order = new Change.Sql(string.Equals(wanted.SortOrder, "asc", StringComparison.OrdinalIgnoreCase) ? "ASC" : "DESC");
+        FormattableString seller = string.IsNullOrEmpty(wanted.SellerId) ? (FormattableString)$"" : $"AND seller = {wanted.SellerId}";
+        FormattableString car = string.IsNullOrEmpty(wanted.CarName) ? (FormattableString)$"" : $"AND cars.name = {wanted.CarName}";
+        FormattableString from = $"""
+            FROM listings JOIN cars ON cars.id = car_id JOIN users ON users.id = seller
+            WHERE price BETWEEN {wanted.MinPrice ?? 0} AND {wanted.MaxPrice ?? HighestPrice} {seller} {car}
+            """;
+        return database.Read(async change =>
+        {
+            var found = await change.All($"""
+                SELECT listings.id, cars.name, data, seller, users.name, price, listings.created_at {from}
+                ORDER BY {column} {order}, listings.id LIMIT {size + 1} OFFSET {start}
+                """, row => new Listing(row.GetString(0), row.GetString(1), JsonDocument.Parse(row.GetString(2)).RootElement,
+                row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6)));
+            long total = wanted.IncludeTotal ? await change.Number($"SELECT count(*) {from}") : 0;
+            bool hasMore = found.Count > size;
+            return new ListingPage(total, hasMore, hasMore ? found[..size] : found);
+        });
+    }
+
+    public Task<string> Offer(Player seller, string car, long price) => deeds.Once(seller, async change =>
+    {
+        if (price is <= 0 or > HighestPrice) throw new Refused(400, "This is no price.");
+        string listing = Secrets.NewLongId();
+        return await change.Run($"""
+            INSERT INTO listings (id, car_id, seller, price, created_at)
+            SELECT {listing}, id, owner, {price}, {Moment.Now} FROM cars WHERE id = {Limits.Id(car)} AND owner = {seller.Id} ON CONFLICT DO NOTHING
+            """) == 1 ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
+    });
+
+    /// <summary>Loses against a buyer who was faster.</summary>
+    public Task Withdraw(string seller, string listing) => database.Write(async change =>
+    {
+        if (await change.Run($"DELETE FROM listings WHERE id = {Limits.Id(listing)} AND seller = {seller}") == 0)
+            throw new Refused(409, "This car is no longer for sale.");
+    });
+
+    sealed record Sale(Purchase Purchase, Message News);
+
+    public async Task<Purchase> Buy(Player buyer, string listing)
+    {
+        var sale = await deeds.Once(buyer, async change =>
+        {
+            // whoever deletes the offer has bought the car: of two buyers the second finds nothing
+            var offer = await change.First($"DELETE FROM listings WHERE id = {Limits.Id(listing)} AND seller <> {buyer.Id} RETURNING car_id, seller, price",
+                row => new { Car = row.GetString(0), Seller = row.GetString(1), Price = row.GetInt64(2) }) ?? throw new Refused(409, "This car is no longer for sale.");
+            await Purse.Move(change, buyer.Id, offer.Seller, offer.Price, new("cash"));
+            string carName = (await change.Text($"SELECT name FROM cars WHERE id = {offer.Car}"))!;
+            if (await change.Text($"SELECT id FROM cars WHERE owner = {buyer.Id} AND name = {carName}") is not null) throw new Refused(409, "You have this car already.");
+            await change.Run($"UPDATE cars SET owner = {buyer.Id}, updated_at = {Moment.Now} WHERE id = {offer.Car}");
+            await change.Run($"DELETE FROM sold_cars WHERE owner = {buyer.Id} AND name = {carName}");
+            await change.Run($"INSERT INTO sold_cars (owner, name) VALUES ({offer.Seller}, {carName}) ON CONFLICT DO NOTHING");
+            var news = await Inbox.Put(change, offer.Seller, "car_sold", new { carName, offer.Price });
+            return new Sale(new(true, "", await Garages.Read(change, offer.Car), await Purse.Read(change, buyer.Id)), news);
+        });
+        inbox.Deliver(sale.News);
+        return sale.Purchase;
+    }
+}

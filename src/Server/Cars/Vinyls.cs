@@ -1,0 +1,62 @@
+using System.Buffers.Binary;
+using System.Security.Cryptography;
+using Kestrava.Server.Data;
+
+namespace Kestrava.Server.Cars;
+
+sealed record VinylQuestion(string? CarName, int VinylType, string? FileHash);
+sealed record VinylAnswer(string? CarName, int VinylType, string? FileHash, bool Exists, string? VinylTextureId, string? VinylTextureUrl);
+
+/// <summary>Pictures that players painted on their cars. The same file is kept once, whoever painted it, and never changes.</summary>
+sealed class Vinyls(Database database)
+{
+    public const int LargestFile = 4 << 20;
+    const int LargestSide = 4096; // pixels
+    const long MostOfOnePlayer = 256 << 20; // bytes; beyond them his oldest go
+    const int MostQuestions = 500;
+    const int HeaderLength = 24, WidthAt = 16, HeightAt = 20;
+    static ReadOnlySpan<byte> Signature => [0x89, (byte)'P', (byte)'N', (byte)'G', 13, 10, 26, 10, 0, 0, 0, 13, (byte)'I', (byte)'H', (byte)'D', (byte)'R'];
+
+    public static string Url(string id) => $"/vinyls/{id}";
+
+    public Task<byte[]> Show(string id) => database.Read(async change =>
+        await change.First($"SELECT png FROM vinyls WHERE id = {Limits.Id(id)}", row => (byte[])row.GetValue(0)) ?? throw new Refused(404, "There is no such picture."));
+
+    /// <summary>Each answer repeats its question, by which the game finds it again.</summary>
+    public Task<List<VinylAnswer>> Look(VinylQuestion[]? questions) => database.Read(async change =>
+    {
+        var answers = new List<VinylAnswer>();
+        foreach (var (car, type, hash) in (questions ?? []).Take(MostQuestions))
+        {
+            string? id = await change.Text($"SELECT id FROM vinyls WHERE hash = {hash ?? ""}");
+            answers.Add(new(car, type, hash, id is not null, id, id is null ? null : Url(id)));
+        }
+        return answers;
+    });
+
+    public async Task<string> Keep(string user, byte[] png, string? claimedHash)
+    {
+        CheckPicture(png);
+        string hash = Convert.ToHexStringLower(SHA256.HashData(png));
+        if (hash != claimedHash) throw new Refused(400, "This picture was damaged on its way.");
+        return await database.Write(async change =>
+        {
+            await change.Run($"""
+                INSERT INTO vinyls (id, hash, owner, size, png, uploaded_at)
+                VALUES ({Secrets.NewId()}, {hash}, {user}, {png.Length}, {png}, {Moment.Now}) ON CONFLICT (hash) DO NOTHING
+                """);
+            while (await change.Number($"SELECT CAST(coalesce(sum(size), 0) AS bigint) FROM vinyls WHERE owner = {user}") > MostOfOnePlayer)
+                await change.Run($"DELETE FROM vinyls WHERE id = (SELECT id FROM vinyls WHERE owner = {user} ORDER BY uploaded_at LIMIT 1)");
+            return (await change.Text($"SELECT id FROM vinyls WHERE hash = {hash}"))!;
+        });
+    }
+
+    /// <summary>Only looks at the size that the file claims: games open it with care.</summary>
+    static void CheckPicture(ReadOnlySpan<byte> png)
+    {
+        if (png.Length > LargestFile) throw new Refused(413, "This picture is too large.");
+        if (png.Length < HeaderLength || !png.StartsWith(Signature)) throw new Refused(400, "This is no picture.");
+        uint width = BinaryPrimitives.ReadUInt32BigEndian(png[WidthAt..]), height = BinaryPrimitives.ReadUInt32BigEndian(png[HeightAt..]);
+        if (width is 0 or > LargestSide || height is 0 or > LargestSide) throw new Refused(413, "This picture is too large.");
+    }
+}

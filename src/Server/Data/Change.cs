@@ -1,0 +1,61 @@
+using System.Data;
+using System.Data.Common;
+
+namespace Kestrava.Server.Data;
+
+/// <summary>A connection inside a transaction. Values in the text become parameters, so no text of a player is ever read as SQL.</summary>
+sealed class Change(DbConnection connection, DbTransaction? transaction)
+{
+    /// <summary>The only kind of value that goes into a statement as it is: a piece that this program wrote, never one that came from outside.</summary>
+    public readonly record struct Sql(string Text);
+
+    /// <summary>How many rows it changed.</summary>
+    public async Task<int> Run(FormattableString sql)
+    {
+        await using var command = Command(sql);
+        return await command.ExecuteNonQueryAsync();
+    }
+
+    public async Task<List<T>> All<T>(FormattableString sql, Func<IDataRecord, T> read)
+    {
+        await using var command = Command(sql);
+        await using var rows = await command.ExecuteReaderAsync();
+        var all = new List<T>();
+        while (await rows.ReadAsync()) all.Add(read(rows));
+        return all;
+    }
+
+    public async Task<T?> First<T>(FormattableString sql, Func<IDataRecord, T> read) where T : class => (await All(sql, read)).FirstOrDefault();
+    public async Task<string?> Text(FormattableString sql) => await First(sql, row => row.GetString(0));
+    public async Task<long> Number(FormattableString sql) => (await All(sql, row => row.GetInt64(0))).FirstOrDefault();
+
+    DbCommand Command(FormattableString sql)
+    {
+        var command = connection.CreateCommand();
+        command.Transaction = transaction;
+        command.CommandText = Write(sql, command);
+        return command;
+    }
+
+    /// <summary>A statement may be put together from pieces, each with its own values.</summary>
+    static string Write(FormattableString sql, DbCommand command)
+    {
+        var names = new object?[sql.ArgumentCount];
+        for (int i = 0; i < names.Length; i++)
+            names[i] = sql.GetArgument(i) switch
+            {
+                Sql piece => piece.Text,
+                FormattableString piece => Write(piece, command),
+                var value => Bind(value, command),
+            };
+        return string.Format(sql.Format, names);
+    }
+
+    static string Bind(object? value, DbCommand command)
+    {
+        var parameter = command.CreateParameter();
+        (parameter.ParameterName, parameter.Value) = ($"@p{command.Parameters.Count}", value ?? DBNull.Value);
+        command.Parameters.Add(parameter);
+        return parameter.ParameterName;
+    }
+}

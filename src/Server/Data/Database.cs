@@ -1,0 +1,84 @@
+using System.Data.Common;
+using Microsoft.Data.Sqlite;
+using Npgsql;
+
+namespace Kestrava.Server.Data;
+
+/// <summary>
+/// Everything that lasts: in one file for a few hundred friends, or in a PostgreSQL that many machines share. Every change is one transaction, so a
+/// killed server leaves no half-done deed.
+/// </summary>
+sealed class Database : IAsyncDisposable
+{
+    const int Attempts = 20;
+    const int LongestPause = 5; // milliseconds, times the number of the attempt
+
+    readonly string place;
+    readonly Scribe? scribe;
+
+    /// <param name="place">a file, or how to reach a PostgreSQL: "Host=…;Database=…"</param>
+    public Database(string place)
+    {
+        this.place = place;
+        IsEmbedded = !place.Contains('=');
+        if (!IsEmbedded) return;
+        CreateFile();
+        scribe = new((SqliteConnection)Connect());
+    }
+
+    public bool IsEmbedded { get; }
+    public string Place => place;
+
+    /// <summary>Runs a change as a whole or not at all, again when another one got in its way.</summary>
+    public async Task<T> Write<T>(Func<Change, Task<T>> deed)
+    {
+        if (scribe is not null) return await scribe.Write(deed);
+        for (int attempt = 1; ; attempt++)
+        {
+            try
+            {
+                await using var connection = await Open();
+                await using var transaction = await connection.BeginTransactionAsync();
+                var result = await deed(new(connection, transaction));
+                await transaction.CommitAsync();
+                return result;
+            }
+            catch (DbException trouble) when (trouble.IsTransient && attempt < Attempts)
+            {
+                await Task.Delay(Random.Shared.Next(LongestPause * attempt));
+            }
+        }
+    }
+
+    public Task Write(Func<Change, Task> deed) => Write(async change =>
+    {
+        await deed(change);
+        return true;
+    });
+
+    public async Task<T> Read<T>(Func<Change, Task<T>> question)
+    {
+        await using var connection = await Open();
+        return await question(new(connection, null));
+    }
+
+    public async Task<DbConnection> Open()
+    {
+        var connection = Connect();
+        await connection.OpenAsync();
+        return connection;
+    }
+
+    public ValueTask DisposeAsync() => scribe?.DisposeAsync() ?? ValueTask.CompletedTask;
+
+    /// <summary>Nobody else on this machine may read it: it holds the key that opens rooms.</summary>
+    void CreateFile()
+    {
+        if (Path.GetDirectoryName(place) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
+        var owners = new FileStreamOptions { Mode = FileMode.OpenOrCreate, Access = FileAccess.ReadWrite };
+        if (!OperatingSystem.IsWindows()) owners.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        using var _ = File.Open(place, owners);
+    }
+
+    DbConnection Connect() => IsEmbedded ? new SqliteConnection($"Data Source={place}") : new NpgsqlConnection(place);
+}

@@ -1,0 +1,71 @@
+namespace Kestrava.Server.Data;
+
+/// <summary>The same tables in both engines. Times are texts that sort as time does.</summary>
+static class Tables
+{
+    const long OneAtATime = 7400; // the lock of machines that start together
+
+    public static Task Create(Database database) => database.Write(async change =>
+    {
+        if (!database.IsEmbedded) await change.Run($"SELECT pg_advisory_xact_lock({OneAtATime})");
+        string inOrder = database.IsEmbedded ? "" : "COLLATE \"C\""; // letters sort by their number, as the search for names relies on
+        string bytes = database.IsEmbedded ? "blob" : "bytea";
+        await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");
+    });
+
+    const string All = """
+        CREATE TABLE IF NOT EXISTS users (
+            id text PRIMARY KEY, name text NOT NULL, name_key text IN_ORDER NOT NULL UNIQUE, picture integer NOT NULL,
+            email text UNIQUE, password text, is_funded integer NOT NULL,
+            cash bigint NOT NULL CHECK (cash >= 0), gold bigint NOT NULL CHECK (gold >= 0),
+            gem bigint NOT NULL CHECK (gem >= 0), xp bigint NOT NULL CHECK (xp >= 0),
+            created_at text NOT NULL, last_login_at text NOT NULL);
+        CREATE TABLE IF NOT EXISTS devices (hash text PRIMARY KEY, user_id text NOT NULL REFERENCES users);
+        CREATE TABLE IF NOT EXISTS sessions (token_hash text PRIMARY KEY, user_id text NOT NULL REFERENCES users, expires_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS sessions_by_user ON sessions (user_id);
+
+        CREATE TABLE IF NOT EXISTS deeds (key text PRIMARY KEY, answer text NOT NULL, done_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS deeds_by_time ON deeds (done_at);
+        CREATE TABLE IF NOT EXISTS earnings (
+            user_id text NOT NULL REFERENCES users, earned_at text NOT NULL, cash bigint NOT NULL, gold bigint NOT NULL, gem bigint NOT NULL, xp bigint NOT NULL);
+        CREATE INDEX IF NOT EXISTS earnings_by_user ON earnings (user_id, earned_at);
+
+        CREATE TABLE IF NOT EXISTS cars (
+            id text PRIMARY KEY, owner text NOT NULL REFERENCES users, name text NOT NULL, data text NOT NULL, updated_at text NOT NULL, UNIQUE (owner, name));
+        CREATE TABLE IF NOT EXISTS sold_cars (owner text NOT NULL REFERENCES users, name text NOT NULL, PRIMARY KEY (owner, name));
+        CREATE TABLE IF NOT EXISTS listings (
+            id text PRIMARY KEY, car_id text NOT NULL UNIQUE REFERENCES cars, seller text NOT NULL REFERENCES users,
+            price bigint NOT NULL CHECK (price > 0), created_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS listings_by_time ON listings (created_at);
+        CREATE INDEX IF NOT EXISTS listings_by_price ON listings (price);
+        CREATE INDEX IF NOT EXISTS listings_by_seller ON listings (seller);
+        CREATE TABLE IF NOT EXISTS vinyls (
+            id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL, png BYTES NOT NULL, uploaded_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS vinyls_by_owner ON vinyls (owner, uploaded_at);
+
+        CREATE TABLE IF NOT EXISTS notifications (
+            id text PRIMARY KEY, user_id text NOT NULL REFERENCES users, type text NOT NULL, payload text NOT NULL, created_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS notifications_by_user ON notifications (user_id, created_at);
+
+        CREATE TABLE IF NOT EXISTS friends (user_id text NOT NULL REFERENCES users, friend_id text NOT NULL REFERENCES users, PRIMARY KEY (user_id, friend_id));
+        CREATE TABLE IF NOT EXISTS friend_requests (
+            id text PRIMARY KEY, sender text NOT NULL REFERENCES users, receiver text NOT NULL REFERENCES users, UNIQUE (sender, receiver));
+        CREATE INDEX IF NOT EXISTS friend_requests_by_receiver ON friend_requests (receiver);
+        CREATE TABLE IF NOT EXISTS presence (
+            user_id text PRIMARY KEY REFERENCES users, channel text NOT NULL, machine text NOT NULL,
+            room text, region text, is_private integer NOT NULL, seen_at text NOT NULL);
+
+        CREATE TABLE IF NOT EXISTS clans (
+            id text PRIMARY KEY, name text NOT NULL, name_key text NOT NULL UNIQUE, description text NOT NULL, privacy integer NOT NULL,
+            created_at text NOT NULL, updated_at text NOT NULL);
+        CREATE TABLE IF NOT EXISTS clan_members (
+            id text PRIMARY KEY, clan_id text NOT NULL REFERENCES clans, user_id text NOT NULL UNIQUE REFERENCES users, role integer NOT NULL, joined_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS clan_members_by_clan ON clan_members (clan_id);
+        CREATE TABLE IF NOT EXISTS clan_invites (
+            id text PRIMARY KEY, clan_id text NOT NULL REFERENCES clans, receiver text NOT NULL REFERENCES users, inviter text NOT NULL REFERENCES users,
+            UNIQUE (clan_id, receiver));
+        CREATE INDEX IF NOT EXISTS clan_invites_by_receiver ON clan_invites (receiver);
+
+        CREATE TABLE IF NOT EXISTS secrets (name text PRIMARY KEY, value text NOT NULL);
+        """;
+}

@@ -1,0 +1,91 @@
+using System.Net;
+using Kestrava.Realtime;
+using Kestrava.Realtime.Udp;
+using Kestrava.Server.Accounts;
+using Kestrava.Server.Cars;
+using Kestrava.Server.Data;
+using Kestrava.Server.Money;
+using Kestrava.Server.Notifications;
+using Kestrava.Server.Rooms;
+using Kestrava.Server.Social;
+using Microsoft.AspNetCore.Diagnostics;
+
+namespace Kestrava.Server;
+
+/// <summary>The whole server in one object: what players own, and the rooms in which they meet.</summary>
+sealed class GameServer : IAsyncDisposable
+{
+    const int MostBody = 256 << 10; // bytes of an ordinary request
+
+    readonly WebApplication app;
+    readonly Database database;
+    readonly RoomHost host;
+
+    GameServer(WebApplication app, Database database, RoomHost host) => (this.app, this.database, this.host) = (app, database, host);
+
+    public int Port => host.Port;
+
+    public static async Task<GameServer> Start(string[] words)
+    {
+        var builder = WebApplication.CreateSlimBuilder(words);
+        var settings = new Settings(builder.Configuration);
+        var database = new Database(settings.Database);
+        await Tables.Create(database);
+        var ticket = await Ticket.LoadKey(database);
+        using var vocabulary = File.OpenRead(settings.Words);
+        var host = new RoomHost(settings.Port, Vocabulary.Read(vocabulary), ticket.Read);
+
+        builder.Logging.SetMinimumLevel(LogLevel.Warning);
+        builder.WebHost.ConfigureKestrel(web =>
+        {
+            web.Limits.MaxRequestBodySize = MostBody;
+            web.Listen(IPAddress.Any, host.Port);
+        });
+        builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.PropertyNamingPolicy = Json.Options.PropertyNamingPolicy);
+        builder.Services.AddRateLimiter(limits => Floodgates.Set(limits, settings));
+        builder.Services.AddSingleton(settings).AddSingleton(database)
+            .AddSingleton<Sessions>().AddSingleton<AccountBook>()
+            .AddSingleton<Purse>().AddService<Deeds>()
+            .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Vinyls>()
+            .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
+            .AddSingleton<FriendBook>().AddSingleton<ClanBook>()
+            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>();
+
+        var app = builder.Build();
+        app.UseExceptionHandler(Answer);
+        app.UseRateLimiter();
+        app.UseWebSockets();
+        Endpoints.Map(app);
+        await app.StartAsync();
+        return new(app, database, host);
+    }
+
+    public Task WaitForEnd() => app.WaitForShutdownAsync();
+
+    public async ValueTask DisposeAsync()
+    {
+        await app.StopAsync();
+        await app.DisposeAsync();
+        host.Dispose();
+        await database.DisposeAsync();
+    }
+
+    /// <summary>A refusal is told to the player. Everything else is trouble of ours, and the game may try again.</summary>
+    static readonly ExceptionHandlerOptions Answer = new()
+    {
+        SuppressDiagnosticsCallback = trouble => trouble.Exception is Refused or BadHttpRequestException, // or strangers could fill the log
+        ExceptionHandler = http =>
+        {
+            var trouble = http.Features.Get<IExceptionHandlerFeature>()?.Error;
+            http.Response.StatusCode = trouble switch { Refused refused => refused.Status, BadHttpRequestException bad => bad.StatusCode, _ => 503 };
+            return http.Response.WriteAsJsonAsync(new { error = trouble is Refused ? trouble.Message : "The server is busy. Please try again." });
+        },
+    };
+}
+
+static class ServiceList
+{
+    /// <summary>One that also works by itself in the background.</summary>
+    public static IServiceCollection AddService<T>(this IServiceCollection services) where T : class, IHostedService =>
+        services.AddSingleton<T>().AddHostedService(all => all.GetRequiredService<T>());
+}

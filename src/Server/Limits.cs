@@ -1,0 +1,32 @@
+using System.Text;
+
+namespace Kestrava.Server;
+
+/// <summary>What players may write and own. Everything from outside passes here before it is used.</summary>
+static class Limits
+{
+    public const int Body = 8 << 20; // bytes of a request: a full garage
+    public const int MostMoney = 2_000_000_000; // games count in 32 bits
+    public const int HighestPicture = 100_000;
+    const int LongestId = 32, LongestName = 24;
+
+    /// <summary>A name that others will read. Null when nothing is left of it.</summary>
+    public static string? Name(string? wish, int longest = LongestName)
+    {
+        var name = new StringBuilder(longest);
+        foreach (var letter in (wish ?? "").Trim().EnumerateRunes())
+        {
+            if (name.Length + letter.Utf16SequenceLength > longest) break;
+            if (!Rune.IsControl(letter) && Rune.GetUnicodeCategory(letter) != System.Globalization.UnicodeCategory.Format) name.Append(letter);
+        }
+        return name.ToString().Trim() is { Length: > 0 } tidy ? tidy : null;
+    }
+
+    public static string Id(string? id) => id is { Length: > 0 and <= LongestId } ? id : throw new Refused(404, "Nobody and nothing has this id.");
+
+    public static string Text(string? text, int longest, string what) =>
+        text is { Length: > 0 } && text.Length <= longest ? text : throw new Refused(400, $"{what} must have 1 to {longest} characters.");
+
+    public static int Between(int value, int least, int most, string what) =>
+        value >= least && value <= most ? value : throw new Refused(400, $"{what} must lie between {least} and {most}.");
+}

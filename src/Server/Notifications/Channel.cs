@@ -1,0 +1,69 @@
+using System.Net.WebSockets;
+using System.Text;
+
+namespace Kestrava.Server.Notifications;
+
+/// <summary>One player's websocket: the server talks, the game only shows that it is alive.</summary>
+sealed class Channel(WebSocket socket)
+{
+    public const string SessionReplaced = "session_replaced";
+    const int Replaced = 4002;
+    const int LongestHeartbeat = 256; // bytes
+    static readonly TimeSpan silence = TimeSpan.FromSeconds(75); // a game speaks up after 30 to 35 s
+    static readonly TimeSpan sendPatience = TimeSpan.FromSeconds(5);
+
+    readonly SemaphoreSlim turn = new(1); // a websocket sends one message at a time
+
+    public string Id { get; } = Secrets.NewLongId();
+
+    /// <summary>Until the player goes, vanishes, or the server stops.</summary>
+    public async Task Listen(CancellationToken stopping)
+    {
+        byte[] heartbeat = new byte[LongestHeartbeat];
+        try
+        {
+            while (socket.State == WebSocketState.Open)
+            {
+                using var patience = CancellationTokenSource.CreateLinkedTokenSource(stopping);
+                patience.CancelAfter(silence);
+                await socket.ReceiveAsync(heartbeat, patience.Token);
+            }
+        }
+        catch (Exception end) when (end is WebSocketException or OperationCanceledException) { }
+    }
+
+    public async Task Send(string message)
+    {
+        await turn.WaitAsync();
+        try
+        {
+            using var patience = new CancellationTokenSource(sendPatience);
+            await socket.SendAsync(Encoding.UTF8.GetBytes(message), WebSocketMessageType.Text, endOfMessage: true, patience.Token);
+        }
+        catch (Exception end) when (end is WebSocketException or OperationCanceledException or ObjectDisposedException or InvalidOperationException)
+        {
+            socket.Abort(); // he is gone; his inbox keeps the news
+        }
+        finally
+        {
+            turn.Release();
+        }
+    }
+
+    /// <summary>The account logged in elsewhere.</summary>
+    public async Task Replace()
+    {
+        await Send($$"""{"type":"{{SessionReplaced}}","data":null}""");
+        await Close(Replaced);
+    }
+
+    public async Task Close(int code)
+    {
+        using var patience = new CancellationTokenSource(sendPatience);
+        try
+        {
+            await socket.CloseOutputAsync((WebSocketCloseStatus)code, null, patience.Token);
+        }
+        catch (Exception end) when (end is WebSocketException or OperationCanceledException or ObjectDisposedException or InvalidOperationException) { }
+    }
+}

@@ -1,0 +1,104 @@
+using System.Collections.Concurrent;
+using System.Text.Json;
+using Npgsql;
+using Kestrava.Server.Accounts;
+using Kestrava.Server.Data;
+using Kestrava.Server.Social;
+
+namespace Kestrava.Server.Notifications;
+
+/// <summary>Something for one player, on whichever machine his channel hangs.</summary>
+/// <param name="Except">the channel that need not hear it</param>
+sealed record Message(string User, string Type, object? Data, string? Except = null);
+
+/// <summary>
+/// The open channels of this machine, one for each player. Machines that share a database pass messages on through it, so a player hears news from
+/// everywhere.
+/// </summary>
+sealed class Channels(Database database, Sessions sessions, ILogger<Channels> log) : BackgroundService
+{
+    const string Town = "kestrava_news"; // where machines listen to each other
+    const int InvalidToken = 4001;
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1); // before listening again
+
+    readonly ConcurrentDictionary<string, Channel> open = [];
+
+    /// <summary>Everybody whose channel hangs here.</summary>
+    public ICollection<string> Here => open.Keys;
+
+    public void Tell(Message message)
+    {
+        if (database.IsEmbedded) Deliver(message.User, message.Except, Write(message));
+        else _ = Announce(message);
+    }
+
+    /// <summary>Stays with a player until his channel ends. An older one of the same account, here or elsewhere, gives way.</summary>
+    public async Task Serve(HttpContext http, Presence presence)
+    {
+        if (!http.WebSockets.IsWebSocketRequest) throw new Refused(400, "This is a websocket.");
+        using var socket = await http.WebSockets.AcceptWebSocketAsync();
+        var channel = new Channel(socket);
+        if (await sessions.Recognise(http.Request.Query["token"].ToString()) is not { } user)
+        {
+            await channel.Close(InvalidToken);
+            return;
+        }
+        open.AddOrUpdate(user, channel, (player, older) =>
+        {
+            _ = older.Replace();
+            return channel;
+        });
+        if (!database.IsEmbedded) _ = Announce(new(user, Channel.SessionReplaced, null, Except: channel.Id));
+        await presence.Come(user, channel.Id);
+        await channel.Send("""{"type":"auth_ok","data":null}""");
+        await channel.Listen(http.RequestServices.GetRequiredService<IHostApplicationLifetime>().ApplicationStopping);
+        if (open.TryRemove(new(user, channel))) await presence.Go(user, channel.Id);
+    }
+
+    static string Write(Message message) => JsonSerializer.Serialize(new { message.Type, message.Data }, Json.Options);
+
+    void Deliver(string user, string? except, string text)
+    {
+        if (!open.TryGetValue(user, out var channel) || channel.Id == except) return;
+        _ = text.StartsWith("""{"type":"session_replaced""", StringComparison.Ordinal) ? channel.Replace() : channel.Send(text);
+    }
+
+    // ---- many machines
+
+    sealed record News(string User, string? Except, string Text);
+
+    async Task Announce(Message message)
+    {
+        try
+        {
+            string news = JsonSerializer.Serialize(new News(message.User, message.Except, Write(message)));
+            await database.Read(change => change.Run($"SELECT pg_notify({Town}, {news})"));
+        }
+        catch (NpgsqlException trouble)
+        {
+            log.LogWarning("News did not reach a player: {Trouble}", trouble.Message); // he finds it in his inbox
+        }
+    }
+
+    protected override async Task ExecuteAsync(CancellationToken stopping)
+    {
+        while (!database.IsEmbedded && !stopping.IsCancellationRequested)
+        {
+            try
+            {
+                await using var connection = (NpgsqlConnection)await database.Open();
+                connection.Notification += (_, heard) =>
+                {
+                    var news = JsonSerializer.Deserialize<News>(heard.Payload)!;
+                    Deliver(news.User, news.Except, news.Text);
+                };
+                await new Change(connection, null).Run($"LISTEN {new Change.Sql(Town)}");
+                while (true) await connection.WaitAsync(stopping);
+            }
+            catch (Exception trouble) when (trouble is NpgsqlException or OperationCanceledException)
+            {
+                if (!stopping.IsCancellationRequested) await Task.Delay(pause, CancellationToken.None);
+            }
+        }
+    }
+}

@@ -1,0 +1,142 @@
+using Kestrava.Server.Accounts;
+using Kestrava.Server.Data;
+using Kestrava.Server.Notifications;
+
+namespace Kestrava.Server.Social;
+
+sealed record Clan(string ClanId, string Name, string Description, int PrivacyLevel, DateTime CreatedAt, DateTime UpdatedAt, long MemberCount);
+sealed record ClanMember(string MemberId, string UserId, int Role, DateTime JoinedAt);
+sealed record ClanInvite(string InviteId, string ClanId, string ClanName, string InviterUsername);
+sealed record OwnClan(string ClanId, string Name, int Role, DateTime JoinedAt);
+
+/// <summary>Clans. Every player is in one at most; members invite, leaders rule, and there is always a leader.</summary>
+sealed class ClanBook(Database database, Inbox inbox)
+{
+    const int Newcomer = 0, Leader = 2; // between them stand officers
+    const int LongestName = 32, LongestDescription = 500, HighestPrivacy = 2;
+    const int MostMembers = 100, MostInvites = 100;
+
+    public Task<string> Found(string user, string? name, string? description, int privacy) => database.Write(async change =>
+    {
+        string clan = Secrets.NewId(), tidy = await FreeName(change, name, clan);
+        await change.Run($"""
+            INSERT INTO clans (id, name, name_key, description, privacy, created_at, updated_at)
+            VALUES ({clan}, {tidy}, {AccountBook.Key(tidy)}, {Describe(description)}, {Privacy(privacy)}, {Moment.Now}, {Moment.Now})
+            """);
+        await Join(change, clan, user, Leader);
+        return clan;
+    });
+
+    // ---- invitations
+
+    public Task<List<ClanInvite>> Invites(string user) => database.Read(change => change.All($"""
+        SELECT i.id, clans.id, clans.name, users.name FROM clan_invites i JOIN clans ON clans.id = clan_id JOIN users ON users.id = inviter
+        WHERE receiver = {user} ORDER BY clans.name
+        """, row => new ClanInvite(row.GetString(0), row.GetString(1), row.GetString(2), row.GetString(3))));
+
+    public async Task<string> Invite(string user, string receiver, string clan)
+    {
+        var (invite, message) = await database.Write(async change =>
+        {
+            await RoleOf(change, Limits.Id(clan), user);
+            _ = await FriendBook.NameOf(change, Limits.Id(receiver));
+            if (await change.Text($"SELECT id FROM clan_members WHERE user_id = {receiver} AND clan_id = {clan}") is not null)
+                throw new Refused(409, "This player is in your clan already.");
+            if (await change.Number($"SELECT count(*) FROM clan_invites WHERE clan_id = {clan}") >= MostInvites)
+                throw new Refused(409, "Too many invitations are waiting for an answer.");
+            string id = Secrets.NewLongId();
+            if (await change.Run($"INSERT INTO clan_invites (id, clan_id, receiver, inviter) VALUES ({id}, {clan}, {receiver}, {user}) ON CONFLICT DO NOTHING") == 0)
+                throw new Refused(409, "This player is invited already.");
+            return (id, await Tell(change, receiver, "invited", id, clan, inviter: user, other: user));
+        });
+        inbox.Deliver(message);
+        return invite;
+    }
+
+    /// <summary>Only the one who was invited may.</summary>
+    public async Task Answer(string user, string invite, bool accept) => inbox.Deliver(await database.Write(async change =>
+    {
+        var asked = await change.First($"DELETE FROM clan_invites WHERE id = {Limits.Id(invite)} AND receiver = {user} RETURNING clan_id, inviter",
+            row => new { Clan = row.GetString(0), Inviter = row.GetString(1) }) ?? throw new Refused(404, "This invitation is no longer there.");
+        if (accept) await Join(change, asked.Clan, user, Newcomer);
+        return await Tell(change, asked.Inviter, accept ? "accepted" : "rejected", invite, asked.Clan, asked.Inviter, other: user);
+    }));
+
+    static async Task<Message> Tell(Change change, string user, string op, string inviteId, string clanId, string inviter, string other) =>
+        await Inbox.Put(change, user, "clan_update", new
+        {
+            op,
+            inviteId,
+            clanId,
+            ClanName = await change.Text($"SELECT name FROM clans WHERE id = {clanId}"),
+            InviterUsername = await FriendBook.NameOf(change, inviter),
+            OtherUserId = other,
+            OtherUsername = await FriendBook.NameOf(change, other),
+        });
+
+    // ---- the clan
+
+    public Task<OwnClan> Of(string user) => database.Read(async change => await change.First(
+        $"SELECT clans.id, name, role, joined_at FROM clan_members JOIN clans ON clans.id = clan_id WHERE user_id = {user}",
+        row => new OwnClan(row.GetString(0), row.GetString(1), row.GetInt32(2), row.GetTime(3))) ?? throw new Refused(404, "You are in no clan."));
+
+    public Task<Clan> Show(string clan) => database.Read(async change => await change.First($"""
+        SELECT id, name, description, privacy, created_at, updated_at, (SELECT count(*) FROM clan_members WHERE clan_id = clans.id)
+        FROM clans WHERE id = {Limits.Id(clan)}
+        """, row => new Clan(row.GetString(0), row.GetString(1), row.GetString(2), row.GetInt32(3), row.GetTime(4), row.GetTime(5), row.GetInt64(6)))
+        ?? throw new Refused(404, "There is no such clan."));
+
+    /// <summary>What is null stays as it is.</summary>
+    public Task Edit(string user, string clan, string? name, string? description, int? privacy) => database.Write(async change =>
+    {
+        if (await RoleOf(change, Limits.Id(clan), user) < Leader) throw new Refused(403, "Only leaders change their clan.");
+        if (name is not null)
+        {
+            string tidy = await FreeName(change, name, clan);
+            await change.Run($"UPDATE clans SET name = {tidy}, name_key = {AccountBook.Key(tidy)} WHERE id = {clan}");
+        }
+        if (description is not null) await change.Run($"UPDATE clans SET description = {Describe(description)} WHERE id = {clan}");
+        if (privacy is not null) await change.Run($"UPDATE clans SET privacy = {Privacy(privacy.Value)} WHERE id = {clan}");
+        await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {clan}");
+    });
+
+    public Task<List<ClanMember>> Members(string clan) => database.Read(change => change.All(
+        $"SELECT id, user_id, role, joined_at FROM clan_members WHERE clan_id = {Limits.Id(clan)} ORDER BY role DESC, joined_at",
+        row => new ClanMember(row.GetString(0), row.GetString(1), row.GetInt32(2), row.GetTime(3))));
+
+    /// <summary>Nobody raises anybody above himself, or touches one who stands above him.</summary>
+    public Task Promote(string user, string clan, string member, int role) => database.Write(async change =>
+    {
+        Limits.Between(role, Newcomer, Leader, "The role");
+        await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {Limits.Id(clan)}"); // one at a time, or two leaders could dismiss each other
+        int own = await RoleOf(change, clan, user), now = await RoleOf(change, clan, Limits.Id(member));
+        if (own == Newcomer || role > own || now > own) throw new Refused(403, "This is above your own role.");
+        if (now == Leader && role < Leader && await change.Number($"SELECT count(*) FROM clan_members WHERE clan_id = {clan} AND role = {Leader}") == 1)
+            throw new Refused(409, "A clan needs a leader.");
+        await change.Run($"UPDATE clan_members SET role = {role} WHERE clan_id = {clan} AND user_id = {member}");
+    });
+
+    static async Task<int> RoleOf(Change change, string clan, string user)
+    {
+        var roles = await change.All($"SELECT role FROM clan_members WHERE clan_id = {clan} AND user_id = {user}", row => row.GetInt32(0));
+        return roles.Count == 1 ? roles[0] : throw new Refused(403, "This is for members of the clan.");
+    }
+
+    static async Task Join(Change change, string clan, string user, int role)
+    {
+        if (await change.Number($"SELECT count(*) FROM clan_members WHERE clan_id = {clan}") >= MostMembers) throw new Refused(409, "This clan is full.");
+        if (await change.Run($"""
+            INSERT INTO clan_members (id, clan_id, user_id, role, joined_at) VALUES ({Secrets.NewLongId()}, {clan}, {user}, {role}, {Moment.Now}) ON CONFLICT DO NOTHING
+            """) == 0) throw new Refused(409, "You are in a clan already.");
+    }
+
+    static async Task<string> FreeName(Change change, string? wish, string clan)
+    {
+        string name = Limits.Name(wish, LongestName) ?? throw new Refused(400, "A clan needs a name.");
+        return await change.Text($"SELECT id FROM clans WHERE name_key = {AccountBook.Key(name)} AND id <> {clan}") is null
+            ? name : throw new Refused(409, "This name is taken.");
+    }
+
+    static string Describe(string? text) => Limits.Name(text, LongestDescription) ?? "";
+    static int Privacy(int level) => Limits.Between(level, 0, HighestPrivacy, "The privacy level");
+}

@@ -1,0 +1,151 @@
+using Kestrava.Server.Accounts;
+using Kestrava.Server.Data;
+using Kestrava.Server.Notifications;
+
+namespace Kestrava.Server.Social;
+
+sealed record Friend(string FriendId, string Username, long Xp, int SelectedProfilePictureId, DateTime LastLoginAt);
+sealed record FriendRequest(string RequestId, string OtherUserId, string OtherUsername, int SelectedProfilePictureId);
+sealed record FriendsAtOnce(List<Friend> Friends, List<FriendRequest> SentRequests, List<FriendRequest> ReceivedRequests, List<Whereabouts> Presence);
+sealed record Found(string UserId, string Username, long Xp, int SelectedProfilePictureId, Friendship FriendshipStatus, string? RequestId);
+sealed record FoundPage(long TotalRecords, long TotalPages, bool HasMore, List<Found> Players);
+
+/// <summary>What a player is to the one who asks. Games know these by number.</summary>
+enum Friendship { None, Friends, RequestSent, RequestReceived }
+
+/// <summary>Friendships: asking, answering, ending, and finding people.</summary>
+sealed class FriendBook(Database database, Inbox inbox)
+{
+    const int MostRequests = 100, MostFriends = 500;
+    const int ShortestQuery = 3, LongestQuery = 24, LongestPage = 100;
+
+    // ---- reading
+
+    public Task<FriendsAtOnce> Everything(string user) => database.Read(async change =>
+        new FriendsAtOnce(await All(change, user), await Sent(change, user), await Received(change, user), await Presence.OfFriends(change, user)));
+
+    public Task<List<Friend>> All(string user) => database.Read(change => All(change, user));
+    public Task<List<FriendRequest>> Sent(string user) => database.Read(change => Sent(change, user));
+    public Task<List<FriendRequest>> Received(string user) => database.Read(change => Received(change, user));
+
+    static Task<List<Friend>> All(Change change, string user) => change.All(
+        $"SELECT id, name, xp, picture, last_login_at FROM friends JOIN users ON id = friend_id WHERE user_id = {user} ORDER BY name_key",
+        row => new Friend(row.GetString(0), row.GetString(1), row.GetInt64(2), row.GetInt32(3), row.GetTime(4)));
+
+    static Task<List<FriendRequest>> Sent(Change change, string user) => change.All(
+        $"SELECT r.id, users.id, name, picture FROM friend_requests r JOIN users ON users.id = receiver WHERE sender = {user} ORDER BY name_key", ReadRequest);
+
+    static Task<List<FriendRequest>> Received(Change change, string user) => change.All(
+        $"SELECT r.id, users.id, name, picture FROM friend_requests r JOIN users ON users.id = sender WHERE receiver = {user} ORDER BY name_key", ReadRequest);
+
+    static FriendRequest ReadRequest(System.Data.IDataRecord row) => new(row.GetString(0), row.GetString(1), row.GetString(2), row.GetInt32(3));
+
+    // ---- asking and answering
+
+    /// <summary>Two who ask each other are friends.</summary>
+    public async Task<(string RequestId, bool AreFriends)> Ask(string sender, string receiver)
+    {
+        if (sender == Limits.Id(receiver)) throw new Refused(400, "You cannot be your own friend.");
+        var (request, areFriends, message) = await database.Write(async change =>
+        {
+            string name = await NameOf(change, sender);
+            _ = await NameOf(change, receiver);
+            if (await AreFriends(change, sender, receiver)) throw new Refused(409, "You are friends already.");
+            if (await change.Text($"DELETE FROM friend_requests WHERE sender = {receiver} AND receiver = {sender} RETURNING id") is { } asked)
+                return (asked, true, await Join(change, asked, receiver, sender, name));
+            if (await change.Number($"SELECT count(*) FROM friend_requests WHERE sender = {sender}") >= MostRequests)
+                throw new Refused(409, "Too many requests are waiting for an answer.");
+            string id = Secrets.NewLongId();
+            if (await change.Run($"INSERT INTO friend_requests (id, sender, receiver) VALUES ({id}, {sender}, {receiver}) ON CONFLICT DO NOTHING") == 0)
+                throw new Refused(409, "You have asked already.");
+            return (id, false, await Tell(change, receiver, "received", id, sender, name));
+        });
+        inbox.Deliver(message);
+        return (request, areFriends);
+    }
+
+    /// <summary>Only the one who was asked may.</summary>
+    public async Task Accept(string user, string request) => inbox.Deliver(await database.Write(async change =>
+    {
+        string sender = await change.Text($"DELETE FROM friend_requests WHERE id = {Limits.Id(request)} AND receiver = {user} RETURNING sender")
+            ?? throw new Refused(404, "This request is no longer there.");
+        return await Join(change, request, sender, user, await NameOf(change, user));
+    }));
+
+    /// <summary>The one who was asked declines, or the one who asked withdraws.</summary>
+    public async Task Drop(string user, string request) => inbox.Deliver(await database.Write(async change =>
+    {
+        string sides = await change.Text($"""
+            DELETE FROM friend_requests WHERE id = {Limits.Id(request)} AND (receiver = {user} OR sender = {user}) RETURNING sender || ' ' || receiver
+            """) ?? throw new Refused(404, "This request is no longer there.");
+        bool isSender = sides.StartsWith(user, StringComparison.Ordinal);
+        return await Tell(change, sides.Split(' ')[isSender ? 1 : 0], isSender ? "cancelled" : "rejected", request, user, await NameOf(change, user));
+    }));
+
+    public async Task End(string user, string friend) => inbox.Deliver(await database.Write(async change =>
+    {
+        int ended = await change.Run(
+            $"DELETE FROM friends WHERE (user_id = {user} AND friend_id = {Limits.Id(friend)}) OR (user_id = {friend} AND friend_id = {user})");
+        return ended == 0 ? throw new Refused(404, "You are no friends.") : await Tell(change, friend, "removed", null, user, await NameOf(change, user));
+    }));
+
+    static async Task<Message> Join(Change change, string request, string sender, string receiver, string receiverName)
+    {
+        foreach (var (one, other) in new[] { (sender, receiver), (receiver, sender) })
+        {
+            if (await change.Number($"SELECT count(*) FROM friends WHERE user_id = {one}") >= MostFriends) throw new Refused(409, "There is no room for more friends.");
+            await change.Run($"INSERT INTO friends (user_id, friend_id) VALUES ({one}, {other}) ON CONFLICT DO NOTHING");
+        }
+        return await Tell(change, sender, "accepted", request, receiver, receiverName);
+    }
+
+    static Task<Message> Tell(Change change, string user, string op, string? requestId, string otherUserId, string otherUsername) =>
+        Inbox.Put(change, user, "friend_update", new { op, requestId, otherUserId, otherUsername });
+
+    static async Task<bool> AreFriends(Change change, string one, string other) =>
+        await change.Text($"SELECT friend_id FROM friends WHERE user_id = {one} AND friend_id = {other}") is not null;
+
+    public static async Task<string> NameOf(Change change, string user) =>
+        await change.Text($"SELECT name FROM users WHERE id = {user}") ?? throw new Refused(404, "Nobody has this id.");
+
+    // ---- finding people
+
+    public Task<FoundPage> Search(string user, string? query, Friendship? only, int size, int page, bool withTotal)
+    {
+        string begin = AccountBook.Key(query?.Trim() ?? "");
+        if (begin.Length is < ShortestQuery or > LongestQuery) throw new Refused(400, $"Query must be at least {ShortestQuery} characters.");
+        size = Math.Clamp(size, 1, LongestPage);
+        int start = (Math.Clamp(page, 1, LongestPage) - 1) * size;
+        FormattableString those = only switch
+        {
+            Friendship.None => $"AND f.friend_id IS NULL AND s.id IS NULL AND r.id IS NULL",
+            Friendship.Friends => $"AND f.friend_id IS NOT NULL",
+            Friendship.RequestSent => $"AND s.id IS NOT NULL",
+            Friendship.RequestReceived => $"AND r.id IS NOT NULL",
+            _ => $"",
+        };
+        FormattableString from = $"""
+            FROM users LEFT JOIN friends f ON f.user_id = {user} AND f.friend_id = users.id
+            LEFT JOIN friend_requests s ON s.sender = {user} AND s.receiver = users.id
+            LEFT JOIN friend_requests r ON r.receiver = {user} AND r.sender = users.id
+            WHERE users.id <> {user} AND name_key >= {begin} AND name_key < {begin + char.MaxValue} {those}
+            """;
+        return database.Read(async change =>
+        {
+            var found = await change.All(
+                $"SELECT users.id, name, xp, picture, f.friend_id, s.id, r.id {from} ORDER BY name_key LIMIT {size + 1} OFFSET {start}", ReadFound);
+            long total = withTotal ? await change.Number($"SELECT count(*) {from}") : 0;
+            bool hasMore = found.Count > size;
+            return new FoundPage(total, (total + size - 1) / size, hasMore, hasMore ? found[..size] : found);
+        });
+    }
+
+    static Found ReadFound(System.Data.IDataRecord row)
+    {
+        string? sent = row.GetText(5), received = row.GetText(6);
+        var friendship = !row.IsDBNull(4) ? Friendship.Friends
+            : sent is not null ? Friendship.RequestSent
+            : received is not null ? Friendship.RequestReceived : Friendship.None;
+        return new(row.GetString(0), row.GetString(1), row.GetInt64(2), row.GetInt32(3), friendship, sent ?? received);
+    }
+}

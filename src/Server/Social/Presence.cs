@@ -1,0 +1,73 @@
+using Kestrava.Server.Data;
+using Kestrava.Server.Notifications;
+
+namespace Kestrava.Server.Social;
+
+/// <summary>Where a player is, as his friends see it.</summary>
+sealed record Whereabouts(string FriendId, int SelectedProfilePictureId, bool AppOnline, bool InRoom, string? GameId, string? Region, bool? IsPrivate);
+
+/// <summary>
+/// Who is online, and in which room. Friends hear of every change. Each machine says again and again whom it has, so nobody stays online whose machine
+/// died.
+/// </summary>
+sealed class Presence(Database database, Channels channels, Settings settings) : BackgroundService
+{
+    static readonly TimeSpan beat = TimeSpan.FromSeconds(15), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
+
+    static string Alive => Moment.Ago(silence);
+
+    public Task Come(string user, string channel) => Change(user, $"""
+        INSERT INTO presence (user_id, channel, machine, is_private, seen_at) VALUES ({user}, {channel}, {settings.Machine}, 0, {Moment.Now})
+        ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at
+        """);
+
+    public Task Go(string user, string channel) => Change(user, $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
+
+    /// <summary>He sits in a room now, or, with null, in none.</summary>
+    public Task Move(string user, string? room, string? region = null, bool isPrivate = false) => Change(user,
+        $"UPDATE presence SET room = {room}, region = {region}, is_private = {(isPrivate ? 1 : 0)} WHERE user_id = {user}");
+
+    public Task<List<Whereabouts>> OfFriends(string user) => database.Read(change => OfFriends(change, user));
+
+    public static Task<List<Whereabouts>> OfFriends(Change change, string user) => change.All($"""
+        SELECT users.id, picture, channel, room, region, is_private FROM friends
+        JOIN users ON users.id = friend_id LEFT JOIN presence ON presence.user_id = friend_id AND seen_at > {Alive}
+        WHERE friends.user_id = {user}
+        """, Read);
+
+    /// <summary>Only friends may ask.</summary>
+    public async Task<Whereabouts> Of(string user, string asker) =>
+        (await OfFriends(asker)).Find(friend => friend.FriendId == user) ?? throw new Refused(403, "Only friends can be followed.");
+
+    public static Task<long> CountOnline(Change change) => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}");
+
+    async Task Change(string user, FormattableString sql)
+    {
+        var (now, friends) = await database.Write(async change =>
+        {
+            if (await change.Run(sql) == 0) return (null, []);
+            var told = await change.All($"SELECT friend_id FROM friends JOIN presence ON presence.user_id = friend_id WHERE friends.user_id = {user}", row => row.GetString(0));
+            return (await change.First($"""
+                SELECT users.id, picture, channel, room, region, is_private FROM users LEFT JOIN presence ON presence.user_id = users.id WHERE users.id = {user}
+                """, Read), told);
+        });
+        foreach (string friend in friends) channels.Tell(new(friend, "friend_presence", now));
+    }
+
+    /// <summary>Which private room it is stays between those inside.</summary>
+    static Whereabouts Read(System.Data.IDataRecord row)
+    {
+        bool isOnline = !row.IsDBNull(2), isInRoom = isOnline && !row.IsDBNull(3), isPrivate = isInRoom && row.GetInt64(5) != 0;
+        return new(row.GetString(0), row.GetInt32(1), isOnline, isInRoom, isPrivate ? null : row.GetText(3), row.GetText(4), isInRoom ? isPrivate : null);
+    }
+
+    protected override async Task ExecuteAsync(CancellationToken stopping)
+    {
+        await database.Write(change => change.Run($"DELETE FROM presence WHERE machine = {settings.Machine}")); // of a life before this one
+        while (!stopping.IsCancellationRequested)
+        {
+            await Task.Delay(beat, stopping).ContinueWith(_ => { }, CancellationToken.None);
+            await database.Write(change => change.Run($"UPDATE presence SET seen_at = {Moment.Now} WHERE machine = {settings.Machine}"));
+        }
+    }
+}

@@ -1,0 +1,99 @@
+namespace Kestrava.Server.Tests;
+
+/// <summary>What players hear of each other: friends, clans, whereabouts, and news that arrive once.</summary>
+public sealed class CompanyTests : Town
+{
+    [Fact]
+    public async Task FriendsAskAcceptAndPart()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        using var bobHears = await bob.Listen();
+        await bobHears.Hear("auth_ok");
+        string request = (await ann.Post("/friends/requests", new { receiver_id = bob.Id }))["request_id"]!.GetValue<string>();
+        var news = (await bobHears.Hear("notification"))!["data"]!;
+        Assert.Equal(("friend_update", "received", "Ann"), (news["type"]!.GetValue<string>(), news["payload"]!["op"]!.GetValue<string>(),
+            news["payload"]!["other_username"]!.GetValue<string>()));
+
+        Assert.Equal(404, (await ann.Call("POST", $"/friends/requests/{request}/accept")).Status); // only the one who was asked may
+        var found = (await ann.Get("/users/search?query=bob&friendship_status=2"))["players"]![0]!;
+        Assert.Equal((2, request), (found["friendship_status"]!.GetValue<int>(), found["request_id"]!.GetValue<string>()));
+
+        await bob.Post($"/friends/requests/{request}/accept");
+        var annsFriends = await ann.Get("/friends/bootstrap");
+        Assert.Equal("Bob", annsFriends["friends"]![0]!["username"]!.GetValue<string>());
+        Assert.True(annsFriends["presence"]![0]!["app_online"]!.GetValue<bool>());
+
+        using (var annHears = await ann.Listen())
+            Assert.True((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
+        Assert.False((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>()); // she is gone
+
+        Assert.Equal(200, (await bob.Call("DELETE", $"/friends/{ann.Id}")).Status);
+        Assert.Empty((await ann.Get("/friends")).AsArray());
+        Assert.Equal(403, (await ann.Call("GET", $"/users/{bob.Id}/status")).Status); // where he is, is for friends
+    }
+
+    [Fact]
+    public async Task TwoWhoAskEachOtherAreFriends()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Post("/friends/requests", new { receiver_id = bob.Id });
+        await bob.Post("/friends/requests", new { receiver_id = ann.Id });
+        Assert.Single((await ann.Get("/friends")).AsArray());
+        Assert.Empty((await ann.Get("/friends/requests/sent")).AsArray());
+    }
+
+    [Fact]
+    public async Task NewsStayUntilTheyAreBooked()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Post("/users/me/send-money", new { receiver_id = bob.Id, amount = 5, currency_type = "cash" });
+        await Restart();
+        string id = (await bob.Get("/users/me/notifications"))[0]!["id"]!.GetValue<string>();
+        Assert.Equal(id, (await bob.Get("/users/me/startup"))["notifications"]![0]!["id"]!.GetValue<string>());
+        await ann.Post("/users/me/notifications/booked", new { notification_ids = new[] { id } }); // not hers
+        Assert.Single((await bob.Get("/users/me/notifications")).AsArray());
+        await bob.Post("/users/me/notifications/booked", new { notification_ids = new[] { id } });
+        Assert.Empty((await bob.Get("/users/me/notifications")).AsArray());
+    }
+
+    [Fact]
+    public async Task ALaterLoginTakesTheSessionOver()
+    {
+        var ann = await Enter("Ann");
+        using var first = await ann.Listen();
+        Assert.NotNull(await first.Hear("auth_ok"));
+        using var second = await ann.Listen();
+        Assert.NotNull(await second.Hear("auth_ok"));
+        Assert.NotNull(await first.Hear("session_replaced"));
+        Assert.Null(await first.Hear("anything"));
+        Assert.Equal(4002, first.CloseCode);
+
+        ann.UseToken("a token that never was");
+        using var stranger = await ann.Listen();
+        Assert.Null(await stranger.Hear("auth_ok"));
+        Assert.Equal(4001, stranger.CloseCode);
+    }
+
+    [Fact]
+    public async Task AClanIsRuledFromAbove()
+    {
+        var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
+        string clan = (await ann.Post("/clans", new { name = "Night Drivers", description = "", privacy_level = 1 }))["clan_id"]!.GetValue<string>();
+        Assert.Equal(403, (await eve.Call("POST", "/clans/invites", new { receiver_id = eve.Id, clan_id = clan })).Status);
+        string invite = (await ann.Post("/clans/invites", new { receiver_id = bob.Id, clan_id = clan }))["invite_id"]!.GetValue<string>();
+        Assert.Equal(404, (await eve.Call("POST", $"/clans/invites/{invite}/respond", new { accept = true })).Status);
+        await bob.Post($"/clans/invites/{invite}/respond", new { accept = true });
+        Assert.Equal(0, (await bob.Get("/users/me/clan"))["role"]!.GetValue<int>());
+
+        string roleOf(Caller who) => $"/clans/{clan}/members/{who.Id}/role";
+        Assert.Equal(403, (await bob.Call("PUT", roleOf(bob), new { new_role = 2 })).Status);
+        Assert.Equal(409, (await ann.Call("PUT", roleOf(ann), new { new_role = 0 })).Status); // a clan needs a leader
+        Assert.Equal(200, (await ann.Call("PUT", roleOf(bob), new { new_role = 2 })).Status);
+        Assert.Equal(200, (await ann.Call("PUT", roleOf(ann), new { new_role = 0 })).Status);
+        Assert.Equal(403, (await ann.Call("PUT", $"/clans/{clan}", new { name = "Mine" })).Status);
+        await bob.Call("PUT", $"/clans/{clan}", new { description = "Lights on" });
+        var shown = await eve.Get($"/clans/{clan}");
+        Assert.Equal(("Night Drivers", "Lights on", 1, 2), (shown["name"]!.GetValue<string>(), shown["description"]!.GetValue<string>(),
+            shown["privacy_level"]!.GetValue<int>(), shown["member_count"]!.GetValue<int>()));
+    }
+}

@@ -1,0 +1,116 @@
+using System.Net.Http.Headers;
+using System.Net.Http.Json;
+using System.Net.WebSockets;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Kestrava.Engine.Content;
+
+namespace Kestrava.Server.Tests;
+
+/// <summary>A whole server on a database of its own, which can be stopped and started again.</summary>
+public abstract class Town : IAsyncLifetime
+{
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-server").FullName;
+    GameServer server = null!;
+
+    protected string DatabaseFile => Path.Combine(folder, "test.db");
+    protected string Address => $"127.0.0.1:{server.Port}";
+
+    public async Task InitializeAsync() => server = await Start(port: 0);
+
+    protected async Task Restart()
+    {
+        int port = server.Port;
+        await server.DisposeAsync();
+        server = await Start(port);
+    }
+
+    protected Task Stop() => server.DisposeAsync().AsTask();
+
+    Task<GameServer> Start(int port) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile, "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json"),
+        "--logins-per-minute", "10000", "--requests-per-second", "10000"]);
+
+    public async Task DisposeAsync()
+    {
+        await server.DisposeAsync();
+        Microsoft.Data.Sqlite.SqliteConnection.ClearAllPools();
+        Directory.Delete(folder, recursive: true);
+    }
+
+    /// <summary>Logs in a player; the same name is the same device.</summary>
+    protected async Task<Caller> Enter(string name)
+    {
+        var caller = new Caller(Address);
+        var login = await caller.Post("/login", new { device_id = $"the secret device of {name}", username = name });
+        caller.UseToken(login["token"]!["access_token"]!.GetValue<string>());
+        caller.Id = login["user_id"]!.GetValue<string>();
+        return caller;
+    }
+}
+
+/// <summary>Calls the server as a game does, or as no game would.</summary>
+public sealed class Caller(string address)
+{
+    readonly HttpClient http = new() { BaseAddress = new($"http://{address}") };
+
+    public string Id { get; set; } = "";
+    public string Token { get; private set; } = "";
+
+    public void UseToken(string token)
+    {
+        Token = token;
+        http.DefaultRequestHeaders.Authorization = new AuthenticationHeaderValue("Bearer", token);
+    }
+
+    public async Task<(int Status, JsonNode? Body)> Call(string method, string path, HttpContent? body = null, string? key = null)
+    {
+        using var request = new HttpRequestMessage(new(method), path) { Content = body };
+        if (key is not null) request.Headers.Add("Idempotency-Key", key);
+        using var answer = await http.SendAsync(request);
+        string text = await answer.Content.ReadAsStringAsync();
+        return ((int)answer.StatusCode, text.StartsWith('{') || text.StartsWith('[') ? JsonNode.Parse(text) : null);
+    }
+
+    public Task<(int Status, JsonNode? Body)> Call(string method, string path, object body, string? key = null) => Call(method, path, JsonContent.Create(body), key);
+
+    public async Task<JsonNode> Get(string path) => Good(path, await Call("GET", path));
+    public async Task<JsonNode> Post(string path, object? body = null) => Good(path, await Call("POST", path, body is null ? null : JsonContent.Create(body)));
+
+    public async Task<long> Cash() => (await Get("/users/me/currency"))["cash"]!.GetValue<long>();
+
+    static JsonNode Good(string path, (int Status, JsonNode? Body) answer)
+    {
+        Assert.True(answer.Status == 200, $"{path} answered {answer.Status}: {answer.Body}");
+        return answer.Body!;
+    }
+
+    public async Task<Listener> Listen()
+    {
+        var socket = new ClientWebSocket();
+        await socket.ConnectAsync(new($"ws://{address}/ws/notifications?token={Uri.EscapeDataString(Token)}"), default);
+        return new(socket);
+    }
+}
+
+/// <summary>Hears what the server says on its own account.</summary>
+public sealed class Listener(ClientWebSocket socket) : IDisposable
+{
+    public int? CloseCode => (int?)socket.CloseStatus;
+
+    /// <summary>The next message of a type, or null when the channel was closed.</summary>
+    public async Task<JsonNode?> Hear(string type)
+    {
+        using var patience = new CancellationTokenSource(5000);
+        byte[] buffer = new byte[10_000];
+        while (true)
+        {
+            var part = await socket.ReceiveAsync(buffer, patience.Token);
+            if (part.MessageType == WebSocketMessageType.Close) return null;
+            var message = JsonNode.Parse(Encoding.UTF8.GetString(buffer, 0, part.Count))!;
+            if (message["type"]!.GetValue<string>() == type) return message;
+        }
+    }
+
+    public void Dispose() => socket.Dispose();
+}

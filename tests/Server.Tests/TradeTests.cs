@@ -1,0 +1,118 @@
+using System.Net.Http.Headers;
+using System.Security.Cryptography;
+using System.Text.Json.Nodes;
+
+namespace Kestrava.Server.Tests;
+
+/// <summary>Money, cars and pictures: what is one player's is nobody else's, and nothing comes twice.</summary>
+public sealed class TradeTests : Town
+{
+    [Fact]
+    public async Task MoneyMovesOnceForEachKey()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        var gift = new { receiver_id = bob.Id, amount = 15_000, currency_type = "cash" };
+        for (int i = 0; i < 3; i++) Assert.Equal(200, (await ann.Call("POST", "/users/me/send-money", gift, key: "the first gift")).Status);
+        Assert.Equal((25_000, 55_000), (await ann.Cash(), await bob.Cash()));
+        await ann.Call("POST", "/users/me/send-money", gift, key: "another gift");
+        Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", gift, key: "one too many")).Status);
+        Assert.Equal((10_000, 70_000), (await ann.Cash(), await bob.Cash()));
+
+        await ann.Post("/users/me/currency/change", new { cash_delta = -20_000, gold_delta = 7, xp_delta = 40 });
+        var purse = await ann.Get("/users/me/currency");
+        Assert.Equal("""{"cash":0,"gold":7,"gem":0,"xp":40}""", purse.ToJsonString()); // never below nothing
+    }
+
+    [Fact]
+    public async Task AnHourBringsOnlySoMuch()
+    {
+        var ann = await Enter("Ann");
+        for (int i = 0; i < 3; i++) await ann.Post("/users/me/currency/change", new { cash_delta = 2_000_000_000 });
+        Assert.Equal(20_040_000, await ann.Cash());
+        Assert.Equal(409, (await ann.Call("POST", "/users/me/currency/set", new { cash = 1_000_000 })).Status); // this is for new accounts
+    }
+
+    [Fact]
+    public async Task OneOfManyBuyersGetsTheCar()
+    {
+        var seller = await Enter("Seller");
+        var buyers = await Task.WhenAll(Enumerable.Range(0, 8).Select(i => Enter($"Buyer {i}")));
+        string listing = await PutOnSale(seller, "coupe~0123456789ab", price: 30_000);
+        var sales = await Task.WhenAll(buyers.Select(buyer => buyer.Call("POST", $"/marketplace/listings/{listing}/buy")));
+
+        var sold = Assert.Single(sales, sale => sale.Status == 200).Body!;
+        Assert.Equal(10_000, sold["buyer_currency"]!["cash"]!.GetValue<int>());
+        Assert.Equal("coupe~0123456789ab", sold["bought_car"]!["car_name"]!.GetValue<string>());
+        Assert.Equal(7, sales.Count(sale => sale.Status == 409));
+        Assert.Equal(70_000, await seller.Cash());
+
+        await Save(seller, "coupe~0123456789ab", colour: "red"); // by a game that has not heard of the sale yet
+        Assert.Empty((await seller.Get("/users/me/cars")).AsArray());
+        int cars = 0;
+        foreach (var buyer in buyers) cars += (await buyer.Get("/users/me/cars")).AsArray().Count;
+        Assert.Equal(1, cars);
+    }
+
+    [Fact]
+    public async Task ACarOnSaleStaysAsItIs()
+    {
+        var seller = await Enter("Seller");
+        string listing = await PutOnSale(seller, "coupe~0123456789ab", price: 500);
+        await Save(seller, "coupe~0123456789ab", colour: "scratched");
+        Assert.Equal(409, (await seller.Call("DELETE", "/users/me/cars/coupe~0123456789ab")).Status);
+        var shown = (await new Caller(Address).Get("/marketplace/listings?include_total=true&sort_by=price&sort_order=ASC&max_price=500"))["listings"]![0]!;
+        Assert.Equal(("blue", "Seller"), (shown["car_data"]!["colour"]!.GetValue<string>(), shown["seller_username"]!.GetValue<string>()));
+        Assert.Equal(200, (await seller.Call("DELETE", $"/marketplace/listings/{listing}")).Status);
+        Assert.Equal(200, (await seller.Call("DELETE", "/users/me/cars/coupe~0123456789ab")).Status);
+    }
+
+    [Fact]
+    public async Task APictureIsKeptOnceAndWhole()
+    {
+        var ann = await Enter("Ann");
+        byte[] picture = Png(width: 512, height: 256);
+        string hash = Convert.ToHexStringLower(SHA256.HashData(picture));
+        string question = $"/vinyls/check-hash?car_name=coupe&vinyl_type=1&file_hash={hash}";
+        Assert.False((await ann.Get(question))["exists"]!.GetValue<bool>());
+        var (status, kept) = await Upload(ann, picture, hash);
+        Assert.Equal(200, status);
+        string id = kept!["vinyl_texture_id"]!.GetValue<string>();
+        Assert.True(id.Length <= 8); // cars carry it so
+        Assert.Equal(id, (await ann.Get(question))["vinyl_texture_id"]!.GetValue<string>());
+        Assert.Equal(id, (await Upload(await Enter("Bob"), picture, hash)).Body!["vinyl_texture_id"]!.GetValue<string>());
+        await Restart();
+        Assert.Equal(picture, await new HttpClient().GetByteArrayAsync($"http://{Address}/vinyls/{id}"));
+
+        Assert.Equal(400, (await Upload(ann, picture, new string('0', 64))).Status);
+        Assert.Equal(413, (await Upload(ann, Png(width: 50_000, height: 1), null)).Status);
+        Assert.Equal(400, (await Upload(ann, "<svg onload='alert(1)'/> and more of it"u8.ToArray(), null)).Status);
+    }
+
+    static Task<JsonNode> Save(Caller owner, string name, string colour) =>
+        owner.Post("/users/me/cars", new { cars = new[] { new { car_name = name, car_data = new { colour } } } });
+
+    static async Task<string> PutOnSale(Caller seller, string car, int price)
+    {
+        await Save(seller, car, colour: "blue");
+        string id = (await seller.Get("/users/me/cars"))[0]!["id"]!.GetValue<string>();
+        return (await seller.Post("/marketplace/listings", new { user_car_id = id, price }))["listing_id"]!.GetValue<string>();
+    }
+
+    static Task<(int Status, JsonNode? Body)> Upload(Caller owner, byte[] file, string? hash)
+    {
+        var picture = new ByteArrayContent(file) { Headers = { ContentType = new MediaTypeHeaderValue("image/png") } };
+        return owner.Call("POST", "/vinyls/upload", new MultipartFormDataContent
+        {
+            { new StringContent("coupe"), "car_name" },
+            { new StringContent(hash ?? Convert.ToHexStringLower(SHA256.HashData(file))), "file_hash" },
+            { new StringContent("1"), "vinyl_type" },
+            { picture, "file", "vinyl.png" },
+        });
+    }
+
+    /// <summary>The head of a picture, which is all that the server looks at.</summary>
+    static byte[] Png(int width, int height) =>
+        [0x89, .. "PNG\r\n\x1A\n"u8, 0, 0, 0, 13, .. "IHDR"u8, .. Big(width), .. Big(height), 8, 6, 0, 0, 0, .. new byte[5000]];
+
+    static byte[] Big(int number) => [(byte)(number >> 24), (byte)(number >> 16), (byte)(number >> 8), (byte)number];
+}
