@@ -54,13 +54,21 @@ public sealed class AccountTests : Town
     {
         var ann = await Enter("Ann");
         await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "a long way home" });
-        await Restart(); // writes everything into the file
-        string kept = Encoding.Latin1.GetString(await File.ReadAllBytesAsync(DatabaseFile));
+        await Restart();
+        string kept = string.Concat(Directory.GetFiles(Path.GetDirectoryName(DatabaseFile)!).Select(file => Encoding.Latin1.GetString(ReadShared(file))));
         Assert.Contains("ann@example.org", kept);
         Assert.DoesNotContain("secret device", kept);
         Assert.DoesNotContain("long way", kept);
         Assert.DoesNotContain(ann.Token, kept);
         Assert.Equal(ann.Id, (await ann.Get("/users/me"))["user_id"]!.GetValue<string>()); // the token outlives the restart
+    }
+
+    static byte[] ReadShared(string file)
+    {
+        using var stream = new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.ReadWrite);
+        byte[] bytes = new byte[stream.Length];
+        stream.ReadExactly(bytes);
+        return bytes;
     }
 
     [Fact]
