@@ -7,6 +7,7 @@ namespace Kestrava.Generators;
 static class Known
 {
     public const string Rooms = "Kestrava.Engine.Rooms";
+    public const string CarValues = "Kestrava.Game.CarValues";
     public const string EngineObject = "Kestrava.Engine.Objects.EngineObject";
     public const string NetworkedComponent = Rooms + ".NetworkedComponent";
     public const string NetworkedObject = Rooms + ".NetworkedObject";
@@ -47,11 +48,12 @@ static class Known
         return levels;
     }
 
-    /// <summary>One of the attributes of rooms, by its short name.</summary>
+    /// <summary>One of the attributes of rooms or of the car's values, by its short name.</summary>
     public static AttributeData? Attribute(this ISymbol symbol, string name)
     {
         foreach (var attribute in symbol.GetAttributes())
-            if (attribute.AttributeClass is { } type && type.Name == name + "Attribute" && type.PlainName().StartsWith(Rooms)) return attribute;
+            if (attribute.AttributeClass is { } type && type.Name == name + "Attribute" && (type.PlainName().StartsWith(Rooms) || type.PlainName().StartsWith(CarValues)))
+                return attribute;
         return null;
     }
 

@@ -19,7 +19,7 @@ sealed record NetworkedType(string Name, string Source, string Registration, Equ
         var problems = new ProblemList();
         var properties = new ReplicatedProperties(type, isComponent, problems);
         var calls = new RemoteCalls(type, isComponent, problems);
-        string members = properties.Source + calls.Source;
+        string members = properties.Source + CarValues.CopiesOf(type) + calls.Source;
         if (members != "" && Around(type).Any(level => !IsPartial(level))) problems.Add(Generators.Problems.NotPartial, type, type.Name);
         if (Around(type).Any(level => level.DeclaredAccessibility is Accessibility.Private or Accessibility.Protected))
             problems.Add(Generators.Problems.Hidden, type, type.Name);

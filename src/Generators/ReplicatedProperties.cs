@@ -51,6 +51,7 @@ sealed class ReplicatedProperties
     {
         var map = new WordMap(property.Type, property);
         int first = AddWords(map, property), count = map.Words.Count;
+        var (before, after) = CarValues.AroundWrite(property);
         return Declare(property, $$"""
                     get
                     {
@@ -59,9 +60,11 @@ sealed class ReplicatedProperties
                     }
                     {{SetterAccess(property)}}set
                     {
+                        {{before}}
                         System.Span<uint> words = stackalloc uint[{{count}}];
                         {{map.Write}}
                         WriteWords("{{property.Name}}", {{first}}, words);
+                        {{after}}
                     }
             """);
     }
@@ -70,13 +73,16 @@ sealed class ReplicatedProperties
     {
         var map = new WordMap(property.Type, property);
         int first = AddWords(map, property), count = map.Words.Count;
+        var (before, after) = CarValues.AroundWrite(property);
         return $"    string? last{property.Name};\n" + Declare(property, $$"""
                     get => ReadText("{{property.Name}}", {{first}}, {{count - 1}}, ref last{{property.Name}});
                     {{SetterAccess(property)}}set
                     {
+                        {{before}}
                         System.Span<uint> words = stackalloc uint[{{count}}];
                         global::{{Known.Rooms}}.ReplicatedText.Write(words, value);
                         WriteWords("{{property.Name}}", {{first}}, words);
+                        {{after}}
                     }
             """);
     }

@@ -62,6 +62,14 @@ public abstract class NetworkedComponent : Component
     /// <summary>The object leaves the room; its state, its neighbours and calls still work.</summary>
     protected internal virtual void Despawned() { }
 
+    /// <summary>
+    /// A component that also lives outside rooms returns words of its own there, <see cref="CountOfWords"/> of them: its replicated properties then
+    /// read and write these. Null: what the room has.
+    /// </summary>
+    protected virtual uint[]? OwnWords => null;
+
+    protected int CountOfWords => NetworkedKind.Of(GetType()).Form.Words.Length;
+
     // ---- for generated code
 
     protected internal virtual void RunChangeHandler(string property) { }
@@ -69,14 +77,18 @@ public abstract class NetworkedComponent : Component
     protected internal virtual void RunCall(uint key, ref CallReader arguments, CallInfo info) { }
 
     protected internal ReadOnlySpan<uint> ReadWords(string property, int first, int count) =>
-        (State ?? throw NotSpawned(property)).Words.Slice(first, count);
+        OwnWords is { } own ? own.AsSpan(first, count) : (State ?? throw NotSpawned(property)).Words.Slice(first, count);
 
-    protected internal uint ReadWord(string property, int index) => (State ?? throw NotSpawned(property)).Words[index];
-
-    protected internal void WriteWord(string property, int index, uint value) => (State ?? throw NotSpawned(property)).Write(index, value);
+    protected internal uint ReadWord(string property, int index) => ReadWords(property, index, 1)[0];
+    protected internal void WriteWord(string property, int index, uint value) => WriteWords(property, index, [value]);
 
     protected internal void WriteWords(string property, int first, ReadOnlySpan<uint> words)
     {
+        if (OwnWords is { } own)
+        {
+            words.CopyTo(own.AsSpan(first));
+            return;
+        }
         var state = State ?? throw NotSpawned(property);
         for (int i = 0; i < words.Length; i++) state.Write(first + i, words[i]);
     }

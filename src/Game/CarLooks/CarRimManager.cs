@@ -15,19 +15,10 @@ public sealed class CarRimManager : Component
     public CarManager? carManager;
     public float frontWidthMultiplier = 0.8f; // front tyres are that much narrower
 
-    CarValuesManager? carValuesManager;
-
     protected override void Started()
     {
         if (carManager == null || carManager.carValuesManager == null) return;
-        carValuesManager = carManager.carValuesManager;
-        carValuesManager.OnTireChanged += UpdateAllWheels;
-        if (carValuesManager.IsReadyForConsumers) UpdateAllWheels(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnTireChanged -= UpdateAllWheels;
+        carManager.carValuesManager.Follow(this, CarValuesManager.TIRE_FLAG, UpdateAllWheels);
     }
 
     void UpdateAllWheels(CarValuesManager values)

@@ -6,24 +6,22 @@ namespace Kestrava.Game.CarValues;
 public static partial class CarCalculationUtility
 {
     /// <summary>Torque over rpm of a combustion engine. Its two real peaks give the shape, the upgrades lift it.</summary>
-    public static Curve GenerateTorqueCurve(float minRPM, float maxRPM, float baseTorque,
-        float intake, float turbo, float ecu, float fuelSystem, float exhaust, float coolingSystem,
-        float peakTorqueNm, float peakTorqueRpm, float peakPowerHp, float peakPowerRpm)
+    public static Curve GenerateTorqueCurve(float minRPM, float maxRPM, ICESystemData engine)
     {
         float min = MathF.Max(minRPM, 0), max = MathF.Max(maxRPM, min + 1);
 
         // what the upgrades add: mixture everywhere, breathing in the middle and at the top, intake at the bottom
-        float mixture = Math.Clamp(ecu * fuelSystem, 0.8f, 1.3f);
-        float breathing = 1 + 0.3f * (intake - 1) + 0.5f * (turbo - 1) + 0.2f * (exhaust - 1) + 0.2f * (fuelSystem - 1);
-        float lowEnd = mixture * (1 + 0.5f * (intake - 1) + 0.3f * (fuelSystem - 1));
+        float mixture = Math.Clamp(engine.ecu * engine.fuelSystem, 0.8f, 1.3f);
+        float breathing = 1 + 0.3f * (engine.intake - 1) + 0.5f * (engine.turbo - 1) + 0.2f * (engine.exhaust - 1) + 0.2f * (engine.fuelSystem - 1);
+        float lowEnd = mixture * (1 + 0.5f * (engine.intake - 1) + 0.3f * (engine.fuelSystem - 1));
 
         // the peaks, scaled to the base torque
-        float torque = MathF.Max(baseTorque, 1);
-        float scale = baseTorque / MathF.Max(peakTorqueNm, 1);
-        float torqueRpm = Within(peakTorqueRpm, min + 50, max - 100);
-        float powerRpm = Within(peakPowerRpm, torqueRpm + 50, max - 50);
+        float torque = MathF.Max(engine.baseTorque, 1);
+        float scale = engine.baseTorque / MathF.Max(engine.peakTorqueNm, 1);
+        float torqueRpm = Within(engine.peakTorqueRpm, min + 50, max - 100);
+        float powerRpm = Within(engine.peakPowerRpm, torqueRpm + 50, max - 50);
         float middle = mixture * breathing * torque * 0.98f;
-        float atPower = mixture * breathing * MathF.Max(scale * MathF.Max(peakPowerHp, 1) * HorsepowerUnit / powerRpm, 1);
+        float atPower = mixture * breathing * MathF.Max(scale * MathF.Max(engine.peakPowerHp, 1) * HorsepowerUnit / powerRpm, 1);
         float atRedline = 0;
         if (atPower > 1.25f * middle) // an engine that lives at the top
         {
@@ -45,13 +43,7 @@ public static partial class CarCalculationUtility
         static float Within(float rpm, float low, float high) => rpm < low ? low : MathF.Min(rpm, high);
     }
 
-    static Curve GenerateTorqueCurve(CarValuesData car)
-    {
-        var engine = car.iceSystem ?? new();
-        return GenerateTorqueCurve(ENGINE_MIN_RPM, GetMaxRpm(car), engine.baseTorque,
-            engine.intake, engine.turbo, engine.ecu, engine.fuelSystem, engine.exhaust, engine.coolingSystem,
-            engine.peakTorqueNm, engine.peakTorqueRpm, engine.peakPowerHp, engine.peakPowerRpm);
-    }
+    static Curve GenerateTorqueCurve(CarValuesData car) => GenerateTorqueCurve(ENGINE_MIN_RPM, GetMaxRpm(car), car.iceSystem ?? new());
 
     /// <summary>Torque over rpm of an electric motor: full from standstill, then falling as its power is reached.</summary>
     public static Curve GenerateEVTorqueCurve(float motorTorque, float motorPowerKW, float maxRPM)

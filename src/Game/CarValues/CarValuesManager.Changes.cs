@@ -10,8 +10,9 @@ public sealed partial class CarValuesManager
     public const ushort RIM_FLAG = 0x0020, TIRE_FLAG = 0x0040, PAINT_FLAG = 0x0080, BODYKIT_FLAG = 0x0100, BRAKE_FLAG = 0x0200, SUSPENSION_FLAG = 0x0400;
     public const ushort SPOILER_FLAG = 0x0800, LICENSEPLATE_FLAG = 0x1000, PARTS_FLAG = 0x2000, LIGHTS_FLAG = 0x4000;
     public const ushort AllConsumerFlags = 0x7FFF;
+    const ushort None = 0; // nobody needs to hear of it
 
-    const ushort DrivetrainFlags = TRANSMISSION_FLAG | ENGINE_FLAG | POWERTRAIN_FLAG;
+    public const ushort DrivetrainFlags = TRANSMISSION_FLAG | ENGINE_FLAG | POWERTRAIN_FLAG;
 
     public event Action<CarValuesManager>? OnValuesChanged, OnDrivetrainChanged, OnMaintenanceChanged;
     public event Action<CarValuesManager>? OnAerodynamicsChanged, OnTransmissionChanged, OnEngineChanged, OnChassisChanged, OnPowertrainChanged;
@@ -35,9 +36,20 @@ public sealed partial class CarValuesManager
 
     // ---- at the writer
 
+    bool isSilent; // a whole record is being read; its groups are told at the end
+
+    void Silently(Action write)
+    {
+        bool wasSilent = isSilent;
+        isSilent = true;
+        try { write(); }
+        finally { isSilent = wasSilent; }
+    }
+
     /// <summary>A value of these groups has got another content through its property.</summary>
     void HandleWrite(ushort flags)
     {
+        if (isSilent || flags == None) return;
         if (IsNetworkedMode)
         {
             if (!HasNetworkStateAuthority) return; // the write won't stick
@@ -62,7 +74,7 @@ public sealed partial class CarValuesManager
 
     protected override void NetworkTick()
     {
-        if (!HasNetworkStateAuthority || pendingNetworkChangeFlags == 0) return;
+        if (!IsNetworkedMode || !HasNetworkStateAuthority || pendingNetworkChangeFlags == 0) return;
         NetworkedChangeFlags = pendingNetworkChangeFlags;
         NetworkedChangeSerial++;
         pendingNetworkChangeFlags = 0;
@@ -111,19 +123,19 @@ public sealed partial class CarValuesManager
     void HearVinylTexture()
     {
         TryGetVisualManagers(out var vinyls, out _);
-        if (vinyls != null) vinyls.OnNetworkedVinylIdChanged(NetworkedVinylTextureId);
+        if (vinyls != null) vinyls.OnNetworkedVinylIdChanged(VinylTextureId);
     }
 
     void HearWindowVinylTexture()
     {
         TryGetVisualManagers(out var vinyls, out _);
-        if (vinyls != null) vinyls.OnNetworkedWindowVinylIdChanged(NetworkedWindowVinylTextureId);
+        if (vinyls != null) vinyls.OnNetworkedWindowVinylIdChanged(WindowVinylTextureId);
     }
 
     void HearLicensePlateVinylTexture()
     {
         TryGetVisualManagers(out _, out var plates);
-        if (plates != null) plates.OnNetworkedLicensePlateVinylIdChanged(NetworkedLicensePlateVinylTextureId);
+        if (plates != null) plates.OnNetworkedLicensePlateVinylIdChanged(LicensePlateVinylTextureId);
     }
 
     // ---- telling this peer's listeners
@@ -158,6 +170,7 @@ public sealed partial class CarValuesManager
         Tell(LICENSEPLATE_FLAG, OnLicensePlateChanged);
         Tell(PARTS_FLAG, OnPartsChanged);
         Tell(LIGHTS_FLAG, OnLightsChanged);
+        TellFollowers(flags);
 
         void Tell(ushort group, Action<CarValuesManager>? listeners)
         {

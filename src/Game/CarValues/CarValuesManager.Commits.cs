@@ -19,23 +19,16 @@ public sealed partial class CarValuesManager
             paints[i] = GetPaint(i).ToJson();
             if (i < groups.Length) paints[i].groupName = groups[i].GroupName;
         }
-        return new()
+        var visual = new VisualData
         {
             paints = paints,
-            frontWheel = FrontWheel, rearWheel = RearWheel, rimPaintAxis = RimPaintAxis,
-            frontBumperId = FrontBumperId, rearBumperId = RearBumperId, sideSkirtId = SideSkirtId,
-            hoodId = HoodId, fenderId = FenderId, spoilerId = SpoilerId,
-            brakeDiscId = BrakeDiscId, brakeCaliperId = BrakeCaliperId,
-            brakeDiscDiameter = BrakeDiscDiameter, brakeCaliperRotation = BrakeCaliperRotation,
-            licensePlateId = LicensePlateId, exhaustId = ExhaustId, towbarId = TowbarId, frontHoodId = FrontHoodId, headHoodId = HeadHoodId,
-            strobeLightId = StrobeLightId, lightbarId = LightbarId, strobeGroupMask = StrobeGroupMask,
-            strobeLightColorHex = strobeLightColor.GetValue(this).ToHex(),
-            neonLightId = NeonLightId, neonLightColorHex = neonLightColor.GetValue(this).ToHex(), flagId = FlagId,
-            vinyls = VinylDecalData.CloneArray(Vinyls), vinylTextureId = VinylTextureId,
-            licensePlateVinyls = VinylDecalData.CloneArray(LicensePlateVinyls), licensePlateVinylTextureId = LicensePlateVinylTextureId,
-            windowVinyls = VinylDecalData.CloneArray(WindowVinyls), windowVinylTextureId = WindowVinylTextureId,
-            licensePlateTemplateId = LicensePlateTemplateId,
+            strobeLightColorHex = NetworkedStrobeLightColor.ToHex(), neonLightColorHex = NetworkedNeonLightColor.ToHex(),
+            vinyls = VinylDecalData.CloneArray(Vinyls),
+            licensePlateVinyls = VinylDecalData.CloneArray(LicensePlateVinyls), licensePlateTemplateId = LicensePlateTemplateId,
+            windowVinyls = VinylDecalData.CloneArray(WindowVinyls),
         };
+        CopyTo(visual);
+        return visual;
     }
 
     /// <summary>Everything but the decals, which have a commit of their own.</summary>

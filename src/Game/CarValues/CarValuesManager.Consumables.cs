@@ -10,16 +10,14 @@ public sealed partial class CarValuesManager
 
     public const byte NetworkNitroPublishThresholdSteps = 4;
 
-    float localNitroCapacity = 100, localNitroRechargeRate = 5, localNitroPowerScale = 1.25f;
     float localNitroCurrent;
-    bool localNitroActive;
     byte lastPublishedNitroAmount;
     bool hasPublishedNitroAmount;
     bool freshSessionNitroSeedPending; // a car that was just loaded starts with a full tank
 
     public float NitroCapacity
     {
-        get => IsNetworkedMode ? NetworkedNitroCapacity : localNitroCapacity;
+        get => NetworkedNitroCapacity;
         set
         {
             SetNitroTank(value, NitroRechargeRate, NitroPowerScale);
@@ -29,7 +27,7 @@ public sealed partial class CarValuesManager
 
     public float NitroRechargeRate
     {
-        get => IsNetworkedMode ? NetworkedNitroRechargeRate : localNitroRechargeRate;
+        get => NetworkedNitroRechargeRate;
         set
         {
             SetNitroTank(NitroCapacity, value, NitroPowerScale);
@@ -40,7 +38,7 @@ public sealed partial class CarValuesManager
     /// <summary>Of the torque, while nitro fires.</summary>
     public float NitroPowerScale
     {
-        get => IsNetworkedMode ? NetworkedNitroPowerScale : localNitroPowerScale;
+        get => NetworkedNitroPowerScale;
         set
         {
             SetNitroTank(NitroCapacity, NitroRechargeRate, value);
@@ -48,21 +46,8 @@ public sealed partial class CarValuesManager
         }
     }
 
-    void SetNitroTank(float capacity, float rechargeRate, float powerScale)
-    {
-        if (IsNetworkedMode) (NetworkedNitroCapacity, NetworkedNitroRechargeRate, NetworkedNitroPowerScale) = (capacity, rechargeRate, powerScale);
-        else (localNitroCapacity, localNitroRechargeRate, localNitroPowerScale) = (capacity, rechargeRate, powerScale);
-    }
-
-    public bool NitroActive
-    {
-        get => IsNetworkedMode ? NetworkedNitroActive : localNitroActive;
-        set
-        {
-            if (IsNetworkedMode) NetworkedNitroActive = value;
-            else localNitroActive = value;
-        }
-    }
+    void SetNitroTank(float capacity, float rechargeRate, float powerScale) =>
+        (NetworkedNitroCapacity, NetworkedNitroRechargeRate, NetworkedNitroPowerScale) = (capacity, rechargeRate, powerScale);
 
     public float NitroCurrent
     {
@@ -121,25 +106,18 @@ public sealed partial class CarValuesManager
 
     // ---- fuel
 
-    FuelType localFuelType = FuelCatalog.GetDefaultFuelType();
     bool fuelInitialized; // the fuel system runs the tank now
 
     public FuelType CurrentFuelType
     {
-        get => IsNetworkedMode ? FuelCatalog.Sanitize(NetworkedFuelType) : localFuelType;
+        get => FuelCatalog.Sanitize(NetworkedFuelType);
         set
         {
             var type = FuelCatalog.Sanitize(value);
-            if (type == (IsNetworkedMode ? NetworkedFuelType : localFuelType)) return;
-            SetFuelTypeSilent(type);
+            if (type == NetworkedFuelType) return;
+            NetworkedFuelType = type;
             if (!IsNetworkedMode || HasNetworkStateAuthority) NotifyChanges(ENGINE_FLAG);
         }
-    }
-
-    void SetFuelTypeSilent(FuelType type)
-    {
-        if (IsNetworkedMode) NetworkedFuelType = type;
-        else localFuelType = type;
     }
 
     public float FuelPerformanceScale => FuelCatalog.GetScale(CurrentFuelType);
@@ -168,10 +146,12 @@ public sealed partial class CarValuesManager
 
     public byte GrimeAmountByte
     {
-        get => grimeAmount.GetValue(this);
+        get => NetworkedGrimeAmount;
         set
         {
-            if (grimeAmount.SetValueSilent(this, value)) NotifyGrimeVisualChanged();
+            if (value == NetworkedGrimeAmount) return;
+            NetworkedGrimeAmount = value;
+            NotifyGrimeVisualChanged();
         }
     }
 

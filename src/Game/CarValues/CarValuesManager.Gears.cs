@@ -9,7 +9,7 @@ public sealed partial class CarValuesManager
     public float[]? CustomGearRatios { get; private set; }
 
     /// <summary>Known on a peer even before its first news of the gearbox.</summary>
-    public float LeadingDriveGear => CustomGearRatios is { } ratios ? ratios[0] : IsNetworkedMode ? NetworkedCustomGearRatios[0] : 0;
+    public float LeadingDriveGear => CustomGearRatios is { } ratios ? ratios[0] : NetworkedCustomGearRatios[0];
 
     /// <summary>Ratios without a usable first gear are ignored.</summary>
     public void ApplyCustomGearRatios(float[]? ratios)

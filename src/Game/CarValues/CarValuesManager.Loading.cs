@@ -217,102 +217,54 @@ public sealed partial class CarValuesManager
     void ApplyData(CarValuesData? data, bool includeAppearanceAndConsumables)
     {
         if (data is null || !CanPublishToWire) return;
-        vehicleType.SetValueSilent(this, data.vehicleType);
-        dragCoefficient.SetValueSilent(this, data.dragCoefficient);
-        frontalArea.SetValueSilent(this, data.frontalArea);
-        downforceFactor.SetValueSilent(this, data.downforceFactor);
-        brakes.SetValueSilent(this, data.brakes);
-        tires.SetValueSilent(this, data.tires);
-        weight.SetValueSilent(this, data.weight);
-        wheelRadius.SetValueSilent(this, data.wheelRadius);
-        suspensionSettings.SetValueSilent(this, data.suspensionSettings);
-        clutch.SetValueSilent(this, data.clutch);
-        differential.SetValueSilent(this, data.differential);
-        driveTrain.SetValueSilent(this, data.driveTrain);
-        if (data.vehicleType == VehicleType.EV) ApplyEVSystemData(data.evSystem);
-        else ApplyICESystemData(data.iceSystem);
-
-        if (includeAppearanceAndConsumables)
+        Silently(() =>
         {
-            ApplyVisualData(data.visual, notify: false);
-            SetFuelTypeSilent(FuelCatalog.Sanitize(data.fuelType));
-        }
-        SetNitroTank(data.nitroCapacity, data.nitroRechargeRate, data.nitroPowerScale);
-        if (!includeAppearanceAndConsumables) return;
-        CachedFuelLiters = data.currentFuelLiters;
-        grimeAmount.SetValueSilent(this, data.grimeAmount);
-        OilConditionByte = data.oilCondition;
-        NitroCurrent = NitroCapacity;
+            ReadFrom(data);
+            if (data.vehicleType == VehicleType.EV) ReadMotor(data.evSystem);
+            else ReadEngine(data.iceSystem);
+            if (includeAppearanceAndConsumables) ReadLooks(data.visual);
+            SetNitroTank(data.nitroCapacity, data.nitroRechargeRate, data.nitroPowerScale);
+            if (includeAppearanceAndConsumables) ReadConsumables(data);
+        });
     }
 
-    void ApplyICESystemData(ICESystemData? engine)
+    void ReadMotor(EVSystemData? motor)
+    {
+        if (motor is not null) ReadFrom(motor);
+    }
+
+    void ReadEngine(ICESystemData? engine)
     {
         if (engine is null) return;
         ApplyCustomGearRatios(engine.gearRatios);
         ApplyStaticModelSpecAnchors();
-        finalDriveRatio.SetValueSilent(this, engine.finalDriveRatio);
-        idleRPM.SetValueSilent(this, engine.idleRPM);
-        maxRPM.SetValueSilent(this, engine.maxRPM);
-        baseTorque.SetValueSilent(this, engine.baseTorque);
-        intake.SetValueSilent(this, engine.intake);
-        turbo.SetValueSilent(this, engine.turbo);
-        ecu.SetValueSilent(this, engine.ecu);
-        fuelSystem.SetValueSilent(this, engine.fuelSystem);
-        exhaust.SetValueSilent(this, engine.exhaust);
-        coolingSystem.SetValueSilent(this, engine.coolingSystem);
-        fuelTankCapacity.SetValueSilent(this, engine.fuelTankCapacity);
-        fuelConsumptionFactor.SetValueSilent(this, engine.fuelConsumptionFactor);
+        ReadFrom(engine);
     }
 
-    void ApplyEVSystemData(EVSystemData? motor)
+    void ReadLooks(VisualData? visual)
     {
-        if (motor is null) return;
-        batteryCapacity.SetValueSilent(this, motor.batteryCapacity);
-        motorPower.SetValueSilent(this, motor.motorPower);
-        motorTorque.SetValueSilent(this, motor.motorTorque);
-        evDriveRatio.SetValueSilent(this, motor.driveRatio);
-        evMaxMotorRPM.SetValueSilent(this, motor.maxMotorRPM);
-        regenBrakingStrength.SetValueSilent(this, motor.regenBrakingStrength);
-        motorEfficiency.SetValueSilent(this, motor.motorEfficiency);
+        if (visual is null) return;
+        ApplyPaints(visual.paints);
+        (Vinyls, LicensePlateVinyls, WindowVinyls) = (visual.vinyls, visual.licensePlateVinyls, visual.windowVinyls);
+        LicensePlateTemplateId = NormalizeLicensePlateTemplateId(visual.licensePlateTemplateId);
+        ReadFrom(visual);
+        if (CarDriveReady.TryGetDriveReadyRadius(visual.rearWheel, out float radius)) WheelRadius = radius;
+        (NetworkedStrobeLightColor, NetworkedNeonLightColor) = (new(visual.strobeLightColorHex), new(visual.neonLightColorHex));
+    }
+
+    void ReadConsumables(CarValuesData data)
+    {
+        NetworkedFuelType = FuelCatalog.Sanitize(data.fuelType);
+        CachedFuelLiters = data.currentFuelLiters;
+        NetworkedGrimeAmount = data.grimeAmount;
+        OilConditionByte = data.oilCondition;
+        NitroCurrent = NitroCapacity;
     }
 
     public void ApplyVisualData(VisualData? visual, bool notify)
     {
         if (visual is null) return;
-        ApplyPaints(visual.paints);
-        Vinyls = visual.vinyls;
-        LicensePlateVinyls = visual.licensePlateVinyls;
-        WindowVinyls = visual.windowVinyls;
-        LicensePlateTemplateId = NormalizeLicensePlateTemplateId(visual.licensePlateTemplateId);
-        frontWheel.SetValueSilent(this, visual.frontWheel);
-        rearWheel.SetValueSilent(this, visual.rearWheel);
-        if (CarDriveReady.TryGetDriveReadyRadius(visual.rearWheel, out float radius)) wheelRadius.SetValueSilent(this, radius);
-        rimPaintAxis.SetValueSilent(this, visual.rimPaintAxis);
-        frontBumperId.SetValueSilent(this, visual.frontBumperId);
-        rearBumperId.SetValueSilent(this, visual.rearBumperId);
-        sideSkirtId.SetValueSilent(this, visual.sideSkirtId);
-        hoodId.SetValueSilent(this, visual.hoodId);
-        fenderId.SetValueSilent(this, visual.fenderId);
-        spoilerId.SetValueSilent(this, visual.spoilerId);
-        brakeDiscId.SetValueSilent(this, visual.brakeDiscId);
-        brakeCaliperId.SetValueSilent(this, visual.brakeCaliperId);
-        brakeDiscDiameter.SetValueSilent(this, visual.brakeDiscDiameter);
-        brakeCaliperRotation.SetValueSilent(this, visual.brakeCaliperRotation);
-        licensePlateId.SetValueSilent(this, visual.licensePlateId);
-        vinylTextureId.SetValueSilent(this, visual.vinylTextureId ?? "");
-        licensePlateVinylTextureId.SetValueSilent(this, visual.licensePlateVinylTextureId ?? "");
-        windowVinylTextureId.SetValueSilent(this, visual.windowVinylTextureId ?? "");
-        exhaustId.SetValueSilent(this, visual.exhaustId);
-        towbarId.SetValueSilent(this, visual.towbarId);
-        frontHoodId.SetValueSilent(this, visual.frontHoodId);
-        headHoodId.SetValueSilent(this, visual.headHoodId);
-        strobeLightId.SetValueSilent(this, visual.strobeLightId);
-        lightbarId.SetValueSilent(this, visual.lightbarId);
-        strobeGroupMask.SetValueSilent(this, visual.strobeGroupMask);
-        strobeLightColor.SetValueSilent(this, new(visual.strobeLightColorHex));
-        neonLightId.SetValueSilent(this, visual.neonLightId);
-        neonLightColor.SetValueSilent(this, new(visual.neonLightColorHex));
-        flagId.SetValueSilent(this, visual.flagId);
+        Silently(() => ReadLooks(visual));
         if (notify) PublishChanges(AppearanceFlags);
     }
 
@@ -323,21 +275,23 @@ public sealed partial class CarValuesManager
 
     CarValuesData BuildLiveTopSpeedData()
     {
-        var live = new CarValuesData
-        {
-            vehicleType = VehicleType, dragCoefficient = DragCoefficient, frontalArea = FrontalArea,
-            weight = Weight, tires = Tires, driveTrain = DriveTrain, wheelRadius = WheelRadius,
-        };
-        if (VehicleType == VehicleType.EV)
-            live.evSystem = new() { motorPower = MotorPower, motorTorque = MotorTorque, driveRatio = EvDriveRatio, maxMotorRPM = EvMaxMotorRPM };
-        else
-            live.iceSystem = new()
-            {
-                gearRatios = CustomGearRatios, finalDriveRatio = FinalDriveRatio, maxRPM = MaxRPM, baseTorque = BaseTorque,
-                peakTorqueNm = PeakTorqueNm, peakTorqueRpm = PeakTorqueRpm, peakPowerHp = PeakPowerHp, peakPowerRpm = PeakPowerRpm,
-                intake = Intake, turbo = Turbo, ecu = ECU, fuelSystem = FuelSystem, exhaust = Exhaust, coolingSystem = CoolingSystem,
-            };
+        var live = new CarValuesData();
+        CopyTo(live);
+        if (VehicleType == VehicleType.EV) CopyTo(live.evSystem!);
+        else live.iceSystem = CopyLiveEngine();
         return live;
+    }
+
+    /// <summary>The present engine with its gearbox, as a record of its own.</summary>
+    public ICESystemData CopyLiveEngine()
+    {
+        var engine = new ICESystemData
+        {
+            gearRatios = CustomGearRatios,
+            peakTorqueNm = PeakTorqueNm, peakTorqueRpm = PeakTorqueRpm, peakPowerHp = PeakPowerHp, peakPowerRpm = PeakPowerRpm,
+        };
+        CopyTo(engine);
+        return engine;
     }
 
     /// <summary>For developers: the state of the document and how many listen to it.</summary>

@@ -13,35 +13,14 @@ public sealed partial class CarValuesManager
 
     static readonly PaintData whitePaint = new(NetworkColor.White, MaterialType.Gloss, BaseMaterialType.BodyPaint);
 
-    readonly PaintData[] localPaints = new PaintData[MaxPaintSlots];
-    byte localPaintCount;
-
-    public byte PaintCount
-    {
-        get => IsNetworkedMode ? NetworkedPaintCount : localPaintCount;
-        set
-        {
-            if (IsNetworkedMode) NetworkedPaintCount = value;
-            else localPaintCount = value;
-        }
-    }
-
-    public PaintData GetPaint(int index)
-    {
-        if (!IsSlot(index)) return default;
-        return IsNetworkedMode ? NetworkedPaints[index] : localPaints[index];
-    }
+    public PaintData GetPaint(int index) => IsSlot(index) ? NetworkedPaints[index] : default;
 
     /// <summary>Raises no event here; other peers hear with the next tick.</summary>
     public void SetPaint(int index, PaintData value)
     {
         if (!IsSlot(index)) return;
-        if (!IsNetworkedMode) localPaints[index] = value;
-        else
-        {
-            NetworkedPaints[index] = value;
-            if (HasNetworkStateAuthority) pendingNetworkChangeFlags |= PAINT_FLAG;
-        }
+        NetworkedPaints[index] = value;
+        if (IsNetworkedMode && HasNetworkStateAuthority) pendingNetworkChangeFlags |= PAINT_FLAG;
     }
 
     static bool IsSlot(int index) => (uint)index < MaxPaintSlots;

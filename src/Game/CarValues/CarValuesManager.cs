@@ -30,18 +30,13 @@ public sealed partial class CarValuesManager : NetworkedComponent
     /// <summary>Only who owns the car and writes its state may load values into it.</summary>
     public bool CanPublishToWire => !IsNetworkedMode || IsOwner && HasNetworkStateAuthority;
 
-    byte localIsInitialized;
-
     /// <summary>Stays false for a car that could not be driven.</summary>
     public bool IsInitialized
     {
-        get => (IsNetworkedMode ? NetworkedIsInitialized : localIsInitialized) == 1;
+        get => NetworkedIsInitialized == 1;
         set
         {
-            if (value && !IsLiveDriveReady) return;
-            byte flag = value ? (byte)1 : (byte)0;
-            if (IsNetworkedMode) NetworkedIsInitialized = flag;
-            else localIsInitialized = flag;
+            if (!value || IsLiveDriveReady) NetworkedIsInitialized = value ? (byte)1 : (byte)0;
         }
     }
 

@@ -104,21 +104,13 @@ public sealed partial class CarController : Component
         carValuesManager = carManager.carValuesManager;
         if (carValuesManager != null)
         {
-            carValuesManager.OnPowertrainChanged += ConfigureDifferentials;
-            carValuesManager.OnSuspensionChanged += ApplySteeringSettings;
-            ConfigureDifferentials(carValuesManager);
-            ApplySteeringSettings(carValuesManager);
+            carValuesManager.Follow(this, CarValuesManager.POWERTRAIN_FLAG, ConfigureDifferentials);
+            carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, ApplySteeringSettings);
         }
         else RefreshAckermannGeometry();
     }
 
-    protected override void Destroyed()
-    {
-        Transmission.OnTransmissionModeChanged -= EndCruiseOnModeChange;
-        if (carValuesManager == null) return;
-        carValuesManager.OnPowertrainChanged -= ConfigureDifferentials;
-        carValuesManager.OnSuspensionChanged -= ApplySteeringSettings;
-    }
+    protected override void Destroyed() => Transmission.OnTransmissionModeChanged -= EndCruiseOnModeChange;
 
     /// <summary>The driver got out: the car is left in gear, half braked.</summary>
     public void LeaveVehicle()

@@ -26,14 +26,7 @@ public sealed class CarDownforce : Component
     protected override void Started()
     {
         carValuesManager = carManager.carValuesManager;
-        if (carValuesManager == null) return;
-        carValuesManager.OnChassisChanged += LimitByWeight;
-        LimitByWeight(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnChassisChanged -= LimitByWeight;
+        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.CHASSIS_FLAG, LimitByWeight);
     }
 
     void LimitByWeight(CarValuesManager values) => maxDownforce = values.Weight * MostInWeights * 9.81f;

@@ -17,7 +17,6 @@ public sealed class CarDrag : Component
 
     Rigidbody? body;
     CarManager? carManager;
-    CarValuesManager? carValuesManager;
     float dragCoefficient, frontalArea; // m²
     float averageDrivenWheelRadius = 0.3f; // m
     bool isInitialized;
@@ -42,14 +41,7 @@ public sealed class CarDrag : Component
         body = vehicleManager.vehicleRigidbody;
         carManager = vehicleManager.carManager;
         if (carManager == null || carManager.carValuesManager == null) return;
-        carValuesManager = carManager.carValuesManager;
-        carValuesManager.OnAerodynamicsChanged += ReadValues;
-        if (carValuesManager.IsReadyForConsumers) ReadValues(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnAerodynamicsChanged -= ReadValues;
+        carManager.carValuesManager.Follow(this, CarValuesManager.AERODYNAMICS_FLAG, ReadValues);
     }
 
     void ReadValues(CarValuesManager values)

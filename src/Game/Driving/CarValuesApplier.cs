@@ -40,14 +40,7 @@ public sealed partial class CarValuesApplier : Component
     protected override void Started()
     {
         (carValuesManager, body) = (carManager.carValuesManager, carManager.carRigidbody);
-        if (carValuesManager == null) return;
-        carValuesManager.OnChassisChanged += ApplyAllValues;
-        ApplyAllValues(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnChassisChanged -= ApplyAllValues;
+        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.CHASSIS_FLAG, ApplyAllValues);
     }
 
     public void SetDriftMode(bool enabled)

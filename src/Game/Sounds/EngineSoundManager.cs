@@ -24,6 +24,7 @@ public sealed partial class EngineSoundManager : Component
     const float UnknownShiftDelay = 0.5f; // s
     const float UnknownTopSpeed = 300; // km/h
     const float Kph = 3.6f; // of one m/s
+    const ushort FiguresFlags = CarValuesManager.DrivetrainFlags | CarValuesManager.AERODYNAMICS_FLAG | CarValuesManager.CHASSIS_FLAG;
 
     public CarManager? carManager;
     public CarSoundManager? carSoundManager;
@@ -69,12 +70,7 @@ public sealed partial class EngineSoundManager : Component
 
     void Listen()
     {
-        if (carManager!.carValuesManager != null)
-        {
-            carManager.carValuesManager.OnDrivetrainChanged += OnValuesChanged;
-            carManager.carValuesManager.OnAerodynamicsChanged += OnValuesChanged;
-            carManager.carValuesManager.OnChassisChanged += OnValuesChanged;
-        }
+        if (carManager!.carValuesManager != null) carManager.carValuesManager.Follow(this, FiguresFlags, OnValuesChanged);
         carManager.OnIgnitionStateChanged += OnIgnitionStateChanged;
         AudioSettingsRuntime.SettingsChanged += OnAudioSettingsChanged;
         References.OnCurrentVehicleChanged += OnCurrentVehicleChanged;
@@ -87,12 +83,7 @@ public sealed partial class EngineSoundManager : Component
         AudioSettingsRuntime.SettingsChanged -= OnAudioSettingsChanged;
         References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
         if (_visualChanger != null) _visualChanger.OnVisualChanged -= OnViewChanged;
-        if (carManager == null) return;
-        carManager.OnIgnitionStateChanged -= OnIgnitionStateChanged;
-        if (carManager.carValuesManager == null) return;
-        carManager.carValuesManager.OnDrivetrainChanged -= OnValuesChanged;
-        carManager.carValuesManager.OnAerodynamicsChanged -= OnValuesChanged;
-        carManager.carValuesManager.OnChassisChanged -= OnValuesChanged;
+        if (carManager != null) carManager.OnIgnitionStateChanged -= OnIgnitionStateChanged;
     }
 
     bool IsElectric =>

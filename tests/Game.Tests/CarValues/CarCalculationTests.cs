@@ -61,7 +61,8 @@ public class CarCalculationTests
     [Fact]
     public void TorqueFollowsThePeaks()
     {
-        var torque = Calculation.GenerateTorqueCurve(800, 6500, 140, 1, 1, 1, 1, 1, 1, 140, 4000, 100, 6000);
+        var torque = Calculation.GenerateTorqueCurve(800, 6500,
+            new() { baseTorque = 140, peakTorqueNm = 140, peakTorqueRpm = 4000, peakPowerHp = 100, peakPowerRpm = 6000 });
         (float Rpm, float Torque)[] expected = [(800, 77), (2200, 119), (4000, 140), (5100, 137.2f), (6000, 118.683f), (6425, 100.881f), (6500, 0), (9000, 0)];
         foreach (var (rpm, value) in expected) Assert.Equal(value, torque.Evaluate(rpm), 0.01f);
         for (float rpm = 800; rpm < 4000; rpm += 50) Assert.True(torque.Evaluate(rpm) <= torque.Evaluate(rpm + 50));

@@ -29,14 +29,12 @@ public abstract class EngineCondition : NetworkedComponent
 
     protected override void Started()
     {
-        carValuesManager.OnEngineChanged += HearEngine;
         if (Telemetry != null) Telemetry.OnAuthorityChanged += HearTelemetry;
-        HearEngine(carValuesManager);
+        carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, HearEngine);
     }
 
     protected override void Destroyed()
     {
-        carValuesManager.OnEngineChanged -= HearEngine;
         if (Telemetry != null) Telemetry.OnAuthorityChanged -= HearTelemetry;
         carManager.RemovePerformanceModifier(PerformanceKey);
     }

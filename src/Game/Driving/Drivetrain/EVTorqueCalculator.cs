@@ -32,19 +32,11 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
     protected override void Started()
     {
         carValuesManager = carManager.carValuesManager;
-        if (carValuesManager == null) return;
-        carValuesManager.OnEngineChanged += OnValuesChanged;
-        if (carValuesManager.IsReadyForConsumers) OnValuesChanged(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnEngineChanged -= OnValuesChanged;
+        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, OnValuesChanged);
     }
 
     public void OnValuesChanged(CarValuesManager values)
     {
-        if (!values.IsReadyForConsumers) return;
         isInitialized = values.EvDriveRatio > 0 && values.EvMaxMotorRPM > 0;
         if (!isInitialized) return;
         (motorTorque, motorPower, regenStrength) = (values.MotorTorque, values.MotorPower, values.RegenBrakingStrength);

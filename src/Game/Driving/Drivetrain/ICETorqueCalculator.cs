@@ -65,19 +65,11 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
     protected override void Started()
     {
         carValuesManager = carManager.carValuesManager;
-        if (carValuesManager == null) return;
-        carValuesManager.OnEngineChanged += OnValuesChanged;
-        if (carValuesManager.IsReadyForConsumers) OnValuesChanged(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnEngineChanged -= OnValuesChanged;
+        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, OnValuesChanged);
     }
 
     public void OnValuesChanged(CarValuesManager values)
     {
-        if (!values.IsReadyForConsumers) return;
         isInitialized = values.MaxRPM > 0;
         if (!isInitialized) return;
         (managerIdleRPM, managerMaxRPM, finalDriveRatio) = (values.IdleRPM, values.MaxRPM, values.FinalDriveRatio);
@@ -90,16 +82,9 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
         revLimiterThreshold = managerMaxRPM;
         revLimiterShakeThreshold = MathF.Max(managerIdleRPM, managerMaxRPM - REV_LIMITER_SHAKE_OFFSET_RPM);
         if (!autoGenerateTorqueCurve && torqueCurve is { Length: >= 2 }) return;
-        torqueCurve = carValuesManager == null ? GenerateStockCurve() : GenerateCurve(carValuesManager);
+        var engine = carValuesManager != null ? carValuesManager.CopyLiveEngine() : new();
+        torqueCurve = CarCalculationUtility.GenerateTorqueCurve(CarCalculationUtility.ENGINE_MIN_RPM, managerMaxRPM, engine);
     }
-
-    Curve GenerateCurve(CarValuesManager values) => CarCalculationUtility.GenerateTorqueCurve(
-        CarCalculationUtility.ENGINE_MIN_RPM, managerMaxRPM, values.BaseTorque,
-        values.Intake, values.Turbo, values.ECU, values.FuelSystem, values.Exhaust, values.CoolingSystem,
-        values.PeakTorqueNm, values.PeakTorqueRpm, values.PeakPowerHp, values.PeakPowerRpm);
-
-    Curve GenerateStockCurve() =>
-        CarCalculationUtility.GenerateTorqueCurve(CarCalculationUtility.ENGINE_MIN_RPM, managerMaxRPM, 350, 1, 1, 1, 1, 1, 1, 0, 0, 0, 0);
 
     // ---- one physics step
 

@@ -50,18 +50,11 @@ public sealed partial class Transmission : TransmissionBase
         base.Started();
         if (carManager == null || carManager.carValuesManager == null) return;
         carValuesManager = carManager.carValuesManager;
-        carValuesManager.OnDrivetrainChanged += RefreshFromValues;
-        if (carValuesManager.IsReadyForConsumers) RefreshFromValues(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnDrivetrainChanged -= RefreshFromValues;
+        carValuesManager.Follow(this, CarValuesManager.DrivetrainFlags, RefreshFromValues);
     }
 
     public void RefreshFromValues(CarValuesManager values)
     {
-        if (!values.IsReadyForConsumers) return;
         engineCalculator = carManager!.engineCalculator;
         iceEngineCalculator = engineCalculator as ICETorqueCalculator;
         isInitialized = values.VehicleType == VehicleType.EV ? TakeDriveRatio(values.EvDriveRatio) : TakeGears(values.CustomGearRatios);

@@ -43,14 +43,7 @@ public sealed partial class CarSuspensionManager : Component
     protected override void Started()
     {
         if (carManager.wheelSetup != null) carManager.wheelSetup.Initialize();
-        if (carValuesManager == null) return;
-        carValuesManager.OnSuspensionChanged += OnSuspensionChanged;
-        if (carValuesManager.IsReadyForConsumers) OnSuspensionChanged(carValuesManager);
-    }
-
-    protected override void Destroyed()
-    {
-        if (carValuesManager != null) carValuesManager.OnSuspensionChanged -= OnSuspensionChanged;
+        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, OnSuspensionChanged);
     }
 
     void RecordBaselines()

@@ -1,0 +1,38 @@
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.CarValues;
+
+/// <summary>Components that read the car's values, at once and again after each change.</summary>
+public sealed partial class CarValuesManager
+{
+    /// <summary>What is built on another value is told after it: the gearbox after the engine, the chassis after the wheels.</summary>
+    static readonly ushort[] toldInOrder =
+    [
+        AERODYNAMICS_FLAG, ENGINE_FLAG, TRANSMISSION_FLAG, RIM_FLAG, TIRE_FLAG, PAINT_FLAG, BODYKIT_FLAG, BRAKE_FLAG, CHASSIS_FLAG, POWERTRAIN_FLAG,
+        SUSPENSION_FLAG, SPOILER_FLAG, LICENSEPLATE_FLAG, PARTS_FLAG, LIGHTS_FLAG,
+    ];
+
+    sealed record Follower(Component Component, ushort Groups, Action<CarValuesManager> Read)
+    {
+        public int Place { get; } = Array.FindLastIndex(toldInOrder, group => (Groups & group) != 0);
+    }
+
+    Follower[] followers = []; // never changed in place: a follower may bring another one while all are told
+
+    /// <summary>
+    /// Calls <paramref name="read"/> now and after every change of these groups, once for all of them, whenever the car can be driven. It ends with
+    /// the component.
+    /// </summary>
+    public void Follow(Component component, ushort groups, Action<CarValuesManager> read)
+    {
+        followers = [.. followers.Append(new(component, groups, read)).Where(static one => one.Component != null).OrderBy(static one => one.Place)];
+        if (IsReadyForConsumers) read(this);
+    }
+
+    void TellFollowers(ushort flags)
+    {
+        if (followers.Length == 0 || !IsReadyForConsumers) return;
+        foreach (var follower in followers)
+            if ((follower.Groups & flags) != 0 && follower.Component != null) follower.Read(this);
+    }
+}
