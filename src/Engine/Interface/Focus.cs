@@ -25,6 +25,9 @@ public static class Focus
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
     public static bool IsShown { get; private set; }
 
+    /// <summary>A screen or dialog is open, so keys and mouse are meant for it.</summary>
+    public static bool HasPanel => panels.Count > 0;
+
     public static void Set(Control? control)
     {
         if (current == control) return;

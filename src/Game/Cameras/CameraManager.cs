@@ -1,5 +1,8 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Characters.OnFoot;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Cameras;
@@ -51,10 +54,31 @@ public sealed class CameraManager : Component
 
     public void ExitVehicle()
     {
+        ShowVehicle(isInterior: false);
         currentVehicle = null;
         currentVehicleTransform = null;
         CurrentVehicleHolder = null;
         CurrentCameraIndex = FollowView;
+        var walker = CharacterManager.LocalInstance;
+        if (References.characterCameraMode == null || walker == null)
+        {
+            Engine.Log.Warn("[VehicleCameraManager] Cannot activate character camera - missing references.");
+            return;
+        }
+        SetCharacterMode(walker.Transform, walker.localCharacterController, SmoothTransitionTime);
+    }
+
+    /// <summary>Behind somebody on foot.</summary>
+    public void SetCharacterMode(Transform playerTransform, LocalCharacterController? controller, float transitionTime)
+    {
+        var view = References.characterCameraMode;
+        if (view == null)
+        {
+            Engine.Log.Warn("[VehicleCameraManager] Character camera mode not configured.");
+            return;
+        }
+        view.SetPlayer(playerTransform, controller);
+        unifiedCameraSystem.SetMode(view, transitionTime);
     }
 
     /// <summary>A car that is followed is found again at its new place; other views go with it by themselves.</summary>
@@ -115,8 +139,17 @@ public sealed class CameraManager : Component
         if (anchor == null) return false;
         ShowVehicle(anchor.isInterior);
         if (TryLookAsDriver(anchor, instant)) return true;
-        Look(anchor, anchor.Transform, anchor.Transform, Vector3.Zero, Quaternion.Identity, anchor.fieldOfView, instant);
+        if (anchor.useLocalCharacterAnchor && CharacterManager.LocalInstance is var rider && rider != null) LookAsPassenger(anchor, rider, instant);
+        else Look(anchor, anchor.Transform, anchor.Transform, Vector3.Zero, Quaternion.Identity, anchor.fieldOfView, instant);
         return true;
+    }
+
+    /// <summary>From where his eyes are now. The view does not nod with his head.</summary>
+    void LookAsPassenger(CameraReference anchor, CharacterManager rider, bool instant)
+    {
+        var body = rider.Object.FindInChildren<CharacterPaintManager>();
+        var eyes = body != null && body.firstPersonCameraAnchor is { } own ? own : anchor.Transform;
+        Look(anchor, rider.Transform, rider.Transform, rider.Transform.InverseTransformPoint(eyes.Position), Quaternion.Identity, anchor.fieldOfView, instant);
     }
 
     bool TryLookAsDriver(CameraReference anchor, bool instant)
@@ -145,6 +178,9 @@ public sealed class CameraManager : Component
     public bool TryRefreshActiveDriverCameraView(DriverCameraViewCalculator calculator)
     {
         var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex);
-        return anchor != null && calculator == anchor.driverCameraViewCalculator && TryLookAsDriver(anchor, instant: true);
+        if (!isDriver || anchor == null || calculator != anchor.driverCameraViewCalculator) return false;
+        bool refreshed = TryLookAsDriver(anchor, instant: true);
+        GameLog.Info($"[CameraManager] Refresh active driver camera view: refreshed={refreshed} cameraIndex={CurrentCameraIndex}");
+        return refreshed;
     }
 }

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
@@ -37,6 +38,7 @@ public static class PersistentServicesScene
         Keep<ProgressionManager>("Progress");
         Keep<RoomFlashReporter>("Challenge reporter");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
+        Keep<CharacterRegistryHolder>("People", holder => holder.characterRegistry = CharacterContent.Register());
         Keep<GlobalReferencesInstaller>("Catalogues", installer => installer.content = content);
         Keep<InputManager>("Driver's hands");
         CarTemplate.Register(content.Cars);

@@ -11,6 +11,7 @@ public sealed class CameraStateConfig
     public bool overrideRotation;
     public float rotationX, rotationY;
     public float distance = -1; // as it is
+    public float viewportX = 0.5f; // where the car stands, from the left edge of the picture to the right
 }
 
 /// <summary>What the workshop wants to see of a car.</summary>
@@ -26,6 +27,7 @@ public sealed class CustomizationViewConfig
     public Vector3 targetOffset, lookAtOffset;
     public float rotationX, rotationY;
     public float distance = -1; // as it is
+    public float viewportX = 0.5f;
 }
 
 /// <summary>A part of the car that a view can be centred on.</summary>

@@ -32,7 +32,7 @@ public static class OrbitFramings
         orbit.minVerticalAngle = 0; // the floor hides the car from below
         orbit.cameraStates.AddRange(
         [
-            On(MenuState.Main, 142, 5, 6.8f),
+            On(MenuState.Main, 142, 5, 6.8f, at: 0.525f),
             On(MenuState.Garage, 128, 6, 7.2f, 0.30f),
             On(MenuState.Tuning, 140, 7, 7.2f, 0.34f),
             On(MenuState.Upgrade, 146, 9, 6.8f, 0.34f),
@@ -40,10 +40,10 @@ public static class OrbitFramings
             On(MenuState.Suspension, 112, 3, 6.2f, 0.12f),
             On(MenuState.Maintenance, 150, 7, 6.8f, 0.12f),
             On(MenuState.Settings, 142, 5, 7.6f),
-            On(MenuState.Play, 154, 5, 7.2f),
+            On(MenuState.Play, 154, 5, 7.2f, at: 0.69f),
             On(MenuState.Store, 126, 5, 7.6f),
-            On(MenuState.Profile, 160, 6, 7.2f),
-            On(MenuState.EditProfile, 160, 6, 7.2f),
+            On(MenuState.Profile, 160, 6, 7.2f, at: 0.69f),
+            On(MenuState.EditProfile, 180, 3, 4.9f, at: 0.68f), // a person stands there
             On(MenuState.Progress, 150, 5, 7.6f),
             On(MenuState.Inventory, 136, 5, 7.6f),
             On(MenuState.Friends, 152, 5, 7.6f),
@@ -64,14 +64,17 @@ public static class OrbitFramings
     }
 
     /// <param name="raised">metres by which the car stands above the middle of the picture</param>
-    static CameraStateConfig On(MenuState state, float yaw, float pitch, float distance, float raised = 0.10f) => new()
+    /// <param name="at">where it stands from the left edge of the picture to the right</param>
+    static CameraStateConfig On(MenuState state, float yaw, float pitch, float distance, float raised = 0.10f, float at = 0.5f) => new()
     {
         menuState = state, targetOffset = middle, lookAtOffset = new(0, -raised, 0), overrideRotation = true, rotationX = yaw, rotationY = pitch,
-        distance = distance,
+        distance = distance, viewportX = at,
     };
 
+    /// <summary>Beside the tools on the left.</summary>
     static CustomizationViewConfig See(CustomizationViewType view, float yaw, float pitch, float distance) => new()
     {
         viewType = view, targetOffset = middle, lookAtOffset = new(0, -0.20f, 0), rotationX = yaw, rotationY = pitch, distance = distance,
+        viewportX = 0.58f,
     };
 }

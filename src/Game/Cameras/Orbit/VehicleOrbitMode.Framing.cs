@@ -8,7 +8,7 @@ namespace Kestrava.Game.Cameras.Orbit;
 // Screens ask for a framing, and the camera glides there.
 public sealed partial class VehicleOrbitMode
 {
-    record struct Framing(float Yaw, float Pitch, float Distance, Vector3 TargetOffset, Vector3 LookAtOffset);
+    record struct Framing(float Yaw, float Pitch, float Distance, Vector3 TargetOffset, Vector3 LookAtOffset, float ViewportX);
 
     public bool enableRadialTransition = true;
     public float radialTransitionDuration = 0.35f; // seconds
@@ -20,7 +20,7 @@ public sealed partial class VehicleOrbitMode
     bool isTransitioning;
 
     Vector3 defaultTargetOffset, defaultLookAtOffset;
-    float defaultRotationX, defaultRotationY;
+    float defaultRotationX, defaultRotationY, defaultViewportX;
 
     bool useDistanceLimitsOverride;
     float distanceLimitsMinOverride;
@@ -43,7 +43,8 @@ public sealed partial class VehicleOrbitMode
         ResetPresentationModes();
         ShowVehicle(isInterior: false);
         ApplyView(config.targetOffset, config.lookAtOffset, config.overrideRotation ? config.rotationX : null,
-            config.overrideRotation ? config.rotationY : null, config.distance >= 0 ? config.distance : null);
+            config.overrideRotation ? config.rotationY : null, config.distance >= 0 ? config.distance : null,
+            config.viewportX);
     }
 
     /// <summary>Back at once to how the car was first looked at, from the present distance.</summary>
@@ -52,7 +53,7 @@ public sealed partial class VehicleOrbitMode
         ResetPresentationModes();
         ShowVehicle(isInterior: false);
         (targetOffset, lookAtOffset) = (defaultTargetOffset, defaultLookAtOffset);
-        (rotationX, rotationY) = (defaultRotationX, defaultRotationY);
+        (rotationX, rotationY, viewportX) = (defaultRotationX, defaultRotationY, defaultViewportX);
     }
 
     /// <summary>From close by, straight at something; nothing goes back to the car.</summary>
@@ -68,8 +69,9 @@ public sealed partial class VehicleOrbitMode
 
     void StoreDefaultState()
     {
-        (defaultTargetOffset, defaultLookAtOffset, defaultRotationX, defaultRotationY) = cameraStates is [var first, ..]
-            ? (first.targetOffset, first.lookAtOffset, first.rotationX, first.rotationY) : (targetOffset, lookAtOffset, rotationX, rotationY);
+        (defaultTargetOffset, defaultLookAtOffset, defaultRotationX, defaultRotationY, defaultViewportX) = cameraStates is [var first, ..]
+            ? (first.targetOffset, first.lookAtOffset, first.rotationX, first.rotationY, first.viewportX)
+            : (targetOffset, lookAtOffset, rotationX, rotationY, viewportX);
     }
 
     void ResetPresentationModes()
@@ -89,12 +91,14 @@ public sealed partial class VehicleOrbitMode
     }
 
     /// <summary>What is left out stays as it is.</summary>
-    void ApplyView(Vector3 newTargetOffset, Vector3 newLookAtOffset, float? yaw = null, float? pitch = null, float? newDistance = null)
+    void ApplyView(Vector3 newTargetOffset, Vector3 newLookAtOffset, float? yaw = null, float? pitch = null, float? newDistance = null,
+        float? newViewportX = null)
     {
         orbitVelocity = Vector2.Zero;
-        start = new(rotationX, rotationY, distance, targetOffset, lookAtOffset);
+        start = new(rotationX, rotationY, distance, targetOffset, lookAtOffset, viewportX);
         end = new(yaw ?? rotationX, pitch ?? rotationY,
-            newDistance is { } wanted ? Math.Clamp(wanted, GetCurrentMinDistance(), maxDistance) : distance, newTargetOffset, newLookAtOffset);
+            newDistance is { } wanted ? Math.Clamp(wanted, GetCurrentMinDistance(), maxDistance) : distance, newTargetOffset, newLookAtOffset,
+            newViewportX ?? viewportX);
         transitionElapsed = 0;
         isTransitioning = enableRadialTransition && radialTransitionDuration > 0.0001f;
         if (!isTransitioning) Show(end);
@@ -107,11 +111,11 @@ public sealed partial class VehicleOrbitMode
         float t = Maths.Clamp01(transitionElapsed / MathF.Max(0.0001f, radialTransitionDuration)), eased = EaseInOut01(t);
         Show(new(Maths.LerpAngle(start.Yaw, end.Yaw, eased), Maths.LerpAngle(start.Pitch, end.Pitch, eased),
             float.Lerp(start.Distance, end.Distance, eased), Vector3.Lerp(start.TargetOffset, end.TargetOffset, eased),
-            Vector3.Lerp(start.LookAtOffset, end.LookAtOffset, eased)));
+            Vector3.Lerp(start.LookAtOffset, end.LookAtOffset, eased), float.Lerp(start.ViewportX, end.ViewportX, eased)));
         isTransitioning = t < 1;
     }
 
-    void Show(in Framing framing) => (rotationX, rotationY, distance, targetOffset, lookAtOffset) = framing;
+    void Show(in Framing framing) => (rotationX, rotationY, distance, targetOffset, lookAtOffset, viewportX) = framing;
 
     internal static float EaseInOut01(float t) => t * t * (3 - 2 * t);
 }

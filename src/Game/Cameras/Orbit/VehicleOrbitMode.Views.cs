@@ -39,8 +39,9 @@ public sealed partial class VehicleOrbitMode
         var config = FindView(viewType);
         if (TryGetAnchorLocalPoint(anchor, out var point)) FrameAnchor(anchor, point, config);
         else if (config is not null) ApplyView(config.targetOffset, config.lookAtOffset, config.rotationX, config.rotationY,
-            config.distance >= 0 ? config.distance : null);
-        else if (viewType == CustomizationViewType.Default) ApplyView(defaultTargetOffset, defaultLookAtOffset, defaultRotationX, defaultRotationY);
+            config.distance >= 0 ? config.distance : null, config.viewportX);
+        else if (viewType == CustomizationViewType.Default) ApplyView(defaultTargetOffset, defaultLookAtOffset, defaultRotationX, defaultRotationY,
+            newViewportX: defaultViewportX);
     }
 
     void FrameAnchor(CameraFocusAnchor anchor, Vector3 point, CustomizationViewConfig? config)
@@ -49,7 +50,8 @@ public sealed partial class VehicleOrbitMode
         var (yaw, pitch) = framing.OverrideRotation ? (framing.RotationX, framing.RotationY)
             : config is not null ? (config.rotationX, config.rotationY) : (defaultRotationX, defaultRotationY);
         SetDistanceLimitsOverride(defaultFocusMinDistance);
-        ApplyView(point, ComputeFocusLookAtOffset(framing.Distance, PartFocusViewportOffset), yaw, pitch, framing.Distance);
+        ApplyView(point, ComputeFocusLookAtOffset(framing.Distance, PartFocusViewportOffset), yaw, pitch, framing.Distance,
+            config?.viewportX);
     }
 
     CustomizationViewConfig? FindView(CustomizationViewType viewType)

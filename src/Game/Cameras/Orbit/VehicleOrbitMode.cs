@@ -17,6 +17,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
     public Transform? target;
     public Vector3 targetOffset, lookAtOffset; // in the car's space: the pivot, and from there what the camera looks at
     public float targetOffsetDeltaY;           // metres upwards in the world, where a building lifts the car
+    public float viewportX = 0.5f;             // where the car stands, from the left edge of the picture to the right: beside open panels
 
     // ---- how far, and how high
     public float distance = 5, minDistance = 3, maxDistance = 6; // metres
@@ -133,7 +134,13 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         var car = target!;
         var around = car.Rotation * Maths.Euler(rotationY + sway.Y, rotationX + sway.X, 0);
         MoveTo(PivotOf(targetOffset) - Vector3.Transform(Vector3.UnitZ, around) * (distance + sway.Z), deltaTime);
-        currentRotation = Maths.LookRotation(PivotOf(targetOffset + lookAtOffset) - currentPosition, car.Up);
+        currentRotation = Maths.LookRotation(PivotOf(targetOffset + lookAtOffset) - currentPosition, car.Up) * Aside();
+    }
+
+    Quaternion Aside()
+    {
+        float width = MathF.Tan(currentFieldOfView / 2 * Maths.Radians) * (activeCamera != null ? activeCamera.Aspect : 1);
+        return Maths.Euler(0, -MathF.Atan((viewportX * 2 - 1) * width) * Maths.Degrees, 0);
     }
 
     Vector3 PivotOf(Vector3 offset) => target!.TransformPoint(offset) + new Vector3(0, targetOffsetDeltaY, 0);
