@@ -13,6 +13,7 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
 using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.Scenes.Workbench.Screens;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.World;
@@ -57,6 +58,8 @@ public static class GameStart
         RewardService.ResetStatics();
         CarSpecificCosmeticIndex.ResetStatics();
         ProgressionManager.ResetStatics();
+        NetworkConnectionManager.ResetStatics();
+        LanguageRegionManager.ResetStatics();
         AppPlatformRuntimeRoot.ResetStatics();
         AnalyticsContext.ResetStatics();
         DebugUserService.ResetStatics();
@@ -69,7 +72,8 @@ public static class GameStart
         SceneLoader.Register(PersistentServicesScene.Name, PersistentServicesScene.Build, PersistentServicesScene.Prepare);
         SceneLoader.Register(PersistentUIScene.Name, PersistentUIScene.Build);
         SceneLoader.Register(MainMenuScene.Name, MainMenuScene.Build);
-        SceneLoader.Register(IslandDriveScene.Name, IslandDriveScene.Build, BakedWorld.Load);
+        SceneLoader.Register(IslandDriveScene.Name, IslandDriveScene.Build);
+        SceneLoader.Register(IslandWorldScene.Name, IslandWorldScene.Build, BakedWorld.Load);
         SceneLoader.Register(YardScene.Name, YardScene.Build);
         SceneLoader.Register(TestTrackScene.Name, TestTrackScene.Build);
         GalleryScene.Register();

@@ -6,6 +6,12 @@ public abstract class Connection(RoomPeer peer)
     public RoomPeer Peer { get; } = peer;
     public abstract bool IsLost { get; }
 
+    /// <summary>Why the room let nobody in; none when it never answered, or when the connection broke later.</summary>
+    public virtual Refusal Refusal => Refusal.None;
+
+    /// <summary>Seconds since the other side was last heard. A room speaks several times a second.</summary>
+    public virtual double Silence => 0;
+
     /// <summary>Hands over everything that has arrived.</summary>
     public abstract void Receive();
 

@@ -26,6 +26,7 @@ public sealed class LocalConnection : Connection
     public LocalRoad Up { get; }
     public LocalRoad Down { get; }
     public override bool IsLost => Up.IsCut || Number == 0;
+    public override Refusal Refusal => Number == 0 ? Refusal.TooMany : Refusal.None;
 
     public override void Receive()
     {

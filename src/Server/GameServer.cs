@@ -34,6 +34,7 @@ sealed class GameServer : IAsyncDisposable
         var ticket = await Ticket.LoadKey(database);
         using var vocabulary = File.OpenRead(settings.Words);
         var host = new RoomHost(settings.Port, Vocabulary.Read(vocabulary), ticket.Read);
+        host.RoomBroke += static (room, fault) => Console.Error.WriteLine($"Room {room} ended: {fault}");
 
         builder.Logging.SetMinimumLevel(LogLevel.Warning);
         builder.WebHost.ConfigureKestrel(web =>

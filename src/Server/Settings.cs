@@ -6,9 +6,12 @@ sealed class Settings(IConfiguration from)
     public const string Help = """
         --port 7400          TCP for accounts, UDP for rooms
         --address 192.0.2.5  where players reach the rooms, when it is not where they logged in
+        --region eu          where this machine stands; the rooms of every other region are kept here too
         --database PLACE     a file, or a PostgreSQL that several machines share: "Host=192.0.2.9;Database=kestrava;Username=…;Password=…"
         --words FILE         the vocabulary of the rooms (artifacts/content/rooms/words.json)
         """;
+
+    static readonly string[] allRegions = ["eu", "asia", "au", "cae", "hk", "in", "jp", "za", "sa", "kr", "tr", "uae", "us", "usw", "ussc"];
 
     static string OwnFile => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava", "server.db");
 
@@ -16,6 +19,7 @@ sealed class Settings(IConfiguration from)
     public int Port { get; } = int.Parse(from["port"] ?? "7400");
     public string Database { get; } = from["database"] ?? OwnFile;
     public string Words { get; } = from["words"] ?? "artifacts/content/rooms/words.json";
+    public string[] Regions { get; } = [.. new[] { from["region"] ?? "eu" }.Concat(allRegions).Distinct()]; // the best first
     public int LoginsPerMinute { get; } = int.Parse(from["logins-per-minute"] ?? "20"); // from one address
     public int RequestsPerSecond { get; } = int.Parse(from["requests-per-second"] ?? "50"); // of one player
 

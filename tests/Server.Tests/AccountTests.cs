@@ -78,7 +78,9 @@ public sealed class AccountTests : Town
         await Tables.Create(database);
         var tickets = await Ticket.LoadKey(database);
         string ticket = tickets.Write("quay", "ann");
-        Assert.Equal(new("quay", "ann"), (await Ticket.LoadKey(database)).Read(ticket)); // also after a restart
+        var afterRestart = await Ticket.LoadKey(database);
+        Assert.True(afterRestart.Read(ticket) is { Room: "quay", UserId: "ann", Key.Length: 32 });
+        Assert.Null(afterRestart.Read(ticket)); // each opens once
         Assert.Null(tickets.Read(ticket.Replace("ann", "bob")));
         Assert.Null(tickets.Read("quay ann soon x"));
         Assert.Null(tickets.Read(""));

@@ -1,40 +1,31 @@
-using System.Net;
-using Kestrava.Engine.Rooms;
-using Kestrava.Game.Foundation;
-using Kestrava.Game.Saves;
-using Kestrava.Realtime.Udp;
+using System.Text.Json.Serialization;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>The way into rooms with other players.</summary>
+/// <summary>The lobby, and seats in rooms.</summary>
 public sealed partial class APIManager
 {
-    sealed record RoomPlace(string Room, string[] Addresses, string Ticket);
+    const int RoomRequestTimeoutSeconds = 8;
 
-    /// <summary>
-    /// Enters the fullest open room, or the named one. Without a server, or when it lets nobody in, the player is alone in his own.
-    /// </summary>
-    public async Task EnterRoomAsync(string? name = null)
-    {
-        if (ServerAddress is not null && await FindRoomAsync(name) is { } connection)
-        {
-            RoomRunner.Join(connection);
-            while (!RoomRunner.IsRunning && !connection.IsLost) await Task.Yield(); // until the next frame
-            if (connection.IsLost) GameLog.Warn($"[APIManager] The room did not let us in: {connection.Refusal}");
-        }
-        if (!RoomRunner.IsRunning) RoomRunner.StartAlone(UserDetails.Instance!.Account.UserId!);
-    }
+    /// <summary>What a room tells of itself. "a" goes to the server alone.</summary>
+    public sealed record RoomProperties(string? L, int? P, string? A = null);
 
-    async Task<UdpConnection?> FindRoomAsync(string? name)
-    {
-        if (!IsLoggedIn) await AttemptAutomaticLoginAsync();
-        var response = await SendRequestAsync<RoomPlace>(HttpMethod.Post, name is null ? "/rooms/find" : $"/rooms/find?name={Escape(name)}");
-        if (response is not { IsSuccess: true, Data: { } place })
-        {
-            GameLog.Warn($"[APIManager] No room: {response.Error}");
-            return null;
-        }
-        GameLog.Info($"[APIManager] Room {place.Room} at {place.Addresses[0]}");
-        return new(NetworkedKind.Vocabulary, IPEndPoint.Parse(place.Addresses[0]), place.Ticket);
-    }
+    public sealed record RoomListing(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties);
+
+    public sealed record LobbyRequest([property: JsonPropertyName("AuthCookie")] string AuthCookie, string AppVersion, string Region);
+
+    public sealed record SeatRequest([property: JsonPropertyName("AuthCookie")] string AuthCookie, string AppVersion, string Region, string Name, bool MayCreate,
+        bool IsVisible, int? Seats, RoomProperties? Properties);
+
+    /// <summary>Where the room is, what opens its door once, and the key to what is said there.</summary>
+    public sealed record SeatResponse(string Address, string Ticket, byte[] Key);
+
+    public Task<ApiResponse<List<string>>> GetRegionsAsync() =>
+        SendRequestAsync<List<string>>(HttpMethod.Get, "/regions", requiresAuth: false, timeoutSeconds: RoomRequestTimeoutSeconds);
+
+    public Task<ApiResponse<List<RoomListing>>> LookIntoLobbyAsync(LobbyRequest look) =>
+        SendRequestAsync<List<RoomListing>>(HttpMethod.Post, "/lobby", look, timeoutSeconds: RoomRequestTimeoutSeconds);
+
+    public Task<ApiResponse<SeatResponse>> TakeSeatAsync(SeatRequest wish) =>
+        SendRequestAsync<SeatResponse>(HttpMethod.Post, "/lobby/seat", wish, timeoutSeconds: RoomRequestTimeoutSeconds);
 }

@@ -11,7 +11,7 @@ using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Scenes;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus;
 
@@ -27,7 +27,7 @@ public sealed class MenuStage : Component
     protected override void Created()
     {
         GameState.SetMenuState(true);
-        Drive.Clicked += () => JourneyToIsland.Begin();
+        Drive.Clicked += () => NetworkConnectionManager.Instance!.StartPlayNow();
     }
 
     protected override void Started()

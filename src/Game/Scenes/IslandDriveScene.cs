@@ -4,20 +4,20 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
-using Kestrava.Game.Scenes.Workbench;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>The open world as a driver sees it: with cameras that follow the car, and instruments.</summary>
+/// <summary>What every world needs, whatever its map: cameras that follow the car, instruments, and who brings the player in.</summary>
 public static class IslandDriveScene
 {
-    public const string Name = "Island drive";
+    public const string Name = "GameplayCore";
 
     public static void Build()
     {
         GameState.SetMenuState(false);
-        IslandScene.AddWorld();
         AddDriversView();
+        new SceneObject("Spawner").Add<GameSpawner>();
     }
 
     /// <summary>Cameras that follow the car, instruments, and pedals for fingers.</summary>

@@ -9,6 +9,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
@@ -35,6 +36,8 @@ public static class PersistentServicesScene
     {
         if (!Preferences.IsReadable) throw new IOException($"the saves in {Storage.DataFolder} cannot be read now");
         Keep<APIManager>("Account");
+        Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
+        Keep<LanguageRegionManager>("Regions and languages");
         Keep<ProgressionManager>("Progress");
         Keep<RoomFlashReporter>("Challenge reporter");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);

@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Diagnostics;
 using LiteNetLib;
 using LiteNetLib.Utils;
@@ -6,7 +7,7 @@ namespace Kestrava.Realtime.Udp;
 
 /// <summary>
 /// Any number of rooms behind one socket, on one thread. Hosts share nothing, so nothing is locked: a machine can run one for each core that it
-/// has to spare.
+/// has to spare. A fault in one room ends that room alone; its players knock again and meet in a new one.
 /// </summary>
 public sealed class RoomHost : IDisposable
 {
@@ -18,13 +19,15 @@ public sealed class RoomHost : IDisposable
     readonly Vocabulary vocabulary;
     readonly Func<string, Admission?> check;
     readonly Dictionary<string, Room> rooms = [];
+    readonly ConcurrentDictionary<string, string> seats = []; // the room's name by user id
+    readonly List<string> broken = [];
     readonly Thread thread;
     volatile bool isStopping;
 
-    /// <summary>Which room a ticket opens, and for whom.</summary>
-    public sealed record Admission(string Room, string UserId);
+    /// <summary>Which room a ticket opens, for whom, and the key to what is said there.</summary>
+    public sealed record Admission(string Room, string UserId, byte[]? Key = null);
 
-    sealed record Seat(string RoomName, string UserId, Room Room, int Player);
+    sealed record Seat(string RoomName, string UserId, Room Room, int Player, UdpLink Link);
 
     /// <param name="check">reads a ticket; null when it is not good (any more). Called on the host's thread.</param>
     public RoomHost(int port, Vocabulary vocabulary, Func<string, Admission?> check)
@@ -44,11 +47,22 @@ public sealed class RoomHost : IDisposable
     /// <summary>How many players each room has.</summary>
     public IReadOnlyDictionary<string, int> Players { get; private set; } = new Dictionary<string, int>();
 
+    /// <summary>With the user id. Raised on the host's thread.</summary>
+    public event Action<string>? SeatTaken, SeatLeft;
+
+    /// <summary>A fault has ended a room. Raised on the host's thread.</summary>
+    public event Action<string, Exception>? RoomBroke;
+
+    /// <summary>Where a player is, or null.</summary>
+    public string? RoomOf(string userId) => seats.GetValueOrDefault(userId);
+
     public void Dispose()
     {
         isStopping = true;
         thread.Join();
     }
+
+    // ---- coming and going
 
     void Admit(ConnectionRequest request)
     {
@@ -74,31 +88,84 @@ public sealed class RoomHost : IDisposable
             Reject(request, Refusal.TooMany);
             return;
         }
-        var peer = request.Accept();
-        room.Join(new UdpLink { Far = peer }, admission.UserId, edition, out int player);
-        peer.Tag = new Seat(admission.Room, admission.UserId, room, player);
+        var link = new UdpLink(admission.Key, isPlayer: false) { Far = request.Accept() };
+        int player = 0;
+        Guard(admission.Room, () => room.Join(link, admission.UserId, edition, out player));
+        link.Far.Tag = new Seat(admission.Room, admission.UserId, room, player, link);
+        seats[admission.UserId] = admission.Room;
         CountPlayers();
+        SeatTaken?.Invoke(admission.UserId);
     }
 
     static void Reject(ConnectionRequest request, Refusal why) => request.Reject([(byte)why]);
-
-    static void Receive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method)
-    {
-        if (peer.Tag is Seat seat
-            && seat.Room.Receive(seat.Player, reader.GetRemainingBytesSpan(), ordered: method == DeliveryMethod.ReliableOrdered) == Refusal.TooMany)
-            peer.Disconnect();
-    }
 
     void Leave(NetPeer peer)
     {
         if (peer.Tag is not Seat seat) return;
         peer.Tag = null;
-        seat.Room.Leave(seat.Player);
-        if (seat.Room.PlayerCount == 0) rooms.Remove(seat.RoomName);
+        Guard(seat.RoomName, () => seat.Room.Leave(seat.Player));
+        seat.Link.Dispose();
+        if (seat.Room.PlayerCount == 0 && rooms.GetValueOrDefault(seat.RoomName) == seat.Room) rooms.Remove(seat.RoomName);
+        seats.TryRemove(seat.UserId, out _);
         CountPlayers();
+        SeatLeft?.Invoke(seat.UserId);
     }
 
     void CountPlayers() => Players = rooms.ToDictionary(room => room.Key, room => room.Value.PlayerCount);
+
+    // ---- what players say
+
+    void Receive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method)
+    {
+        if (peer.Tag is not Seat seat) return;
+        bool isOrdered = method == DeliveryMethod.ReliableOrdered;
+        try
+        {
+            if (!seat.Link.TryOpen(reader.GetRemainingBytesSpan(), isOrdered, out var plain))
+            {
+                if (isOrdered) peer.Disconnect(); // a message is missing, so he and the room no longer agree
+            }
+            else if (seat.Room.Receive(seat.Player, plain, isOrdered) == Refusal.TooMany) peer.Disconnect();
+        }
+        catch (Exception fault)
+        {
+            Break(seat.RoomName, fault);
+        }
+    }
+
+    // ---- faults
+
+    void Guard(string room, Action work)
+    {
+        try
+        {
+            work();
+        }
+        catch (Exception fault)
+        {
+            Break(room, fault);
+        }
+    }
+
+    void Break(string room, Exception fault)
+    {
+        if (broken.Contains(room)) return;
+        broken.Add(room);
+        RoomBroke?.Invoke(room, fault);
+    }
+
+    void CloseBrokenRooms()
+    {
+        foreach (string name in broken)
+        {
+            rooms.Remove(name);
+            foreach (var peer in socket)
+                if (peer.Tag is Seat seat && seat.RoomName == name) peer.Disconnect();
+        }
+        broken.Clear();
+    }
+
+    // ---- the beat
 
     void Run()
     {
@@ -113,7 +180,18 @@ public sealed class RoomHost : IDisposable
                 Thread.Sleep(1);
                 continue;
             }
-            foreach (var room in rooms.Values) room.Step();
+            foreach (var (name, room) in rooms)
+            {
+                try
+                {
+                    room.Step();
+                }
+                catch (Exception fault)
+                {
+                    Break(name, fault);
+                }
+            }
+            if (broken.Count > 0) CloseBrokenRooms();
             socket.ManualUpdate((float)(now - lastPump) * 1000);
             lastPump = now;
             next = now - next > MostDebt ? now + Tick : next + Tick;

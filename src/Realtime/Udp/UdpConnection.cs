@@ -9,31 +9,40 @@ namespace Kestrava.Realtime.Udp;
 public sealed class UdpConnection : Connection
 {
     readonly NetManager socket;
+    readonly UdpLink link;
     long lastPump = Stopwatch.GetTimestamp();
     bool isLost;
+    Refusal refusal;
 
     /// <param name="ticket">from the server that keeps the accounts; it names the player and his room</param>
-    public UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket) : this(vocabulary, server, ticket, new()) { }
+    /// <param name="key">came with the ticket and hides what is said; without one everybody on the way can read it</param>
+    public UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, byte[]? key = null)
+        : this(vocabulary, server, ticket, new UdpLink(key, isPlayer: true)) { }
 
     UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, UdpLink link) : base(new(vocabulary, link))
     {
+        this.link = link;
         var listener = new EventBasedNetListener();
         listener.PeerConnectedEvent += far => link.Far = far;
         listener.PeerDisconnectedEvent += (_, end) =>
         {
             isLost = true;
-            if (end.Reason == DisconnectReason.ConnectionRejected && end.AdditionalData.TryGetByte(out byte reason)) Refusal = (Refusal)reason;
+            if (end.Reason == DisconnectReason.ConnectionRejected && end.AdditionalData.TryGetByte(out byte reason)) refusal = (Refusal)reason;
         };
-        listener.NetworkReceiveEvent += (_, reader, _, method) =>
-            Peer.Receive(reader.GetRemainingBytesSpan(), ordered: method == DeliveryMethod.ReliableOrdered);
+        listener.NetworkReceiveEvent += (_, reader, _, method) => Hear(reader.GetRemainingBytesSpan(), method == DeliveryMethod.ReliableOrdered);
         socket = UdpSocket.New(listener);
         isLost = !socket.StartInManualMode(0) || socket.Connect(server, NetDataWriter.FromBytes(Knock.Write(vocabulary.Edition, ticket), copy: false)) is null;
     }
 
-    /// <summary>Why the room let nobody in; none when it never answered, or when the connection broke later.</summary>
-    public Refusal Refusal { get; private set; }
-
+    public override Refusal Refusal => refusal;
     public override bool IsLost => isLost;
+    public override double Silence => (link.Far?.TimeSinceLastPacket ?? 0) / 1000;
+
+    void Hear(ReadOnlySpan<byte> bytes, bool isOrdered)
+    {
+        if (link.TryOpen(bytes, isOrdered, out var plain)) Peer.Receive(plain, isOrdered);
+        else if (isOrdered) isLost = true; // a message is missing, so we and the room no longer agree
+    }
 
     /// <summary>Also knocks at the room's door, so it must be called before there is any answer.</summary>
     public override void Receive()
@@ -55,5 +64,9 @@ public sealed class UdpConnection : Connection
         lastPump = now;
     }
 
-    protected override void Disconnect() => socket.Stop();
+    protected override void Disconnect()
+    {
+        socket.Stop();
+        link.Dispose();
+    }
 }

@@ -2,32 +2,33 @@ using LiteNetLib;
 
 namespace Kestrava.Realtime.Udp;
 
-/// <summary>The way to the other side of a UDP connection.</summary>
-sealed class UdpLink : Link
+/// <summary>The way to the other side of a UDP connection. With a key, nobody between the two can read or write what is said.</summary>
+sealed class UdpLink(byte[]? key, bool isPlayer) : Link, IDisposable
 {
+    readonly Seal? own = key is null ? null : new(key, isPlayer), theirs = key is null ? null : new(key, !isPlayer);
+
     /// <summary>Null until the room has let the player in.</summary>
     public NetPeer? Far { get; set; }
 
-    public override void SendOrdered(ReadOnlySpan<byte> message) => Far?.Send(message, DeliveryMethod.ReliableOrdered);
-    public override void SendState(ReadOnlySpan<byte> packet) => Far?.Send(packet, DeliveryMethod.Unreliable);
-}
+    public override void SendOrdered(ReadOnlySpan<byte> message) => Send(message, DeliveryMethod.ReliableOrdered);
+    public override void SendState(ReadOnlySpan<byte> packet) => Send(packet, DeliveryMethod.Unreliable);
 
-/// <summary>What both ends of a UDP connection have in common.</summary>
-static class UdpSocket
-{
-    const int SilenceBeforeGone = 5000; // ms
-    const int MostFragments = 64; // of one long message; without a limit a single sender could fill the memory
-
-    /// <summary>A socket without threads of its own: whoever has it lets time pass.</summary>
-    public static NetManager New(EventBasedNetListener listener)
+    void Send(ReadOnlySpan<byte> plain, DeliveryMethod method)
     {
-        NetDebug.Logger = new Silence();
-        return new(listener) { UseNativeSockets = true, AutoRecycle = true, DisconnectTimeout = SilenceBeforeGone, MaxFragmentsCount = MostFragments };
+        if (Far is { } far)
+            far.Send(own is null ? plain : own.Close(plain, method == DeliveryMethod.ReliableOrdered), method);
     }
 
-    /// <summary>Otherwise a stranger could fill the disk, with a line for every bad datagram.</summary>
-    sealed class Silence : INetLogger
+    /// <summary>What the other side said; false when it was somebody else.</summary>
+    public bool TryOpen(ReadOnlySpan<byte> bytes, bool isOrdered, out ReadOnlySpan<byte> plain)
     {
-        public void WriteNet(NetLogLevel level, string text, params object[] arguments) { }
+        plain = bytes;
+        return theirs is null || theirs.TryOpen(bytes, isOrdered, out plain);
+    }
+
+    public void Dispose()
+    {
+        own?.Dispose();
+        theirs?.Dispose();
     }
 }

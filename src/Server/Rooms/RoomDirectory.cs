@@ -2,31 +2,91 @@ using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Server.Rooms;
 
-/// <summary>Which rooms there are, and where the next player finds company.</summary>
-sealed class RoomDirectory(RoomHost host)
+/// <summary>What a room tells of itself: its language, whether only a code opens it, and that code, which nobody is told.</summary>
+sealed record RoomProperties(string? L, int? P, string? A = null);
+
+/// <summary>Which rooms there are, where their next players sit, and who is in which.</summary>
+sealed class RoomDirectory
 {
-    const int Seats = 8, LongestName = 32;
-    static readonly TimeSpan onTheWay = TimeSpan.FromSeconds(2); // until a player whom we sent to a room is surely counted there
+    public const int MostSeats = 8;
+    const int LongestName = 40, LongestCode = 8;
+    static readonly TimeSpan onTheWay = TimeSpan.FromSeconds(5); // until a player whom we sent to a room is surely counted there
 
-    readonly List<(string Room, DateTime Until)> promised = [];
+    readonly RoomHost host;
+    readonly Lock counter = new();
+    readonly Dictionary<string, OpenRoom> rooms = []; // by their key
+    readonly List<(string Room, string User, DateTime Until)> promised = [];
 
-    public sealed record Listed(string Name, int Players, int Seats);
-
-    public IEnumerable<Listed> All() => host.Players.OrderBy(room => room.Key, StringComparer.Ordinal).Select(room => new Listed(room.Key, room.Value, Seats));
-
-    /// <summary>A seat in the named room, or in the fullest one that has any left.</summary>
-    public string Find(string? name)
+    public RoomDirectory(RoomHost host)
     {
-        if (name is not null && (name.Length is 0 or > LongestName || !name.All(char.IsAsciiLetterOrDigit))) throw new Refused(400, "This is no name for a room.");
-        lock (promised)
+        this.host = host;
+        host.SeatTaken += user => Changed?.Invoke(user);
+        host.SeatLeft += user => Changed?.Invoke(user);
+    }
+
+    sealed record OpenRoom(string Key, string Version, string Region, string Name, int Seats, bool IsVisible, RoomProperties? Properties);
+
+    public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties);
+
+    /// <summary>A wish for a seat. A room that is not there is made, if the player may.</summary>
+    public sealed record Wish(string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible, int? Seats, RoomProperties? Properties);
+
+    /// <summary>Where a player is.</summary>
+    public sealed record Place(string Name, string Region, bool IsPrivate);
+
+    /// <summary>A player came into a room or left one. Raised on the rooms' own thread.</summary>
+    public event Action<string>? Changed;
+
+    public Place? WhereIs(string user)
+    {
+        if (host.RoomOf(user) is not { } key) return null;
+        lock (counter) return rooms.TryGetValue(key, out var room) ? new(room.Name, room.Region, !room.IsVisible) : null;
+    }
+
+    public List<Listed> All(string? version, string? region)
+    {
+        lock (counter)
         {
-            promised.RemoveAll(seat => seat.Until < DateTime.UtcNow);
-            if (name is not null && Taken(name) >= Seats) throw new Refused(409, "This room is full. Please pick another room.");
-            string room = name ?? host.Players.Keys.Union(promised.Select(seat => seat.Room)).Where(room => Taken(room) < Seats).MaxBy(Taken) ?? Secrets.NewId();
-            promised.Add((room, DateTime.UtcNow + onTheWay));
-            return room;
+            ForgetEmptyRooms();
+            return [.. rooms.Values.Where(room => room.IsVisible && room.Version == version && room.Region == region)
+                .Select(room => new Listed(room.Name, Taken(room.Key), room.Seats, room.Properties is { } told ? told with { A = null } : null))];
         }
     }
 
-    int Taken(string room) => host.Players.GetValueOrDefault(room) + promised.Count(seat => seat.Room == room);
+    /// <summary>Keeps a seat for the player until he comes. The answer is the room's key.</summary>
+    public string Promise(string user, Wish wish)
+    {
+        var (version, region, name) = (Code(wish.AppVersion), Code(wish.Region), Tidy(wish.Name));
+        string key = $"{version}/{region}/{Uri.EscapeDataString(name.ToLowerInvariant())}";
+        lock (counter)
+        {
+            ForgetEmptyRooms();
+            promised.RemoveAll(seat => seat.User == user);
+            if (!rooms.TryGetValue(key, out var room))
+            {
+                if (!wish.MayCreate) throw new Refused(404, "This room is no longer available. Please pick another room.");
+                rooms.Add(key, room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, wish.Properties));
+            }
+            if (Taken(key) >= room.Seats && host.RoomOf(user) != key) throw new Refused(409, "This room is full. Please pick another room.");
+            promised.Add((key, user, DateTime.UtcNow + onTheWay));
+            return key;
+        }
+    }
+
+    void ForgetEmptyRooms()
+    {
+        promised.RemoveAll(seat => seat.Until < DateTime.UtcNow || host.RoomOf(seat.User) == seat.Room);
+        foreach (string key in rooms.Keys.Where(key => Taken(key) == 0).ToList()) rooms.Remove(key);
+    }
+
+    int Taken(string key) => host.Players.GetValueOrDefault(key) + promised.Count(seat => seat.Room == key && host.RoomOf(seat.User) != key);
+
+    static string Code(string? code) => code is { Length: > 0 and <= LongestCode } && code.All(char.IsAsciiLetterOrDigit) ? code
+        : throw new Refused(400, "Please update the game.");
+
+    static string Tidy(string? name)
+    {
+        string tidy = string.Concat((name ?? "").Where(letter => !char.IsControl(letter))).Trim();
+        return tidy.Length is > 0 and <= LongestName ? tidy : throw new Refused(400, "This is no name for a room.");
+    }
 }

@@ -3,62 +3,42 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
-using Kestrava.Engine.Scenes;
-using Kestrava.Engine.Time;
-using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
-using Kestrava.Game.World;
 
-namespace Kestrava.Game.Scenes;
+namespace Kestrava.Game.World;
 
-/// <summary>
-/// From the menu onto the island: the world loads behind the loading screen, and the player sits in the chosen car, alone or in a room with
-/// others.
-/// </summary>
-public sealed class JourneyToIsland : Component
+/// <summary>Brings the local player into the world, in his chosen car.</summary>
+public sealed class GameSpawner : Component
 {
     const string FirstRoad = "Grand Tour"; // begins on the palm road by the sea
     const float GroundSearch = 60; // metres up and down from where the map says the ground is
 
-    public static void Begin()
+    Task? _spawnLocalPlayerTask;
+
+    public static GameSpawner? Instance { get; private set; }
+
+    protected override void Created() => Instance = this;
+
+    protected override void Destroyed()
     {
-        var journey = new SceneObject("Journey");
-        SceneLoader.KeepAlive(journey);
-        journey.Add<JourneyToIsland>();
+        if (Instance == this) Instance = null;
     }
 
-    protected override void Created() => StartRoutine(Travel());
+    /// <summary>Whoever asks while the player is on his way waits for the same arrival.</summary>
+    public Task SpawnLocalPlayerIfNeeded() => _spawnLocalPlayerTask is { IsCompleted: false } underway ? underway : _spawnLocalPlayerTask = SpawnAsync();
 
-    IEnumerator<Wait> Travel()
+    async Task SpawnAsync()
     {
-        var loadingScreen = LoadingScreenSingleton.Instance!;
-        loadingScreen.Show();
-        yield return Wait.NextFrame;
-        var load = SceneLoader.Load(IslandDriveScene.Name);
-        yield return Wait.Until(() => load.IsDone);
-        var services = SceneLoader.Load(IslandLayoutScene.Name, add: true);
-        yield return Wait.Until(() => services.IsDone);
-        loadingScreen.SetProgress(0.5f);
-
         var grid = BakedWorld.Placements.Courses.First(course => course.Name == FirstRoad).Grid;
-        WorldOriginManager.Instance!.InitializeOrigin(grid[0].Position);
-        var ground = References.WorldStartupCoordinator!.WarmupAtPositionAsync(grid[0].Position, timeout: 0);
-        yield return Wait.Until(() => ground.IsCompleted);
-
-        var room = APIManager.Instance!.EnterRoomAsync();
-        yield return Wait.Until(() => room.IsCompleted);
-        TakeTheWheel(SpawnChosenCar(grid[(RoomRunner.LocalPlayer.Number - 1) % grid.Length]));
-        new SceneObject("Drive on").Add<DriveOn>();
-        yield return Wait.NextFrame;
-        loadingScreen.Complete();
-        Object.Destroy();
+        var place = grid[(RoomRunner.LocalPlayer.Number - 1) % grid.Length];
+        WorldOriginManager.Instance!.InitializeOrigin(place.Position);
+        await References.WorldStartupCoordinator!.WarmupAtPositionAsync(place.Position, timeout: 0);
+        if (this != null && RoomRunner.IsRunning) TakeTheWheel(SpawnChosenCar(place));
     }
 
     internal static VehicleManager SpawnChosenCar(PlacedPose place)

@@ -1,0 +1,43 @@
+namespace Kestrava.Game.Backend;
+
+/// <summary>What the way into a room asks of the player's account: the real one, or one whose story a test writes.</summary>
+public abstract class OnlineAccount
+{
+    public abstract bool IsLoggedIn { get; }
+
+    /// <summary>The notification channel is open.</summary>
+    public abstract bool IsRealtimeReady { get; }
+
+    /// <summary>The login has failed for now; the player goes on as a guest.</summary>
+    public abstract bool IsOfflineFallback { get; }
+
+    /// <summary>Whether the notification channel may come back by itself.</summary>
+    public abstract bool IsReconnectAllowed { get; set; }
+
+    public abstract Task<string?> GetAuthTokenForRealtimeAsync();
+    public abstract Task<bool> LogInAgainAsync();
+    public abstract Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason);
+    public abstract Task SuspendRealtimeReconnectsAsync();
+    public abstract Task EnsureProfileReadyAfterRealtimeReconnectAsync();
+}
+
+/// <summary>The account on the game's server.</summary>
+public sealed class ServerAccount(APIManager api) : OnlineAccount
+{
+    public override bool IsLoggedIn => APIManager.IsLoggedIn;
+    public override bool IsRealtimeReady => APIManager.IsRealtimeReady;
+    public override bool IsOfflineFallback => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback;
+
+    public override bool IsReconnectAllowed
+    {
+        get => APIManager.IsRealtimeReconnectAllowed;
+        set => api.SetRealtimeReconnectAllowed(value);
+    }
+
+    public override Task<string?> GetAuthTokenForRealtimeAsync() => api.GetAuthTokenForRealtimeAsync();
+    public override async Task<bool> LogInAgainAsync() => (await api.AttemptAutomaticLoginAsync()).IsSuccess;
+    public override Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason) =>
+        api.EnsureRealtimeConnectedForMenuRetryAsync(reason);
+    public override Task SuspendRealtimeReconnectsAsync() => api.SuspendRealtimeReconnectsAsync();
+    public override Task EnsureProfileReadyAfterRealtimeReconnectAsync() => api.EnsureProfileReadyAfterRealtimeReconnectAsync();
+}

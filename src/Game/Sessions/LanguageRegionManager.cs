@@ -1,0 +1,197 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Sessions;
+
+/// <summary>A language in which rooms are matched.</summary>
+public sealed record LanguageDefinition(string Name, string Code);
+
+/// <summary>A region of the room servers, and the languages that are spoken there, in the order of the menu.</summary>
+public sealed record RegionDefinition(string Name, string Code, string DefaultLanguageCode, List<LanguageDefinition> SupportedLanguages);
+
+/// <summary>Where the player wants to drive, where he does, and the language of the people that he is to meet.</summary>
+public sealed class LanguageRegionManager : Component
+{
+    public const string AutoRegionCode = "auto";
+    const string English = "en";
+
+    static readonly Dictionary<string, string> languageNames = new()
+    {
+        ["en"] = "English", ["es"] = "Spanish", ["fr"] = "French", ["de"] = "German", ["pt"] = "Portuguese", ["tr"] = "Turkish", ["ar"] = "Arabic",
+        ["hi"] = "Hindi", ["zh"] = "Chinese", ["ja"] = "Japanese", ["ko"] = "Korean",
+    };
+
+    public List<RegionDefinition> regionData = [];
+
+    Dictionary<string, RegionDefinition> _regionsByCode = [];
+    bool _initialized;
+
+    public static LanguageRegionManager? Instance { get; private set; }
+
+    /// <summary>The player's choice.</summary>
+    public RegionDefinition CurrentRegion { get; private set; } = null!;
+
+    /// <summary>Where the lobby was last.</summary>
+    public RegionDefinition? ConnectedRegion { get; private set; }
+    public LanguageDefinition? CurrentMatchmakingLanguage { get; private set; }
+
+    /// <summary>Where the player drives: with an automatic choice, the region that was reached.</summary>
+    public RegionDefinition EffectiveRegion => IsSame(CurrentRegion.Code, AutoRegionCode) && ConnectedRegion is { } reached ? reached : CurrentRegion;
+
+    public event Action<RegionDefinition, LanguageDefinition?>? OnInitialized; // once, when a connection first told where we are
+    public event Action<RegionDefinition>? OnRegionChanged;
+    public event Action<LanguageDefinition>? OnLanguageChanged;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) GameLog.Warn("[LanguageRegionManager] Multiple instances found in scene. This should be fixed.");
+        Instance = this;
+        regionData = BuildRegionList();
+        BuildRegionLookup();
+        CurrentRegion = GetRegionOrAuto(AutoRegionCode);
+        ApplyUserLanguageToMatchmaking(CurrentRegion);
+    }
+
+    protected override void Started()
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectedToRegion += HandleConnectedToRegion;
+        LanguageManager.OnLanguageChanged += HandleUiLanguageChanged;
+    }
+
+    protected override void Destroyed()
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectedToRegion -= HandleConnectedToRegion;
+        LanguageManager.OnLanguageChanged -= HandleUiLanguageChanged;
+        if (Instance == this) Instance = null;
+    }
+
+    internal static void ResetStatics() => Instance = null;
+
+    // ---- the regions
+
+    public List<RegionDefinition> GetAvailableRegions() => regionData;
+
+    static List<RegionDefinition> BuildRegionList() =>
+    [
+        New("Auto", AutoRegionCode, "en es fr de pt tr ar hi zh ja ko"),
+        New("Asia", "asia", "en zh ja ko"),
+        New("Australia", "au", "en"),
+        New("Canada, East", "cae", "en fr"),
+        New("Europe", "eu", "en de fr es tr"),
+        New("Hong Kong", "hk", "zh en"),
+        New("India", "in", "en hi"),
+        New("Japan", "jp", "ja en"),
+        New("South Africa", "za", "en"),
+        New("South America", "sa", "es pt en"),
+        New("South Korea", "kr", "ko en"),
+        New("Turkey", "tr", "tr en"),
+        New("UAE", "uae", "ar en"),
+        New("USA, East", "us", "en es"),
+        New("USA, West", "usw", "en es"),
+        New("USA, Central", "ussc", "en es"),
+    ];
+
+    /// <summary>The first language is the usual one.</summary>
+    static RegionDefinition New(string name, string code, string languages)
+    {
+        string[] codes = languages.Split(' ');
+        return new(name, code, codes[0], [.. codes.Select(language => new LanguageDefinition(languageNames[language], language))]);
+    }
+
+    void BuildRegionLookup()
+    {
+        var byCode = regionData.Where(region => region.Code != "").ToLookup(region => region.Code, StringComparer.OrdinalIgnoreCase);
+        _regionsByCode = byCode.ToDictionary(group => group.Key, group => group.First(), StringComparer.OrdinalIgnoreCase);
+        foreach (var group in byCode)
+            if (group.Count() > 1) GameLog.Error($"[LanguageRegionManager] Duplicate region code '{group.Key}' in BuildRegionList().");
+        if (!_regionsByCode.ContainsKey(AutoRegionCode))
+        {
+            GameLog.Error("[LanguageRegionManager] FATAL: Auto region missing from BuildRegionList().");
+            return;
+        }
+        foreach (var region in regionData)
+            if (FindLanguage(region, DefaultLanguageOf(region)) is null)
+                GameLog.Error($"[LanguageRegionManager] Invalid region config for '{region.Code}': DefaultLanguageCode '{DefaultLanguageOf(region)}' is not present in SupportedLanguages.");
+    }
+
+    public RegionDefinition GetRegionOrAuto(string? code) =>
+        _regionsByCode.GetValueOrDefault(string.IsNullOrEmpty(code) ? AutoRegionCode : code) ?? _regionsByCode[AutoRegionCode];
+
+    /// <summary>The player picks a region. When it cannot be reached, the last choice holds again.</summary>
+    public async Task SwitchToRegion(string? code)
+    {
+        string target = string.IsNullOrEmpty(code) ? AutoRegionCode : code;
+        if (IsSame(CurrentRegion.Code, target)) return;
+        var previous = CurrentRegion;
+        Choose(GetRegionOrAuto(target));
+        if (NetworkConnectionManager.Instance is var sessions && sessions == null)
+        {
+            ApplyUserLanguageToMatchmaking(EffectiveRegion);
+            return;
+        }
+        if (!await sessions.SwitchRegion(IsSame(target, AutoRegionCode) ? null : target))
+        {
+            GameLog.Warn("[LanguageRegionManager] Region switch failed. State unchanged.");
+            Choose(previous);
+        }
+        else if (string.IsNullOrEmpty(sessions.ConnectedRegionCode))
+            GameLog.Warn("[LanguageRegionManager] SwitchRegion succeeded but ConnectedRegionCode was empty. Leaving state unchanged.");
+        else HandleConnectedToRegion(sessions.ConnectedRegionCode);
+    }
+
+    void Choose(RegionDefinition region)
+    {
+        CurrentRegion = region;
+        OnRegionChanged?.Invoke(region);
+    }
+
+    internal void HandleConnectedToRegion(string code)
+    {
+        var before = EffectiveRegion;
+        ConnectedRegion = GetRegionOrAuto(code);
+        if (IsSame(before.Code, EffectiveRegion.Code)) return;
+        ApplyUserLanguageToMatchmaking(EffectiveRegion);
+        if (_initialized) return;
+        _initialized = true;
+        OnInitialized?.Invoke(CurrentRegion, CurrentMatchmakingLanguage);
+    }
+
+    // ---- the language
+
+    static string DefaultLanguageOf(RegionDefinition region) => LanguageManager.NormalizeIso6391(region.DefaultLanguageCode, English);
+    static LanguageDefinition? FindLanguage(RegionDefinition region, string code) => region.SupportedLanguages.Find(language => language.Code == code);
+    static bool IsSame(string one, string other) => string.Equals(one, other, StringComparison.OrdinalIgnoreCase);
+
+    /// <summary>The player's language where it is spoken, else the usual one there.</summary>
+    internal static LanguageDefinition? ResolveSupportedLanguage(RegionDefinition? region, string? userLanguage) => region is null ? null
+        : FindLanguage(region, LanguageManager.NormalizeIso6391(userLanguage, English)) ?? FindLanguage(region, DefaultLanguageOf(region))
+            ?? FindLanguage(region, English) ?? region.SupportedLanguages.FirstOrDefault();
+
+    void ApplyUserLanguageToMatchmaking(RegionDefinition region) =>
+        Speak(region, UserDetails.Instance?.LanguageCode is { Length: > 0 } code ? code : English, "user language");
+
+    void HandleUiLanguageChanged(string uiCode) => Speak(EffectiveRegion, uiCode, "UI language");
+
+    void Speak(RegionDefinition region, string language, string source)
+    {
+        var resolved = ResolveSupportedLanguage(region, language);
+        if (resolved is null) GameLog.Warn($"[LanguageRegionManager] Could not resolve matchmaking language for region {region.Code} using {source} {language}");
+        else Take(resolved);
+    }
+
+    /// <summary>The player picks a language of his region.</summary>
+    public void SetMatchmakingLanguage(string? code)
+    {
+        var region = EffectiveRegion;
+        if (FindLanguage(region, LanguageManager.NormalizeIso6391(code, DefaultLanguageOf(region))) is { } language) Take(language);
+    }
+
+    void Take(LanguageDefinition language)
+    {
+        if (CurrentMatchmakingLanguage?.Code == language.Code) return;
+        CurrentMatchmakingLanguage = language;
+        OnLanguageChanged?.Invoke(language);
+    }
+}

@@ -1,0 +1,102 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Sessions;
+
+/// <summary>Which rooms there are, and who is in ours.</summary>
+public sealed partial class NetworkConnectionManager
+{
+    const float OrphanSweepIntervalSeconds = 10, OrphanSweepCollectFailRetrySeconds = 1;
+    const int LongestUserId = 8; // as many letters as a car shows of its owner's id
+
+    readonly Dictionary<PlayerRef, string> _playerUserIdCache = [];
+    readonly List<SessionInfo> _sortedJoinableSessions = [];
+    List<SessionInfo> _cachedSessions = [];
+    int _playerCount;
+    double _nextOrphanSweepUnscaledTime;
+
+    // ---- the lobby
+
+    void HandleSessionList(SessionRunner runner, IReadOnlyList<SessionInfo>? sessions)
+    {
+        if (runner != Runner) return;
+        _cachedSessions = [.. sessions ?? []];
+        RebuildJoinableSessionCache();
+        SessionListUpdated?.Invoke(_cachedSessions);
+    }
+
+    /// <summary>Open rooms with a free seat, the fullest first.</summary>
+    void RebuildJoinableSessionCache()
+    {
+        _sortedJoinableSessions.Clear();
+        foreach (var session in _cachedSessions)
+            if (session.Properties?.Private != 1 && session.PlayerCount < session.MaxPlayers) _sortedJoinableSessions.Add(session);
+        _sortedJoinableSessions.Sort(static (a, b) => b.PlayerCount.CompareTo(a.PlayerCount));
+    }
+
+    public void RequestSessionList()
+    {
+        if (_isConnected && _cachedSessions.Count > 0) SessionListUpdated?.Invoke(_cachedSessions);
+    }
+
+    public List<SessionInfo> GetCachedSessions() => [.. _cachedSessions];
+
+    void ForgetSessions()
+    {
+        _cachedSessions.Clear();
+        _sortedJoinableSessions.Clear();
+    }
+
+    // ---- the room
+
+    static int CountActivePlayers() => RoomRunner.Players.Count;
+
+    void HandlePlayerJoined(SessionRunner runner, PlayerRef player)
+    {
+        if (runner != Runner) return;
+        OnPlayerJoinedRoom?.Invoke(player);
+        TellPlayerCount(CountActivePlayers());
+        CachePlayerUserId(player, RoomRunner.UserIdOf(player));
+        TryRunMasterClientOrphanSweep();
+    }
+
+    void HandlePlayerLeft(SessionRunner runner, PlayerRef player)
+    {
+        if (runner != Runner) return;
+        string userId = TryGetCachedPlayerUserId(player, out string known) ? known : "";
+        OnPlayerLeftRoom?.Invoke(player, userId);
+        if (userId != "") VehicleManager.OnRemoteUserLeft(userId);
+        VehicleManager.OnRemotePlayerLeft_ClearSeats(player);
+        TryRunMasterClientOrphanSweep();
+        _playerUserIdCache.Remove(player);
+        TellPlayerCount(CountActivePlayers());
+    }
+
+    void TellPlayerCount(int count)
+    {
+        _playerCount = count;
+        OnPlayerCountChanged?.Invoke(count);
+    }
+
+    public void CachePlayerUserId(PlayerRef player, string? userId)
+    {
+        if (!player.IsNone && userId is { Length: > 0 and <= LongestUserId }) _playerUserIdCache[player] = userId;
+    }
+
+    public bool TryGetCachedPlayerUserId(PlayerRef player, out string userId) => _playerUserIdCache.TryGetValue(player, out userId!);
+
+    // ---- cars whose owners are gone
+
+    void TryRunMasterClientOrphanSweep()
+    {
+        if (!IsRunnerRunning || !RoomRunner.IsMaster) return;
+        bool knowsEverybody = VehicleManager.RunMasterClientOrphanSweep();
+        _nextOrphanSweepUnscaledTime = Clock.UnscaledTime + (knowsEverybody ? OrphanSweepIntervalSeconds : OrphanSweepCollectFailRetrySeconds);
+    }
+
+    protected override void Frame()
+    {
+        if (Clock.UnscaledTime >= _nextOrphanSweepUnscaledTime) TryRunMasterClientOrphanSweep();
+    }
+}

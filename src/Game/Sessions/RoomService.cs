@@ -1,0 +1,23 @@
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Sessions;
+
+/// <summary>
+/// Where rooms with other players are found. Every wish ends by itself after some ten seconds, with a result and never with an exception.
+/// </summary>
+public abstract class RoomService
+{
+    /// <summary>The codes of the regions, the best first; none when nobody answers.</summary>
+    public abstract Task<IReadOnlyList<string>> GetRegionsAsync();
+
+    /// <summary>All rooms of a region that can be seen, as they are now.</summary>
+    public abstract Task<LobbyView> LookAroundAsync(AuthValues auth, AppSettings settings);
+
+    /// <summary>A seat in a room, which may be made for it.</summary>
+    public abstract Task<Seat> TakeSeatAsync(StartGameArgs args);
+}
+
+public sealed record LobbyView(StartGameResult Result, IReadOnlyList<SessionInfo> Sessions);
+
+/// <summary>The connection to the room, which has not let us in yet; or why there is none.</summary>
+public sealed record Seat(StartGameResult Result, Connection? Connection = null, string Region = "");

@@ -1,0 +1,200 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Sessions;
+
+/// <summary>
+/// Runs one session, from the lobby's list of rooms to the end in one of them. It starts once; whoever wants another session makes another
+/// runner. All that it tells arrives on the main thread, between frames.
+/// </summary>
+public sealed class SessionRunner : Component
+{
+    const int LobbyLooksEvery = 2000; // ms
+    const int MostMissedLooks = 3;
+    const int PatienceAtTheDoor = 10_000; // ms
+
+    public RoomService Service = null!;
+    public string LocalUserId = "";
+
+    Signal? ending;
+    bool hasRoom; // also while we wait at its door
+    int looks; // a new look into the lobby, or a start, ends the last one
+
+    public bool IsInLobby { get; private set; }
+
+    /// <summary>A session runs; being in the lobby is none.</summary>
+    public bool IsRunning { get; private set; }
+    public bool IsShutdown { get; private set; }
+    public string? SessionName { get; private set; }
+    public string? Region { get; private set; }
+
+    public event Action<SessionRunner, IReadOnlyList<SessionInfo>>? SessionListUpdated;
+    public event Action<SessionRunner>? SceneLoadStarted, SceneLoadDone;
+    public event Action<SessionRunner>? Connected; // to the room's server
+    public event Action<SessionRunner, string>? DisconnectedFromServer, ConnectFailed;
+    public event Action<SessionRunner, PlayerRef>? PlayerJoined, PlayerLeft;
+    public event Action<SessionRunner, ShutdownReason>? HasShutDown;
+
+    public static SessionRunner New(RoomService service, string localUserId)
+    {
+        var home = new SceneObject("Session");
+        SceneLoader.KeepAlive(home);
+        return home.Add<SessionRunner>(runner => (runner.Service, runner.LocalUserId) = (service, localUserId));
+    }
+
+    // ---- the lobby
+
+    /// <summary>The first list has been told when this succeeds: whoever looks for company right after it finds all rooms.</summary>
+    public async Task<StartGameResult> JoinSessionLobbyAsync(AuthValues auth, AppSettings settings)
+    {
+        int own = ++looks;
+        var view = await Service.LookAroundAsync(auth, settings);
+        if (IsShutdown || own != looks) return new(ShutdownReason.Error, "Superseded");
+        if (!view.Result.Ok) return view.Result;
+        IsInLobby = true;
+        Region = settings.FixedRegion;
+        SessionListUpdated?.Invoke(this, view.Sessions);
+        _ = KeepLookingAsync(own, auth, settings);
+        return view.Result;
+    }
+
+    async Task KeepLookingAsync(int own, AuthValues auth, AppSettings settings)
+    {
+        for (int missed = 0; missed < MostMissedLooks;)
+        {
+            await NetworkConnectionManager.DelayAsync(LobbyLooksEvery);
+            if (own != looks) return;
+            var view = await Service.LookAroundAsync(auth, settings);
+            if (own != looks) return;
+            missed = view.Result.Ok ? 0 : missed + 1;
+            if (view.Result.Ok) SessionListUpdated?.Invoke(this, view.Sessions);
+        }
+        DisconnectedFromServer?.Invoke(this, "LobbyGone");
+        End(ShutdownReason.ServerGone);
+    }
+
+    void LeaveLobby()
+    {
+        looks++;
+        IsInLobby = false;
+    }
+
+    // ---- a session
+
+    /// <summary>Ends as soon as the player is in the room. Its scenes load afterwards, so a failed start leaves the menu standing.</summary>
+    public async Task<StartGameResult> StartGameAsync(StartGameArgs args)
+    {
+        if (IsShutdown || IsRunning) return new(ShutdownReason.Error, "This runner has been used");
+        LeaveLobby();
+        RoomRunner.PlayerJoined += TellJoined;
+        RoomRunner.PlayerLeft += TellLeft;
+        RoomRunner.ConnectionLost += LoseConnection;
+        var result = args.Mode == GameMode.Single ? StartAlone() : await EnterRoomAsync(args);
+        if (IsShutdown) return new(ShutdownReason.Error, "Shut down meanwhile");
+        if (!result.Ok)
+        {
+            LeaveRoom();
+            return result;
+        }
+        IsRunning = true;
+        SessionName = args.SessionName;
+        StartRoutine(LoadScenes(args.Scenes));
+        return result;
+    }
+
+    StartGameResult StartAlone()
+    {
+        hasRoom = true;
+        RoomRunner.StartAlone(LocalUserId);
+        RoomRunner.IsHeld = true;
+        return StartGameResult.Success;
+    }
+
+    async Task<StartGameResult> EnterRoomAsync(StartGameArgs args)
+    {
+        var seat = await Service.TakeSeatAsync(args);
+        if (IsShutdown) seat.Connection?.Leave();
+        if (IsShutdown || seat.Connection is not { } connection) return seat.Result;
+        hasRoom = true;
+        RoomRunner.Join(connection, isHeld: true);
+        await NetworkConnectionManager.WaitUntilAsync(() => RoomRunner.IsRunning || connection.IsLost, () => !IsShutdown, PatienceAtTheDoor);
+        if (IsShutdown) return seat.Result;
+        if (RoomRunner.IsRunning)
+        {
+            Region = seat.Region;
+            Connected?.Invoke(this);
+            return seat.Result;
+        }
+        ConnectFailed?.Invoke(this, $"{connection.Refusal}");
+        return connection.Refusal switch
+        {
+            Refusal.TooMany => new(ShutdownReason.GameIsFull),
+            Refusal.OtherEdition => new(ShutdownReason.OtherVersion, "Please update the game"),
+            Refusal.NotAllowed => new(ShutdownReason.NotAuthenticated),
+            _ => new(ShutdownReason.ServerGone),
+        };
+    }
+
+    IEnumerator<Wait> LoadScenes(IReadOnlyList<SessionScene> scenes)
+    {
+        yield return Wait.NextFrame; // whoever started hears of his success first
+        SceneLoadStarted?.Invoke(this);
+        foreach (var scene in scenes)
+        {
+            var load = SceneLoader.Load(scene.Name, scene.IsAdded);
+            yield return Wait.Until(() => load.IsDone);
+            if (!load.HasFailed) continue;
+            End(ShutdownReason.SceneMissing);
+            yield break;
+        }
+        RoomRunner.IsHeld = false;
+        yield return Wait.NextFrame; // what stands in the room is there now
+        SceneLoadDone?.Invoke(this);
+    }
+
+    void TellJoined(PlayerRef player) => PlayerJoined?.Invoke(this, player);
+    void TellLeft(PlayerRef player) => PlayerLeft?.Invoke(this, player);
+
+    void LoseConnection()
+    {
+        if (!IsRunning) return; // whoever waits at the door sees it himself
+        DisconnectedFromServer?.Invoke(this, "ConnectionLost");
+        End(ShutdownReason.ConnectionLost);
+    }
+
+    // ---- the end
+
+    /// <summary>Ends the session and the runner's object with it. Asking again waits for the same end.</summary>
+    public Task ShutdownAsync(ShutdownReason reason = ShutdownReason.Ok)
+    {
+        End(reason);
+        return ending!.Task;
+    }
+
+    void End(ShutdownReason reason)
+    {
+        if (IsShutdown) return;
+        ending = new();
+        LeaveLobby();
+        (IsShutdown, IsRunning) = (true, false);
+        LeaveRoom();
+        HasShutDown?.Invoke(this, reason);
+        Object.Destroy();
+        ending.SetResult();
+    }
+
+    void LeaveRoom()
+    {
+        RoomRunner.PlayerJoined -= TellJoined;
+        RoomRunner.PlayerLeft -= TellLeft;
+        RoomRunner.ConnectionLost -= LoseConnection;
+        if (hasRoom) RoomRunner.Leave();
+        hasRoom = false;
+    }
+
+    protected override void Destroyed() => End(ShutdownReason.Ok);
+}

@@ -1,0 +1,24 @@
+using LiteNetLib;
+
+namespace Kestrava.Realtime.Udp;
+
+/// <summary>What both ends of a UDP connection have in common.</summary>
+static class UdpSocket
+{
+    /// <summary>A cable that is out for ten seconds costs ten seconds: until then both sides keep the seat, and what was said arrives late.</summary>
+    const int SilenceBeforeGone = 15_000; // ms
+    const int MostFragments = 64; // of one long message; without a limit a single sender could fill the memory
+
+    /// <summary>A socket without threads of its own: whoever has it lets time pass.</summary>
+    public static NetManager New(EventBasedNetListener listener)
+    {
+        NetDebug.Logger = new Silence();
+        return new(listener) { UseNativeSockets = true, AutoRecycle = true, DisconnectTimeout = SilenceBeforeGone, MaxFragmentsCount = MostFragments };
+    }
+
+    /// <summary>Otherwise a stranger could fill the disk, with a line for every bad datagram.</summary>
+    sealed class Silence : INetLogger
+    {
+        public void WriteNet(NetLogLevel level, string text, params object[] arguments) { }
+    }
+}
