@@ -5,6 +5,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Tests.Saves;
 
@@ -68,7 +69,7 @@ public sealed class StartupTests : SaveFolder
         string car = UserDetails.Instance!.SelectedOwnedCarKey!;
         Assert.StartsWith("hatch~", car);
 
-        JourneyToIsland.Begin();
+        NetworkConnectionManager.Instance!.StartPlayNow();
         Until(() => VehicleManager.UsedInstance != null, "the car");
         var vehicle = VehicleManager.UsedInstance!;
         Assert.True(vehicle.IsOwnedByLocalPlayer && vehicle.carManager!.carValuesManager!.IsReadyForConsumers);
