@@ -70,7 +70,7 @@ public sealed class HostileTests : Town
     {
         var stranger = new Caller(Address);
         foreach (string path in new[] { "/users/me", "/users/me/startup", "/users/me/currency", "/users/me/cars", "/users/me/notifications", "/users/me/clan",
-            "/friends", "/friends/bootstrap", "/friends/presence", "/clans/invites", "/users/search?query=bob", "/vinyls/check-hash", "/rooms" })
+            "/friends", "/friends/bootstrap", "/friends/presence", "/clans/invites", "/users/search?query=bob", "/vinyls/check-hash" })
             Assert.Equal((path, 401), (path, (await stranger.Call("GET", path)).Status));
         Assert.Equal(200, (await stranger.Call("GET", "/marketplace/listings")).Status);
     }

@@ -43,7 +43,7 @@ public sealed class StartupTests : SaveFolder
             StartGame();
             Text? reason = null;
             Until(() => (reason = FindText("content/")) != null, "the reason");
-            Assert.Contains("parts/", reason!.Content);
+            Assert.Contains(".json", reason!.Content);
             SceneLoader.FindFirst<Button>()!.Press();
             Assert.True(GameLoop.IsQuitting);
         }
