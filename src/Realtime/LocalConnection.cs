@@ -40,8 +40,10 @@ public sealed class LocalConnection : Connection
 
     public override void Step() => Peer.Step();
 
+    protected override void Disconnect() => Cut();
+
     /// <summary>Gone without a word; whatever was underway is lost.</summary>
-    protected override void Disconnect()
+    public void Cut()
     {
         Up.IsCut = Down.IsCut = true;
         home.Room.Leave(Number);

@@ -36,4 +36,8 @@ public sealed class SceneLoad
     public bool MayActivate { get; set; } = true;
     public Scene? Scene { get; internal set; }
     public Task Completion => Signal.Task;
+
+    /// <summary>Nobody wants the scene any more. One that is there already stays.</summary>
+    public void Cancel() => IsCancelled = !IsDone;
+    internal bool IsCancelled { get; private set; }
 }

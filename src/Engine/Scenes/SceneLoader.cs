@@ -96,6 +96,12 @@ public static class SceneLoader
         for (int i = 0; i < loads.Count; i++)
         {
             var load = loads[i];
+            if (load.IsCancelled)
+            {
+                loads.RemoveAt(i--);
+                End(load, $"Scene \"{load.Name}\" is not wanted any more");
+                continue;
+            }
             if (load.Preparation is { IsCompleted: false })
             {
                 load.Progress = Math.Min(load.Progress + 0.02f, SceneLoad.ReadyToActivate - 0.05f);
@@ -162,7 +168,12 @@ public static class SceneLoader
     static void Fail(SceneLoad load, string what, Exception? fault = null)
     {
         Log.Error(fault is null ? what : $"{what}: {fault}");
-        load.Failure = fault is null ? what : $"{what}: {fault.GetBaseException().Message}";
+        End(load, fault is null ? what : $"{what}: {fault.GetBaseException().Message}");
+    }
+
+    static void End(SceneLoad load, string failure)
+    {
+        load.Failure = failure;
         load.IsDone = true;
         load.Signal.SetResult();
     }

@@ -27,6 +27,7 @@ public sealed partial class APIManager
     /// <summary>Where the server is, without a slash at the end: "host:port" or a whole address. Without one the player is offline.</summary>
     public static string? ServerAddress { get; set; }
 
+    internal static Uri? ServerUri => ServerAddress is null ? null : new(BaseAddress);
     static string BaseAddress => ServerAddress!.Contains("://") ? ServerAddress : $"http://{ServerAddress}";
 
     /// <summary>An amount that must move once, however often its request is sent.</summary>

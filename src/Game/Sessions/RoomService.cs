@@ -15,6 +15,11 @@ public abstract class RoomService
 
     /// <summary>A seat in a room, which may be made for it.</summary>
     public abstract Task<Seat> TakeSeatAsync(StartGameArgs args);
+
+    /// <summary>
+    /// True when the server's machine answers that no server runs there. A cable that is out leaves the question open, and the seat is kept.
+    /// </summary>
+    public abstract Task<bool> HasServerEndedAsync();
 }
 
 public sealed record LobbyView(StartGameResult Result, IReadOnlyList<SessionInfo> Sessions);

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
 using Kestrava.Realtime.Udp;
@@ -31,6 +32,26 @@ sealed class ServerRooms : RoomService
         if (answer is not { IsSuccess: true, Data: { } seat }) return new(ResultOf(answer));
         if (!IPEndPoint.TryParse(seat.Address, out var place)) return new(new(ShutdownReason.Error, $"The room's address is damaged: {seat.Address}"));
         return new(StartGameResult.Success, new UdpConnection(NetworkedKind.Vocabulary, place, seat.Ticket, seat.Key), args.Settings.FixedRegion);
+    }
+
+    public override async Task<bool> HasServerEndedAsync()
+    {
+        using var patience = new CancellationTokenSource(TimeSpan.FromSeconds(2));
+        using var door = new TcpClient();
+        try
+        {
+            var server = APIManager.ServerUri!;
+            await door.ConnectAsync(server.Host, server.Port, patience.Token);
+            return false;
+        }
+        catch (SocketException trouble)
+        {
+            return trouble.SocketErrorCode == SocketError.ConnectionRefused;
+        }
+        catch (OperationCanceledException)
+        {
+            return false;
+        }
     }
 
     static StartGameResult ResultOf(APIManager.IApiResponse answer) => answer.IsSuccess ? StartGameResult.Success : new(answer.StatusCode switch

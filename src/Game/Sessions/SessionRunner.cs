@@ -16,12 +16,17 @@ public sealed class SessionRunner : Component
     const int LobbyLooksEvery = 2000; // ms
     const int MostMissedLooks = 3;
     const int PatienceAtTheDoor = 10_000; // ms
+    const int AsksEvery = 500; // ms, while nothing is heard
+    const double Suspicious = 1; // s without a word of a room that speaks several times a second
 
     public RoomService Service = null!;
     public string LocalUserId = "";
 
     Signal? ending;
     bool hasRoom; // also while we wait at its door
+    Connection? connection; // to a room on a server
+    SceneLoad? load;
+    bool isAsking, hasServerEnded;
     int looks; // a new look into the lobby, or a start, ends the last one
 
     public bool IsInLobby { get; private set; }
@@ -120,8 +125,9 @@ public sealed class SessionRunner : Component
         if (IsShutdown) seat.Connection?.Leave();
         if (IsShutdown || seat.Connection is not { } connection) return seat.Result;
         hasRoom = true;
+        this.connection = connection;
         RoomRunner.Join(connection, isHeld: true);
-        await NetworkConnectionManager.WaitUntilAsync(() => RoomRunner.IsRunning || connection.IsLost, () => !IsShutdown, PatienceAtTheDoor);
+        await NetworkConnectionManager.WaitUntilAsync(() => RoomRunner.IsRunning || connection.IsLost || hasServerEnded, () => !IsShutdown, PatienceAtTheDoor);
         if (IsShutdown) return seat.Result;
         if (RoomRunner.IsRunning)
         {
@@ -145,7 +151,7 @@ public sealed class SessionRunner : Component
         SceneLoadStarted?.Invoke(this);
         foreach (var scene in scenes)
         {
-            var load = SceneLoader.Load(scene.Name, scene.IsAdded);
+            load = SceneLoader.Load(scene.Name, scene.IsAdded);
             yield return Wait.Until(() => load.IsDone);
             if (!load.HasFailed) continue;
             End(ShutdownReason.SceneMissing);
@@ -166,6 +172,25 @@ public sealed class SessionRunner : Component
         End(ShutdownReason.ConnectionLost);
     }
 
+    protected override void Frame()
+    {
+        if (connection is { Silence: > Suspicious } && !isAsking) _ = AskForServer(connection);
+    }
+
+    /// <summary>A server that has ended is noticed at once; one that cannot be heard has until the connection breaks.</summary>
+    async Task AskForServer(Connection silent)
+    {
+        isAsking = true;
+        bool hasEnded = await Service.HasServerEndedAsync();
+        if (hasEnded && connection == silent && silent.Silence > Suspicious)
+        {
+            hasServerEnded = true;
+            LoseConnection();
+        }
+        else await NetworkConnectionManager.DelayAsync(AsksEvery);
+        isAsking = false;
+    }
+
     // ---- the end
 
     /// <summary>Ends the session and the runner's object with it. Asking again waits for the same end.</summary>
@@ -181,6 +206,7 @@ public sealed class SessionRunner : Component
         ending = new();
         LeaveLobby();
         (IsShutdown, IsRunning) = (true, false);
+        load?.Cancel(); // or the world would still replace the menu
         LeaveRoom();
         HasShutDown?.Invoke(this, reason);
         Object.Destroy();
@@ -193,7 +219,7 @@ public sealed class SessionRunner : Component
         RoomRunner.PlayerLeft -= TellLeft;
         RoomRunner.ConnectionLost -= LoseConnection;
         if (hasRoom) RoomRunner.Leave();
-        hasRoom = false;
+        (hasRoom, connection) = (false, null);
     }
 
     protected override void Destroyed() => End(ShutdownReason.Ok);

@@ -10,6 +10,7 @@ public sealed class UdpConnection : Connection
 {
     readonly NetManager socket;
     readonly UdpLink link;
+    readonly long firstKnock = Stopwatch.GetTimestamp();
     long lastPump = Stopwatch.GetTimestamp();
     bool isLost;
     Refusal refusal;
@@ -36,7 +37,7 @@ public sealed class UdpConnection : Connection
 
     public override Refusal Refusal => refusal;
     public override bool IsLost => isLost;
-    public override double Silence => (link.Far?.TimeSinceLastPacket ?? 0) / 1000;
+    public override double Silence => link.Far is { } far ? far.TimeSinceLastPacket / 1000 : Stopwatch.GetElapsedTime(firstKnock).TotalSeconds;
 
     void Hear(ReadOnlySpan<byte> bytes, bool isOrdered)
     {

@@ -30,7 +30,7 @@ public sealed class GameSpawner : Component
     }
 
     /// <summary>Whoever asks while the player is on his way waits for the same arrival.</summary>
-    public Task SpawnLocalPlayerIfNeeded() => _spawnLocalPlayerTask is { IsCompleted: false } underway ? underway : _spawnLocalPlayerTask = SpawnAsync();
+    public Task SpawnLocalPlayerIfNeeded() => !IsEnabled ? Task.CompletedTask : _spawnLocalPlayerTask is { IsCompleted: false } underway ? underway : _spawnLocalPlayerTask = SpawnAsync();
 
     async Task SpawnAsync()
     {

@@ -1,0 +1,231 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Tests.Sessions;
+
+public sealed class SessionTests : Stage
+{
+    const string Conflict = "You have ALREADY JOINED THE SPECIFIED GAME.";
+
+    static SessionInfo Room(string name, int players, string? language = "en", int isPrivate = 0) => new(name, players, 8, new(language, isPrivate));
+
+    void Refuse(string room, params StartGameResult[] results) => Rooms.Refusals[room] = new(results);
+
+    // ---- alone
+
+    [Fact]
+    public void AloneThePlayerDrivesAtOnceAndTheMenuWorksAgainAndAgain()
+    {
+        Open(isOnline: false);
+        for (int time = 0; time < 3; time++)
+        {
+            Manager.StartPlayNow();
+            Assert.InRange(RunUntil(() => IsInWorld && IsCalm), 0, 2);
+            Assert.Equal((true, 1, "OfflineRoom"), (Manager.IsSingleplayer, Manager.PlayerCount, Manager.Runner!.SessionName));
+            Manager.StartPlayNow();
+            Assert.Equal("Already in a game session.", Told[^1]);
+
+            Manager.LeaveGameAndReturnToMenu();
+            Manager.LeaveGameAndReturnToMenu(); // a nervous finger
+            Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 2);
+            Assert.False(RoomRunner.IsRunning);
+        }
+    }
+
+    // ---- into rooms
+
+    [Fact]
+    public void PlayNowTriesTheFullestRoomsOfTheLanguageThenOthersThenOpensOne()
+    {
+        Rooms.Listed = [Room("few", 2), Room("many", 6), Room("foreign", 7, "de"), Room("full", 8), Room("secret", 3, isPrivate: 1)];
+        Refuse("many", new StartGameResult(ShutdownReason.GameIsFull));
+        Refuse("few", new StartGameResult(ShutdownReason.GameNotFound));
+        Refuse("foreign", new StartGameResult(ShutdownReason.GameIsFull));
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.Equal(["many", "few", "foreign"], Rooms.SeatsAsked[..3]);
+        Assert.Matches("^[a-z0-9]{6}$", Assert.Single(Rooms.SeatsAsked[3..]));
+        Assert.Contains("No room in your language. Joining a room with a different language.", Told);
+        Assert.True(Manager.IsMultiplayer);
+        Assert.Equal(new SessionProperties("en", 0), Rooms.LastWish!.Properties);
+    }
+
+    [Fact]
+    public void ARoomOfTheListThatIsFullIsToldAndTheLobbyIsThereForAnotherChoice()
+    {
+        Rooms.Listed = [Room("quay", 7)];
+        Refuse("quay", new StartGameResult(ShutdownReason.GameIsFull));
+        Open();
+        Manager.JoinSpecificRoom("quay", null);
+        RunUntil(() => Told.Contains("This room is full. Please pick another room."));
+        Assert.InRange(RunUntil(() => IsCalm && Manager.IsLobbyReady), 0, 1);
+        Manager.JoinSpecificRoom("quay", null);
+        RunUntil(() => IsInWorld);
+    }
+
+    [Fact]
+    public void TheSeatOfALostSessionIsTakenOverWithEverLongerPauses()
+    {
+        Rooms.Listed = [Room("quay", 1)];
+        Refuse("quay", new(ShutdownReason.Error, Conflict), new(ShutdownReason.Error, Conflict));
+        Open();
+        Manager.JoinSpecificRoom("quay", null);
+        Manager.StartPlayNow(); // an impatient player
+        Assert.Equal("Starting game, please wait...", Told[^1]);
+        Assert.InRange(RunUntil(() => Manager.IsMultiplayer), 0.9, 1.4); // 0.3 + 0.6
+        Assert.Contains("Taking over previous session...", Told);
+        Assert.False(NetworkConnectionManager.IsSameAccountJoinConflict(new(ShutdownReason.GameIsFull, Conflict)));
+    }
+
+    [Fact]
+    public void APrivateRoomOpensByItsCodeAlsoFromAnotherRegion()
+    {
+        Open();
+        Manager.CreateCustomRoom("ignored", isPrivate: true, "jp:Q7");
+        RunUntil(() => Told.Contains("Private room code region 'jp' does not match your current region 'eu'. Share 'eu:Q7' instead."));
+        Manager.JoinRoomByPass("JP : Q7");
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.Equal(("Q7", "jp", false), (Rooms.LastWish!.SessionName, Manager.ConnectedRegionCode, Rooms.LastWish.MayCreate));
+    }
+
+    [Theory]
+    [InlineData(" eu:ABC12 ", "eu", "ABC12")]
+    [InlineData("EU : ABC12", "eu", "ABC12")]
+    [InlineData("ABC12", "", "ABC12")]
+    [InlineData("eu:AB:C", "eu", "AB:C")]
+    [InlineData(":ABC", "", ":ABC")]
+    [InlineData("eu:", null, null)]
+    [InlineData(" ", null, null)]
+    public void CodesOfPrivateRooms(string text, string? region, string? room)
+    {
+        Assert.Equal(room is not null, NetworkConnectionManager.TryParsePrivateRoomShareCode(text, out string foundRegion, out string foundRoom));
+        if (room is not null) Assert.Equal((region, room), (foundRegion, foundRoom));
+    }
+
+    // ---- regions
+
+    [Fact]
+    public void AnotherRegionSupersedesTheLobbyThatIsStillAnswering()
+    {
+        var late = Rooms.LobbyAnswersAfter = new();
+        Open();
+        Assert.Equal(NetworkConnectionManager.ConnectionState.Connecting, Manager.State);
+        Rooms.LobbyAnswersAfter = null;
+        var choice = LanguageRegionManager.Instance!.SwitchToRegion("jp");
+        RunUntil(() => choice.IsCompleted);
+        late.SetResult();
+        Run(1);
+        Assert.Equal(("jp", true, "ja"), (Manager.ConnectedRegionCode, Manager.IsLobbyReady, "ja"));
+        Assert.Equal("Japan", LanguageRegionManager.Instance.EffectiveRegion.Name);
+        Assert.Equal("jp", UserDetails.Instance!.LastConnectedRegionCode);
+    }
+
+    [Theory]
+    [InlineData(23, "DE", "jp")]
+    [InlineData(25, "DE", "eu")] // too old, so the nearest
+    [InlineData(1, "FR", "eu")] // he has moved
+    public void TheRegionOfLastTimeIsTriedFirst(int hoursAgo, string country, string expected)
+    {
+        var details = UserDetails.Instance!;
+        (details.LastConnectedRegionCode, details.LastConnectedRegionCountryIso2, details.CurrentCountryIso2) = ("jp", country, "DE");
+        details.LastConnectedRegionUtc = Clock.UtcNow.AddHours(-hoursAgo).ToString("o");
+        Open();
+        Assert.Equal(expected, Rooms.LobbiesEntered[0]);
+    }
+
+    // ---- when things break
+
+    void Drive()
+    {
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Told.Clear();
+    }
+
+    void KillServer()
+    {
+        (Rooms.IsDown, Account.CanConnect, Account.IsOpen) = (true, false, false);
+        Rooms.CutAll();
+    }
+
+    [Fact]
+    public void AServerThatEndsTakesThePlayerToTheMenuAndBackOnlineWhenItReturns()
+    {
+        Drive();
+        KillServer();
+        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
+        Assert.Equal(["Connection lost. Returning to menu...", "Playing in offline mode."], Told);
+
+        Account.Attempts = 0;
+        Run(57);
+        Assert.Equal(3, Account.Attempts); // after 4, 8 and 16 seconds; the first came at once
+        Run(3);
+        Assert.Equal(4, Account.Attempts);
+        Assert.Single(Told, "Offline. Retrying again in a few minutes.");
+        (Rooms.IsDown, Account.CanConnect) = (false, true);
+        Run(303);
+        Assert.True(Manager.IsSessionReady && !Manager.IsMenuRetryLoopActive);
+
+        Manager.StartPlayNow(); // and the next loss is noticed as the first was
+        RunUntil(() => IsInWorld && IsCalm);
+        KillServer();
+        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
+    }
+
+    /// <summary>The server ends after so many frames of a start: the player is in the menu or alone in the world, and nothing waits.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    [InlineData(2)]
+    [InlineData(3)]
+    [InlineData(4)]
+    [InlineData(5)]
+    [InlineData(6)]
+    [InlineData(8)]
+    [InlineData(10)]
+    public void AServerThatEndsDuringAStartLeavesNobodyBehind(int frames)
+    {
+        Open();
+        Manager.StartPlayNow();
+        Run(frames * 0.05);
+        KillServer();
+        RunUntil(() => IsCalm && (IsInMenu || IsInWorld && Manager.IsSingleplayer), most: 3);
+        Run(3);
+        Assert.True(IsCalm && (IsInMenu || IsInWorld && Manager.IsSingleplayer));
+        if (IsInWorld) return;
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm, most: 20);
+    }
+
+    [Fact]
+    public void AnAccountThatPlaysElsewhereComesBackOnlyByAPress()
+    {
+        Drive();
+        NetworkCoordinationBus.RaiseSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
+        RunUntil(() => IsInMenu && IsCalm);
+        Assert.Contains("Signed in on another device. Press Play to reconnect.", Told);
+        Account.Attempts = 0;
+        Run(60);
+        Assert.Equal((0, true), (Account.Attempts, NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect));
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.True(Manager.IsMultiplayer && !Manager.IsSessionReplacementKickActive && !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect);
+    }
+
+    [Fact]
+    public async Task AWaitThatTakesTooLongIsAResult()
+    {
+        Open(isOnline: false);
+        var never = new Signal();
+        var late = NetworkConnectionManager.WaitForTaskWithTimeoutAsync(never.Task, 1000, "late");
+        Assert.True(await NetworkConnectionManager.WaitUntilAsync(() => true, () => false, 0));
+        Run(0.9);
+        Assert.False(late.IsCompleted);
+        Run(0.2);
+        Assert.True(late.IsCompletedSuccessfully && !await late);
+    }
+}

@@ -1,0 +1,167 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
+using Kestrava.Game.Tests.Saves;
+using Kestrava.Game.World;
+using Kestrava.Realtime;
+using Connect = Kestrava.Game.Backend.APIManager.RealtimeConnectAttemptResult;
+
+namespace Kestrava.Game.Tests.Sessions;
+
+/// <summary>
+/// A real session manager between bare scenes. The server and the player's account follow a script, and time passes only in <see cref="Run"/>.
+/// </summary>
+public abstract class Stage : SaveFolder
+{
+    const float Frame = 0.05f;
+
+    protected readonly List<string> Told = []; // to the player
+    protected readonly ScriptedRooms Rooms = new();
+    protected readonly ScriptedAccount Account = new();
+    protected NetworkConnectionManager Manager = null!;
+    readonly TestClock clock = new();
+
+    sealed class TestClock : TimeProvider
+    {
+        public TimeSpan Passed;
+        public override DateTimeOffset GetUtcNow() => DateTimeOffset.UnixEpoch.AddYears(60) + Passed;
+        public override long GetTimestamp() => Passed.Ticks;
+        public override long TimestampFrequency => TimeSpan.TicksPerSecond;
+    }
+
+    protected Stage()
+    {
+        Clock.Source = clock;
+        UserDetails.Instance = new() { Account = new() { UserId = "ann", Username = "Ann" } };
+        SceneLoader.Register("MainMenu", static () => MainMenuStartupGate.NotifyReady());
+        SceneLoader.Register("GameplayCore", static () => new SceneObject("spawner").Add<GameSpawner>().IsEnabled = false);
+        SceneLoader.Register("Land", static () => new SceneObject("registry").Add<MapRegistry>());
+        SceneLoader.Register("Layout", static () => new SceneObject("layout").Add<MapLayoutData>());
+    }
+
+    protected void Open(bool isOnline = true)
+    {
+        SceneLoader.Load("MainMenu");
+        Run(0.1);
+        var home = new SceneObject("sessions");
+        SceneLoader.KeepAlive(home);
+        Manager = home.Add<NetworkConnectionManager>(manager =>
+            (manager.Rooms, manager.Account, manager.mapEntries) = (Rooms, isOnline ? Account : null, [new("Land", "Layout")]));
+        Manager.OnConnectionError += Told.Add;
+        home.Add<LanguageRegionManager>();
+        Run(0.5);
+    }
+
+    protected void Run(double seconds)
+    {
+        for (double left = seconds; left > 1e-6; left -= Frame)
+        {
+            clock.Passed += TimeSpan.FromSeconds(Frame);
+            GameLoop.Step(Frame);
+            Rooms.Step();
+        }
+    }
+
+    /// <summary>How long it took, in seconds.</summary>
+    protected double RunUntil(Func<bool> isSo, double most = 30)
+    {
+        var start = clock.Passed;
+        while (!isSo())
+        {
+            Assert.True((clock.Passed - start).TotalSeconds < most, $"Waited in vain; the player read: {string.Join(" | ", Told)}");
+            Run(Frame);
+        }
+        return (clock.Passed - start).TotalSeconds;
+    }
+
+    protected bool IsInMenu => SceneLoader.Active.Name == "MainMenu" && GameState.IsInMenu;
+    protected bool IsInWorld => SceneLoader.Active.Name == "GameplayCore" && Manager.Runner != null && Manager.Runner.IsRunning;
+
+    /// <summary>Nothing is underway, and Play would be let in.</summary>
+    protected bool IsCalm => !Manager.IsStartingOperation && !Manager.IsMenuTransitionInProgress && !Manager.ShouldShowPlayPanelConnecting;
+}
+
+/// <summary>The game's server, as a test wants it: which rooms it lists, and how each seat ends.</summary>
+public sealed class ScriptedRooms : RoomService
+{
+    readonly Dictionary<string, LocalRoom> open = [];
+    readonly List<LocalConnection> taken = [];
+
+    public List<SessionInfo> Listed = [];
+    public readonly List<string> SeatsAsked = [];
+    public readonly List<string> LobbiesEntered = []; // by region
+    public Dictionary<string, Queue<StartGameResult>> Refusals = [];
+    public bool IsDown;
+    public Signal? LobbyAnswersAfter;
+    public StartGameArgs? LastWish;
+
+    public override Task<IReadOnlyList<string>> GetRegionsAsync() => Task.FromResult<IReadOnlyList<string>>(IsDown ? [] : ["eu", "jp"]);
+
+    public override async Task<LobbyView> LookAroundAsync(AuthValues auth, AppSettings settings)
+    {
+        LobbiesEntered.Add(settings.FixedRegion);
+        if (LobbyAnswersAfter is { } late) await late.Task;
+        return IsDown ? new(new(ShutdownReason.ServerGone), []) : new(StartGameResult.Success, Listed);
+    }
+
+    public override Task<Seat> TakeSeatAsync(StartGameArgs args)
+    {
+        SeatsAsked.Add(args.SessionName);
+        LastWish = args;
+        if (IsDown) return Task.FromResult(new Seat(new(ShutdownReason.ServerGone)));
+        if (Refusals.TryGetValue(args.SessionName, out var refusals) && refusals.TryDequeue(out var refusal)) return Task.FromResult(new Seat(refusal));
+        if (!open.TryGetValue(args.SessionName, out var room)) open.Add(args.SessionName, room = new(NetworkedKind.Vocabulary));
+        var connection = room.Join("ann");
+        taken.Add(connection);
+        return Task.FromResult(new Seat(StartGameResult.Success, connection, args.Settings!.FixedRegion));
+    }
+
+    public override Task<bool> HasServerEndedAsync() => Task.FromResult(IsDown);
+
+    public void Step()
+    {
+        foreach (var room in open.Values) room.Step();
+    }
+
+    /// <summary>Every player loses his room.</summary>
+    public void CutAll()
+    {
+        foreach (var seat in taken) seat.Cut();
+        taken.Clear();
+        open.Clear();
+    }
+}
+
+/// <summary>The player's account at the server, with a notification channel that opens or not.</summary>
+public sealed class ScriptedAccount : OnlineAccount
+{
+    public bool IsIn = true, CanConnect = true, IsOpen;
+    public int Attempts;
+
+    public override bool IsLoggedIn => IsIn;
+    public override bool IsRealtimeReady => IsOpen;
+    public override bool IsOfflineFallback => !IsIn;
+    public override bool IsReconnectAllowed { get; set; } = true;
+
+    public override Task<string?> GetAuthTokenForRealtimeAsync() => Task.FromResult(IsIn ? "token" : null);
+    public override Task<bool> LogInAgainAsync() => Task.FromResult(IsIn = CanConnect);
+
+    public override Task<Connect> EnsureRealtimeConnectedForMenuRetryAsync(string reason)
+    {
+        Attempts++;
+        IsOpen = CanConnect;
+        return Task.FromResult(CanConnect ? Connect.Connected : Connect.ConnectFailed);
+    }
+
+    public override Task SuspendRealtimeReconnectsAsync()
+    {
+        IsOpen = false;
+        return Task.CompletedTask;
+    }
+
+    public override Task EnsureProfileReadyAfterRealtimeReconnectAsync() => Task.CompletedTask;
+}
