@@ -74,16 +74,15 @@ public static class GarageCarDataUtility
 
     public static bool HasAtLeastTwoOwnedCars() => GetOwnedCarCount() > 1;
 
-    /// <summary>The player's cars. Those of one model stand together, and the model that came first stands first.</summary>
+    /// <summary>The player's cars as they came to him, those of one model together.</summary>
     public static List<GarageCarUIData> GetOwnedCarsData() =>
     [
         .. (UserDetails.Instance?.OwnedCarKeys ?? []).Select(ReadOwnedCar).OfType<OwnedCarFileEntry>()
-            .GroupBy(static car => car.modelCarId).OrderBy(static model => model.Min(static car => car.createdTicksUtc))
-            .SelectMany(static model => model.OrderBy(static car => car.createdTicksUtc))
+            .GroupBy(static car => car.modelCarId).SelectMany(static model => model)
             .Select(static car => new GarageCarUIData(car.carValues, car.modelCarId, car.carData.carName, car.ownedCarKey)),
     ];
 
-    sealed record OwnedCarFileEntry(string modelCarId, string ownedCarKey, long createdTicksUtc, CarScriptableData carData, CarValuesData carValues);
+    sealed record OwnedCarFileEntry(string modelCarId, string ownedCarKey, CarScriptableData carData, CarValuesData carValues);
 
     static OwnedCarFileEntry? ReadOwnedCar(string key)
     {
@@ -99,7 +98,7 @@ public static class GarageCarDataUtility
         }
         if (!CarJsonHandler.CarSaveFileExists(key)) return null;
         string path = CarJsonHandler.GetFilePath(key);
-        if (CarJsonHandler.LoadCarValues(path) is { } values) return new(carId, key, File.GetCreationTimeUtc(path).Ticks, model, values);
+        if (CarJsonHandler.LoadCarValues(path) is { } values) return new(carId, key, model, values);
         Log.Warn($"[Garage] Failed to load car values for: {key}");
         return null;
     }

@@ -15,6 +15,7 @@ public static class ProgressionJsonHandler
     static double lastSyncSave = double.NegativeInfinity;
 
     public static string GetFilePath() => file.FilePath;
+    public static void EnsureReadable() => file.EnsureReadable();
     public static ProgressionSaveData GetData() => ProgressionSaveData.Instance ?? Load();
     public static ProgressionSaveData Load() => ProgressionSaveData.Instance = file.Load() ?? new();
 

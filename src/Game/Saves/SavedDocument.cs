@@ -1,18 +1,21 @@
+using System.Text.Json;
 using Kestrava.Engine;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;
 
 /// <summary>
-/// A record that is loaded once and saved whole. Text and seal are made at once on the main thread; the disk is written in the background,
-/// and however often a save is asked for meanwhile, one more follows.
+/// A record that is loaded once and saved whole. All that changes in one frame is saved together: text and seal are made on the main thread at
+/// its end, and the disk is written in the background. However often a save is asked for meanwhile, one more follows.
 /// </summary>
 sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocument<T>.Messages messages) where T : class
 {
     /// <summary>What the log says when something fails; the reason follows.</summary>
     public sealed record Messages(string Save, string SaveSync, string Load);
 
+    readonly Lock disk = new();
     bool isSaving, isPending;
+    int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
 
     public string FilePath => PersistentDataPathHelper.GetSaveFilePath(fileName);
 
@@ -30,10 +33,25 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
             afterLoad(document);
             return document;
         }
-        catch (Exception fault)
+        catch (JsonException fault)
         {
             GameLog.Error($"{messages.Load}{fault}");
+            LocalSaveFileUtil.TryCreateBackup(FilePath); // the next save replaces it
             return null;
+        }
+    }
+
+    /// <summary>Throws when there is a file that cannot be read now. To go on would mean to write a new one over it.</summary>
+    public void EnsureReadable()
+    {
+        if (!File.Exists(FilePath)) return;
+        try
+        {
+            File.OpenRead(FilePath).Dispose();
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            throw new IOException($"{FilePath} cannot be read now: {fault.Message}", fault);
         }
     }
 
@@ -63,10 +81,11 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         {
             do
             {
+                await Task.Yield(); // what belongs together, such as a price and its goods, is done within a frame
                 isPending = false;
                 byte[] sealedJson = Seal(current()!, out string json);
-                string path = FilePath;
-                if (await Task.Run(() => LocalSaveFileUtil.WriteBytesAtomic(path, sealedJson))) LocalSaveJsonCache.SetJson(path, json);
+                var (path, number) = (FilePath, ++lastSealed);
+                if (await Task.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
                 Saved?.Invoke();
             }
             while (isPending);
@@ -87,7 +106,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         try
         {
             byte[] sealedJson = Seal(document, out string json);
-            if (!LocalSaveFileUtil.WriteBytesAtomic(FilePath, sealedJson)) return false;
+            if (!Write(FilePath, sealedJson, ++lastSealed)) return false;
             LocalSaveJsonCache.SetJson(FilePath, json);
             return true;
         }
@@ -95,6 +114,16 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         {
             GameLog.Error($"{messages.SaveSync}{fault}");
             return false;
+        }
+    }
+
+    bool Write(string path, byte[] sealedJson, int number)
+    {
+        lock (disk)
+        {
+            if (number < lastWritten || !LocalSaveFileUtil.WriteBytesAtomic(path, sealedJson)) return false;
+            lastWritten = number;
+            return true;
         }
     }
 

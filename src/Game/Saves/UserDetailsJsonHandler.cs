@@ -25,6 +25,9 @@ public static class UserDetailsJsonHandler
     public static string GetFilePath() => file.FilePath;
     public static bool HasSavedUserDetailsFile => File.Exists(file.FilePath);
 
+    /// <summary>Throws while the player's document is out of reach, so that no new one takes its place.</summary>
+    public static void EnsureReadable() => file.EnsureReadable();
+
     public static UserDetails? GetUserDetails()
     {
         if (UserDetails.Instance is null) GameLog.Warn("UserDetails.Instance is null. APIManager may not have initialized yet.");

@@ -35,6 +35,8 @@ public static class PersistentServicesScene
     public static void Build()
     {
         if (!Preferences.IsReadable) throw new IOException($"the saves in {Storage.DataFolder} cannot be read now");
+        UserDetailsJsonHandler.EnsureReadable();
+        ProgressionJsonHandler.EnsureReadable();
         Keep<APIManager>("Account");
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");

@@ -122,12 +122,13 @@ public sealed class SaveTests : SaveFolder
         Write("userDetails.json", """{"OwnedCarKeys":[1]}"""); // readable, yet not ours: it stays for whoever can mend it
         Assert.Null(UserDetailsJsonHandler.LoadUserDetails());
         Assert.True(File.Exists(PathOf("userDetails.json")));
+        Assert.Single(BackupsOf(PathOf("userDetails.json")));
 
         void Write(string name, string json) => File.WriteAllBytes(PathOf(name), LocalSaveCrypto.EncryptUtf8Json(json, name));
     }
 
     [Fact]
-    public void ManySavesAtOnceBecomeTwoAndTheLastWordCounts()
+    public void ManySavesAtOnceBecomeOneAndTheLastWordCounts()
     {
         StartWithAccount();
         GameLoop.Quit();
@@ -140,7 +141,7 @@ public sealed class SaveTests : SaveFolder
             UserDetailsJsonHandler.SaveUserDetails(Player);
         }
         GameLoop.Quit(); // lets every save end
-        Assert.Equal(2, saves);
+        Assert.Equal(1, saves);
         Start();
         Assert.Equal(50, UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp);
     }
