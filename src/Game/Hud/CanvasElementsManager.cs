@@ -7,9 +7,61 @@ public sealed class CanvasElementsManager : Component
 {
     public enum GameplayOverlay { None, Drone, SpeedCheck, Minimap, Friends, OfflineEvents, Progress, Store, Suspension, Settings }
 
+    public DroneModeManager? droneModeManager;
+    public SceneObject? droneUI;
+    public SceneObject?[] gameObjectsToHideForDroneUI = [];
+
+    Action? onActiveOverlayClosed;
+
     public static CanvasElementsManager? Instance { get; private set; }
+    public GameplayOverlay ActiveOverlay { get; private set; }
+    public bool droneUIVisible { get; private set; }
 
     protected override void Enabled() => Instance = this;
+
+    void BeginOverlay(GameplayOverlay overlay, bool closePhone, Action? onClosed)
+    {
+        if (ActiveOverlay != GameplayOverlay.None && ActiveOverlay != overlay) EndOverlay(ActiveOverlay);
+        (ActiveOverlay, onActiveOverlayClosed) = (overlay, closePhone ? onClosed : null);
+    }
+
+    void EndOverlay(GameplayOverlay overlay)
+    {
+        if (ActiveOverlay != overlay) return;
+        var closed = onActiveOverlayClosed;
+        (ActiveOverlay, onActiveOverlayClosed) = (GameplayOverlay.None, null);
+        closed?.Invoke();
+    }
+
+    // ---- the camera flies
+
+    public void ToggleDroneMode()
+    {
+        if (droneUIVisible) CloseDroneMode();
+        else OpenDroneMode();
+    }
+
+    public void OpenDroneMode(bool closePhone = false, Action? onClosed = null)
+    {
+        BeginOverlay(GameplayOverlay.Drone, closePhone, onClosed);
+        SetDroneUI(true);
+        if (droneModeManager != null) droneModeManager.EnterDroneMode();
+    }
+
+    public void CloseDroneMode()
+    {
+        if (droneModeManager != null) droneModeManager.ExitDroneModeDirect();
+        else SetDroneUI(false);
+        EndOverlay(GameplayOverlay.Drone);
+    }
+
+    public void SetDroneUI(bool show)
+    {
+        droneUIVisible = show;
+        if (droneUI != null) droneUI.SetActive(show);
+        foreach (var other in gameObjectsToHideForDroneUI)
+            if (other != null) other.SetActive(!show);
+    }
 
     /// <summary>The back button was pressed while this was open.</summary>
     public void HandleGameplayBack(GameplayOverlay overlay) { }

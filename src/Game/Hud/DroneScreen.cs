@@ -1,65 +1,93 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-public enum DronePress { View, Lock, Reset, Hide, Photo, Exit }
-
 /// <summary>Taking photos with a flying camera. Everything stands at the edges, and one press clears the picture.</summary>
 public static class DroneScreen
 {
-    public static void Build(Area screen) => AddControls(screen, looksAtCar: true, isLocked: true, _ => { }, (_, _) => { });
+    public static void Build(Area screen) => New(screen, null);
 
-    /// <param name="adjust">a slider was pulled: its name, and −1 to 1</param>
-    public static void AddControls(Area screen, bool looksAtCar, bool isLocked, Action<DronePress> pressed, Action<string, float> adjust)
+    public static DroneModeManager New(Area screen, DroneCameraMode? camera)
+    {
+        DroneModeManager drone = null!;
+        Templates.Build(() =>
+        {
+            drone = screen.Object.Add<DroneModeManager>();
+            drone.droneCameraMode = camera;
+            var controls = screen.Child("Controls").Fill();
+            drone.controls = controls.Object.Add<Group>();
+            AddControls(controls, drone);
+            drone.reenableUIButton = AddWayBack(screen, drone);
+        });
+        return drone;
+    }
+
+    static void AddControls(Area screen, DroneModeManager drone)
     {
         screen.Child<Finder>().Area.Fill();
         var top = screen.Row(10, name: "Top").Hang(At.TopRight, x: Surfaces.Margin, y: 28);
-        top.RoundButton(Icons.Eye, "H").Clicked += () => pressed(DronePress.Hide);
-        top.RoundButton(Icons.Undo, "R").Clicked += () => pressed(DronePress.Reset);
-        top.RoundButton(Icons.Close, "ESC").Clicked += () => pressed(DronePress.Exit);
+        On(top.RoundButton(Icons.Eye, "H"), Key.H, drone.HideUI);
+        On(top.RoundButton(Icons.Undo, "R"), Key.R, drone.ResetCamera);
+        On(top.RoundButton(Icons.Close, "ESC"), Key.Escape, drone.ExitDroneMode);
 
         var view = screen.Panel("View", padding: 0).Hang(At.TopLeft, 176, 48, Surfaces.Margin, 28);
-        var target = view.Segments(looksAtCar ? 1 : 0, "Free", "Car");
-        target.Area.Grow = 1;
-        target.Changed += _ => pressed(DronePress.View);
-        var hold = screen.RoundButton(isLocked ? Icons.Lock : Icons.Unlock, "L", 48, isLocked ? Ink.Success : null);
+        drone.targetMode = view.Segments(0, "Free", "Car");
+        drone.targetMode.Area.Grow = 1;
+        drone.targetMode.Changed += _ => drone.ToggleObjectCarMode();
+        var hold = screen.RoundButton(Icons.Unlock, "L", 48);
         hold.Area.Hang(At.TopLeft, 48, 48, Surfaces.Margin + 192, 28);
-        hold.Clicked += () => pressed(DronePress.Lock);
+        drone.lockSign = hold.Object.FindInChildren<IconSign>()!;
+        On(hold, Key.L, drone.ToggleLock);
 
         var shutter = screen.Pressable("Photo", PressGround.None, 0);
         shutter.Area.Hang(At.Right, 84, 84, Surfaces.Margin);
         shutter.Area.Child<Shutter>().Area.SizeDelta = new(84);
         shutter.Area.Cap("ENTER");
-        shutter.Clicked += () => pressed(DronePress.Photo);
+        On(shutter, Key.Enter, drone.TakePhoto);
 
-        if (DrivingWidgets.ForFingers) screen.Joystick();
+        if (DrivingWidgets.ForFingers) screen.Joystick().Moved += drone.HandleJoystick;
 
         var sliders = screen.Row(28, name: "Adjust").Hang(At.Bottom, y: 26);
         sliders.Dim(0.45f);
-        Slider("Tilt", Icons.Rotate, 0.35f);
-        Slider("Zoom", Icons.Search, 0);
-        Slider("Height", Icons.Scale, -0.2f);
+        drone.tiltSlider = Slider("Tilt", Icons.Rotate, drone.HandleTiltSlider);
+        drone.zoomSlider = Slider("Zoom", Icons.Search, drone.HandleZoomSlider);
+        drone.heightSlider = Slider("Height", Icons.Scale, drone.HandleHeightSlider);
 
-        void Slider(string name, Icon icon, float value)
+        CenteredSlider Slider(string name, Icon icon, Action<float> changed)
         {
             var column = sliders.Column(2, name);
             column.SizeDelta = new(220, 0);
-            column.Child<CenteredSlider>("Slider", slider => slider.Value = value).Changed += value => adjust(name, value);
+            var slider = column.Child<CenteredSlider>("Slider");
+            slider.Changed += changed;
             var words = column.Row(7, 0.5f);
             words.Icon(icon, 14).HasShadow = true;
             words.Text(name, Letters.LabelBold).HasShadow = true;
+            return slider;
         }
     }
 
-    /// <summary>Only the world, and the way back.</summary>
-    public static void BuildHidden(Area screen)
+    static void On(Button button, Key key, Action pressed)
+    {
+        button.Clicked += pressed;
+        button.Object.Add<KeyPress>(press => (press.Button, press.Key) = (button, key));
+    }
+
+    /// <summary>Alone in the picture while everything else is hidden.</summary>
+    static SceneObject AddWayBack(Area screen, DroneModeManager drone)
     {
         var back = screen.RoundButton(Icons.Eye, "H");
         back.Area.Hang(At.TopRight, 48, 48, Surfaces.Margin, 28);
         back.Object.Add<Group>().Alpha = 0.6f;
+        On(back, Key.H, drone.ShowUI);
+        back.Object.SetActive(false);
+        return back.Object;
     }
 }
 

@@ -2,6 +2,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.World;
@@ -36,5 +37,16 @@ public static class IslandDriveScene
         eye.Add<CameraManager>(cameras =>
             (cameras.unifiedCameraSystem, cameras.vehicleCameraMode, cameras.staticCameraMode) = (system, follow, fixedView));
         eye.Add<TouchIgnoreDetector>();
+        AddDrone(eye.Add<DroneCameraMode>(), screen.Object);
+    }
+
+    /// <summary>Photos are taken without instruments.</summary>
+    static void AddDrone(DroneCameraMode camera, SceneObject instruments)
+    {
+        var canvas = Canvas.New("Drone");
+        var drone = DroneScreen.New(canvas.Area, camera);
+        drone.canvasElementsManager = new SceneObject("Screens over the road").Add<CanvasElementsManager>(screens =>
+            (screens.droneModeManager, screens.droneUI, screens.gameObjectsToHideForDroneUI) = (drone, canvas.Object, [instruments]));
+        canvas.Object.SetActive(false);
     }
 }

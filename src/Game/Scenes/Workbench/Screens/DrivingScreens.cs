@@ -63,7 +63,7 @@ public static class DrivingScreens
         Ride.On("race-lost", photo with { CarAt = 0.69f }, RaceScreens.BuildLoss);
         Ride.On("drone", photo, DroneScreen.Build);
         Ride.On("drone-touch", photo, WithFingers(DroneScreen.Build));
-        Ride.On("drone-hidden", photo, DroneScreen.BuildHidden);
+        Ride.On("drone-hidden", photo, screen => DroneScreen.New(screen, null).HideUI());
         foreach (var (name, moments) in DrivingSheets.Moments)
             for (int i = 0; i < moments.Length; i++)
             {

@@ -1,0 +1,219 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Drone;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>Taking photos: the camera leaves the player, flies as its screen says, and comes back.</summary>
+public sealed class DroneModeManager : Component
+{
+    public enum DroneViewMode { Free, LookAtCar }
+
+    public CanvasElementsManager? canvasElementsManager;
+    public DroneCameraMode? droneCameraMode;
+    [Needed] public CenteredSlider tiltSlider = null!, zoomSlider = null!, heightSlider = null!;
+    [Needed] public Choice targetMode = null!;
+    [Needed] public IconSign lockSign = null!;
+    [Needed] public Group controls = null!;              // unseen they still take taps
+    [Needed] public SceneObject reenableUIButton = null!;
+    public DroneViewMode startMode;
+    public float enterTransitionTime = 0.15f, exitTransitionTime = 0.15f; // seconds
+
+    ICameraMode? previousCameraMode;
+    Routine? photoRoutine;
+    Vector2 stick;
+    bool isUIHidden;
+
+    public bool IsActive { get; private set; }
+
+    static UnifiedCameraSystem? Host => CameraManager.Instance != null ? CameraManager.Instance.unifiedCameraSystem : null;
+
+    // ---- taking off and coming back
+
+    public void EnterDroneMode()
+    {
+        if (IsActive) return;
+        var host = Host;
+        if (host == null || droneCameraMode == null)
+        {
+            GameLog.Warn("[DroneModeManager] Missing references. Cannot enter Drone Mode.");
+            return;
+        }
+        if (canvasElementsManager != null) canvasElementsManager.SetDroneUI(true);
+        previousCameraMode = host.GetActiveMode();
+        var car = References.CurrentVehicle.CarManager;
+        droneCameraMode.Setup(car != null ? car.Transform : null, host.Transform, host.cam);
+        CentreSliders();
+        droneCameraMode.SetViewMode(startMode == DroneViewMode.LookAtCar ? DroneCameraMode.DroneViewMode.LookAt : DroneCameraMode.DroneViewMode.Free);
+        host.SetMode(droneCameraMode, enterTransitionTime);
+        IsActive = true;
+        LockDriver(true);
+        ShowState();
+    }
+
+    /// <summary>The screen's own way out; whoever opened it hears of it.</summary>
+    public void ExitDroneMode()
+    {
+        if (canvasElementsManager != null) canvasElementsManager.CloseDroneMode();
+        else ExitDroneModeDirect();
+    }
+
+    public void ExitDroneModeDirect()
+    {
+        if (!IsActive) return;
+        ShowUI();
+        if (Host is var host && host != null && Alive.IsAlive(previousCameraMode)) host.SetMode(previousCameraMode, exitTransitionTime);
+        previousCameraMode = null;
+        IsActive = false;
+        LockDriver(false);
+        if (canvasElementsManager != null) canvasElementsManager.SetDroneUI(false);
+    }
+
+    /// <summary>The same keys fly the drone.</summary>
+    static void LockDriver(bool isLocked)
+    {
+        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isLocked;
+    }
+
+    /// <summary>A stick on the screen.</summary>
+    internal void HandleJoystick(Vector2 pulled) => stick = pulled;
+
+    protected override void Frame()
+    {
+        if (!IsActive || droneCameraMode == null) return;
+        Fly(droneCameraMode.joystickHorizontalAxis, Key.A, Key.Left, Key.D, Key.Right, stick.X + Devices.Axis(PadAxis.LeftX));
+        Fly(droneCameraMode.joystickVerticalAxis, Key.S, Key.Down, Key.W, Key.Up, stick.Y + Devices.Axis(PadAxis.LeftY));
+
+        void Fly(string axis, Key less, Key lessToo, Key more, Key moreToo, float pulled)
+        {
+            float keys = (Devices.IsHeld(more) || Devices.IsHeld(moreToo) ? 1 : 0) - (Devices.IsHeld(less) || Devices.IsHeld(lessToo) ? 1 : 0);
+            VirtualControls.SetAxis(axis, this, keys != 0 ? keys : Math.Clamp(pulled, -1, 1));
+        }
+    }
+
+    // ---- what its buttons do
+
+    public void SetModeFree() => SetMode(DroneCameraMode.DroneViewMode.Free);
+    public void SetModeLookAtCar() => SetMode(DroneCameraMode.DroneViewMode.LookAt);
+
+    public void ToggleObjectCarMode()
+    {
+        if (droneCameraMode == null) return;
+        bool looksAtCar = droneCameraMode.CurrentViewMode == DroneCameraMode.DroneViewMode.LookAt;
+        if (looksAtCar) droneCameraMode.ClearLock();
+        SetMode(looksAtCar ? DroneCameraMode.DroneViewMode.Free : DroneCameraMode.DroneViewMode.LookAt);
+    }
+
+    void SetMode(DroneCameraMode.DroneViewMode mode)
+    {
+        if (droneCameraMode != null) droneCameraMode.SetViewMode(mode);
+        ShowState();
+    }
+
+    public void ToggleLock()
+    {
+        if (droneCameraMode != null) droneCameraMode.ToggleLockToViewPoint();
+        ShowState();
+    }
+
+    public void ResetCamera()
+    {
+        if (droneCameraMode != null) droneCameraMode.ResetAdjustments();
+        CentreSliders();
+    }
+
+    public void HandleTiltSlider(float value)
+    {
+        if (droneCameraMode != null) droneCameraMode.SetTiltInput(value);
+    }
+
+    public void HandleZoomSlider(float value)
+    {
+        if (droneCameraMode != null) droneCameraMode.SetZoomInput(value);
+    }
+
+    public void HandleHeightSlider(float value)
+    {
+        if (droneCameraMode != null) droneCameraMode.SetHeightInput(value);
+    }
+
+    void CentreSliders()
+    {
+        tiltSlider.Value = zoomSlider.Value = heightSlider.Value = 0;
+        HandleTiltSlider(0);
+        HandleZoomSlider(0);
+        HandleHeightSlider(0);
+    }
+
+    void ShowState()
+    {
+        if (droneCameraMode == null) return;
+        targetMode.SetWithoutNotifying((int)droneCameraMode.CurrentViewMode);
+        bool isLocked = droneCameraMode.CurrentViewMode == DroneCameraMode.DroneViewMode.Free && droneCameraMode.IsLockEnabled;
+        (lockSign.Icon, lockSign.Color) = isLocked ? (Icons.Lock, Ink.Success) : (Icons.Unlock, Ink.Text);
+    }
+
+    // ---- a clear view
+
+    public void HideUI() => SetUIHidden(true);
+    public void ShowUI() => SetUIHidden(false);
+
+    void SetUIHidden(bool hidden)
+    {
+        isUIHidden = hidden;
+        PutControlsBack();
+    }
+
+    void PutControlsBack()
+    {
+        controls.Alpha = isUIHidden ? 0 : 1;
+        reenableUIButton.SetActive(isUIHidden);
+    }
+
+    // ---- photos
+
+    public void TakePhoto()
+    {
+        if (photoRoutine is null && IsActiveAndEnabled) photoRoutine = StartRoutine(CaptureScreenshotRoutine());
+    }
+
+    IEnumerator<Wait> CaptureScreenshotRoutine()
+    {
+        try
+        {
+            controls.Alpha = 0;
+            reenableUIButton.SetActive(false);
+            yield return Wait.NextFrame; // this one may have been laid out already
+            yield return Wait.EndOfFrame;
+            string fileName = FormattableString.Invariant($"Photo_{DateTime.Now:yyyyMMdd_HHmmss_fff}.png");
+            var picture = Renderer.ReadWindow();
+            PutControlsBack();
+            var encoding = Task.Run(() => Encode(picture)); // a large picture takes longer than a frame
+            yield return Wait.Until(() => encoding.IsCompleted);
+            DevicePhotoGallery.SavePng(encoding.Result, fileName);
+        }
+        finally
+        {
+            PutControlsBack();
+            photoRoutine = null;
+        }
+    }
+
+    static byte[] Encode(SKBitmap? picture)
+    {
+        if (picture is null) return [];
+        using (picture)
+        using (var png = picture.Encode(SKEncodedImageFormat.Png, 100)) return png.ToArray();
+    }
+}
