@@ -24,6 +24,7 @@ public sealed class GlobalReferencesInstaller : Component
         References.RimDatabase = content.Rims;
         References.CarLightsDatabase = content.CarLights;
         References.SpoilerDatabase = content.Spoilers;
+        References.ProfilePictureDatabase = ProfilePictureDatabase.Create();
         VinylSceneController.PlateTemplates = content.PlateTemplates;
     }
 

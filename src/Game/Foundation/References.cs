@@ -87,6 +87,7 @@ public static partial class References
     public static SpoilerDatabase? SpoilerDatabase { get; set; }
     public static CarPhotoDatabase? CarPhotoDatabase { get; set; }
     public static BodyKitIconDatabase? BodyKitIconDatabase { get; set; }
+    public static ProfilePictureDatabase? ProfilePictureDatabase { get; set; }
 
     internal static void ResetStatics()
     {
@@ -111,5 +112,6 @@ public static partial class References
         SpoilerDatabase = null;
         CarPhotoDatabase = null;
         BodyKitIconDatabase = null;
+        ProfilePictureDatabase = null;
     }
 }

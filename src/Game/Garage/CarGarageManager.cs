@@ -1,5 +1,10 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage;
 
@@ -10,6 +15,8 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
 
     public event Action? InitialSelectionCompleted;
 
+    public static void Build(Area screen) => screen.Object.Add<CarGarageManager>();
+
     public bool IsInitialCarSelection { get; private set; }
     public bool HasMeaningfulChangesDuringVisit => false;
 
@@ -18,7 +25,14 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
     public bool HandleBackButton() => false;
 
     public void EnterGarage(GarageState initialState) => IsInitialCarSelection = false;
-    public void EnterGarageForInitialSelection(GarageState initialState) => IsInitialCarSelection = true;
+
+    public void EnterGarageForInitialSelection(GarageState initialState)
+    {
+        IsInitialCarSelection = true;
+        if (CarRegistryHolder.GetCarData(0) is { } first)
+            CarJsonHandler.RegisterOwnedCarKey(CarOwnershipManager.WriteMintedDocument(first, first.ToCarValuesData(), null), setSelected: true);
+        MenuTransitionManager.Instance!.GoToMainMenu();
+    }
 
     public void CompleteInitialSelection()
     {

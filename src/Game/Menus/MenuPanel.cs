@@ -14,4 +14,12 @@ public static class MenuPanel
         canvas.Object.SetActive(false);
         return canvas.Object;
     }
+
+    /// <summary>Something that lies over screens: it is there at once, and keys reach it from each of them when it is a <see cref="FocusFrame"/>.</summary>
+    public static SceneObject BuildFrame(string name, int order, Action<Area> build)
+    {
+        var canvas = Canvas.New(name, order);
+        build(canvas.Area);
+        return canvas.Object;
+    }
 }

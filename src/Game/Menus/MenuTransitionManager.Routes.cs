@@ -1,5 +1,7 @@
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Menus.Progress;
 
 namespace Kestrava.Game.Menus;

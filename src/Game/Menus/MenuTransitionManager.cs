@@ -4,8 +4,10 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Interface.Screens;
 
 namespace Kestrava.Game.Menus;
@@ -138,7 +140,7 @@ public sealed partial class MenuTransitionManager : Component
     void Redraw(MenuState? previous)
     {
         SetMenuPersistentPanelVisible(!ShouldHideMenuPersistentPanelForState(currentState));
-        FrameCar();
+        if (References.vehicleOrbitMode != null) FrameCar(References.vehicleOrbitMode);
         if (previous != currentState)
         {
             if (previous is { } left) Show(left, false);
@@ -160,8 +162,14 @@ public sealed partial class MenuTransitionManager : Component
     }
 
     /// <summary>The camera looks at what the screen is about, or keeps the view of the nearest screen on the way here that has one.</summary>
-    void FrameCar()
+    void FrameCar(VehicleOrbitMode orbit)
     {
+        if (UnifiedCameraSystem.Instance is UnifiedCameraSystem host && host != null && !ReferenceEquals(host.GetActiveMode(), orbit)) host.SetMode(orbit, 0);
+        orbit.targetOffsetDeltaY = 0;
+        var config = orbit.GetConfigForState(currentState);
+        foreach (var state in navigationHistory) config ??= orbit.GetConfigForState(state);
+        if (config is null) orbit.ResetToDefault();
+        else orbit.ApplyStateConfig(config);
     }
 
     public void RefreshBackButton() => RefreshBackButtonState();

@@ -1,69 +1,56 @@
-using System.Numerics;
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras.Orbit;
-using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
-using Surface = Kestrava.Engine.Drawing.Surface;
+using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Main;
+using Kestrava.Game.Menus.Profile;
+using Kestrava.Game.Menus.Stage;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>The player's car on a lit stage, its name, and the way out onto the island.</summary>
+/// <summary>The player's car on a lit stage, the screens of the menu, and the way out onto the island.</summary>
 public static class MainMenuScene
 {
     public const string Name = "MainMenu";
 
+    // which lies over which; the lasting interface lies over both
+    const int Panels = 0, Frame = 50;
+
     public static void Build()
     {
-        AddStage();
+        EveningStage.Build();
         OrbitFramings.BuildCamera();
-        var canvas = Canvas.New("Menu");
-        canvas.Object.Add<FocusPanel>();
-        var shade = canvas.Area.Child<Shade>();
-        (shade.From, shade.Strength) = (At.Bottom, 0.8f);
-        shade.Area.Band(0, 300);
-        canvas.Area.Child<Wordmark>().Area.Hang(At.TopLeft, x: 64, y: 56);
-
-        var card = canvas.Area.Column(gap: 6, name: "Car").Hang(At.BottomLeft, 520, x: 64, y: 56);
-        var heading = card.Row();
-        var tier = heading.Tag("");
-        var maker = heading.Text("", Letters.Lead, Ink.Soft);
-        var model = card.Text("", Letters.Hero);
-        var figures = card.Text("", Letters.Body, Ink.Soft);
-        var drive = canvas.Area.MainButton("Drive", Icons.Play, Hint.Confirm);
-        drive.Area.Hang(At.BottomRight, 220, 56, x: 64, y: 56);
-
-        new SceneObject("Stage director").Add<MenuStage>(stage =>
-            (stage.Tier, stage.Maker, stage.Model, stage.Figures, stage.Drive) = (tier, maker, model, figures, drive));
-    }
-
-    static void AddStage()
-    {
-        var light = Daylight.At(height: 58, compass: 100) with
+        var stage = new SceneObject("Stage");
+        var menu = new SceneObject("Menu").Add<MenuTransitionManager>(menu =>
         {
-            Sun = new(3.2f, 3.0f, 2.8f), Zenith = new(0.010f, 0.016f, 0.034f), Horizon = new(0.020f, 0.024f, 0.042f), Glow = Vector3.Zero,
-            Ground = new(0.010f, 0.011f, 0.014f), Clouds = 0, Fog = 0.03f, Exposure = 0.8f, Night = 0,
-        };
-        new SceneObject("Light").Add<Sky>(sky => (sky.OwnLight, sky.SeaLevel) = (light, -100));
-        var floor = new SceneObject("Floor");
-        floor.Transform.Position = new(0, -0.05f, 0);
-        var asphalt = Solids.Box(new(160, 0.1f, 160), Surface.Asphalt);
-        foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.8f, 0, 0, 1)); // black with rubber, and new
-        floor.Add<MeshRenderer>().Mesh = asphalt;
-
-        SoftLamps.Build();
-        AddLamp(new(-5, 2.6f, 3), new(1, 0.62f, 0.30f), 3.5f);
-        AddLamp(new(5.5f, 2.2f, -2), new(0.30f, 0.50f, 1), 4);
-        AddLamp(new(0, 4.5f, -5), Vector3.One, 2.5f);
+            // The screens of the menu: a line for each. Panel gives a closed screen of its own to build on.
+            menu.menuPersistentPanel = MenuPanel.BuildFrame("Balances", Frame, MenuWallet.Build);
+            menu.mainPanel = Panel("Main", MainMenuPanel.Build);
+            menu.garagePanel = Panel("Garage", CarGarageManager.Build);
+            menu.profilePanel = Panel("Profile", PlayerProfilePanelManager.Build);
+            menu.editProfilePanel = Panel("Edit profile", IntroPanelManager.Build);
+        });
+        menu.Object.Add<MenuManager>(manager => manager.cameraTarget = stage.Transform);
+        var cars = stage.Add<MenuVehicleManager>(cars => (cars.spawnTransform, cars.menuLoadingPlaceholder) = (stage.Transform, BuildPlaceholder()));
+        stage.Add<MenuEngineRevController>();
+        menu.Object.Add<MainMenuFlowDirector>(director =>
+        {
+            (director.menuTransitionManager, director.menuVehicleManager) = (menu, cars);
+            director.introPanelManager = menu.editProfilePanel!.Get<IntroPanelManager>()!;
+        });
     }
 
-    static void AddLamp(Vector3 place, Vector3 color, float strength)
+    static SceneObject Panel(string name, Action<Area> build) => MenuPanel.Build(name, Panels, build);
+
+    /// <summary>The car is still on its way to the stage; everything else works already.</summary>
+    static SceneObject BuildPlaceholder()
     {
-        var lamp = new SceneObject("Lamp");
-        lamp.Transform.SetPose(place, Maths.LookRotation(new Vector3(0, 0.6f, 0) - place));
-        lamp.Add<Lamp>(beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (color, strength, 16, 80));
+        var canvas = Canvas.New("Car on its way", Panels);
+        canvas.Area.Column(16, "Loading").Hang(At.Middle, 230, x: 10, y: -20).Running();
+        canvas.Object.SetActive(false);
+        return canvas.Object;
     }
 }

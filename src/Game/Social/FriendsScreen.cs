@@ -159,7 +159,6 @@ public static class FriendsScreen
     /// <summary>Who is there now, below the tasks of the day, and how many want to be friends.</summary>
     public static void BuildInMenu(Area screen)
     {
-        MainMenuScreen.Build(screen);
         AddMenuList(screen, friends, asking.Length, _ => { }, () => { });
     }
 

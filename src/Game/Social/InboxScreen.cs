@@ -31,13 +31,11 @@ public static class InboxScreen
 
     public static void Build(Area screen)
     {
-        MainMenuScreen.Build(screen);
         AddInbox(screen, news, "Kite Bay Drivers", (_, _) => { });
     }
 
     public static void BuildEmpty(Area screen)
     {
-        MainMenuScreen.Build(screen);
         AddInbox(screen, [], "", (_, _) => { });
     }
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -46,6 +47,7 @@ public static class CarTemplate
             var chassis = CarChassis.Of(model);
             (model.spawnInfoBaked, model.bakedRigidbodyMass, model.bakedWheelAnchors) = (true, model.weight, chassis.HangWheels(model));
             RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, chassis, areSeen));
+            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => CarContent.Car(model.carId));
         }
     }
 

@@ -5,6 +5,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Driving.Surfaces;
@@ -75,7 +76,7 @@ public sealed class Ride : Component, IWorldWalker
         WorldTrackedTargetResolver.LocalWalker = this;
         eye = new SceneObject("Eye", Object).Add<Camera>();
         if (moment.Car is not null) AddCar(moment.Car);
-        if (moment.IsOnFoot) Backdrops.AddPerson(WorldOriginManager.LocalFromWorld(PointAt(driven)));
+        if (moment.IsOnFoot) CharacterTemplate.BuildModel(2).Transform.Position = WorldOriginManager.LocalFromWorld(PointAt(driven));
         Follow();
     }
 

@@ -10,22 +10,13 @@ public static class ShellScreens
 {
     public static void Register()
     {
-        Backdrops.OnStage("Main menu", MainMenuScreen.Build, "trackcoupe", 0.525f);
-        Backdrops.OnStage("Main menu rewards", MainMenuScreen.BuildWithRewards, "trackcoupe", 0.525f);
-        Backdrops.OnStage("Main menu loading", MainMenuScreen.BuildLoading, null, 0.525f);
         Backdrops.OnStage("Widgets", WidgetSheet.Build, null);
-        Backdrops.OnStage("Menu tabs", MainMenuScreen.BuildTabs, "trackcoupe");
         Backdrops.OnStage("Play", PlayScreen.Build, "trackcoupe", 0.69f);
         Backdrops.OnStage("Play join", PlayScreen.BuildJoin, "trackcoupe", 0.69f);
         Backdrops.OnStage("Play no room", PlayScreen.BuildNoRoom, "trackcoupe", 0.69f);
         Backdrops.OnStage("Play create", PlayScreen.BuildCreate, "trackcoupe", 0.69f);
         Backdrops.OnStage("Play create private", PlayScreen.BuildCreatePrivate, "trackcoupe", 0.69f);
         Backdrops.OnStage("Play connecting", PlayScreen.BuildConnecting, "trackcoupe", 0.69f);
-        Backdrops.OnStage("Intro name", WithPerson(IntroScreens.BuildName), null, 0.68f, 4.9f);
-        Backdrops.OnStage("Intro character", WithPerson(IntroScreens.BuildCharacter), null, 0.68f, 4.9f);
-        Backdrops.OnStage("Intro own color", WithPerson(IntroScreens.BuildOwnColor), null, 0.68f, 4.9f);
-        Backdrops.OnStage("Profile", BesideTheCar(ProfileScreen.Build), "trackcoupe", 0.69f);
-        Backdrops.OnStage("Profile name", BesideTheCar(ProfileScreen.BuildNewName), "trackcoupe", 0.69f);
         Backdrops.OnRoad("Pause", SettingsScreen.BuildPause);
         Backdrops.OnStage("Settings general", SettingsScreen.BuildGeneral);
         Backdrops.OnRoad("Settings graphics", SettingsScreen.BuildGraphics);
@@ -43,16 +34,4 @@ public static class ShellScreens
         Backdrops.OnStage("Dialog won", Dialogs.BuildWon);
         Backdrops.OnRoad("Toasts", Dialogs.BuildToasts, part: 0.4f);
     }
-
-    static Action<Area> WithPerson(Action<Area> build) => screen =>
-    {
-        Backdrops.AddPerson(default);
-        build(screen);
-    };
-
-    static Action<Area> BesideTheCar(Action<Area> build) => screen =>
-    {
-        Backdrops.AddPerson(new(-1.5f, 0, 0.95f));
-        build(screen);
-    };
 }

@@ -1,0 +1,80 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using SkiaSharp;
+
+namespace Kestrava.Game.Menus.Intro;
+
+/// <summary>The colours of one region: a swatch for each, and a last one that opens the picker below the row.</summary>
+public sealed class ColorRow : Component
+{
+    const float SwatchSize = 32;
+    static readonly SKColor closed = new(0xFF343B5C);
+
+    public int Region;
+    Swatch[] swatches = [];
+    Swatch own = null!;
+    Area picker = null!;
+
+    public event Action<NetworkColor>? Chosen;
+    public event Action? PickerOpened;
+
+    public static ColorRow New(Area list, string name, int region)
+    {
+        var row = list.Row(10);
+        row.Object.Get<Row>()!.Padding = new(6, 0);
+        row.SizeDelta = new(0, 48);
+        row.Text(name, Letters.Body).Area.Grow = 1;
+        var made = row.Object.Add<ColorRow>(colors => colors.Region = region);
+        made.swatches = [.. CharacterPalettes.Of(region).Select(color => made.AddSwatch(row, color))];
+        made.own = row.Swatch(closed, false, SwatchSize);
+        made.own.Icon = Icons.Plus;
+        made.own.Button.Clicked += made.TogglePicker;
+        made.picker = list.Panel("Own colour", Ground.Card, 14);
+        made.picker.ColorPicker(closed, 96).Changed += made.Mix;
+        made.ClosePicker();
+        return made;
+    }
+
+    Swatch AddSwatch(Area row, NetworkColor color)
+    {
+        var swatch = row.Swatch(ToInk(color), false, SwatchSize);
+        swatch.Button.Clicked += () =>
+        {
+            ClosePicker();
+            Chosen?.Invoke(color);
+        };
+        return swatch;
+    }
+
+    /// <summary>A colour that looks like one of the palette ticks that one; any other is the player's own.</summary>
+    public void Show(NetworkColor color)
+    {
+        var palette = CharacterPalettes.Of(Region);
+        bool isOwn = true;
+        for (int i = 0; i < swatches.Length; i++)
+        {
+            swatches[i].IsChosen = CharacterPalettes.ColorsMatch(palette[i], color);
+            isOwn &= !swatches[i].IsChosen;
+        }
+        own.IsChosen = isOwn;
+        own.Color = isOwn ? ToInk(color) : closed;
+        if (!picker.Object.IsActiveSelf) picker.Object.FindInChildren<ColorPicker>()!.Set(ToInk(color));
+    }
+
+    void TogglePicker()
+    {
+        bool opens = !picker.Object.IsActiveSelf;
+        if (opens) PickerOpened?.Invoke();
+        picker.Object.SetActive(opens);
+        if (opens && Object.FindInParents<ScrollView>() is ScrollView list) list.Show(picker);
+    }
+
+    public void ClosePicker() => picker.Object.SetActive(false);
+
+    void Mix(SKColor color) => Chosen?.Invoke(new(color.Red, color.Green, color.Blue, 255));
+
+    static SKColor ToInk(NetworkColor color) => new(color.r, color.g, color.b);
+}

@@ -1,0 +1,106 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Menus.Intro;
+
+/// <summary>The first step: a name and a picture. Whoever writes too short a name keeps the one that was proposed.</summary>
+public sealed class IntroNicknameSelectionPanel : Component
+{
+    [Needed] public InputField nicknameInput = null!;
+    [Needed] public Button nextButton = null!;
+    [Needed] public Avatar selectedProfilePictureImage = null!;
+    [Needed] public Area profilePictureContainer = null!;
+    public int minNicknameLength = 3, maxNicknameLength = 16;
+
+    public event Action<string, int>? OnNextPressed;
+
+    readonly List<PressLook> pictures = [];
+    ProfilePictureDatabase? _database;
+    int _selectedPictureId;
+    string _fallbackNickname = "";
+
+    public static IntroNicknameSelectionPanel Build(Area screen, Area sheet)
+    {
+        var you = sheet.Row(20);
+        var picture = you.Avatar("", isYou: true, 84);
+        var name = you.Column(6);
+        name.Grow = 1;
+        name.Text("Your name", Letters.Label, Ink.Soft);
+        var field = name.Field("");
+        sheet.Text("Letters, digits, - . and _, up to 16.", Letters.Label, Ink.Soft);
+        sheet.Line();
+        var list = sheet.List();
+        Area.Of(list).Grow = 1;
+        var table = list.Content.Child("Pictures");
+        table.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap, grid.Padding) = (5, 70, 10, new(2)));
+        var next = sheet.MainButton("Next", Icons.Next);
+        next.Area.SizeDelta = new(0, 56);
+        return screen.Object.Add<IntroNicknameSelectionPanel>(panel =>
+            (panel.nicknameInput, panel.nextButton, panel.selectedProfilePictureImage, panel.profilePictureContainer) = (field, next, picture, table));
+    }
+
+    protected override void Created()
+    {
+        (nicknameInput.Allows, nicknameInput.LongestText) = (AllowsNicknameChar, maxNicknameLength);
+        nextButton.Clicked += () => OnNextPressed?.Invoke(BuildFinalNickname(nicknameInput.Text), _selectedPictureId);
+    }
+
+    public void Setup(ProfilePictureDatabase? database, string? initialNickname, int initialPictureId)
+    {
+        _database = database;
+        _fallbackNickname = SanitizeNicknameInput(initialNickname);
+        nicknameInput.SetWithoutNotifying(_fallbackNickname.Length > 0 ? _fallbackNickname : GenerateNickname());
+        ShowPictures();
+        SelectPictureId(initialPictureId);
+    }
+
+    /// <summary>The server knows the player already.</summary>
+    public void ApplyPrefill(string? nickname, int profilePictureId)
+    {
+        if (SanitizeNicknameInput(nickname) is { Length: > 0 } known) _fallbackNickname = known;
+        nicknameInput.SetWithoutNotifying(_fallbackNickname);
+        SelectPictureId(profilePictureId);
+    }
+
+    public string GetCurrentNicknameText() => nicknameInput.Text;
+    public int GetCurrentProfilePictureId() => _selectedPictureId;
+
+    void ShowPictures()
+    {
+        if (_database is null || pictures.Count == _database.Sprites.Count) return;
+        profilePictureContainer.Clear();
+        pictures.Clear();
+        for (int i = 0; i < _database.Sprites.Count; i++)
+        {
+            int id = i;
+            var button = profilePictureContainer.Pressable("Picture", PressGround.Card, 7);
+            button.Clicked += () => SelectPictureId(id);
+            button.Area.Avatar("", size: 56).Picture = _database.Sprites[i];
+            pictures.Add(button.Get<PressLook>()!);
+        }
+    }
+
+    public void SelectPictureId(int pictureId)
+    {
+        _selectedPictureId = _database?.ResolveInitialSelection(pictureId) ?? pictureId;
+        selectedProfilePictureImage.Picture = _database?.GetSpriteOrDefault(_selectedPictureId);
+        for (int i = 0; i < pictures.Count; i++) pictures[i].IsChosen = i == _selectedPictureId;
+    }
+
+    // ---- names
+
+    public static bool AllowsNicknameChar(char character) => char.IsAsciiLetterOrDigit(character) || character is '-' or '.' or '_';
+
+    public string SanitizeNicknameInput(string? value) => string.Concat((value ?? "").Where(AllowsNicknameChar).Take(maxNicknameLength));
+
+    public string BuildFinalNickname(string raw) =>
+        raw.Length >= minNicknameLength ? raw : _fallbackNickname.Length > 0 ? _fallbackNickname : GenerateNickname();
+
+    static string GenerateNickname() => RandomNameGenerator.GenerateFromSeed(UserDetails.Instance?.Account.DeviceId ?? "");
+}

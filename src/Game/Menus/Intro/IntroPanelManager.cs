@@ -1,0 +1,294 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Menus.Intro;
+
+/// <summary>
+/// Who are you? A name and a picture first, then how one looks. A new player is asked at the first start, and what was answered stays; everybody
+/// else comes here from the profile and may leave without changing anything.
+/// </summary>
+public sealed class IntroPanelManager : Component
+{
+    public enum IntroMode { FirstTimeSetup, EditProfile }
+
+    const float TopOfFirstRun = 34, TopBelowBackButton = 84; // units
+
+    [Needed] public SceneObject nicknameSelectionPanel = null!, characterCustomizationPanel = null!;
+    [Needed] public IntroNicknameSelectionPanel nicknamePanelController = null!;
+    [Needed] public IntroCharacterCustomizationPanel customizationPanelController = null!;
+    [Needed] public PreviewCharacter Preview = null!;
+    [Needed] public Area[] Sheets = null!; // the columns of both steps
+
+    readonly NetworkColor[] _regionColors = new NetworkColor[CharacterPalettes.Regions];
+    string _nickname = "", _startupManagedNickname = "", _ftueStartingNickname = "";
+    int _profilePictureId, _characterModelId, _startupManagedProfilePictureId;
+    Action? _onCompleted, _onCancelled;
+    IntroMode _currentMode;
+    bool _startupProfileCommittedThisSession, isFinishing;
+    double _ftueFlowStartedAt;
+
+    static ProfilePictureDatabase? Pictures => References.ProfilePictureDatabase;
+
+    public static void Build(Area screen)
+    {
+        var preview = new SceneObject("Person on the stage").Add<PreviewCharacter>();
+        preview.Transform.Position = new(-1.5f, 0, 0.95f); // beside the car, if there is one
+        var name = screen.Child("Name").Fill();
+        var looks = screen.Child("Looks").Fill();
+        Area nameSheet = BuildSheet(name, "Step 1 of 2", "Who is driving?"), looksSheet = BuildSheet(looks, "Step 2 of 2", "How do you look?");
+        var first = IntroNicknameSelectionPanel.Build(name, nameSheet);
+        var second = IntroCharacterCustomizationPanel.Build(looks, looksSheet, preview);
+        screen.Object.Add<IntroPanelManager>(intro =>
+        {
+            (intro.nicknameSelectionPanel, intro.characterCustomizationPanel) = (name.Object, looks.Object);
+            (intro.nicknamePanelController, intro.customizationPanelController, intro.Preview) = (first, second, preview);
+            intro.Sheets = [nameSheet, looksSheet];
+        });
+    }
+
+    static Area BuildSheet(Area screen, string step, string title)
+    {
+        var sheet = screen.SideSheet(top: TopOfFirstRun);
+        var head = sheet.Column(8);
+        head.Text(step, Letters.Label, Ink.Soft);
+        head.Text(title, Letters.Headline).SmallestSize = 22;
+        return sheet;
+    }
+
+    protected override void Created()
+    {
+        nicknamePanelController.OnNextPressed += HandleNicknameNext;
+        customizationPanelController.OnFinishPressed += (model, colors) => StartRoutine(HandleCustomizationFinish(model, colors));
+        customizationPanelController.OnRandomizeRequested += HandleRandomizeRequested;
+        customizationPanelController.OnBackPressed += ShowNicknameStep;
+        customizationPanelController.OnModelStepped += CycleCharacterModel;
+        APIManager.OnStartupProfilePrefillAvailable += HandleStartupProfilePrefillAvailable;
+    }
+
+    protected override void Destroyed() => APIManager.OnStartupProfilePrefillAvailable -= HandleStartupProfilePrefillAvailable;
+    protected override void Disabled() => SetIntroVisible(false);
+
+    // ---- begin and end
+
+    public void BeginFlow(Action? onCompleted, IntroFlowStep startStep, Action? onCancelled)
+    {
+        Begin(IntroMode.FirstTimeSetup, onCompleted, onCancelled);
+        (_ftueFlowStartedAt, _ftueStartingNickname) = (Clock.UnscaledTime, _nickname);
+        GameAnalytics.LogFtueStart((int)startStep);
+        if (startStep < IntroFlowStep.Character) ShowNicknameStep();
+        else ShowCharacterStep();
+    }
+
+    public void BeginEditProfileFlow(Action? onCompleted, Action? onCancelled)
+    {
+        Begin(IntroMode.EditProfile, onCompleted, onCancelled);
+        ShowNicknameStep();
+    }
+
+    void Begin(IntroMode mode, Action? onCompleted, Action? onCancelled)
+    {
+        (_currentMode, _onCompleted, _onCancelled, isFinishing) = (mode, onCompleted, onCancelled, false);
+        InitializeWorkingStateFromSaved();
+        SetIntroVisible(true);
+        if (AreAllWhite(_regionColors)) customizationPanelController.FillRandomPreset(_regionColors);
+        customizationPanelController.Setup(_characterModelId, _regionColors);
+        float top = mode == IntroMode.EditProfile ? TopBelowBackButton : TopOfFirstRun;
+        foreach (var sheet in Sheets) sheet.OffsetMax = sheet.OffsetMax with { Y = -top };
+    }
+
+    public void Cancel()
+    {
+        var cancelled = _onCancelled;
+        Hide();
+        cancelled?.Invoke();
+    }
+
+    public void Hide()
+    {
+        SetIntroVisible(false);
+        (_onCompleted, _onCancelled) = (null, null);
+    }
+
+    public void SetIntroVisible(bool visible)
+    {
+        if (!visible) Preview.Leave();
+        Preview.Object.SetActive(visible);
+    }
+
+    void ShowNicknameStep()
+    {
+        characterCustomizationPanel.SetActive(false);
+        nicknameSelectionPanel.SetActive(true);
+        nicknamePanelController.Setup(Pictures, _nickname, _profilePictureId);
+    }
+
+    void ShowCharacterStep()
+    {
+        nicknameSelectionPanel.SetActive(false);
+        characterCustomizationPanel.SetActive(true);
+        customizationPanelController.BuildUISections();
+    }
+
+    // ---- what is known already
+
+    void InitializeWorkingStateFromSaved()
+    {
+        (_startupManagedNickname, _startupManagedProfilePictureId, _startupProfileCommittedThisSession) = ("", 0, false);
+        var details = UserDetails.Instance;
+        var account = APIManager.Instance;
+        if (_currentMode == IntroMode.EditProfile || account == null || account.HadSavedUserDetailsFileAtBoot)
+        {
+            _nickname = details?.Account.Username ?? "";
+            _profilePictureId = Pictures?.ResolveInitialSelection(details?.SelectedProfilePictureId ?? 0) ?? 0;
+        }
+        else ProposeProfile(account, details);
+
+        _characterModelId = ResolveInitialCharacterModelId(details?.SelectedCharacterModelId ?? 0);
+        var saved = details?.SelectedCharacterRegionColors;
+        for (int region = 0; region < _regionColors.Length; region++)
+            _regionColors[region] = saved?.Count == _regionColors.Length ? new(saved[region]) : NetworkColor.White;
+    }
+
+    /// <summary>A new player on a new machine: a name and picture made for it, unless the server knows better.</summary>
+    void ProposeProfile(APIManager account, UserDetails? details)
+    {
+        _nickname = _startupManagedNickname = RandomNameGenerator.GenerateFromSeed(account.DeviceId);
+        int seeded = RandomNameGenerator.GenerateSeededProfilePictureId(account.DeviceId);
+        _profilePictureId = _startupManagedProfilePictureId = Pictures?.ResolveInitialSelection(seeded) ?? seeded;
+        if (details is not null) (details.Account.Username, details.SelectedProfilePictureId) = (_nickname, _profilePictureId);
+        account.RegisterStartupSeededProfile();
+    }
+
+    static int ResolveInitialCharacterModelId(int requested) =>
+        requested > 0 && CharacterRegistryHolder.TryGetCharacterById(requested, out _) ? requested
+            : CharacterRegistryHolder.GetCharacterList().Find(static model => model?.characterId > 0)?.characterId ?? 0;
+
+    public static bool AreAllWhite(NetworkColor[]? colors) =>
+        colors is null || colors.Length < CharacterPalettes.Regions || colors.All(static color => color == NetworkColor.White);
+
+    /// <summary>The server's name and picture count only as long as the player has changed nothing.</summary>
+    void HandleStartupProfilePrefillAvailable(string nickname, int profilePictureId)
+    {
+        if (_currentMode == IntroMode.EditProfile || _startupProfileCommittedThisSession) return;
+        bool isAsking = nicknameSelectionPanel.IsActive;
+        string shownName = isAsking ? nicknamePanelController.GetCurrentNicknameText().Trim() : _nickname;
+        int shownPicture = isAsking ? nicknamePanelController.GetCurrentProfilePictureId() : _profilePictureId;
+        if (shownName != _startupManagedNickname || shownPicture != _startupManagedProfilePictureId) return;
+        _nickname = _startupManagedNickname = nickname;
+        _profilePictureId = _startupManagedProfilePictureId = Pictures?.ResolveInitialSelection(profilePictureId) ?? profilePictureId;
+        APIManager.Instance!.ConfirmStartupServerProfileApplied(_nickname, _profilePictureId);
+        if (isAsking) nicknamePanelController.ApplyPrefill(_nickname, _profilePictureId);
+    }
+
+    // ---- the first step is done
+
+    void HandleNicknameNext(string nickname, int profilePictureId)
+    {
+        _startupProfileCommittedThisSession = true;
+        if (APIManager.Instance != null) APIManager.Instance.MarkStartupProfileCommitted();
+        (_nickname, _profilePictureId) = (nickname, profilePictureId);
+        if (_currentMode == IntroMode.FirstTimeSetup)
+        {
+            SaveToUserDetails(IntroFlowStep.Character, saveColors: false);
+            GameAnalytics.LogFtueNicknameDone(HasChangedName, GameAnalytics.GetProfilePictureId(_profilePictureId, Pictures), SecondsOfFlow);
+        }
+        ShowCharacterStep();
+    }
+
+    public void SaveNicknameStepToUserDetails()
+    {
+        if (_currentMode != IntroMode.EditProfile) SaveToUserDetails(IntroFlowStep.Character, saveColors: false);
+    }
+
+    bool HasChangedName => _ftueStartingNickname.Trim() != _nickname.Trim();
+    int SecondsOfFlow => Math.Max(0, Maths.RoundToInt((float)(Clock.UnscaledTime - _ftueFlowStartedAt)));
+
+    // ---- another body
+
+    void CycleCharacterModel(int direction)
+    {
+        int count = CharacterRegistryHolder.GetCharacterCount();
+        if (count < 2) return;
+        int index = Math.Max(0, CharacterRegistryHolder.FindCharacterIndexById(_characterModelId));
+        for (int tries = 0; tries < count; tries++)
+        {
+            index = (index + direction + count) % count;
+            if (CharacterRegistryHolder.GetCharacterData(index) is not { characterId: > 0 } model) continue;
+            TakeModel(model.characterId);
+            return;
+        }
+    }
+
+    void HandleRandomizeRequested()
+    {
+        int[] others = [.. CharacterRegistryHolder.GetCharacterList().Select(static model => model?.characterId ?? 0).Where(id => id > 0 && id != _characterModelId)];
+        if (others.Length > 0) TakeModel(others[Random.Shared.Next(others.Length)]);
+        customizationPanelController.ApplyRandomPreset();
+    }
+
+    void TakeModel(int characterModelId)
+    {
+        _characterModelId = characterModelId;
+        customizationPanelController.SetCharacterModel(characterModelId);
+    }
+
+    // ---- the second step is done
+
+    IEnumerator<Wait> HandleCustomizationFinish(int characterModelId, NetworkColor[] regionColors)
+    {
+        if (isFinishing) yield break; // the button was pressed again while the server thinks
+        isFinishing = true;
+        _characterModelId = characterModelId;
+        regionColors.AsSpan().CopyTo(_regionColors);
+
+        if (APIManager.IsLoggedIn && APIManager.CurrentUserProfile is { } known
+            && (_profilePictureId != known.SelectedProfilePictureId || _nickname.Length > 0 && _nickname != known.Username))
+        {
+            var update = APIManager.Instance!.UpdateMyProfileAsync(_nickname, _profilePictureId);
+            yield return Wait.Until(() => update.IsCompleted);
+            if (update.Result is { IsSuccess: true, Data: { } accepted })
+                (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
+            else Refuse(update.Result.Error, known);
+        }
+        if (_currentMode == IntroMode.FirstTimeSetup)
+        {
+            GameAnalytics.LogFtueCustomize(HasChangedName, GameAnalytics.GetProfilePictureId(_profilePictureId, Pictures),
+                GameAnalytics.GetCharacterModelId(_characterModelId), SecondsOfFlow);
+        }
+        SaveToUserDetails(IntroFlowStep.FirstCar, saveColors: true);
+        var completed = _onCompleted;
+        Hide();
+        completed?.Invoke();
+    }
+
+    /// <summary>The server keeps the old name, and so does the game.</summary>
+    void Refuse(string? reason, APIManager.UserProfile known)
+    {
+        Log.Error($"Failed to update profile: {reason}");
+        InfoToast.Show(string.IsNullOrEmpty(reason) ? InfoToast.MessageFor(InfoToast.ToastId.ActionFailed) : reason);
+        (_nickname, _profilePictureId) = (known.Username ?? _nickname, known.SelectedProfilePictureId);
+    }
+
+    void SaveToUserDetails(IntroFlowStep introFlowStep, bool saveColors)
+    {
+        var details = UserDetails.Instance ??= new();
+        details.Account.Username = _nickname;
+        (details.SelectedCharacterModelId, details.SelectedProfilePictureId) = (_characterModelId, _profilePictureId);
+        if (introFlowStep > details.IntroFlowStep) details.IntroFlowStep = introFlowStep;
+        if (saveColors) details.SelectedCharacterRegionColors = [.. _regionColors.Select(static color => color.ToHex())];
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+}

@@ -1,0 +1,79 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Scenes;
+
+namespace Kestrava.Game.Menus.Main;
+
+/// <summary>The main menu: who plays, where one can go, the car on its stage, and the way out onto the island.</summary>
+public static class MainMenuPanel
+{
+    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
+
+    public static void Build(Area screen)
+    {
+        AddShades(screen);
+        AddPlayer(screen);
+        PlacesBoard.Build(screen);
+        StageCarCard.Build(screen);
+        SocialFollowRewardButtons.Build(screen);
+        AddDrive(screen);
+        screen.Hints((Hint.Confirm, "Drive"), (new("TAB", "Y"), "Next car"), (new("R", "RT"), "Rev"));
+    }
+
+    static void AddShades(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 130);
+        var left = screen.Child<Shade>();
+        (left.From, left.Strength) = (At.Left, 0.55f);
+        left.Area.Pillar(0, 430);
+        var below = screen.Child<Shade>();
+        below.From = At.Bottom;
+        below.Area.Band(0, 200);
+    }
+
+    /// <summary>Who plays, with the way to the next level. Leads to the profile.</summary>
+    static void AddPlayer(Area screen)
+    {
+        var player = screen.Pressable("Player", PressGround.None, 8).AsRow(14);
+        player.Clicked += () => Menu.GoToProfile();
+        player.Area.Hang(At.TopLeft, 280, 60, Surfaces.Margin - 8, 18);
+        var picture = player.Area.Avatar("", isYou: true);
+        var words = player.Area.Column(3);
+        words.Grow = 1;
+        var name = words.Text("", Letters.BodyBold);
+        (name.IsLiteral, name.Cuts) = (true, true);
+        var progress = words.Row();
+        var level = progress.Text("", Letters.Label, Ink.Soft);
+        level.Area.Grow = 1;
+        var experience = progress.Text("", Letters.Label, Ink.Soft);
+        var bar = words.Lane(0, Ink.Ember);
+        (bar.Dash, bar.Gap) = (12, 3);
+        screen.Object.Add<MainMenuUI>(status =>
+        {
+            (status.profilePictureImage, status.nicknameText, status.levelText) = (picture, name, level);
+            (status.xpText, status.xpBarImage) = (experience, bar);
+        });
+    }
+
+    /// <summary>Straight onto the road, or first to the rooms.</summary>
+    static void AddDrive(Area screen)
+    {
+        var corner = screen.Column(12, "Drive").Hang(At.BottomRight, 276, x: Surfaces.Margin, y: Surfaces.Margin);
+        RoomSign.Build(corner);
+        var buttons = corner.Row(8);
+        var go = buttons.MainButton("Drive", Icons.Play);
+        go.Get<ButtonLook>()!.Style = Letters.Title;
+        (go.Area.SizeDelta, go.Area.Grow) = (new(0, 68), 1);
+        go.Clicked += JourneyToIsland.Begin;
+        var rooms = buttons.Pressable("Rooms", padding: 10);
+        rooms.Area.SizeDelta = new(68);
+        rooms.Area.Icon(Icons.Players, 26);
+        rooms.Area.Text("Rooms", Letters.LabelBold, align: 0.5f).SmallestSize = 11;
+        rooms.Clicked += () => Menu.GoPlay();
+    }
+}

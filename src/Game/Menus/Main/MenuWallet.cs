@@ -1,0 +1,49 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Menus.Main;
+
+/// <summary>Top right on every screen of the menu: the balances, and on the main one the way to the settings.</summary>
+public sealed class MenuWallet : Component
+{
+    const float ButtonSize = 36;
+
+    [Needed] public Button Settings = null!;
+
+    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
+
+    public static void Build(Area screen)
+    {
+        screen.Object.Add<FocusFrame>();
+        var row = screen.Row(2, name: "Wallet").Hang(At.TopRight, x: Surfaces.Margin - 10, y: 28);
+        foreach (var currency in (CurrencyType[])[CurrencyType.Cash, CurrencyType.Gold, CurrencyType.Gem]) AddBalance(row, currency);
+        var settings = row.IconButton(Icons.Settings, ButtonSize);
+        settings.Clicked += static () => Menu.GoSettings();
+        screen.Object.Add<MenuWallet>(wallet => wallet.Settings = settings);
+    }
+
+    /// <summary>Pressing an amount leads to where more is sold.</summary>
+    static void AddBalance(Area row, CurrencyType currency)
+    {
+        var balance = row.Pressable("Balance", PressGround.None, 10).AsRow(9);
+        balance.Area.SizeDelta = new(0, 40);
+        balance.Clicked += static () => Menu.GoStore();
+        var text = balance.Area.Text("", Letters.BodyBold);
+        text.HasShadow = true;
+        balance.Area.Icon(Icons.Plus, 11, Ink.Faint);
+        balance.Object.Add<BalanceText>(shown => (shown.Text, shown.Currency) = (text, currency));
+    }
+
+    protected override void Started() => Menu.Redrawn += Follow;
+
+    protected override void Destroyed()
+    {
+        if (MenuTransitionManager.Instance != null) Menu.Redrawn -= Follow;
+    }
+
+    void Follow() => Settings.Object.SetActive(Menu.CurrentState == MenuState.Main);
+}

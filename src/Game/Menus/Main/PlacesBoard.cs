@@ -1,0 +1,46 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Menus.Main;
+
+/// <summary>A distance board: where to, and how much is there.</summary>
+public sealed class PlacesBoard : Component
+{
+    const float Inset = 17; // the icons stand on the margin, and the light of a row reaches beyond it
+
+    [Needed] public PlaceLook Garage = null!, Inventory = null!;
+
+    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
+
+    public static void Build(Area screen)
+    {
+        var board = screen.Column(2, "Places").Hang(At.Left, 264 + Inset + 14, x: Surfaces.Margin - Inset, y: 48);
+        var garage = board.Place("Garage", Icons.Garage, static () => Menu.GoGarage());
+        board.Place("Tuning", Icons.Wrench, static () => Menu.GoTuning());
+        board.Place("Store", Icons.Store, static () => Menu.GoStore());
+        board.Place("Progress", Icons.Tasks, static () => Menu.GoToTasks());
+        var inventory = board.Place("Inventory", Icons.Crate, static () => Menu.GoInventoryTab());
+        board.Place("Friends", Icons.Players, static () => Menu.GoToFriends());
+        board.Object.Add<PlacesBoard>(places => (places.Garage, places.Inventory) = (garage, inventory));
+    }
+
+    protected override void Enabled()
+    {
+        UserDetailsJsonHandler.OnUserDetailsChanged += Refresh;
+        Refresh();
+    }
+
+    protected override void Disabled() => UserDetailsJsonHandler.OnUserDetailsChanged -= Refresh;
+
+    void Refresh()
+    {
+        Garage.Figure = Count(UserDetails.Instance?.OwnedCarKeys.Count ?? 0);
+        Inventory.Figure = Count(UserDetails.Instance?.Inventory.ItemCounts.Values.Sum() ?? 0);
+    }
+
+    static string Count(int amount) => amount > 0 ? $"{amount}" : "";
+}

@@ -1,0 +1,82 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Menus.Main;
+
+/// <summary>Which car stands on the stage and how it is; its engine roars under the round button.</summary>
+public sealed class StageCarCard : Component
+{
+    const float DirtyFrom = 0.15f, FilthyFrom = 0.6f; // parts of the most grime
+
+    [Needed] public SceneObject Card = null!;
+    [Needed] public Text CarName = null!, Energy = null!, Dirt = null!;
+    [Needed] public ScorePlate Score = null!;
+
+    public static void Build(Area screen)
+    {
+        var corner = screen.Row(24, name: "Car").Hang(At.BottomLeft, x: Surfaces.Margin, y: 56);
+        var car = corner.Column(9);
+        var name = car.Text("", Letters.Title);
+        name.HasShadow = true;
+        var state = car.Row(8);
+        var score = state.Plate(0);
+        state.Icon(Icons.Fuel, 14, Ink.Soft);
+        var energy = state.Text("", Letters.Label, Ink.Soft);
+        state.Icon(Icons.Wash, 14, Ink.Soft);
+        var dirt = state.Text("", Letters.Label, Ink.Soft);
+        corner.Child<MenuEngineRevButton>("Rev");
+        screen.Object.Add<StageCarCard>(shown =>
+            (shown.Card, shown.CarName, shown.Energy, shown.Dirt, shown.Score) = (corner.Object, name, energy, dirt, score));
+    }
+
+    protected override void Enabled()
+    {
+        if (MenuVehicleManager.Instance == null) return;
+        MenuVehicleManager.Instance.CarChanged += Refresh;
+        Refresh();
+    }
+
+    protected override void Disabled()
+    {
+        if (MenuVehicleManager.Instance != null) MenuVehicleManager.Instance.CarChanged -= Refresh;
+    }
+
+    void Refresh()
+    {
+        var stage = MenuVehicleManager.Instance!;
+        var values = stage.carManager == null ? null : stage.carManager.carValuesManager;
+        Card.SetActive(values != null);
+        if (values == null || stage.GetSpawnedCarScriptableData().Car is not { } model) return;
+        CarName.Content = model.carName;
+        var saved = values.ownedCarKey.Length > 0 ? CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(values.ownedCarKey)) : null;
+        Score.Score = GarageCarDataUtility.CalculateScore(saved ?? model.ToCarValuesData());
+        Energy.Content = values.FuelTankCapacity > 0 ? $"{Maths.RoundToInt(100 * Maths.Clamp01(values.CurrentFuelLiters / values.FuelTankCapacity))}%" : "Electric";
+        Dirt.Content = values.Grime01 switch { >= FilthyFrom => "Filthy", >= DirtyFrom => "Dusty", _ => "Clean" };
+    }
+
+    protected override void Frame()
+    {
+        if (!Focus.Reaches(Object)) return;
+        if (Devices.WasPressed(Key.Tab) || Devices.WasPressed(PadButton.North)) ShowNextCar();
+    }
+
+    /// <summary>The player's cars one after the other; the one that is seen is the one that will be driven.</summary>
+    static void ShowNextCar()
+    {
+        if (UserDetails.Instance is not { } details) return;
+        var cars = GarageCarDataUtility.GetOwnedCarsData();
+        if (cars.Count < 2) return;
+        int next = (cars.FindIndex(car => car.OwnedCarKey == details.SelectedOwnedCarKey) + 1) % cars.Count;
+        if (MenuVehicleManager.Instance!.SpawnCarByOwnedKey(cars[next].OwnedCarKey) == SpawnCarResult.Failed) return;
+        details.SelectedOwnedCarKey = cars[next].OwnedCarKey;
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+}

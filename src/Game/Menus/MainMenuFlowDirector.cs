@@ -1,0 +1,101 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>
+/// Decides what the player sees first: name and looks, then the first car, for who is new; the chosen car for everybody else. The loading screen
+/// goes as soon as there is something to see.
+/// </summary>
+public sealed class MainMenuFlowDirector : Component
+{
+    [Needed] public MenuTransitionManager menuTransitionManager = null!;
+    [Needed] public IntroPanelManager introPanelManager = null!;
+    [Needed] public MenuVehicleManager menuVehicleManager = null!;
+    public float initialVehicleReadyTimeoutSeconds = 30;
+
+    protected override void Started() => StartRoutine(Begin());
+
+    IEnumerator<Wait> Begin()
+    {
+        yield return Wait.NextFrame;
+        if (menuTransitionManager.CurrentState != MenuState.Main)
+        {
+            MainMenuStartupGate.NotifyReady();
+            yield break;
+        }
+        string source = AnalyticsContext.ConsumePendingMenuEnterSource();
+        var step = UserDetails.Instance?.IntroFlowStep ?? IntroFlowStep.Nickname;
+        if (step < IntroFlowStep.FirstCar)
+        {
+            var intro = StartRoutine(RunIntro(step));
+            yield return Wait.ForEnd(intro);
+        }
+        menuTransitionManager.StartUI();
+        if (step < IntroFlowStep.Complete)
+        {
+            if (NeedsFirstCarSelection())
+            {
+                var choice = StartRoutine(RunFirstCarSelection());
+                yield return Wait.ForEnd(choice);
+                source = GameAnalytics.EnterSources.FirstRun;
+            }
+            MarkIntroComplete();
+        }
+        GameAnalytics.LogMenuEnter(string.IsNullOrWhiteSpace(source) ? GameAnalytics.EnterSources.NewSession : source);
+
+        var presentation = StartRoutine(PresentInitialCar());
+        yield return Wait.ForEnd(presentation);
+        MainMenuStartupGate.NotifyReady();
+    }
+
+    IEnumerator<Wait> RunIntro(IntroFlowStep step)
+    {
+        bool isDone = false;
+        introPanelManager.Object.SetActive(true);
+        introPanelManager.BeginFlow(() => isDone = true, step, null);
+        MainMenuStartupGate.NotifyReady();
+        yield return Wait.Until(() => isDone);
+        introPanelManager.Object.SetActive(false);
+    }
+
+    IEnumerator<Wait> RunFirstCarSelection()
+    {
+        bool isDone = false;
+        void Finish() => isDone = true;
+        var garage = menuTransitionManager.CarGarageManager;
+        if (garage == null) yield break;
+        garage.InitialSelectionCompleted += Finish;
+        menuTransitionManager.GoGarageWithClearHistoryForInitialSelection(showNewCarsPanel: UserDetails.Instance is not { OwnedCarKeys.Count: > 0 });
+        MainMenuStartupGate.NotifyReady();
+        yield return Wait.Until(() => isDone);
+        garage.InitialSelectionCompleted -= Finish;
+    }
+
+    /// <summary>However slow the car is, the menu opens in time.</summary>
+    IEnumerator<Wait> PresentInitialCar()
+    {
+        bool isReady = false;
+        void Finish() => isReady = true;
+        menuVehicleManager.InitialPresentationReady += Finish;
+        menuVehicleManager.ArmInitialPresentationReady();
+        menuVehicleManager.SpawnSelectedOrFirstOwnedCar();
+        for (float waited = 0; !isReady && waited < initialVehicleReadyTimeoutSeconds; waited += Clock.UnscaledFrameTime) yield return Wait.NextFrame;
+        menuVehicleManager.InitialPresentationReady -= Finish;
+    }
+
+    public static void MarkIntroComplete()
+    {
+        if (UserDetails.Instance is not { } details) return;
+        details.IntroFlowStep = IntroFlowStep.Complete;
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    public static bool NeedsFirstCarSelection() => UserDetails.Instance is not { OwnedCarKeys.Count: > 0 } details || string.IsNullOrEmpty(details.SelectedOwnedCarKey);
+}

@@ -1,0 +1,233 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Menus.Profile;
+
+/// <summary>The player, and what the roads have seen of him.</summary>
+public sealed class PlayerProfilePanelManager : Component
+{
+    const int LongestName = 16;
+
+    [Needed] public SceneObject mainProfilePanel = null!, changeNamePanel = null!;
+    [Needed] public Text playerNameText = null!, playerLevelText = null!;
+    [Needed] public Avatar playerAvatarImage = null!;
+    [Needed] public LaneLine LevelProgress = null!;
+    [Needed] public Text playerDistanceText = null!, playerDriveTimeText = null!, playerRaceWinsText = null!;
+    [Needed] public Text bestTopSpeedText = null!, bestDriftScoreText = null!, totalDriftDistanceText = null!, carsOwnedText = null!;
+    [Needed] public Button editProfileButton = null!, openChangeNamePanelButton = null!, approveUsernameChangeButton = null!, cancelUsernameChangeButton = null!;
+    [Needed] public InputField newUsernameInput = null!;
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 130);
+        var sheet = screen.SideSheet(top: 104);
+        screen.Object.Add<PlayerProfilePanelManager>(profile =>
+        {
+            profile.AddPlayer(sheet);
+            profile.AddFigures(sheet.Column(16, "Main"));
+            profile.AddNewName(sheet.Column(16, "New name"));
+        });
+    }
+
+    void AddPlayer(Area sheet)
+    {
+        var player = sheet.Row(18);
+        playerAvatarImage = player.Avatar("", isYou: true, 76);
+        var words = player.Column(6);
+        words.Grow = 1;
+        var title = words.Row(10);
+        playerNameText = title.Text("", Letters.Headline);
+        (playerNameText.IsLiteral, playerNameText.SmallestSize) = (true, 18);
+        openChangeNamePanelButton = title.IconButton(Icons.Edit, 34);
+        var progress = words.Row(10);
+        playerLevelText = progress.Text("", Letters.LabelBold);
+        LevelProgress = progress.Lane(0, Ink.Ember);
+        LevelProgress.Area.Grow = 1;
+    }
+
+    void AddFigures(Area sheet)
+    {
+        (mainProfilePanel, sheet.Grow) = (sheet.Object, 1);
+        var figures = sheet.Row();
+        playerDistanceText = AddFigure(figures, "Driven");
+        playerDriveTimeText = AddFigure(figures, "At the wheel");
+        playerRaceWinsText = AddFigure(figures, "Races won");
+        sheet.Line();
+        bestTopSpeedText = AddBest(sheet, Icons.Cruise, "Best Top Speed");
+        bestDriftScoreText = AddBest(sheet, Icons.Drift, "Best Drift Score");
+        totalDriftDistanceText = AddBest(sheet, Icons.Steering, "Total Drift Distance");
+        carsOwnedText = AddBest(sheet, Icons.Garage, "Cars Owned");
+        sheet.Spring();
+        editProfileButton = sheet.Button("Edit profile", Icons.Edit);
+        editProfileButton.Area.SizeDelta = new(0, 52);
+    }
+
+    static Text AddFigure(Area row, string name)
+    {
+        var column = row.Column(5);
+        (column.Grow, column.SizeDelta) = (1, new(1, 0));
+        var figure = column.Text("", Letters.Title);
+        figure.SmallestSize = 15;
+        column.Text(name, Letters.Label, Ink.Soft);
+        return figure;
+    }
+
+    static Text AddBest(Area sheet, Icon icon, string name)
+    {
+        var row = sheet.Row(14);
+        row.SizeDelta = new(0, 34);
+        row.Icon(icon, 20, Ink.Soft);
+        row.Text(name, Letters.Body).Area.Grow = 1;
+        return row.Text("", Letters.Lead);
+    }
+
+    void AddNewName(Area sheet)
+    {
+        (changeNamePanel, sheet.Grow) = (sheet.Object, 1);
+        var name = sheet.Column(6);
+        name.Text("New name", Letters.Label, Ink.Soft);
+        newUsernameInput = name.Field("", longest: LongestName);
+        sheet.Text("Friends will see it at once.", Letters.Label, Ink.Soft);
+        sheet.Spring();
+        var answers = sheet.Row();
+        cancelUsernameChangeButton = answers.Button("Cancel");
+        cancelUsernameChangeButton.Area.SizeDelta = new(140, 52);
+        approveUsernameChangeButton = answers.MainButton("Save", Icons.Check);
+        (approveUsernameChangeButton.Area.SizeDelta, approveUsernameChangeButton.Area.Grow) = (new(0, 52), 1);
+    }
+
+    protected override void Created()
+    {
+        editProfileButton.Clicked += RequestEditProfile;
+        openChangeNamePanelButton.Clicked += ShowChangeNamePanel;
+        approveUsernameChangeButton.Clicked += () => StartRoutine(OnApproveUsernameChange());
+        cancelUsernameChangeButton.Clicked += ShowMainProfilePanel;
+    }
+
+    protected override void Enabled()
+    {
+        ShowMainProfilePanel();
+        UpdateProfileUI();
+    }
+
+    public void ShowMainProfilePanel() => Show(isChangingName: false);
+
+    public void ShowChangeNamePanel()
+    {
+        Show(isChangingName: true);
+        newUsernameInput.SetWithoutNotifying(UserDetails.Instance?.Account.Username);
+        newUsernameInput.BeginWriting();
+    }
+
+    void Show(bool isChangingName)
+    {
+        mainProfilePanel.SetActive(!isChangingName);
+        changeNamePanel.SetActive(isChangingName);
+        openChangeNamePanelButton.Object.SetActive(!isChangingName);
+    }
+
+    public void RequestEditProfile()
+    {
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoToEditProfile();
+        else ShowChangeNamePanel();
+    }
+
+    // ---- what is shown
+
+    public void UpdateProfileUI()
+    {
+        if (UserDetails.Instance is not { } details)
+        {
+            Log.Warn("UserDetails.Instance is null, cannot update profile UI.");
+            return;
+        }
+        SetPlayerNameText(details.Account.Username);
+        if (References.ProfilePictureDatabase?.GetSpriteOrDefault(details.SelectedProfilePictureId) is { } picture) playerAvatarImage.Picture = picture;
+        playerLevelText.Content = $"Lvl {ProgressionManager.GetLevelForXp(details.Progress.Xp)}";
+        LevelProgress.Part = ProgressionManager.GetLevelProgress(details.Progress.Xp);
+        if (ProgressionManager.Instance == null || ProgressionManager.Instance.Statistics is not { } seen)
+        {
+            (playerDistanceText.Content, playerDriveTimeText.Content, playerRaceWinsText.Content) = ("0 KM", "0:00", "0");
+            SetAdditionalStats("0 KM/H", "0", "0 M", "0");
+            return;
+        }
+        playerDistanceText.Content = FormatDistance(seen.DriveDistanceKm * 1000.0);
+        playerDriveTimeText.Content = FormatPlayTime(seen.PlayTimeMinutes * 60.0);
+        playerRaceWinsText.Content = $"{seen.OnlineRaceWins}";
+        SetAdditionalStats($"{seen.BestTopSpeedKph:F0} KM/H", $"{seen.BestDriftPoints:N0}", FormatDistance(seen.DriftTotalMeters), $"{seen.CarsOwned}");
+    }
+
+    public void SetPlayerNameText(string? username) => playerNameText.Content = username ?? "";
+
+    void SetAdditionalStats(string bestTopSpeed, string bestDriftScore, string totalDriftDistance, string carsOwned)
+    {
+        (bestTopSpeedText.Content, bestDriftScoreText.Content) = (bestTopSpeed, bestDriftScore);
+        (totalDriftDistanceText.Content, carsOwnedText.Content) = (totalDriftDistance, carsOwned);
+    }
+
+    public static string FormatDistance(double meters) => (meters / 1000) switch
+    {
+        >= 1000 and var far => $"{far / 1000:F1}K KM",
+        >= 1 and var km => $"{km:F1} KM",
+        _ => $"{meters:F1} M",
+    };
+
+    /// <summary>Minutes and seconds, and from an hour on hours and minutes.</summary>
+    public static string FormatPlayTime(double totalSeconds)
+    {
+        int hours = (int)(totalSeconds / 3600), minutes = (int)(totalSeconds % 3600 / 60);
+        return hours > 0 ? $"{hours}:{minutes:D2}" : $"{minutes}:{(int)(totalSeconds % 60):D2}";
+    }
+
+    // ---- another name
+
+    IEnumerator<Wait> OnApproveUsernameChange()
+    {
+        string? previous = UserDetails.Instance?.Account.Username;
+        string wanted = newUsernameInput.Text;
+        if (string.IsNullOrWhiteSpace(wanted))
+        {
+            Log.Warn("Username cannot be empty.");
+            yield break;
+        }
+        if (wanted == previous)
+        {
+            ShowMainProfilePanel();
+            yield break;
+        }
+        if (APIManager.IsLoggedIn)
+        {
+            SetAnswersUsable(false);
+            var change = APIManager.Instance!.ChangeUsernameAsync(wanted);
+            yield return Wait.Until(() => change.IsCompleted);
+            SetAnswersUsable(true);
+            if (!change.Result.IsSuccess)
+            {
+                Log.Error($"Failed to change username: {change.Result.Error}");
+                InfoToast.Show(change.Result.Error is { Length: > 0 } reason ? reason : InfoToast.MessageFor(InfoToast.ToastId.ActionFailed));
+                newUsernameInput.SetWithoutNotifying(previous);
+                yield break;
+            }
+        }
+        if (UserDetails.Instance is { } details)
+        {
+            details.Account.Username = wanted;
+            UserDetailsJsonHandler.SaveUserDetails(details);
+        }
+        SetPlayerNameText(wanted);
+        ShowMainProfilePanel();
+    }
+
+    void SetAnswersUsable(bool areUsable) => approveUsernameChangeButton.IsInteractable = cancelUsernameChangeButton.IsInteractable = areUsable;
+}

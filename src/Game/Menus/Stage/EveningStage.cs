@@ -1,0 +1,94 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Scenes;
+using Surface = Kestrava.Engine.Drawing.Surface;
+
+namespace Kestrava.Game.Menus.Stage;
+
+/// <summary>Where cars are looked at: a road under the last light, hills around it, a town at their foot, and lamps on the middle.</summary>
+public static class EveningStage
+{
+    const float HillsFrom = 480, HillHeight = 120; // metres
+
+    public static void Build()
+    {
+        var light = Daylight.At(height: 1, compass: 0) with
+        {
+            Direction = Vector3.Normalize(new(0.50f, -0.045f, -0.86f)), Sun = new(0.18f, 0.10f, 0.07f),
+            Zenith = new(0.011f, 0.036f, 0.150f), Horizon = new(0.064f, 0.083f, 0.250f), Glow = new(0.78f, 0.33f, 0.13f),
+            Ground = new(0.016f, 0.019f, 0.035f), Clouds = 0.30f, Fog = 0.0006f, Exposure = 0.78f, Night = 0.5f, Bloom = 0.09f,
+        };
+        new SceneObject("Light").Add<Sky>(sky => (sky.OwnLight, sky.SeaLevel) = (light, -100));
+        AddGround();
+        SoftLamps.Build().Get<ReflectionProbe>()!.Intensity = 0.62f;
+        AddLamp(new(-4.5f, 3.2f, 6), new(1, 0.93f, 0.86f), 6.5f);
+        AddLamp(new(5, 2.4f, 3.5f), new(0.42f, 0.58f, 1), 6);
+        AddLamp(new(3, 3.6f, -6), new(1, 0.60f, 0.34f), 9);
+        AddLaneLines();
+        AddTownLights();
+    }
+
+    static void AddGround()
+    {
+        var size = new Vector3(900, 0.1f, 900);
+        var floor = new SceneObject("Floor");
+        floor.Transform.Position = new(0, -size.Y / 2, 0);
+        var asphalt = Solids.Box(size, Surface.Asphalt);
+        foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.85f, 0, 0, 1)); // black with rubber, and new
+        floor.Add<MeshRenderer>().Mesh = asphalt;
+        floor.Add<BoxCollider>(ground => ground.Size = size);
+        var hills = Solids.Terrain(5000, 110, HillAt, Surface.Grass);
+        new SceneObject("Hills").Add<MeshRenderer>(looks => (looks.Mesh, looks.CastsShadows) = (hills, false));
+    }
+
+    /// <summary>The car waits in the right lane of a road that leads to the hills.</summary>
+    static void AddLaneLines()
+    {
+        const float Thickness = 0.004f, Width = 0.13f, Dash = 4, Gap = 6; // metres
+        AddLine(2.6f, 0, 420);
+        AddLine(-6.6f, 0, 420);
+        for (int i = -12; i <= 12; i++) AddLine(-2, 1.4f + i * (Dash + Gap), Dash);
+
+        static void AddLine(float x, float z, float length)
+        {
+            var line = new SceneObject("Lane line");
+            line.Transform.Position = new(x, Thickness / 2, z);
+            line.Add<MeshRenderer>(looks => (looks.Mesh, looks.CastsShadows) = (Solids.Box(new(Width, Thickness, length), Surface.Line), false));
+        }
+    }
+
+    /// <summary>Somebody lives at the foot of the hills.</summary>
+    static void AddTownLights()
+    {
+        var lamp = Solids.Box(new(0.9f, 0.9f, 0.9f), Surface.HeadGlow);
+        foreach (ref var vertex in lamp.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.7f, 0.42f, 0.2f, 1));
+        var random = new Random(7);
+        for (int i = 0; i < 240; i++)
+        {
+            var (sin, cos) = MathF.SinCos(1.9f + 1.5f * random.NextSingle());
+            float away = HillsFrom + 30 + 500 * random.NextSingle() * random.NextSingle();
+            var light = new SceneObject("Town light");
+            light.Transform.Position = new(sin * away, HillAt(sin * away, cos * away) + 3 + 5 * random.NextSingle(), cos * away);
+            light.Add<MeshRenderer>(looks => (looks.Mesh, looks.CastsShadows) = (lamp, false));
+        }
+    }
+
+    static float HillAt(float x, float z)
+    {
+        const float Lowest = -14;
+        float away = MathF.Sqrt(x * x + z * z) - HillsFrom;
+        if (away < 0) return Lowest;
+        float shape = 0.15f + Maths.Noise(x * 0.0021f + z * 0.0013f, 7) + 0.5f * Maths.Noise(z * 0.0047f - x * 0.003f, 8);
+        return Lowest + MathF.Min(1, away / 900) * HillHeight * shape;
+    }
+
+    static void AddLamp(Vector3 place, Vector3 color, float strength)
+    {
+        var lamp = new SceneObject("Lamp");
+        lamp.Transform.SetPose(place, Maths.LookRotation(new Vector3(0, 0.6f, 0) - place));
+        lamp.Add<Lamp>(beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (color, strength, 18, 52));
+    }
+}
