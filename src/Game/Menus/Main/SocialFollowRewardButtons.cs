@@ -16,8 +16,9 @@ public sealed class SocialFollowRewardEntry
 {
     public SocialPlatform platform;
     public string url = "";
-    public Reward reward;
+    public int cash, gold, gem;
 
+    internal Reward Reward => Reward.WithDerivedXp(cash, gold, gem);
     internal SceneObject? root;
     internal Button? button;
 }
@@ -46,7 +47,7 @@ public sealed class SocialFollowRewardButtons : Component
         var page = column.Pressable(BuildPlatformKey(entry), padding: 10).AsRow(12);
         page.Area.SizeDelta = new(0, 42);
         page.Area.Icon(entry.platform switch { SocialPlatform.Instagram => Icons.Photo, SocialPlatform.YouTube => Icons.Watch, _ => Icons.Play }, 18);
-        page.Area.Text(BuildLabelText(entry.reward), Letters.LabelBold).Area.Grow = 1;
+        page.Area.Text(BuildLabelText(entry.Reward), Letters.LabelBold).Area.Grow = 1;
         page.Area.Icon(Icons.Next, 13, Ink.Faint);
         (entry.root, entry.button) = (page.Object, page);
     }
@@ -100,7 +101,7 @@ public sealed class SocialFollowRewardButtons : Component
         var entry = entries[_pendingEntryIndex];
         _pendingEntryIndex = -1;
         if (!claimed.Add(BuildPlatformKey(entry))) return;
-        entry.reward.Apply();
+        entry.Reward.Apply();
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
 
