@@ -19,10 +19,14 @@ public sealed class JourneyTests : IDisposable
     }
 
     [Fact]
-    public void A_new_player_comes_from_the_menu_onto_the_road_and_drives_off()
+    public void A_new_player_says_who_he_is_comes_onto_the_road_and_drives_off()
     {
-        WaitFor("the menu's main button", picture => HasColour(picture, 1180, 642, colour => colour is { Red: > 220, Green: > 90 and < 190, Blue: < 120 }));
+        WaitFor("the question for a name", picture => IsWarm(picture, 50, 642));
         VirtualScreen.GiveKeyboard();
+        Tap("Return");
+        WaitFor("the question for the looks", picture => !IsWarm(picture, 50, 642) && IsWarm(picture, 130, 642));
+        Tap("Return");
+        WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
         WaitFor("the ignition lamp", picture => HasColour(picture, 606, 655, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
 
@@ -47,6 +51,10 @@ public sealed class JourneyTests : IDisposable
         Thread.Sleep(100);
         VirtualScreen.Release(key);
     }
+
+    /// <summary>The colour of what to press next.</summary>
+    static bool IsWarm(SKColor[,] picture, int left, int top) =>
+        HasColour(picture, left, top, colour => colour is { Red: > 220, Green: > 90 and < 190, Blue: < 120 });
 
     /// <summary>Somewhere in a square of 30 pixels.</summary>
     static bool HasColour(SKColor[,] picture, int left, int top, Func<SKColor, bool> isIt)

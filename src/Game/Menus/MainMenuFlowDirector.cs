@@ -58,6 +58,7 @@ public sealed class MainMenuFlowDirector : Component
     IEnumerator<Wait> RunIntro(IntroFlowStep step)
     {
         bool isDone = false;
+        menuTransitionManager.SetMenuPersistentPanelVisible(false);
         introPanelManager.Object.SetActive(true);
         introPanelManager.BeginFlow(() => isDone = true, step, null);
         MainMenuStartupGate.NotifyReady();

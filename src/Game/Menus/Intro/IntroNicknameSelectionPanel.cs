@@ -91,6 +91,8 @@ public sealed class IntroNicknameSelectionPanel : Component
         _selectedPictureId = _database?.ResolveInitialSelection(pictureId) ?? pictureId;
         selectedProfilePictureImage.Picture = _database?.GetSpriteOrDefault(_selectedPictureId);
         for (int i = 0; i < pictures.Count; i++) pictures[i].IsChosen = i == _selectedPictureId;
+        if (_selectedPictureId < pictures.Count && profilePictureContainer.Object.FindInParents<ScrollView>() is ScrollView list)
+            list.Show(pictures[_selectedPictureId].Area);
     }
 
     // ---- names

@@ -5,6 +5,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
@@ -12,7 +14,9 @@ using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Menus.Intro;
 
@@ -39,13 +43,13 @@ public sealed class IntroPanelManager : Component
     IntroMode _currentMode;
     bool _startupProfileCommittedThisSession, isFinishing;
     double _ftueFlowStartedAt;
+    Transform? seenBefore; // what the camera circled
 
     static ProfilePictureDatabase? Pictures => References.ProfilePictureDatabase;
 
     public static void Build(Area screen)
     {
         var preview = new SceneObject("Person on the stage").Add<PreviewCharacter>();
-        preview.Transform.Position = new(-1.5f, 0, 0.95f); // beside the car, if there is one
         var name = screen.Child("Name").Fill();
         var looks = screen.Child("Looks").Fill();
         Area nameSheet = BuildSheet(name, "Step 1 of 2", "Who is driving?"), looksSheet = BuildSheet(looks, "Step 2 of 2", "How do you look?");
@@ -122,10 +126,25 @@ public sealed class IntroPanelManager : Component
         (_onCompleted, _onCancelled) = (null, null);
     }
 
+    /// <summary>The person takes the car's place on the stage.</summary>
     public void SetIntroVisible(bool visible)
     {
         if (!visible) Preview.Leave();
         Preview.Object.SetActive(visible);
+        if (MenuVehicleManager.Instance != null && MenuVehicleManager.Instance.vehicleManager is VehicleManager car && car != null) car.Object.SetActive(!visible);
+        if (References.vehicleOrbitMode is not VehicleOrbitMode orbit || orbit == null || visible == seenBefore is not null) return;
+        if (visible)
+        {
+            seenBefore = orbit.target;
+            orbit.SetTarget(Preview.Transform);
+            if (UnifiedCameraSystem.Instance != null) UnifiedCameraSystem.Instance.SetMode(orbit, 0);
+            orbit.ApplyStateConfig(orbit.GetConfigForState(MenuState.EditProfile));
+        }
+        else
+        {
+            orbit.SetTarget(seenBefore);
+            seenBefore = null;
+        }
     }
 
     void ShowNicknameStep()

@@ -41,7 +41,6 @@ public sealed class PreviewCharacter : Component
             return;
         }
         if (paint.fullBodyIK != null) paint.fullBodyIK.IsEnabled = false;
-        paint.InitializeProperties();
         ApplyColors();
     }
 

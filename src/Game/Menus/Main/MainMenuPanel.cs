@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus.Stage;
-using Kestrava.Game.Scenes;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Main;
 
@@ -69,7 +69,7 @@ public static class MainMenuPanel
         var go = buttons.MainButton("Drive", Icons.Play);
         go.Get<ButtonLook>()!.Style = Letters.Title;
         (go.Area.SizeDelta, go.Area.Grow) = (new(0, 68), 1);
-        go.Clicked += JourneyToIsland.Begin;
+        go.Clicked += static () => NetworkConnectionManager.Instance!.StartPlayNow();
         var rooms = buttons.Pressable("Rooms", padding: 10);
         rooms.Area.SizeDelta = new(68);
         rooms.Area.Icon(Icons.Players, 26);
