@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text;
 
 namespace Kestrava.Server;
@@ -17,7 +18,8 @@ static class Limits
         foreach (var letter in (wish ?? "").Trim().EnumerateRunes())
         {
             if (name.Length + letter.Utf16SequenceLength > longest) break;
-            if (!Rune.IsControl(letter) && Rune.GetUnicodeCategory(letter) != System.Globalization.UnicodeCategory.Format) name.Append(letter);
+            bool isMarkup = letter.Value is '<' or '>'; // which games would take for colours and sizes
+            if (!isMarkup && !Rune.IsControl(letter) && Rune.GetUnicodeCategory(letter) != UnicodeCategory.Format) name.Append(letter);
         }
         return name.ToString().Trim() is { Length: > 0 } tidy ? tidy : null;
     }

@@ -21,12 +21,12 @@ public abstract class Town : IAsyncLifetime
 
     protected async Task Restart()
     {
-        int port = server.Port;
-        await server.DisposeAsync();
-        server = await Start(port);
+        await Stop();
+        await StartAgain();
     }
 
     protected Task Stop() => server.DisposeAsync().AsTask();
+    protected async Task StartAgain() => server = await Start(server.Port);
 
     Task<GameServer> Start(int port) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile, "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json"),
         "--logins-per-minute", "10000", "--requests-per-second", "10000"]);

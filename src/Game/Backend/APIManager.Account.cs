@@ -1,6 +1,7 @@
 using System.Net;
 using System.Text.Json;
 using System.Text.Json.Serialization;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
@@ -9,6 +10,7 @@ namespace Kestrava.Game.Backend;
 /// <summary>The player's own account: who he is, what he has, and what happened while he was away.</summary>
 public sealed partial class APIManager
 {
+    const int MostBookedIds = 500; // more than the server repeats at once
     const int MostSendings = 3; // of one request that pays
     const int FirstPause = 1000; // milliseconds
 
@@ -170,11 +172,45 @@ public sealed partial class APIManager
         SendOnceAsync<UserCurrency>("/users/me/currency/change", new ChangeCurrencyRequest(cashDelta, goldDelta, gemDelta, xpDelta));
 
     /// <summary>Changes nothing in the local wallet: that is the caller's part.</summary>
-    public Task<ApiResponse<SuccessResponse>> SendMoneyAsync(string receiverId, int amount, string currencyType) =>
-        SendOnceAsync<SuccessResponse>("/users/me/send-money", new SendMoneyRequest(receiverId, amount, currencyType));
+    public async Task<ApiResponse<SuccessResponse>> SendMoneyAsync(string receiverId, int amount, string currencyType)
+    {
+        await CurrencyManager.PushCurrencyChangesToServerAsync(); // it can only give what it knows of
+        return await SendOnceAsync<SuccessResponse>("/users/me/send-money", new SendMoneyRequest(receiverId, amount, currencyType));
+    }
 
-    public async Task<ApiResponse<List<UserNotification>>> GetUnreadNotificationsAsync() =>
-        EnsureListData(await SendRequestAsync<List<UserNotification>>(HttpMethod.Get, "/users/me/notifications"));
+    /// <summary>Whoever asks must apply them: they count as booked.</summary>
+    public async Task<ApiResponse<List<UserNotification>>> GetUnreadNotificationsAsync()
+    {
+        var response = EnsureListData(await SendRequestAsync<List<UserNotification>>(HttpMethod.Get, "/users/me/notifications"));
+        if (response.IsSuccess) response.Data = Book(response.Data!);
+        return response;
+    }
+
+    // ---- each notification once
+
+    /// <summary>
+    /// Leaves out what has been booked before. The server repeats everything until it hears that it was booked, and the ids are saved together with
+    /// what the notifications bring: whoever fails in between, nothing is lost and nothing counts twice.
+    /// </summary>
+    List<UserNotification> Book(List<UserNotification> news)
+    {
+        if (news.Count == 0 || UserDetails.Instance is not { } details) return news;
+        var fresh = FindUnbooked(news);
+        details.BookedNotificationIds.AddRange(fresh.Select(notification => notification.Id!));
+        details.BookedNotificationIds.RemoveRange(0, Math.Max(0, details.BookedNotificationIds.Count - MostBookedIds));
+        RunApiBackgroundTask(TellBookedAsync([.. news.Select(notification => notification.Id!)]), nameof(TellBookedAsync));
+        return fresh;
+    }
+
+    static List<UserNotification> FindUnbooked(List<UserNotification> news) =>
+        news.FindAll(notification => notification.Id is { } id && !UserDetails.Instance!.BookedNotificationIds.Contains(id));
+
+    async Task TellBookedAsync(string[] notificationIds)
+    {
+        await Task.Yield(); // by then they have been applied
+        await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        await SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/notifications/booked", new { notificationIds });
+    }
 
     /// <summary>
     /// Sends a wish that moves money until somebody answers it. The key lets the server see that it has fulfilled it already, so a lost answer

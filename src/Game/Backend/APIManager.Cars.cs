@@ -2,6 +2,7 @@ using System.Net;
 using System.Text.Json;
 using System.Text.Json.Serialization;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
@@ -149,6 +150,9 @@ public sealed partial class APIManager
             HttpMethod.Get, $"/marketplace/listings?{string.Join('&', query)}", requiresAuth: false);
     }
 
-    public Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId) =>
-        SendOnceAsync<BuyCarResponse>($"/marketplace/listings/{Escape(listingId)}/buy");
+    public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId)
+    {
+        await CurrencyManager.PushCurrencyChangesToServerAsync(); // what was earned a moment ago counts
+        return await SendOnceAsync<BuyCarResponse>($"/marketplace/listings/{Escape(listingId)}/buy");
+    }
 }

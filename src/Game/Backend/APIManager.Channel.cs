@@ -144,7 +144,8 @@ public sealed partial class APIManager
                 HandleAuthenticated(socket);
                 break;
             case "notification":
-                if (data.ValueKind == JsonValueKind.Object) OnNotificationReceived?.Invoke(data.Deserialize<UserNotification>(json)!);
+                if (data.ValueKind != JsonValueKind.Object || OnNotificationReceived is null) break; // the server keeps it
+                foreach (var notification in Book([data.Deserialize<UserNotification>(json)!])) OnNotificationReceived(notification);
                 break;
             case "friend_presence":
                 if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
@@ -169,6 +170,7 @@ public sealed partial class APIManager
         if (!IsReconnecting) return;
         StopReconnecting("auth_ok");
         OnRealtimeReconnected?.Invoke();
+        if (!IsGuest) RunApiBackgroundTask(CompareWalletsAsync(), nameof(CompareWalletsAsync)); // an answer may have been lost on the way
     }
 
     /// <summary>The account logged in elsewhere. The session manager decides whether to take it back.</summary>

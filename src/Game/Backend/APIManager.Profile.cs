@@ -1,4 +1,4 @@
-using Kestrava.Engine.Time;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
@@ -51,10 +51,13 @@ public sealed partial class APIManager
                 SetOnlinePlayerCount(startup.OnlinePlayerCount);
             }
             if (shouldSyncLocalProfileToServer) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
+            CurrencyManager.InitializeBalances(UserDetails.Instance);
+            if (startup is not null && !IsGuest) CompareWallets(startup);
             authState = AuthLifecycleState.ProfileReady;
             startupTimes.Mark("profile_ready");
             HttpLogInfo("profile_ready");
             OnProfileReady?.Invoke();
+            if (!IsGuest) RunApiBackgroundTask(SyncGarageAsync(), nameof(SyncGarageAsync));
         }
         finally
         {
@@ -66,6 +69,26 @@ public sealed partial class APIManager
     public async Task EnsureProfileReadyAfterRealtimeReconnectAsync()
     {
         if (!IsProfileReady && IsLoggedIn) await InitializeProfileStateAsync();
+    }
+
+    async Task CompareWalletsAsync()
+    {
+        await CurrencyManager.PushCurrencyChangesToServerAsync();
+        if (await GetStartupAsync() is { IsSuccess: true, Data: { } startup }) CompareWallets(startup);
+    }
+
+    /// <summary>The server has already booked what waits in the notifications; the wallet will do so when they are read.</summary>
+    static void CompareWallets(StartupResponse startup)
+    {
+        CurrencyManager.SyncBalancesToServer = true;
+        var waiting = FindUnbooked(startup.Notifications ?? []).Select(notification => notification.Payload switch
+        {
+            CarSoldPayload sale => (Currency: "cash", Amount: (long)sale.Price),
+            MoneyReceivedPayload gift => (gift.CurrencyType ?? "", gift.Amount),
+            _ => ("", 0),
+        }).ToLookup(money => money.Currency, money => money.Amount);
+        CurrencyManager.MeasureAgainstServer(
+            startup.Cash - waiting["cash"].Sum(), startup.Gold - waiting["gold"].Sum(), startup.Gem - waiting["gem"].Sum(), startup.Xp);
     }
 
     /// <summary>A guest who has played here before needs nothing of it.</summary>
@@ -97,7 +120,7 @@ public sealed partial class APIManager
     public bool TryConsumeStartupNotifications(out List<UserNotification> notifications)
     {
         bool isThere = startupNotifications is not null;
-        notifications = startupNotifications ?? [];
+        notifications = Book(startupNotifications ?? []);
         startupNotifications = null;
         return isThere;
     }
@@ -140,13 +163,11 @@ public sealed partial class APIManager
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    // ---- a known device with a new account: name, picture and money go up
+    // ---- a known device with a new account: name and picture go up
 
     async Task SyncAuthoritativeLocalProfileToServerIfNeededAsync()
     {
         if (UserDetails.Instance is not { Account: { } account } details || details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(account.Username)) return;
-        var money = details.Progress;
-        if (!IsGuest) await SetUserCurrencyAsync(money.Cash, money.Gold, money.Gem, money.Xp);
         var response = await UpdateMyProfileAsync(account.Username, details.SelectedProfilePictureId);
         if (response is not { IsSuccess: true, Data: { } kept })
         {

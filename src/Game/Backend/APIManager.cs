@@ -58,6 +58,8 @@ public sealed partial class APIManager : Component
         NetworkDiagnostics.Enabled = BuildLoggingRuntime.LogsEnabled;
         LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded();
         LoadLocalUserDetails();
+        CurrencyManager.InitializeBalances(UserDetails.Instance);
+        CarJsonHandler.CarWritten += NoteChangedCar;
     }
 
     protected override void Started() => RunApiBackgroundTask(BootstrapWithGuardAsync(), "Bootstrap");
@@ -71,6 +73,7 @@ public sealed partial class APIManager : Component
 
     void ShutDown()
     {
+        CarJsonHandler.CarWritten -= NoteChangedCar;
         isShuttingDown = true;
         GameLoop.KeepAliveFor(DisconnectWebSocket());
     }

@@ -14,12 +14,13 @@ public static class CurrencyManager
 
     static int _cashDelta, _goldDelta, _gemDelta, _lastPushedXp;
     static bool _pushInFlight;
+    static Task<bool> _push = Task.FromResult(true);
 
     public static int Cash { get; set; }
     public static int Gold { get; set; }
     public static int Gem { get; set; }
 
-    /// <summary>Lets the server keep a copy of the balances. Usually they stay on this device.</summary>
+    /// <summary>Lets the server keep a copy of the balances, for gifts and purchases between players. A login switches it on.</summary>
     public static bool SyncBalancesToServer { get; set; }
 
     /// <summary>After every change, with the new balance.</summary>
@@ -91,11 +92,13 @@ public static class CurrencyManager
         return true;
     }
 
-    public static void AddCurrency(CurrencyType type, int amount, RewardHudEventType eventType = RewardHudEventType.Default)
+    /// <summary>Without <paramref name="queueServerDelta"/> for what the server has already given by itself.</summary>
+    public static void AddCurrency(
+        CurrencyType type, int amount, RewardHudEventType eventType = RewardHudEventType.Default, bool queueServerDelta = true)
     {
         if (amount <= 0) return;
         OnCurrencyAdded?.Invoke(type, amount, eventType);
-        Change(type, amount, queueServerDelta: true);
+        Change(type, amount, queueServerDelta);
     }
 
     /// <summary>Gives back what a purchase took that did not come about.</summary>
@@ -139,6 +142,17 @@ public static class CurrencyManager
         GameLog.Info($"[CurrencyManager] Initialized: {Cash} Cash, {Gold} Gold, {Gem} Gem");
     }
 
+    /// <summary>
+    /// What the server's copy lacks, reckoned anew at each login. So a change whose sending was cut off counts once all the same.
+    /// </summary>
+    public static void MeasureAgainstServer(long cash, long gold, long gem, int xp)
+    {
+        (_cashDelta, _goldDelta, _gemDelta, _lastPushedXp) = (Lack(Cash, cash), Lack(Gold, gold), Lack(Gem, gem), xp);
+        _ = PushCurrencyChangesToServerAsync();
+    }
+
+    static int Lack(int here, long there) => (int)Math.Clamp(here - there, int.MinValue, int.MaxValue);
+
     static bool CanPush => SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
         && APIManager.Instance != null && APIManager.IsLoggedIn;
 
@@ -148,21 +162,23 @@ public static class CurrencyManager
         || Math.Abs((long)_gemDelta) >= BackupThresholdGemEquivalent;
 
     /// <summary>What does not arrive is sent again with the next change that is large enough.</summary>
-    public static async Task<bool> PushCurrencyChangesToServerAsync()
+    public static Task<bool> PushCurrencyChangesToServerAsync() => _pushInFlight ? _push : _push = PushAsync();
+
+    static async Task<bool> PushAsync()
     {
-        if (_pushInFlight || !CanPush) return true;
+        if (!CanPush) return true;
         var (cash, gold, gem, xp) = (_cashDelta, _goldDelta, _gemDelta, UserDetails.Instance!.Progress.Xp - _lastPushedXp);
         if (cash == 0 && gold == 0 && gem == 0 && xp == 0) return true;
         (_cashDelta, _goldDelta, _gemDelta, _pushInFlight) = (0, 0, 0, true);
         GameLog.Info($"[CurrencyManager] Pushing currency: Cash={cash}, Gold={gold}, Gem={gem}, Xp={xp}");
-        string? trouble = await Task.FromResult("the server keeps no balances yet");
+        var response = await APIManager.Instance!.ChangeUserCurrencyAsync(cash, gold, gem, xp);
         _pushInFlight = false;
-        if (trouble is null)
+        if (response.IsSuccess)
         {
             _lastPushedXp += xp;
             return true;
         }
-        GameLog.Warn($"[CurrencyManager] Failed to push currency: {trouble}");
+        GameLog.Warn($"[CurrencyManager] Failed to push currency: {response.Error}");
         (_cashDelta, _goldDelta, _gemDelta) = (_cashDelta + cash, _goldDelta + gold, _gemDelta + gem);
         return false;
     }

@@ -23,6 +23,7 @@ public static partial class CarJsonHandler
     {
         if (string.IsNullOrEmpty(ownedCarKey) || UserDetailsJsonHandler.GetUserDetails() is not { } details) return;
         bool isNew = (details.OwnedCarKeys ??= new(StringComparer.Ordinal)).Add(ownedCarKey);
+        details.ReleasedCarKeys.Remove(ownedCarKey);
         if (!isNew && !setSelected) return;
         if (setSelected) details.SelectedOwnedCarKey = ownedCarKey;
         UserDetailsJsonHandler.SaveUserDetails(details);
@@ -32,6 +33,7 @@ public static partial class CarJsonHandler
     {
         if (UserDetails.Instance is not { } details || details.OwnedCarKeys?.Remove(ownedCarKey) != true) return;
         if (details.SelectedOwnedCarKey == ownedCarKey) details.SelectedOwnedCarKey = "";
+        details.ReleasedCarKeys.Add(ownedCarKey);
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
@@ -40,12 +42,12 @@ public static partial class CarJsonHandler
         if (!string.IsNullOrEmpty(ownedCarKey)) UnregisterOwnedCarKey(ownedCarKey);
     }
 
-    /// <summary>The cars for the server.</summary>
-    public static List<APIManager.UserCarData> LoadAllLocalCarsForSync()
+    /// <summary>The cars for the server: all, or those that are wanted.</summary>
+    public static List<APIManager.UserCarData> LoadAllLocalCarsForSync(IReadOnlySet<string>? wanted = null)
     {
         var cars = new List<APIManager.UserCarData>();
         foreach (string key in UserDetails.Instance?.OwnedCarKeys ?? [])
-            if (IsUsable(key) && LoadCarValues(GetFilePath(key)) is { } values) cars.Add(new() { CarName = key, CarData = values });
+            if (wanted?.Contains(key) != false && IsUsable(key) && LoadCarValues(GetFilePath(key)) is { } values) cars.Add(new() { CarName = key, CarData = values });
         return cars;
     }
 

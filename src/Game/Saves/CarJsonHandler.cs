@@ -154,11 +154,15 @@ public static partial class CarJsonHandler
         return false;
     }
 
+    /// <summary>After every car that was written, with its key.</summary>
+    public static event Action<string>? CarWritten;
+
     public static bool WriteWrapper(string ownedCarKey, string filePath, CarSaveFileData document)
     {
         string json = SerializeWrapper(document);
         if (!LocalSaveFileUtil.WriteBytesAtomic(filePath, LocalSaveCrypto.EncryptUtf8Json(json, GetAad(ownedCarKey)))) return false;
         LocalSaveJsonCache.SetJson(filePath, json);
+        CarWritten?.Invoke(ownedCarKey);
         return true;
     }
 

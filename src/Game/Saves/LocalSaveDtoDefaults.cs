@@ -31,7 +31,9 @@ public static class LocalSaveDtoDefaults
         details.Inventory ??= new();
         details.CrateInventory ??= new();
         details.OwnedCarKeys ??= new(StringComparer.Ordinal);
+        details.ReleasedCarKeys ??= new(StringComparer.Ordinal);
         details.SelectedCharacterRegionColors ??= [];
+        details.BookedNotificationIds ??= [];
         Apply(details.Data);
         Apply(details.Inventory);
         Apply(details.CrateInventory);

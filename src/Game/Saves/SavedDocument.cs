@@ -16,6 +16,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     readonly Lock disk = new();
     bool isSaving, isPending;
     int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
+    Task running = Task.CompletedTask;
 
     public string FilePath => PersistentDataPathHelper.GetSaveFilePath(fileName);
 
@@ -68,10 +69,11 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     }
 
     /// <summary>Saves what <paramref name="current"/> gives at that moment. The game does not end before it is done.</summary>
-    public void Save(Func<T?> current)
+    public Task Save(Func<T?> current)
     {
         if (isSaving) isPending = true;
-        else if (current() is T) GameLoop.KeepAliveFor(SaveUntilQuiet(current));
+        else if (current() is T) GameLoop.KeepAliveFor(running = SaveUntilQuiet(current));
+        return running;
     }
 
     async Task SaveUntilQuiet(Func<T?> current)

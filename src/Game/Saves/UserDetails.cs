@@ -19,10 +19,13 @@ public sealed class UserDetails
 
     public string? SelectedOwnedCarKey { get; set; } = ""; // the car that the player drives; empty for none
     public HashSet<string> OwnedCarKeys { get; set; } = new(StringComparer.Ordinal);
+    public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // no longer the player's, but the server does not know yet
     public int SelectedCharacterModelId { get; set; }
     public int SelectedProfilePictureId { get; set; }
     public IntroFlowStep IntroFlowStep { get; set; }
     public List<string> SelectedCharacterRegionColors { get; set; } = []; // "#RRGGBBAA" by region
+
+    public List<string> BookedNotificationIds { get; set; } = []; // news of the server that have been applied, the latest last
 
     public string? LanguageCode { get; set; } = "en";
     public bool IsLanguageDifferentFromPhone { get; set; }

@@ -10,6 +10,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
@@ -41,6 +42,7 @@ public static class PersistentServicesScene
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");
         Keep<ProgressionManager>("Progress");
+        Keep<NotificationManager>("News");
         Keep<RoomFlashReporter>("Challenge reporter");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
         Keep<CharacterRegistryHolder>("People", holder => holder.characterRegistry = CharacterContent.Register());

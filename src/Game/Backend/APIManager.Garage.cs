@@ -1,0 +1,76 @@
+using System.Net;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Backend;
+
+/// <summary>
+/// The server keeps a copy of the garage: for the market, and for a device that lost its files. Cars are driven and changed here, so this side is
+/// right; only what is missing here comes down.
+/// </summary>
+public sealed partial class APIManager
+{
+    const int CarUploadPause = 20_000; // milliseconds: a car is saved often, and one upload carries all that happened meanwhile
+
+    readonly HashSet<string> changedCars = new(StringComparer.Ordinal);
+
+    public async Task<ApiResponse<SuccessResponse>> SyncAllLocalCarsToServerAsync()
+    {
+        var cars = CarJsonHandler.LoadAllLocalCarsForSync();
+        if (cars.Count == 0) return AnswerLocally(HttpStatusCode.OK, data: new SuccessResponse { Success = true, Message = "No local cars to sync." });
+        GameLog.Info($"[APIManager] Syncing {cars.Count} local cars to the server...");
+        return await SaveCarsAsync(cars);
+    }
+
+    /// <summary>Brings back the cars that the server knows and this device does not.</summary>
+    public async Task SyncCarsFromServerToLocalAsync()
+    {
+        var response = await GetUserCarsAsync();
+        if (!response.IsSuccess)
+        {
+            GameLog.Warn($"[APIManager] Could not fetch user cars from server: {response.Error}");
+            return;
+        }
+        foreach (var car in response.Data!)
+        {
+            if (car is not { CarName: { } key, CarData: { } values } || CarJsonHandler.CarSaveFileExists(key)) continue;
+            if (UserDetails.Instance!.ReleasedCarKeys.Contains(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
+            if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values)) CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
+        }
+    }
+
+    async Task SyncGarageAsync()
+    {
+        await ReleaseCarsAsync();
+        await SyncAllLocalCarsToServerAsync();
+        await SyncCarsFromServerToLocalAsync();
+    }
+
+    /// <summary>Cars that were scrapped or given away, also while nobody was logged in.</summary>
+    async Task ReleaseCarsAsync()
+    {
+        var details = UserDetails.Instance!;
+        foreach (string key in details.ReleasedCarKeys.ToArray())
+        {
+            var response = await SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/users/me/cars/{Escape(key)}");
+            if (!response.IsSuccess && response.StatusCode != (long)HttpStatusCode.NotFound) continue;
+            details.ReleasedCarKeys.Remove(key);
+            _ = UserDetailsJsonHandler.SaveUserDetails(details);
+        }
+    }
+
+    void NoteChangedCar(string ownedCarKey)
+    {
+        if (Instance == this && IsProfileReady && !IsGuest && changedCars.Add(ownedCarKey) && changedCars.Count == 1)
+            RunApiBackgroundTask(UploadChangedCarsAsync(), nameof(UploadChangedCarsAsync));
+    }
+
+    async Task UploadChangedCarsAsync()
+    {
+        await WaitAsync(CarUploadPause, Lifetime);
+        var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
+        changedCars.Clear();
+        await ReleaseCarsAsync();
+        if (cars.Count > 0) await SaveCarsAsync(cars); // what fails goes up with the next login
+    }
+}

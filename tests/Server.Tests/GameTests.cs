@@ -1,0 +1,172 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Objects;
+using Kestrava.Game;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Social;
+using Microsoft.Data.Sqlite;
+using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
+
+namespace Kestrava.Server.Tests;
+
+/// <summary>A real game and a real server: what the player keeps through everything that can happen between them.</summary>
+public sealed class GameTests : Town, IDisposable
+{
+    readonly string saves = Directory.CreateTempSubdirectory("kestrava-game").FullName;
+    readonly List<Signal> signals = [];
+
+    [Fact]
+    public void WhoeverPlaysAloneWaitsForNobody()
+    {
+        StartGame(server: null);
+        Until(() => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback, seconds: 1);
+        Assert.Equal(40_000, CurrencyManager.Cash);
+        Assert.False(Ask(APIManager.Instance!.GetFriendsBootstrapAsync).IsSuccess);
+    }
+
+    [Fact]
+    public void GiftsCountOnceThroughEveryRestart()
+    {
+        var friend = Wait(() => Enter("Friend"));
+        StartOnline();
+        string me = UserDetails.Instance!.Account.UserId!;
+        Assert.NotEqual("", Wait(() => friend.Get("/users/search?query=" + UserDetails.Instance.Account.Username))["players"]![0]!["user_id"]!.GetValue<string>());
+
+        Give(friend, me, 1_000);
+        Until(() => CurrencyManager.Cash == 41_000, seconds: 5); // while he plays
+        EndGame();
+        Give(friend, me, 200);
+        StartOnline();
+        Until(() => CurrencyManager.Cash == 41_200, seconds: 5); // while he was away
+
+        Wait(async () => { await Stop(); return true; });
+        Until(() => !APIManager.IsRealtimeReady, seconds: 5);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 50_000); // earned on the road, while nobody listens
+        Wait(async () => { await StartAgain(); return true; });
+        Give(friend, me, 30);
+        Until(() => CurrencyManager.Cash == 91_230 && APIManager.IsRealtimeReady, seconds: 20);
+        Until(() => ServerCash() == 91_230, seconds: 10);
+        EndGame();
+
+        StartOnline();
+        Steps(60);
+        Assert.Equal((91_230, 91_230), (CurrencyManager.Cash, ServerCash()));
+    }
+
+    [Fact]
+    public void ATokenThatRanOutIsRenewedUnnoticed()
+    {
+        StartOnline();
+        using (var connection = new SqliteConnection($"Data Source={DatabaseFile}"))
+        {
+            connection.Open();
+            using var command = connection.CreateCommand();
+            command.CommandText = "UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'";
+            command.ExecuteNonQuery();
+        }
+        var answers = new[] { APIManager.Instance!.GetUserProfileAsync(), APIManager.Instance!.GetUserProfileAsync() };
+        Until(() => answers.All(answer => answer.IsCompleted), seconds: 5);
+        Assert.All(answers, answer => Assert.True(answer.Result.IsSuccess));
+    }
+
+    [Fact]
+    public void AnotherMachineTakesTheSessionOver()
+    {
+        StartOnline();
+        var elsewhere = new Caller(Address);
+        elsewhere.UseToken(APIManager.Instance!.GetAuthToken()!);
+        using var channel = Wait(elsewhere.Listen);
+        Until(() => signals.Contains(Signal.SessionReplacementDetected), seconds: 5);
+        Steps(60);
+        Assert.False(APIManager.IsRealtimeReady); // and does not take it back by itself
+        Assert.DoesNotContain(Signal.RealtimeUnavailable, signals);
+    }
+
+    [Fact]
+    public void CarsComeBackToADeviceThatLostThem()
+    {
+        StartGame(server: null);
+        string kept = Mint(), sold = Mint();
+        EndGame();
+        StartOnline();
+        Until(() => ServerCars() == 2, seconds: 5);
+        CarJsonHandler.DeleteCarFile(kept);
+        CarJsonHandler.UnregisterOwnedCarKey(sold);
+        CarJsonHandler.DeleteCarFile(sold);
+        EndGame();
+        StartOnline();
+        Until(() => CarJsonHandler.CarSaveFileExists(kept) && ServerCars() == 1, seconds: 5);
+        Assert.Equal([kept], UserDetails.Instance!.OwnedCarKeys);
+    }
+
+    // ---- the game
+
+    void StartGame(string? server)
+    {
+        Storage.DataFolder = saves;
+        GameLoop.Begin();
+        GameStart.ResetStatics();
+        signals.Clear();
+        NetworkCoordinationBus.SignalRaised += (signal, _) => signals.Add(signal);
+        APIManager.ServerAddress = server;
+        new SceneObject("Account").Add<APIManager>();
+        new SceneObject("News").Add<NotificationManager>();
+    }
+
+    void StartOnline()
+    {
+        StartGame(Address);
+        Until(() => APIManager.IsProfileReady && APIManager.IsRealtimeReady, seconds: 10);
+    }
+
+    static void EndGame() => GameLoop.Quit();
+
+    public void Dispose()
+    {
+        EndGame();
+        APIManager.ServerAddress = null;
+        Directory.Delete(saves, recursive: true);
+    }
+
+    static void Steps(int count)
+    {
+        for (int i = 0; i < count; i++)
+        {
+            GameLoop.Step(1 / 60f);
+            Thread.Sleep(1);
+        }
+    }
+
+    static void Until(Func<bool> isTrue, double seconds)
+    {
+        for (var end = DateTime.UtcNow.AddSeconds(seconds); !isTrue(); Steps(1))
+            Assert.True(DateTime.UtcNow < end, $"not within {seconds} s; cash {CurrencyManager.Cash}, {APIManager.CurrentAuthState}");
+    }
+
+    static T Ask<T>(Func<Task<T>> question)
+    {
+        var answer = question();
+        Until(() => answer.IsCompleted, seconds: 10);
+        return answer.Result;
+    }
+
+    /// <summary>Something that happens outside the game, while its frames go on.</summary>
+    static T Wait<T>(Func<Task<T>> deed) => Ask(() => Task.Run(deed));
+
+    static void Give(Caller from, string to, int amount) =>
+        Wait(() => from.Post("/users/me/send-money", new { receiver_id = to, amount, currency_type = "cash" }));
+
+    static int ServerCash() => Ask(APIManager.Instance!.GetUserCurrencyAsync).Data?.Cash ?? -1;
+    static int ServerCars() => Ask(APIManager.Instance!.GetUserCarsAsync).Data?.Count ?? -1;
+
+    static string Mint()
+    {
+        string key = CarJsonHandler.BuildOwnedCarKey("hatch", CarJsonHandler.CreateInstanceId());
+        Assert.True(CarJsonHandler.TryPatchDocument(key, car => car.carValues = new() { iceSystem = new() { gearRatios = [3, 2, 1] } }, createIfMissing: true));
+        CarJsonHandler.RegisterOwnedCarKey(key, setSelected: true);
+        return key;
+    }
+}
