@@ -7,6 +7,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
@@ -52,6 +53,7 @@ public static class GameStart
         ControlSettingsRuntime.ResetStatics();
         AudioSettingsRuntime.ResetStatics();
         GeneralSettingsRuntime.ResetStatics();
+        GraphicsSettingsRuntime.ResetStatics();
         APIManager.ResetStatics();
         CurrencyManager.ResetStatics();
         InventoryService.ResetStatics();
@@ -62,6 +64,7 @@ public static class GameStart
         LanguageRegionManager.ResetStatics();
         AppPlatformRuntimeRoot.ResetStatics();
         AnalyticsContext.ResetStatics();
+        LanguageManager.ResetStatics();
         DebugUserService.ResetStatics();
         InputManager.ResetStatics();
     }

@@ -14,6 +14,7 @@ public sealed class TuningDetailsManager : Component
         if (Instance == null) Instance = this;
     }
 
+    public bool HandleBackButton() => false;
     public void BeginMenuVisitIfNeeded() { }
     public void EndMenuVisitIfActive() { }
     public void NoteMenuSectionVisited(string sectionName) { }

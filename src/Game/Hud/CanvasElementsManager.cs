@@ -1,9 +1,10 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Menus;
 
 namespace Kestrava.Game.Hud;
 
 /// <summary>What is open over the road, one thing at a time.</summary>
-public sealed class CanvasElementsManager : Component
+public sealed partial class CanvasElementsManager : Component
 {
     public enum GameplayOverlay { None, Drone, SpeedCheck, Minimap, Friends, OfflineEvents, Progress, Store, Suspension, Settings }
 
@@ -17,12 +18,18 @@ public sealed class CanvasElementsManager : Component
     public GameplayOverlay ActiveOverlay { get; private set; }
     public bool droneUIVisible { get; private set; }
 
-    protected override void Enabled() => Instance = this;
+    protected override void Enabled()
+    {
+        Instance = this;
+        phoneUIVisible = phoneUI != null && phoneUI.IsActive;
+        PersistentMenuBackButton.RegisterGameplayRouter(this);
+    }
 
     void BeginOverlay(GameplayOverlay overlay, bool closePhone, Action? onClosed)
     {
-        if (ActiveOverlay != GameplayOverlay.None && ActiveOverlay != overlay) EndOverlay(ActiveOverlay);
+        if (ActiveOverlay != GameplayOverlay.None && ActiveOverlay != overlay) ForceCloseOverlay(ActiveOverlay);
         (ActiveOverlay, onActiveOverlayClosed) = (overlay, closePhone ? onClosed : null);
+        if (closePhone) SetPhoneUI(false);
     }
 
     void EndOverlay(GameplayOverlay overlay)
@@ -62,7 +69,4 @@ public sealed class CanvasElementsManager : Component
         foreach (var other in gameObjectsToHideForDroneUI)
             if (other != null) other.SetActive(!show);
     }
-
-    /// <summary>The back button was pressed while this was open.</summary>
-    public void HandleGameplayBack(GameplayOverlay overlay) { }
 }

@@ -1,17 +1,115 @@
+using System.Globalization;
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation.LiveConfig;
+using Kestrava.Game.Saves;
+
 namespace Kestrava.Game.Interface;
 
-/// <summary>The language in which the game speaks to the player.</summary>
-public static class LanguageManager
+/// <summary>
+/// The language in which the game speaks to the player. Whether there is a choice is decided from afar; what was chosen is kept with the player.
+/// </summary>
+public sealed class LanguageManager : Component
 {
-    /// <summary>With the new code.</summary>
+    const string English = "en";
+
+    /// <summary>Two letters each, in the order in which they are offered.</summary>
+    public static readonly IReadOnlyList<string> AvailableLocales = [English, "de", "es", "fr", "pt", "tr", "ar", "hi", "zh", "ja", "ko"];
+
+    public string defaultLocaleCode = English;
+
+    static string selectedLocale = English;
+
+    /// <summary>With the two letters of the language now in use, after it was saved.</summary>
     public static event Action<string>? OnLanguageChanged;
+    public static event Action<bool>? OnLocalizationAvailabilityChanged;
+
+    public static LanguageManager? Instance { get; private set; }
+    public bool IsLocalizationEnabled { get; private set; }
+
+    protected override void Created()
+    {
+        if (Instance != null) return;
+        Instance = this;
+        defaultLocaleCode = NormalizeIso6391(defaultLocaleCode, English);
+    }
+
+    protected override void Started()
+    {
+        if (Instance == this) StartRoutine(Begin());
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    IEnumerator<Wait> Begin()
+    {
+        yield return Wait.Until(static () => LiveConfigService.HasCompletedStartupLoad);
+        bool wasEnabled = IsLocalizationEnabled;
+        IsLocalizationEnabled = LiveConfigService.GetBool(GameConfigs.EnableLocalization.Key);
+        string? saved = UserDetails.Instance?.LanguageCode;
+        Apply(IsLocalizationEnabled && !string.IsNullOrEmpty(saved) ? saved : defaultLocaleCode);
+        if (wasEnabled != IsLocalizationEnabled) OnLocalizationAvailabilityChanged?.Invoke(IsLocalizationEnabled);
+        if (!IsLocalizationEnabled) OnLanguageChanged?.Invoke(defaultLocaleCode);
+    }
+
+    public string GetCurrentLocaleCode() => IsLocalizationEnabled ? selectedLocale : defaultLocaleCode;
+    public string GetEffectiveLocaleCode(string? localeCode) => IsLocalizationEnabled ? NormalizeIso6391(localeCode, defaultLocaleCode) : defaultLocaleCode;
+
+    public void SetLocale(string? localeCode)
+    {
+        if (IsLocalizationEnabled) Apply(localeCode);
+    }
+
+    public void SetLocaleByIndex(int index)
+    {
+        if ((uint)index < (uint)AvailableLocales.Count) SetLocale(AvailableLocales[index]);
+    }
+
+    void Apply(string? localeCode)
+    {
+        string code = GetEffectiveLocaleCode(localeCode);
+        if (code == selectedLocale || !AvailableLocales.Contains(code)) return;
+        selectedLocale = code;
+        if (!IsLocalizationEnabled) return;
+        Save(code);
+        OnLanguageChanged?.Invoke(code);
+    }
+
+    static void Save(string code)
+    {
+        if (UserDetails.Instance is not { } details)
+        {
+            Log.Warn("[LanguageManager] UserDetails.Instance is null, cannot persist language choice.");
+            return;
+        }
+        bool isOwnChoice = code != GetPhoneLanguageCode();
+        if (details.LanguageCode == code && details.IsLanguageDifferentFromPhone == isOwnChoice) return;
+        (details.LanguageCode, details.IsLanguageDifferentFromPhone) = (code, isOwnChoice);
+        UserDetailsJsonHandler.SaveUserDetails(details);
+    }
 
     /// <summary>"pt-BR" becomes "pt"; what is no language becomes the other.</summary>
     public static string NormalizeIso6391(string? code, string fallback)
     {
         string language = (code ?? "").Trim().Split('-', '_')[0].ToLowerInvariant();
-        return language.Length == 2 && language.All(char.IsAsciiLetter) ? language : fallback;
+        return language.Length == 2 && language.All(char.IsLetter) ? language : fallback;
     }
 
-    internal static void TellLanguageChanged(string code) => OnLanguageChanged?.Invoke(code);
+    /// <summary>What the device speaks, as far as the game does.</summary>
+    public static string GetPhoneLanguageCode()
+    {
+        string code = CultureInfo.InstalledUICulture.TwoLetterISOLanguageName;
+        return AvailableLocales.Contains(code) ? code : English;
+    }
+
+    internal static void ResetStatics()
+    {
+        selectedLocale = English;
+        OnLanguageChanged = null;
+        OnLocalizationAvailabilityChanged = null;
+    }
 }

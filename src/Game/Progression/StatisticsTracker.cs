@@ -10,8 +10,30 @@ public static class StatisticsTracker
     /// <summary>Something has been counted since the file was written.</summary>
     public static bool HasChanges { get; internal set; }
 
-    public static void AddDistance(float metres) { if (Statistics is { } all) Add(ref all.DriveDistanceKm, metres / 1000); }
-    public static void AddDrivingTime(float seconds) { if (Statistics is { } all) Add(ref all.PlayTimeMinutes, seconds / 60); }
+    /// <summary>Since the game was started.</summary>
+    public readonly record struct CurrentSessionStats(float DistanceMeters, float DrivingTimeSeconds)
+    {
+        public float AverageSpeedMetersPerSecond => DrivingTimeSeconds > 0 ? DistanceMeters / DrivingTimeSeconds : 0;
+    }
+
+    static CurrentSessionStats session;
+
+    public static CurrentSessionStats GetCurrentSessionStats() => Statistics is null ? default : session;
+
+    public static void AddDistance(float metres)
+    {
+        if (Statistics is not { } all) return;
+        Add(ref all.DriveDistanceKm, metres / 1000);
+        session = session with { DistanceMeters = session.DistanceMeters + metres };
+    }
+
+    public static void AddDrivingTime(float seconds)
+    {
+        if (Statistics is not { } all) return;
+        Add(ref all.PlayTimeMinutes, seconds / 60);
+        session = session with { DrivingTimeSeconds = session.DrivingTimeSeconds + seconds };
+    }
+
     public static void TryUpdateTopSpeed(float metresPerSecond) { if (Statistics is { } all) Raise(ref all.BestTopSpeedKph, metresPerSecond * 3.6f); }
     public static void AddNitroTime(float seconds) { if (Statistics is { } all) Add(ref all.NitroSeconds, seconds); }
     public static void AddCrash(int count) { if (Statistics is { } all) Add(ref all.CrashCount, count); }

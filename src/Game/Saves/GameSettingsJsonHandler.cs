@@ -24,7 +24,9 @@ public static class GameSettingsJsonHandler
     public static string GetFilePath() => file.FilePath;
     public static bool HasSavedGameSettingsFile => File.Exists(file.FilePath);
 
-    public static GameSettingsData CreateDefaultData() => new() { AutoQualityValidationPending = OperatingSystem.IsAndroid() || OperatingSystem.IsIOS() };
+    const int HighQuality = 2; // the preset that looks as the game was made
+
+    public static GameSettingsData CreateDefaultData() => new() { Quality = HighQuality, AutoQualityValidationPending = OperatingSystem.IsAndroid() || OperatingSystem.IsIOS() };
 
     public static GameSettingsData GetData() => GameSettingsData.Instance ?? Load();
     public static GameSettingsData Load() => GameSettingsData.Instance = file.Load() ?? CreateDefaultData();

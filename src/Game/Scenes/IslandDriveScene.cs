@@ -46,7 +46,8 @@ public static class IslandDriveScene
         var canvas = Canvas.New("Drone");
         var drone = DroneScreen.New(canvas.Area, camera);
         drone.canvasElementsManager = new SceneObject("Screens over the road").Add<CanvasElementsManager>(screens =>
-            (screens.droneModeManager, screens.droneUI, screens.gameObjectsToHideForDroneUI) = (drone, canvas.Object, [instruments]));
+            (screens.droneModeManager, screens.droneUI, screens.gameObjectsToHideForDroneUI, screens.genericUI) =
+                (drone, canvas.Object, [instruments], instruments));
         canvas.Object.SetActive(false);
     }
 }

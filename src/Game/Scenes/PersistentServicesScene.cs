@@ -7,8 +7,10 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social;
 using Kestrava.Game.Vehicles;
@@ -47,8 +49,10 @@ public static class PersistentServicesScene
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
         Keep<CharacterRegistryHolder>("People", holder => holder.characterRegistry = CharacterContent.Register());
         Keep<GlobalReferencesInstaller>("Catalogues", installer => installer.content = content);
+        Keep<LanguageManager>("Language");
         Keep<InputManager>("Driver's hands");
         CarTemplate.Register(content.Cars);
+        GraphicsSettingsRuntime.ApplySavedSettings();
     }
 
     /// <summary>The menu replaces this scene; what stands in it stays.</summary>

@@ -8,6 +8,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Settings;
 
 namespace Kestrava.Game.Scenes;
 
@@ -29,6 +30,7 @@ public static class PersistentUIScene
         {
             // Screens that are shown in the menu and over the road: a line for each. Panel gives a closed screen of its own to build on.
             holder.fpsTextObject = BuildFrameRate();
+            holder.settingsPanel = Panel("Settings", SettingPanel.Build);
             holder.confettiOverlayController = ConfettiOverlayController.Build().Get<ConfettiOverlayController>();
         });
         MenuHead.Build(Screen("Head", Head));

@@ -35,6 +35,10 @@ public static class TeleportManager
         return true;
     }
 
+    /// <summary>The local player travels with the car that he drives. False when he may not.</summary>
+    public static bool RequestCurrentPlayerToWorldPose(Vector3 targetWorldPos, Quaternion targetRotation) =>
+        RequestVehicleToGroundedPoseWorld(References.CurrentVehicle.VehicleManager, targetWorldPos, targetRotation);
+
     /// <summary>Loads the ground there first, if need be. False when this peer may not move the car.</summary>
     public static bool RequestVehicleToGroundedPoseWorld(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation)
     {

@@ -17,11 +17,6 @@ public static class ShellScreens
         Backdrops.OnStage("Play create", PlayScreen.BuildCreate, "trackcoupe", 0.69f);
         Backdrops.OnStage("Play create private", PlayScreen.BuildCreatePrivate, "trackcoupe", 0.69f);
         Backdrops.OnStage("Play connecting", PlayScreen.BuildConnecting, "trackcoupe", 0.69f);
-        Backdrops.OnRoad("Pause", SettingsScreen.BuildPause);
-        Backdrops.OnStage("Settings general", SettingsScreen.BuildGeneral);
-        Backdrops.OnRoad("Settings graphics", SettingsScreen.BuildGraphics);
-        Backdrops.OnStage("Settings audio", SettingsScreen.BuildAudio);
-        Backdrops.OnRoad("Settings controls", SettingsScreen.BuildControls);
         Backdrops.OnStage("Map", MapScreen.Build);
         Backdrops.OnStage("Map route", MapScreen.BuildRoute);
         Backdrops.OnRoad("Minimap", MapScreen.BuildMinimap);

@@ -1,0 +1,165 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Progress;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Hud;
+
+// the screens of the lasting interface over the road, and the phone
+public sealed partial class CanvasElementsManager
+{
+    const string Back = "BACK";
+
+    public SceneObject? characterUI, vehicleUI, vehicleControlUI, genericUI, phoneUI;
+    public SceneObject?[] gameObjectsToHideForPhoneUI = [];
+
+    public bool phoneUIVisible { get; private set; }
+
+    static PersistentReferenceHolder Holder => PersistentReferenceHolder.Instance!;
+    public static SceneObject? SettingsPanel => PersistentReferenceHolder.Instance != null ? Holder.settingsPanel : null;
+    public static SceneObject? StorePanel => PersistentReferenceHolder.Instance != null ? Holder.storePanel : null;
+    static SceneObject? ProgressPanel => PersistentReferenceHolder.Instance != null ? Holder.progressPanel : null;
+    static SceneObject? FriendPanel => PersistentReferenceHolder.Instance != null ? Holder.friendPanel : null;
+    static SceneObject? SuspensionPanel => PersistentReferenceHolder.Instance != null ? Holder.suspensionPanel : null;
+
+    protected override void Disabled() => PersistentMenuBackButton.UnregisterGameplayRouter(this);
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    // ---- keys; fingers have buttons on the driver's screen
+
+    protected override void Frame()
+    {
+        if (ActiveOverlay != GameplayOverlay.None || !Focus.Reaches(Object)) return;
+        if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
+        else if (Devices.WasPressed(Key.P)) TogglePhoneUI();
+    }
+
+    // ---- the driver's screen makes way
+
+    public void HideGameplayUI()
+    {
+        foreach (var part in (SceneObject?[])[characterUI, vehicleUI, phoneUI, droneUI, genericUI]) Switch(part, false);
+    }
+
+    public void RestoreGameplayUI()
+    {
+        bool isInCar = References.CurrentVehicle.VehicleManager != null;
+        Switch(genericUI, true);
+        Switch(characterUI, !isInCar);
+        Switch(vehicleUI, isInCar);
+        Switch(phoneUI, phoneUIVisible);
+    }
+
+    public void SetPhoneUI(bool show)
+    {
+        phoneUIVisible = show;
+        Switch(phoneUI, show);
+        foreach (var other in gameObjectsToHideForPhoneUI) Switch(other, !show);
+    }
+
+    public void TogglePhoneUI() => SetPhoneUI(!phoneUIVisible);
+
+    static void Switch(SceneObject? part, bool isOn)
+    {
+        if (part != null) part.SetActive(isOn);
+    }
+
+    static bool IsShown(SceneObject? panel) => panel != null && panel.IsActive;
+
+    // ---- pause
+
+    public static bool IsSettingsPanelVisible => IsShown(SettingsPanel);
+
+    public void OpenSettingsPanel()
+    {
+        if (SettingsPanel == null) return;
+        BeginOverlay(GameplayOverlay.Settings, closePhone: false, onClosed: null);
+        HideGameplayUI();
+        Switch(SettingsPanel, true);
+    }
+
+    public void CloseSettingsPanel()
+    {
+        Switch(SettingsPanel, false);
+        RestoreGameplayUI();
+        EndOverlay(GameplayOverlay.Settings);
+    }
+
+    public void LeaveGameFromSettings()
+    {
+        CloseSettingsPanel();
+        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.LeaveGameAndReturnToMenu();
+    }
+
+    // ---- store, progress, friends, suspension
+
+    public static bool IsStorePanelVisible => IsShown(StorePanel);
+    public static bool IsProgressPanelVisible => IsShown(ProgressPanel);
+    public static bool IsFriendPanelVisible => IsShown(FriendPanel);
+    public static bool IsSuspensionPanelVisible => IsShown(SuspensionPanel);
+
+    public void OpenStorePanel(bool closePhone = true, Action? onClosed = null) => Open(GameplayOverlay.Store, StorePanel, closePhone, onClosed);
+    public void CloseStorePanel() => Close(GameplayOverlay.Store, StorePanel);
+    public void OpenFriendPanel(bool closePhone = true, Action? onClosed = null) => Open(GameplayOverlay.Friends, FriendPanel, closePhone, onClosed);
+    public void CloseFriendPanel() => Close(GameplayOverlay.Friends, FriendPanel);
+    public void OpenSuspensionPanel(bool closePhone = true, Action? onClosed = null) => Open(GameplayOverlay.Suspension, SuspensionPanel, closePhone, onClosed);
+    public void CloseSuspensionPanel() => Close(GameplayOverlay.Suspension, SuspensionPanel);
+    public void OpenProgressPanel(bool closePhone = true, Action? onClosed = null) => OpenProgressPanel(ProgressPanelManager.Tab.Tasks, closePhone, onClosed);
+    public void CloseProgressPanel() => Close(GameplayOverlay.Progress, ProgressPanel);
+
+    public void OpenProgressPanel(ProgressPanelManager.Tab tab, bool closePhone = true, Action? onClosed = null)
+    {
+        Open(GameplayOverlay.Progress, ProgressPanel, closePhone, onClosed);
+        if (ProgressPanelManager.Instance != null) ProgressPanelManager.Instance.ShowTab(tab, showCategory: true);
+    }
+
+    void Open(GameplayOverlay overlay, SceneObject? panel, bool closePhone, Action? onClosed)
+    {
+        if (panel == null) return;
+        BeginOverlay(overlay, closePhone, onClosed);
+        panel.SetActive(true);
+        PersistentMenuBackButton.ShowGameplay(overlay, Back);
+    }
+
+    void Close(GameplayOverlay overlay, SceneObject? panel)
+    {
+        if (IsShown(panel)) PersistentMenuBackButton.HideGameplay();
+        Switch(panel, false);
+        EndOverlay(overlay);
+    }
+
+    // ---- the back button
+
+    void ForceCloseOverlay(GameplayOverlay overlay)
+    {
+        if (overlay is GameplayOverlay.Drone or GameplayOverlay.SpeedCheck or GameplayOverlay.OfflineEvents) EndOverlay(overlay);
+        else CloseOverlay(overlay);
+    }
+
+    /// <summary>The back button was pressed while this was open.</summary>
+    public void HandleGameplayBack(GameplayOverlay overlay)
+    {
+        if (overlay != GameplayOverlay.Suspension || TuningDetailsManager.Instance == null || !TuningDetailsManager.Instance.HandleBackButton())
+            CloseOverlay(overlay);
+    }
+
+    void CloseOverlay(GameplayOverlay overlay)
+    {
+        switch (overlay)
+        {
+            case GameplayOverlay.Friends: CloseFriendPanel(); break;
+            case GameplayOverlay.Progress: CloseProgressPanel(); break;
+            case GameplayOverlay.Store: CloseStorePanel(); break;
+            case GameplayOverlay.Suspension: CloseSuspensionPanel(); break;
+            case GameplayOverlay.Settings: CloseSettingsPanel(); break;
+        }
+    }
+}

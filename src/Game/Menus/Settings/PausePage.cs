@@ -1,0 +1,119 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Settings;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Menus.Settings;
+
+/// <summary>What a driver sees first who pauses: how the drive went, a camera that flies, and where one can be at once.</summary>
+public sealed class PausePage : Component
+{
+    static readonly Vector2 islandMiddle = new(4350, 3330);
+
+    [Needed] public Text distanceText = null!, averageSpeedText = null!;
+    [Needed] public Area Travels = null!;
+    [Needed] public IslandMap Map = null!;
+
+    public static PausePage Build(Area room)
+    {
+        var row = room.Row().Band(1, 84);
+        var distance = AddFigure(row, "This drive");
+        var speed = AddFigure(row, "Average speed");
+        var photo = row.Pressable("Photo mode", PressGround.Card, 16).AsRow(14);
+        (photo.Area.Grow, photo.Area.SizeDelta) = (1, new(1, 76));
+        photo.Clicked += OpenPhotoMode;
+        photo.Area.Icon(Icons.Photo, 24);
+        var words = photo.Area.Column(4);
+        words.Grow = 1;
+        words.Text("Photo mode", Letters.BodyBold);
+        words.Text("Look around freely", Letters.Label, Ink.Soft);
+
+        room.Text("Travel to", Letters.BodyBold).Area.Hang(At.TopLeft, y: 108);
+        var list = room.List(6);
+        Area.Of(list).Pillar(0, 300, 138);
+        var map = room.Child<IslandMap>("Map");
+        map.Area.Fill(316, 108);
+        (map.Radius, map.Zoom, map.Centre, map.PinSize) = (Surfaces.Panel, 0.105f, islandMiddle, 20);
+        return room.Object.Add<PausePage>(page =>
+            (page.distanceText, page.averageSpeedText, page.Travels, page.Map) = (distance, speed, list.Content, map));
+    }
+
+    static Text AddFigure(Area row, string name)
+    {
+        var column = row.Column(5, name);
+        column.SizeDelta = new(132, 0);
+        var figure = column.Text("", Letters.Title);
+        column.Text(name, Letters.Label, Ink.Soft);
+        return figure;
+    }
+
+    public void Refresh()
+    {
+        var drive = StatisticsTracker.GetCurrentSessionStats();
+        distanceText.Content = FormatDistance(drive.DistanceMeters);
+        averageSpeedText.Content = UnitSettingsUtility.FormatSpeed(drive.AverageSpeedMetersPerSecond, "0");
+        ShowTravels();
+    }
+
+    /// <summary>"12.3 KM", and from a hundred on without a fraction.</summary>
+    public static string FormatDistance(float distanceMeters)
+    {
+        float distance = UnitSettingsUtility.GetDisplayDistance(distanceMeters);
+        return $"{distance.ToString(distance >= 100 ? "0" : "0.0")} {UnitSettingsUtility.GetDistanceUnitLabel()}";
+    }
+
+    void ShowTravels()
+    {
+        Travels.Clear();
+        var layout = MapRegistry.ActiveLayout;
+        if (layout == null) return;
+        var places = layout.TeleportDestinationMarkers;
+        var you = WhereIsPlayer();
+        for (int i = 0; i < places.Count; i++)
+        {
+            int index = i;
+            var travel = Travels.Pressable($"Travel {i}", PressGround.Card, 14).AsRow(12);
+            travel.Clicked += () => OnTeleportSelected(index);
+            travel.Area.SizeDelta = new(0, 44);
+            travel.Area.Icon(Icons.Pin, 18, Ink.Soft);
+            var name = travel.Area.Text(places[i].DisplayName.Length > 0 ? places[i].DisplayName : $"Teleport {i + 1}", Letters.BodyBold);
+            (name.Cuts, name.Area.Grow) = (true, 1);
+            travel.Area.Text(FormatDistance(Vector2.Distance(you, Flat(places[i].WorldPosition))).ToLowerInvariant(), Letters.Label, Ink.Soft);
+        }
+        Map.Pins = [.. places.Select(static place => new MapPin(Flat(place.WorldPosition), Icons.Pin, Ink.Light))];
+        Map.You = you;
+    }
+
+    Vector2 WhereIsPlayer()
+    {
+        if (References.cameraTransform is not Transform eye || !eye.IsThere) return islandMiddle;
+        var vehicle = References.CurrentVehicle.VehicleManager;
+        var player = vehicle != null ? vehicle.Transform : eye;
+        Map.Heading = Maths.ToEuler(player.Rotation).Y;
+        return Flat(WorldOriginManager.WorldFromLocal(player.Position));
+    }
+
+    static Vector2 Flat(Vector3 place) => new(place.X, place.Z);
+
+    static void OnTeleportSelected(int teleportIndex)
+    {
+        var layout = MapRegistry.ActiveLayout;
+        if (layout == null || (uint)teleportIndex >= (uint)layout.TeleportDestinationMarkers.Count) return;
+        MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
+        if (TeleportManager.RequestCurrentPlayerToWorldPose(position, rotation)) CanvasElementsManager.Instance!.CloseSettingsPanel();
+    }
+
+    static void OpenPhotoMode()
+    {
+        CanvasElementsManager.Instance!.CloseSettingsPanel();
+        CanvasElementsManager.Instance!.OpenDroneMode();
+    }
+}

@@ -1,0 +1,195 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Settings;
+using static Kestrava.Game.Menus.Settings.SettingUIElement;
+
+namespace Kestrava.Game.Menus.Settings;
+
+/// <summary>Settings, and on the road the pause as well: then the first room holds the drive so far and the places to travel to.</summary>
+public sealed class SettingPanel : Component
+{
+    public enum Context { Menu, Game }
+    public enum Tab { Paused, GeneralSettings, Graphics, Audio, Control }
+
+    const float PlacesWidth = 216;
+
+    static readonly SettingDomain?[] domains = [null, SettingDomain.General, SettingDomain.GraphicsQuality, SettingDomain.Audio, SettingDomain.Control];
+
+    [Needed] public SceneObject[] tabPanels = null!;
+    [Needed] public PlaceLook[] tabButtons = null!;
+    [Needed] public SceneObject GameHead = null!; // title, home and resume; in the menu the frame has its own
+    [Needed] public PausePage Pause = null!;
+
+    readonly List<SettingUIElement> settingUIElements = [];
+    Context currentContext;
+    int currentTabIndex = -1;
+
+    public static void Build(Area screen)
+    {
+        var page = screen.FullPage(1088, 50);
+        var head = BuildGameHead(page);
+        var room = page.Child("Room").Fill(240, 88, 0, 44);
+        Area[] tabs = [.. Enum.GetNames<Tab>().Select(name => room.Child(name).Fill())];
+        var pause = PausePage.Build(tabs[0]);
+        FillGeneral(List(tabs[1]));
+        FillGraphics(List(tabs[2]));
+        FillAudio(List(tabs[3]));
+        FillControls(List(tabs[4]));
+
+        var rooms = page.Column(6, "Rooms").Hang(At.TopLeft, PlacesWidth, x: -16, y: 90);
+        var hints = page.Row(20, name: "Hints").Hang(At.BottomLeft, x: 240);
+        hints.KeyHint(Hint.Choose, "Choose");
+        hints.KeyHint(Hint.Change, "Change");
+        hints.KeyHint(Hint.Tabs, "Tabs");
+        screen.Object.Add<SettingPanel>(panel =>
+        {
+            (panel.tabPanels, panel.GameHead, panel.Pause) = ([.. tabs.Select(static tab => tab.Object)], head, pause);
+            panel.tabButtons =
+            [
+                rooms.Place("Paused", Icons.Pause, () => panel.ShowTab(0)), rooms.Place("General", Icons.General, () => panel.ShowTab(1)),
+                rooms.Place("Graphics", Icons.Graphics, () => panel.ShowTab(2)), rooms.Place("Audio", Icons.Audio, () => panel.ShowTab(3)),
+                rooms.Place("Controls", Icons.Controls, () => panel.ShowTab(4)),
+            ];
+        });
+    }
+
+    static SceneObject BuildGameHead(Area page)
+    {
+        var head = page.Row().Band(1, 44);
+        head.Text("Settings", Letters.Headline);
+        head.Spring();
+        head.Button("Main menu", Icons.Home).Clicked += static () => CanvasElementsManager.Instance!.LeaveGameFromSettings();
+        var resume = head.MainButton("Resume", Icons.Play, Hint.Back);
+        resume.Clicked += static () => CanvasElementsManager.Instance!.CloseSettingsPanel();
+        resume.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (resume, Key.Escape, PadButton.East));
+        return head.Object;
+    }
+
+    // ---- the rooms
+
+    static Area List(Area room)
+    {
+        var list = room.List(3);
+        Area.Of(list).Fill(-16, 0, -16);
+        list.Content.Object.Get<Column>()!.Padding = new(16, 0);
+        return list.Content;
+    }
+
+    static void FillGeneral(Area list)
+    {
+        AddOptions(list, "Units", SettingDomain.General, "speed_unit", ["km/h", "mph"]);
+        LanguageDropdown.Add(list.Setting("Language"));
+        AddToggle(list, "Names over other drivers", SettingDomain.General, "show_player_tags");
+        var purchases = list.Setting("Purchases").Button("Restore purchases", Icons.Recover);
+        purchases.Area.SizeDelta = new(380, 40);
+        purchases.Clicked += GeneralSettingsRuntime.RequestRestorePurchases;
+    }
+
+    static void FillGraphics(Area list)
+    {
+        const SettingDomain Graphics = SettingDomain.GraphicsQuality;
+        AddOptions(list, "Quality preset", Graphics, GraphicsSettingsRuntime.QualityPresetKey, ["Low", "Medium", "High", "Ultra"]);
+        AddOptions(list, "Frame rate", Graphics, GraphicsSettingsRuntime.FpsLimitKey, ["30", "60", "120"], 30, 60, 120);
+        AddSlider(list, "Resolution", Graphics, GraphicsSettingsRuntime.ResolutionKey);
+        AddSlider(list, "Render distance", Graphics, GraphicsSettingsRuntime.RenderDistanceKey);
+        AddOptions(list, "Shadows", Graphics, GraphicsSettingsRuntime.ShadowQualityKey, ["Low", "Medium", "High", "Ultra"]);
+        AddOptions(list, "Reflections", Graphics, GraphicsSettingsRuntime.SsrReflectionsKey, ["Off", "Low", "Medium", "High", "Ultra"]);
+        AddToggle(list, "Smooth edges", Graphics, GraphicsSettingsRuntime.FxaaKey);
+    }
+
+    static void FillAudio(Area list)
+    {
+        AddSlider(list, "Everything", SettingDomain.Audio, "master_volume");
+        AddSlider(list, "Engine", SettingDomain.Audio, "engine_volume");
+        AddSlider(list, "Tyres", SettingDomain.Audio, "tire_volume");
+        AddSlider(list, "Car noises", SettingDomain.Audio, "vehicle_sfx_volume");
+        AddSlider(list, "Surroundings", SettingDomain.Audio, "ambience_volume");
+        AddSlider(list, "Music", SettingDomain.Audio, "music_volume");
+        AddSlider(list, "Menus", SettingDomain.Audio, "ui_volume");
+    }
+
+    static void FillControls(Area list)
+    {
+        AddOptions(list, "Steering", SettingDomain.Control, "control_method", ["Buttons", "Wheel", "Joystick", "Tilt"]);
+        AddSlider(list, "Steering sensitivity", SettingDomain.Control, "sensitivity");
+        AddToggle(list, "Throttle by how far it is pressed", SettingDomain.Control, "progressive_gas");
+        AddToggle(list, "Vibration", SettingDomain.Control, "haptic_feedback");
+        AddToggle(list, "Show frames per second", SettingDomain.Control, "show_fps");
+    }
+
+    // ---- open and closed
+
+    protected override void Created() => Object.FindInChildren(settingUIElements);
+
+    protected override void Enabled()
+    {
+        GraphicsSettingsRuntime.SettingsChanged += HandleGraphics;
+        currentContext = GameState.IsInMenu ? Context.Menu : Context.Game;
+        GameHead.SetActive(currentContext == Context.Game);
+        tabButtons[0].Object.SetActive(currentContext == Context.Game);
+        ShowTab(currentContext == Context.Game ? 0 : GetFirstNonPausedPanelTabIndex());
+    }
+
+    protected override void Disabled()
+    {
+        GraphicsSettingsRuntime.SettingsChanged -= HandleGraphics;
+        currentTabIndex = -1;
+    }
+
+    void HandleGraphics(GraphicsSettingsRuntime.SettingsChange change)
+    {
+        if (change.QualityChanged) Refresh(SettingDomain.GraphicsQuality);
+    }
+
+    public void CloseSettings() => Object.SetActive(false);
+    public static int GetFirstNonPausedPanelTabIndex() => 1;
+
+    /// <summary>There is nothing to pause in the menu.</summary>
+    public void ShowTab(int tabIndex)
+    {
+        int first = currentContext == Context.Menu ? GetFirstNonPausedPanelTabIndex() : 0;
+        currentTabIndex = Math.Clamp(tabIndex, first, tabPanels.Length - 1);
+        for (int i = 0; i < tabPanels.Length; i++)
+        {
+            tabPanels[i].SetActive(i == currentTabIndex);
+            tabButtons[i].IsHere = i == currentTabIndex;
+        }
+        if (currentTabIndex == 0) Pause.Refresh();
+        else Refresh(domains[currentTabIndex]!.Value);
+        StartRoutine(ResetScroll());
+    }
+
+    void Refresh(SettingDomain domain)
+    {
+        foreach (var setting in settingUIElements)
+            if (setting.domain == domain) setting.Refresh();
+    }
+
+    /// <summary>Once more when the layout of the new tab has settled.</summary>
+    IEnumerator<Wait> ResetScroll()
+    {
+        for (int i = 0; i < 2; i++)
+        {
+            if (tabPanels[Math.Max(0, currentTabIndex)].FindInChildren<ScrollView>() is ScrollView list)
+            {
+                list.Stop();
+                list.NormalizedPosition = new(0, 1);
+            }
+            yield return Wait.EndOfFrame;
+        }
+    }
+
+    protected override void Frame()
+    {
+        if (!Focus.Reaches(Object)) return;
+        if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftShoulder)) ShowTab(currentTabIndex - 1);
+        if (Devices.WasPressed(Key.E) || Devices.WasPressed(PadButton.RightShoulder)) ShowTab(currentTabIndex + 1);
+    }
+}
