@@ -34,6 +34,8 @@ public sealed partial class CarController
     {
         currentMaxSteerAngle = MathF.Max(minSteerAngle, Maths.Lerp(maxSteerAngle, minSteerAngle, speed * steerAngleVelocityFactor));
         steerAngle = steeringInput * currentMaxSteerAngle;
+        var assist = carManager.roadFlowSteeringAssist;
+        if (!steeringLocked && assist != null) SteerFurther(currentMaxSteerAngle * assist.GetSteerAssistInput(steeringInput, speed, forwardSpeed));
     }
 
     void SteerFurther(float degrees) => steerAngle = Math.Clamp(steerAngle + degrees, -currentMaxSteerAngle, currentMaxSteerAngle);

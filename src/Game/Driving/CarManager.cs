@@ -14,6 +14,7 @@ using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -76,6 +77,7 @@ public sealed partial class CarManager : NetworkedComponent
     public CarDentDeformer? carDentDeformer;
     public Rigidbody? carRigidbody;
     public MotionSync? motionSync;
+    public RoadFlowSteeringAssist? roadFlowSteeringAssist;
 
     // ---- shared by the parts of the car, on this peer alone
 

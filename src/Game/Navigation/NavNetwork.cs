@@ -44,6 +44,10 @@ public sealed class NavNetwork
     public int maximumEndpointCandidates = 4;
     public float corridorExitMargin = 0.5f;       // metres beyond the corridor that still count as on the road
 
+    NavConnections? connections;
+
+    public NavConnections Connections => connections ??= new(this);
+
     public bool IsUsable => dataVersion == CurrentDataVersion && edges.Length > 0 && samples.Length > 1;
 
     /// <summary>Why it cannot be used, or null.</summary>

@@ -5,6 +5,9 @@ using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.Navigation.RoadLines;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
@@ -19,6 +22,19 @@ public static class IslandDriveScene
         GameState.SetMenuState(false);
         AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
+        AddNavigation();
+    }
+
+    /// <summary>The way to a destination: a line on the road, and an arrow ahead.</summary>
+    static void AddNavigation()
+    {
+        var navigation = new SceneObject("Navigation");
+        var line = navigation.Add<RoadLineRenderer>(line => line._materialTemplate = RoadLineLook.ForRoute());
+        var ribbon = navigation.Add<NavRoadLineRenderer>(ribbon => ribbon._lineRenderer = line);
+        var arrow = RoadsideThings.Show("arrow", new SceneObject("Guidance", navigation), prepare: looks => looks.CastsShadows = false);
+        var guide = navigation.Add<GuidanceArrowRenderer>(guide => guide._arrow = arrow.Transform);
+        navigation.Add<PlayerRouteNavigation>(host => (host._ribbon, host._arrow) = (ribbon, guide));
+        NavDebugHud.New(Canvas.New("Navigation for developers").Area);
     }
 
     /// <summary>Cameras that follow the car, instruments, and pedals for fingers.</summary>

@@ -17,6 +17,7 @@ using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Sounds;
+using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.Vehicles;
@@ -178,6 +179,8 @@ public static class CarTemplate
         hub.transmission = gearbox;
         hub.carController = scripts.Add<CarController>();
         hub.carController.vehicleManager = hub.vehicleManager!;
+        hub.roadFlowSteeringAssist = scripts.Add<RoadFlowSteeringAssist>();
+        (hub.roadFlowSteeringAssist._carController, hub.roadFlowSteeringAssist._carManager) = (hub.carController, hub);
         hub.vehicleManager!.localScripts = scripts;
     }
 }

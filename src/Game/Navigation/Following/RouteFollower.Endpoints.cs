@@ -1,0 +1,107 @@
+using System.Numerics;
+using Kestrava.Game.Navigation.Tracking;
+
+namespace Kestrava.Game.Navigation.Following;
+
+// from points to places on the network
+public sealed partial class RouteFollower
+{
+    const float StartOfEdge = 1e-4f;   // metres
+    const float LeastHeadingMatch = 0.5f;
+
+    /// <summary>Fills the start candidates: the road below the car, the exits of the car park, or what lies near. True when one leads the car's way.</summary>
+    bool ResolveStartCandidates(RoutePointQuery query)
+    {
+        var position = new Vector3(query.x, query.y ?? 0, query.z);
+        bool hasNearby = NavQuery.TryGetOrdinaryNearbyStart(_network, position, query.Heading, maximumHeightDifference, HeadingDifferenceGateDegrees, out var nearby);
+        if (!hasNearby || !NavQuery.IsOrdinaryOnRouteStart(_network, nearby))
+        {
+            int exits = NavQuery.ResolveAreaPortals(_network, query, useExits: true, _startCandidates, out bool isInArea);
+            if (isInArea && exits > 0) return HasHeadingCompatibleCandidate(query);
+            if (!hasNearby)
+            {
+                NavQuery.ResolveEndpoint(_network, query, maximumEndpointRings, _startCandidates, preferRoad: true);
+                return HasHeadingCompatibleCandidate(query);
+            }
+        }
+        (_startCandidates.items[0], _startCandidates.count) = (nearby, 1);
+        return true;
+    }
+
+    bool HasHeadingCompatibleCandidate(RoutePointQuery query)
+    {
+        if (query.headingYaw is null) return true;
+        foreach (ref readonly var candidate in _startCandidates.items.AsSpan(0, _startCandidates.count))
+            if (Vector3.Dot(candidate.tangent, query.Heading) >= LeastHeadingMatch) return true;
+        return false;
+    }
+
+    /// <summary>A car park is reached by its entrances.</summary>
+    int ResolveDestinationCandidates(RoutePointQuery query, EndpointCandidates candidates)
+    {
+        int count = NavQuery.ResolveAreaPortals(_network, query, useExits: false, candidates, out _);
+        return count > 0 ? count : NavQuery.ResolveEndpoint(_network, query, maximumEndpointRings, candidates, preferRoad: true);
+    }
+
+    void CopyDestinationCandidates()
+    {
+        _destinationCandidates.count = _destinationResolutionScratch.count;
+        Array.Copy(_destinationResolutionScratch.items, _destinationCandidates.items, _destinationCandidates.count);
+    }
+
+    /// <summary>The start candidate at which a route really begins.</summary>
+    NavSnapResult ResolveInstalledStart(NavRoute route)
+    {
+        if (route.stepCount == 0) return default;
+        var first = route.steps[0];
+        foreach (var candidate in _startCandidates.items.AsSpan(0, _startCandidates.count))
+            if (candidate.location.edgeId == first.edgeId && MathF.Abs(candidate.location.s - first.enterS) <= SamePlace) return candidate;
+        return MeasurePose(new(first.edgeId, first.enterS, 0, 0));
+    }
+
+    NavSnapResult MeasurePose(EdgeLocation place) =>
+        NavQuery.MeasurePoseOnLocation(_network, place, _worldPosition, _network.endpointPreferenceRadius);
+
+    // ---- the route's end, which stays where it is when the way there changes
+
+    void SetFrozenDestination(in NavSnapResult snap)
+    {
+        _frozenDestinationCandidate[0] = snap;
+        _hasFrozenDestination = snap.location.IsValid;
+    }
+
+    NavSnapResult FindDestinationEndpoint(NavRoute route, NavSnapResult[] candidates, int count)
+    {
+        if (route.stepCount == 0) return default;
+        if (TryMatchDestinationEndpoint(route, candidates, count, out var matched)) return matched;
+        var last = route.steps[route.stepCount - 1];
+        return SampleSnap(new(last.edgeId, last.exitS, 0, 0));
+    }
+
+    /// <summary>The candidate at the route's end, or one at the very start of the edge after it.</summary>
+    bool TryMatchDestinationEndpoint(NavRoute route, NavSnapResult[] candidates, int count, out NavSnapResult matched)
+    {
+        matched = new() { location = EdgeLocation.Invalid };
+        if (route.stepCount == 0) return false;
+        var last = route.steps[route.stepCount - 1];
+        var some = candidates.AsSpan(0, Math.Clamp(count, 0, candidates.Length));
+        foreach (ref readonly var candidate in some)
+        {
+            if (candidate.location.edgeId != last.edgeId || MathF.Abs(candidate.location.s - last.exitS) >= SamePlace) continue;
+            matched = candidate;
+            return true;
+        }
+        foreach (ref readonly var candidate in some)
+        {
+            if (!candidate.location.IsValid || candidate.location.s > StartOfEdge
+                || _network.edges[candidate.location.edgeId].fromNode != _network.edges[last.edgeId].toNode) continue;
+            matched = candidate;
+            return true;
+        }
+        return false;
+    }
+
+    bool IsInsideCorridor(in NavSnapResult projection) => RouteTracker.IsInsideCorridor(projection, _network.corridorExitMargin);
+
+    int GetDirectedRoadBandId(int edgeId) => edgeId >= 0 && edgeId < _network.edges.Length ? _network.edges[edgeId].directedRoadBandId : 0;
+}

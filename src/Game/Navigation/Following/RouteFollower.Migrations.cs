@@ -1,0 +1,142 @@
+using System.Numerics;
+using Kestrava.Game.Navigation.Tracking;
+
+namespace Kestrava.Game.Navigation.Following;
+
+// the route gets better while it is followed: it begins where the car really reaches the road, and ends on the side where the car comes from
+public sealed partial class RouteFollower
+{
+    float _lastApproachRefuseLoggedAccess = float.NegativeInfinity;
+
+    /// <summary>Installs the route that the last search has found, without the car's distance on it jumping.</summary>
+    void InstallCandidate(in NavSnapResult installed, bool clearPmeEpisode)
+    {
+        float visualDistance = VisualRouteDistance;
+        (_route, _candidateRoute) = (_candidateRoute, _route);
+        _tracker.Initialize(_network, _route, installed, _worldPosition, _network.corridorExitMargin, clearPmeEpisode);
+        ClearRibbonSticky();
+        SetVisualRouteOrigin(visualDistance);
+        _justRepathed = true;
+        _version++;
+    }
+
+    bool TryFindRouteToFrozenDestination() =>
+        NavQuery.TryFindRoute(_network, _startCandidates.items, _startCandidates.count, _frozenDestinationCandidate, 1, _scratch, _candidateRoute);
+
+    // ---- on the way to the road
+
+    bool TryMigrateApproachStart(bool accessDiverged)
+    {
+        _approachTravelSinceResolve = 0;
+        if (!_tracker.isApproachingRoute || _tracker.IsLatched || !HasRoute || !_hasFrozenDestination) return false;
+        int firstEdge = _route.steps[0].edgeId;
+        bool beginsOnRoad = (_network.edges[firstEdge].flags & NavEdgeFlags.Road) != 0;
+
+        ResolveStartCandidates(RoutePointQuery.FromWorldPose(_worldPosition, _heading));
+        InjectTrackerApproachMigrateSeed();
+        if (!FilterApproachMigrateCandidates(allowPhysicalBandFallback: accessDiverged))
+        {
+            float away = Vector3.Distance(_worldPosition, _tracker.approachWorldPosition);
+            if (accessDiverged && away >= _lastApproachRefuseLoggedAccess + _network.endpointPreferenceRadius) _lastApproachRefuseLoggedAccess = away;
+            return false;
+        }
+        if (!TryFindRouteToFrozenDestination()) return false;
+
+        var installed = ResolveInstalledStart(_candidateRoute);
+        float access = Vector3.Distance(_worldPosition, _tracker.approachWorldPosition), gain = access - installed.horizontalDistance;
+        if (RouteTracker.IsEndpointClampSnap(_network, installed) || gain < -0.001f) return false;
+        ref readonly var edge = ref _network.edges[installed.location.edgeId];
+        bool isRoad = (edge.flags & NavEdgeFlags.Road) != 0, isLittleGain = gain <= _network.endpointPreferenceRadius;
+        if (accessDiverged ? !isRoad && !NavQuery.IsPhysicalRoadBandEdge(edge) || installed.location.edgeId == firstEdge && isLittleGain
+            : !isRoad || isLittleGain && beginsOnRoad) return false;
+        NavLog.ApproachStartMigrated(_route.steps[0], installed.location);
+        InstallCandidate(installed, clearPmeEpisode: false);
+        _lastApproachRefuseLoggedAccess = float.NegativeInfinity;
+        return true;
+    }
+
+    /// <summary>The place that the tracker holds is a start as good as any.</summary>
+    void InjectTrackerApproachMigrateSeed()
+    {
+        const NavEdgeFlags onBand = NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit;
+        var place = _tracker.location;
+        if (!place.IsValid || _startCandidates.count >= _startCandidates.items.Length || (_network.edges[place.edgeId].flags & onBand) == 0) return;
+        foreach (ref readonly var candidate in _startCandidates.items.AsSpan(0, _startCandidates.count))
+            if (candidate.location.edgeId == place.edgeId && MathF.Abs(candidate.location.s - place.s) <= SamePlace) return;
+        _startCandidates.items[_startCandidates.count++] = MeasurePose(new(place.edgeId, place.s, 0, place.segmentHint));
+    }
+
+    /// <summary>Keeps open roads or, when asked and there are none, what belongs to one. False when nothing is left.</summary>
+    bool FilterApproachMigrateCandidates(bool allowPhysicalBandFallback)
+    {
+        int roads = 0;
+        for (int i = 0; i < _startCandidates.count; i++)
+            if (IsGoodStart(_startCandidates.items[i], allowStubs: false)) roads++;
+        bool allowStubs = roads == 0 && allowPhysicalBandFallback;
+        int kept = 0;
+        for (int i = 0; i < _startCandidates.count; i++)
+            if (IsGoodStart(_startCandidates.items[i], allowStubs)) _startCandidates.items[kept++] = _startCandidates.items[i];
+        _startCandidates.count = kept;
+        return kept > 0;
+    }
+
+    bool IsGoodStart(in NavSnapResult candidate, bool allowStubs)
+    {
+        const NavEdgeFlags atIntersection = NavEdgeFlags.Entry | NavEdgeFlags.Exit | NavEdgeFlags.Internal;
+        if (!candidate.location.IsValid || RouteTracker.IsEndpointClampSnap(_network, candidate)) return false;
+        ref readonly var edge = ref _network.edges[candidate.location.edgeId];
+        bool isPhysical = NavQuery.IsPhysicalRoadBandEdge(edge);
+        return (edge.flags & NavEdgeFlags.Road) != 0 ? isPhysical || (edge.flags & atIntersection) == 0 : allowStubs && isPhysical;
+    }
+
+    /// <summary>Out of the car park: the route begins where the car has come onto the road.</summary>
+    bool TryReresolveInstalledStart()
+    {
+        if (!HasRoute || !_hasFrozenDestination) return false;
+        ResolveStartCandidates(RoutePointQuery.FromWorldPose(_worldPosition, _heading));
+        if (_startCandidates.count == 0 || !TryFindRouteToFrozenDestination()) return false;
+        InstallCandidate(ResolveInstalledStart(_candidateRoute), clearPmeEpisode: true);
+        (_approachTravelSinceResolve, _status) = (0, NavStatus.Following);
+        return true;
+    }
+
+    /// <summary>The car has rolled back behind the route's first point.</summary>
+    void TryExtendRouteStartEnterS()
+    {
+        if (!HasRoute || _tracker.routeStepIndex != 0 || _tracker.isApproachingRoute || _tracker.location.edgeId != _route.steps[0].edgeId) return;
+        float s = _tracker.location.s;
+        if (s < 0 || s >= _route.steps[0].enterS - 0.001f) return;
+        float visualDistance = VisualRouteDistance;
+        _route.steps[0].enterS = s;
+        _route.RebuildCumulative(_network);
+        _ribbonPathKeyIsStale = true;
+        SetVisualRouteOrigin(visualDistance);
+        _previousRemainingDistance = RemainingDistance;
+    }
+
+    // ---- on the other side of a divided road
+
+    bool TryMigrateFrozenDestinationOnDirectedBand(bool force)
+    {
+        if (!HasRoute || !_hasFrozenDestination || _destinationCandidates.count == 0 || !_tracker.frame.HasAnswer || _tracker.IsLatched) return false;
+        int band = GetDirectedRoadBandId(_tracker.frame.location.edgeId);
+        if (band <= 0 || band == GetDirectedRoadBandId(_frozenDestinationCandidate[0].location.edgeId) || !force && band == _lastDestMigrateBandId) return false;
+
+        var ends = _destinationResolutionScratch;
+        ends.count = 0;
+        foreach (ref readonly var candidate in _destinationCandidates.items.AsSpan(0, _destinationCandidates.count))
+            if (candidate.location.IsValid && GetDirectedRoadBandId(candidate.location.edgeId) == band) ends.items[ends.count++] = candidate;
+        if (ends.count == 0) return false;
+
+        (_startCandidates.items[0], _startCandidates.count) = (MeasurePose(_tracker.frame.location.ToEdgeLocation()), 1);
+        if (!NavQuery.TryFindRoute(_network, _startCandidates.items, 1, ends.items, ends.count, _scratch, _candidateRoute)
+            || !TryMatchDestinationEndpoint(_candidateRoute, ends.items, ends.count, out var endpoint)) return false;
+        _lastDestMigrateBandId = band;
+        NavLog.DestinationEndpointMigrated(_frozenDestinationCandidate[0].location, endpoint.location);
+        InstallCandidate(ResolveInstalledStart(_candidateRoute), clearPmeEpisode: false);
+        SetFrozenDestination(endpoint);
+        if (_isMovingDestination) _movingDestinationLocation = FindDestinationLocation(_route.steps[_route.stepCount - 1]);
+        _status = NavStatus.Following;
+        return true;
+    }
+}

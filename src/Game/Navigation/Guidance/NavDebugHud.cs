@@ -1,0 +1,152 @@
+using System.Globalization;
+using System.Text;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Input;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Navigation.Following;
+using Kestrava.Game.Navigation.RoadFollowing;
+using Kestrava.Game.Navigation.Tracking;
+using SkiaSharp;
+
+namespace Kestrava.Game.Navigation.Guidance;
+
+/// <summary>What navigation knows, as text over the road, for developers: F3 shows and hides it, F4 writes it into the log.</summary>
+public sealed class NavDebugHud : Component
+{
+    const float PanelWidth = 520, Pad = 10;
+
+    public Key _toggleKey = Key.F3, _dumpKey = Key.F4;
+
+    [Needed] public Area _panel = null!;
+    [Needed] public Text _label = null!;
+
+    readonly StringBuilder _text = new(1024);
+
+    public static void New(Area screen)
+    {
+        if (!BuildLoggingRuntime.LogsEnabled) return;
+        var panel = screen.Panel("Navigation", Ground.FullGlass, Pad).Hang(At.TopLeft, PanelWidth, x: 12, y: 12);
+        var label = panel.Text("", Letters.Label);
+        panel.Object.SetActive(false);
+        screen.Object.Add<NavDebugHud>(hud => (hud._panel, hud._label) = (panel, label));
+    }
+
+    protected override void Frame()
+    {
+        if (Devices.WasPressed(_toggleKey)) _panel.Object.SetActive(!_panel.Object.IsActiveSelf);
+        if (Devices.WasPressed(_dumpKey) && NavLog.LogsEnabled) NavLog.Info(Report());
+        if (!_panel.Object.IsActive) return;
+        _label.Content = Report();
+        _label.Color = StatusColor(PlayerRouteNavigation.Instance != null ? PlayerRouteNavigation.Instance.Follower : null);
+    }
+
+    static SKColor StatusColor(RouteFollower? follower) =>
+        follower is null ? new(217, 217, 217)
+        : follower.Status.NeedsRepath ? new(255, 199, 89)
+        : follower.Status.IsComplete ? new(140, 230, 140)
+        : follower.ShowApproachGuidance ? new(166, 217, 255)
+        : follower.CanGuide ? SKColors.White : new(217, 217, 217);
+
+    // ---- the report
+
+    void Line(FormattableString line) => _text.AppendLine(line.ToString(CultureInfo.InvariantCulture));
+    static char Yes(bool value) => value ? 'y' : 'n';
+
+    string Report()
+    {
+        _text.Clear();
+        Line($"NAV DEBUG  [{_toggleKey} toggle]  [{_dumpKey} dump]");
+        var host = PlayerRouteNavigation.Instance;
+        if (host == null)
+        {
+            Line($"no PlayerRouteNavigation in loaded scenes");
+            return _text.ToString();
+        }
+        var network = References.NavNetwork;
+        if (network is { IsUsable: true }) Line($"network usable  edges {network.edges.Length}  data v{network.dataVersion}");
+        else Line($"network inactive");
+        if (host.Follower is { } follower) WriteFollower(follower);
+        else Line($"{Status(host.Status)}\nwaiting for network / vehicle");
+        return _text.ToString();
+    }
+
+    static string Status(NavStatus status) => status.Reason == RepathReason.None ? $"{status.Value}" : $"{status.Value} / {status.Reason}";
+
+    void WriteFollower(RouteFollower follower)
+    {
+        var m = follower.DriveMetrics;
+        var pose = follower.WorldPosition;
+        Line($"{Status(follower.Status)}  rev {follower.Version}");
+        Line($"pose ({pose.X:0.0}, {pose.Z:0.0})  y {pose.Y:0.0}");
+        Line($"route {Yes(follower.HasRoute)}  dest {Yes(follower.HasDestination)}  moving {Yes(follower.IsMovingDestination)}  approach {Yes(follower.ShowApproachGuidance)}  guide {Yes(follower.CanGuide)}");
+        Line($"assoc {follower.AssociationState}  suspect {follower.SuspectTravelDistance:0.0}m");
+        Line($"drive repaths {m.repathCount}  equal {m.semanticEqualCount}");
+        Line($"recovery reject {m.recoveryRejectedCount}  suppress {m.recoverySuppressedCount}  stale {m.maximumRouteLocationStalenessMeters:0.0}m");
+        if (follower.Status.NeedsRepath || follower.PmeEpisodeState != PmeEpisodeState.Unlatched) Line($"pme {follower.PmeEpisodeState}  searches {follower.PmeEpisodeSearchCount}/2");
+        Line($"needs {m.needsRepathEpisodeCount}  {m.needsRepathTotalMeters:0.0}m / {m.needsRepathTotalSeconds:0.0}s  short {follower.ShortNeedsRepathCount}");
+        Line($"suspect entries {m.suspectEntryCount}  resolved {m.suspectResolvedCount}  on {m.suspectReassociatedCount}  off {m.suspectEscalatedCount} avg {m.AverageSuspectResolvedMeters:0.0} max {m.suspectResolvedMaxMeters:0.0}m");
+        Line($"focus max {m.maximumFocusSeparation:0.0}m  approach {m.maximumApproachFocusSeparation:0.0}m");
+        Line($"ribbon fail {m.ribbonBuildFailures}  miss {m.ribbonMapMisses}  clamp {m.ribbonLatticeClamped}");
+        var car = References.CurrentVehicle.CarManager;
+        if (car != null && car.roadFlowSteeringAssist != null) WriteAssist(car.roadFlowSteeringAssist);
+        if (follower.HasRoute) WriteRoute(follower);
+        if (!follower.HasDestination) return;
+        var destination = follower.DestinationWorldPosition;
+        Line($"dest ({destination.X:0.0}, {destination.Z:0.0})  horiz {RouteTracker.HorizontalDistance(pose, destination):0.0}m");
+        if (!follower.HasRoute) Line($"destination held, no route");
+    }
+
+    void WriteAssist(RoadFlowSteeringAssist assist)
+    {
+        ref readonly var state = ref assist.FollowState;
+        var command = assist.CurrentCommand;
+        var metrics = assist.Metrics;
+        Line($"follow e {assist.Occupied.edgeId}  heldT {assist.HeldT:0.00}  sign {assist.TravelSign}  chosen {assist.Chosen}  gather {state.debugGatherCount}  pick {state.debugAcquireEdgeId}");
+        Line($"follow s following|zero {metrics.secondsFollowing:0.0}|{metrics.secondsZero:0.0}  auth {assist.Authority:0.00}");
+        Line($"steer ψ {command.headingErrorDegrees:0.0}  e {command.lateralError:0.00}  L {command.lookAheadL:0.0}  delta {command.stanleyDelta:0.0}");
+        Line($"steer raw {command.rawTarget:0.000}  cap {command.assistCappedTarget:0.000}  applied {command.applied:0.000}");
+        Line($"steer spdFac {command.speedFactor:0.00}  consumer {RoadFlowSteeringAssist.ConsumerLabel(command.consumer)}  path {command.path}  assistCap {Yes(command.assistCapped)}");
+        Line($"keepT {assist.Occupied.t:0.00}  desT {assist.LastDesiredT:0.00}  w {assist.LastTickWeight:0.00}  past {Yes(state.debugPastEnd)}  stepped {Yes(state.debugStepped)}  keepHoriz {state.debugSnapHorizontalDistance:0.0}  keepClamp {Yes(state.debugWasClamped)}");
+        WriteStep(state.debugStepDecision);
+        WriteHoldQuality(state.debugHoldQualityHud);
+    }
+
+    void WriteStep(in FollowStepDecision step)
+    {
+        if (!step.evaluated) return;
+        Line($"step {step.branch}  gate {step.gate}  tried 0x{step.attemptedBranchMask:X2}  allow {Yes(step.allowChosenStep)}");
+        string seen = step.hasCandidateProjection
+            ? FormattableString.Invariant($"  candT {step.candidate.location.t:0.00}  candHoriz {step.candidate.horizontalDistance:0.0}  candClamp {Yes(step.candidate.wasClamped)}") : "";
+        Line($"step cur {step.currentEdgeId}/{step.currentFlags}  candEdge {step.candidateEdgeId}  candFlags {step.candidateFlags}{seen}");
+    }
+
+    void WriteHoldQuality(in FollowHoldQualitySnapshot hold)
+    {
+        if (!hold.valid) return;
+        Line($"holdQual {hold.reason}  prev {hold.previousEdgeId}  edge {hold.location.edgeId}@{hold.location.s:0.0}/t{hold.location.t:0.00}  heldT {hold.heldT:0.00}  desT {hold.desiredT:0.00}  e {hold.rawError:0.00}");
+        if (hold.snapAvailable) Line($"holdQual snap y  heading {hold.headingErrorDegrees:0.0}  rem {hold.remainingAlongTravel:0.0}  access {hold.accessDistance:0.0}  clamp {Yes(hold.wasClamped)}  eDot {hold.lateralRate:0.00}  speed {hold.speed:0.0}  sign {hold.travelSign}");
+    }
+
+    void WriteRoute(RouteFollower follower)
+    {
+        var progress = follower.Progress;
+        var frame = follower.TrackerFrame;
+        Line($"edge {progress.location.edgeId}  s {progress.location.s:0.0}  t {progress.location.t:0.00}  step {progress.stepIndex}");
+        if (progress.location.IsValid)
+        {
+            ref readonly var edge = ref follower.Network.edges[progress.location.edgeId];
+            Line($"band {edge.directedRoadBandId}  xsec {edge.intersectionId}  flags {edge.flags}");
+        }
+        Line($"remain {progress.remainingDistance:0}m{(progress.location.IsValid ? "" : "  (retained)")}  eta {progress.remainingTime:0.0}s");
+        if (frame.kind != LocalizationKind.None)
+            Line($"loc {frame.kind}  lat {Yes(frame.laterallyInsideCorridor)}{(frame.isEndpointClamp ? " EndpointClamp" : frame.wasClamped ? " KnotClamp" : "")}");
+        Line($"visual {follower.VisualRouteDistance:0.0}m  spd {follower.VisualRouteSpeed:0.0}  spd! {follower.VisualSpeedViolationCount}  {follower.VisualRouteStartDistance:0}..{follower.VisualRouteEndDistance:0}");
+        var crossing = follower.Intersection;
+        if (crossing.intersectionId < 0) return;
+        Line($"latch {crossing.intersectionId}  in {crossing.ingressPort}  planned {crossing.plannedIndex}  leftoverMan {follower.OccupiedManeuverIndex}");
+        Line($"survivors {crossing.SurvivorCount}  mask 0x{crossing.survivorMask:X8}  occ {follower.OccupiedConnectorIndex}");
+    }
+}
