@@ -147,6 +147,7 @@ static class Endpoints
         game.MapGet("/users/search", (Player me, string? query, [FromQuery(Name = "page_size")] int? size, [FromQuery(Name = "page_number")] int? page,
             [FromQuery(Name = "include_total")] bool? total, [FromQuery(Name = "friendship_status")] Friendship? only, FriendBook friends) =>
             friends.Search(me.Id, query, only, size ?? 20, page ?? 1, total ?? false));
+        game.MapGet("/rooms/{name}", (Player me, string name, Presence presence) => presence.Room(me.Id, name));
         game.MapGet("/users/{id}/status", async (Player me, string id, Presence presence) =>
         {
             var now = await presence.Of(id, me.Id);

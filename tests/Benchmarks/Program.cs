@@ -3,6 +3,7 @@ using Kestrava.Benchmarks.Driving;
 using Kestrava.Benchmarks.Engine;
 using Kestrava.Benchmarks.Foundation;
 using Kestrava.Benchmarks.Interface;
+using Kestrava.Benchmarks.Market;
 using Kestrava.Benchmarks.Rooms;
 using Kestrava.Benchmarks.Sound;
 using Kestrava.Benchmarks.World;
@@ -25,6 +26,9 @@ var all = new Dictionary<string, Action>
     ["cars"] = DrivingBenchmark.Run,
     ["upkeep"] = UpkeepBenchmark.Run,
     ["driving"] = DrivingReport.Run,
+    ["market"] = MarketBenchmark.OnOneMachine,
+    ["killed"] = MarketBenchmark.WithKills,
+    ["cluster"] = MarketBenchmark.OnManyMachines,
 };
 
 foreach (string name in args.Length > 0 ? args : [.. all.Keys])

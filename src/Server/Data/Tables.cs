@@ -53,7 +53,8 @@ static class Tables
         CREATE INDEX IF NOT EXISTS friend_requests_by_receiver ON friend_requests (receiver);
         CREATE TABLE IF NOT EXISTS presence (
             user_id text PRIMARY KEY REFERENCES users, channel text NOT NULL, machine text NOT NULL,
-            room text, region text, is_private integer NOT NULL, seen_at text NOT NULL);
+            room text, region text, is_private integer NOT NULL, entered_at text, seen_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS presence_by_room ON presence (room);
 
         CREATE TABLE IF NOT EXISTS clans (
             id text PRIMARY KEY, name text NOT NULL, name_key text NOT NULL UNIQUE, description text NOT NULL, privacy integer NOT NULL,

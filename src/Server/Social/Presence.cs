@@ -1,31 +1,56 @@
 using Kestrava.Server.Data;
 using Kestrava.Server.Notifications;
+using Kestrava.Server.Rooms;
 
 namespace Kestrava.Server.Social;
 
 /// <summary>Where a player is, as his friends see it.</summary>
 sealed record Whereabouts(string FriendId, int SelectedProfilePictureId, bool AppOnline, bool InRoom, string? GameId, string? Region, bool? IsPrivate);
 
+sealed record RoomGuest(string UserId, string Username);
+sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxPlayers, DateTime CreatedAt, List<RoomGuest> Players);
+
 /// <summary>
 /// Who is online, and in which room. Friends hear of every change. Each machine says again and again whom it has, so nobody stays online whose machine
 /// died.
 /// </summary>
-sealed class Presence(Database database, Channels channels, Settings settings) : BackgroundService
+sealed class Presence(Database database, Channels channels, RoomDirectory rooms, Settings settings) : BackgroundService
 {
     static readonly TimeSpan beat = TimeSpan.FromSeconds(15), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
 
     static string Alive => Moment.Ago(silence);
 
-    public Task Come(string user, string channel) => Change(user, $"""
-        INSERT INTO presence (user_id, channel, machine, is_private, seen_at) VALUES ({user}, {channel}, {settings.Machine}, 0, {Moment.Now})
-        ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at
-        """);
+    public async Task Come(string user, string channel)
+    {
+        await Change(user, $"""
+            INSERT INTO presence (user_id, channel, machine, is_private, seen_at) VALUES ({user}, {channel}, {settings.Machine}, 0, {Moment.Now})
+            ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at
+            """);
+        if (rooms.WhereIs(user) is not null) await Move(user); // his channel broke while he drove on
+    }
 
     public Task Go(string user, string channel) => Change(user, $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
 
-    /// <summary>He sits in a room now, or, with null, in none.</summary>
-    public Task Move(string user, string? room, string? region = null, bool isPrivate = false) => Change(user,
-        $"UPDATE presence SET room = {room}, region = {region}, is_private = {(isPrivate ? 1 : 0)} WHERE user_id = {user}");
+    /// <summary>He came into a room or left one.</summary>
+    Task Move(string user)
+    {
+        var place = rooms.WhereIs(user);
+        return Change(user, $"""
+            UPDATE presence SET room = {place?.Name}, region = {place?.Region}, is_private = {(place is { IsPrivate: true } ? 1 : 0)}, entered_at = {Moment.Now}
+            WHERE user_id = {user}
+            """);
+    }
+
+    /// <summary>Who is in a room. A private one tells only those inside.</summary>
+    public Task<RoomDetails> Room(string asker, string name) => database.Read(async change =>
+    {
+        var guests = await change.All($"""
+            SELECT users.id, name, region, is_private, entered_at FROM presence JOIN users ON users.id = user_id
+            WHERE room = {name} AND seen_at > {Alive} ORDER BY entered_at
+            """, row => new { Guest = new RoomGuest(row.GetString(0), row.GetString(1)), Region = row.GetString(2), IsPrivate = row.GetInt32(3) != 0, Since = row.GetTime(4) });
+        if (guests.Count == 0 || guests[0].IsPrivate && !guests.Exists(seated => seated.Guest.UserId == asker)) throw new Refused(404, "There is no such room.");
+        return new RoomDetails(name, guests[0].Region, guests[0].IsPrivate, RoomDirectory.MostSeats, guests[0].Since, [.. guests.Select(seated => seated.Guest)]);
+    });
 
     public Task<List<Whereabouts>> OfFriends(string user) => database.Read(change => OfFriends(change, user));
 
@@ -54,16 +79,16 @@ sealed class Presence(Database database, Channels channels, Settings settings) :
         foreach (string friend in friends) channels.Tell(new(friend, "friend_presence", now));
     }
 
-    /// <summary>Which private room it is stays between those inside.</summary>
     static Whereabouts Read(System.Data.IDataRecord row)
     {
         bool isOnline = !row.IsDBNull(2), isInRoom = isOnline && !row.IsDBNull(3), isPrivate = isInRoom && row.GetInt64(5) != 0;
-        return new(row.GetString(0), row.GetInt32(1), isOnline, isInRoom, isPrivate ? null : row.GetText(3), row.GetText(4), isInRoom ? isPrivate : null);
+        return new(row.GetString(0), row.GetInt32(1), isOnline, isInRoom, row.GetText(3), row.GetText(4), isInRoom ? isPrivate : null);
     }
 
     protected override async Task ExecuteAsync(CancellationToken stopping)
     {
         await database.Write(change => change.Run($"DELETE FROM presence WHERE machine = {settings.Machine}")); // of a life before this one
+        rooms.Changed += user => _ = Move(user);
         while (!stopping.IsCancellationRequested)
         {
             await Task.Delay(beat, stopping).ContinueWith(_ => { }, CancellationToken.None);
