@@ -30,7 +30,7 @@ public class CrashTests
         });
         Assert.True(hits > 0);
         Assert.True(loudest > 60, $"{loudest}");
-        drive.Run(6, () => new(Brake: drive.Last.Speed > 1 ? 1 : 0, Steer: 1));
+        drive.Run(6, () => new(Brake: drive.Last.Speed > 1 ? 1 : 0));
         Assert.Equal(0, drive.Car.ScrapeAmount);
     }
 

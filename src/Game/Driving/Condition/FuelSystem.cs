@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
@@ -9,13 +10,15 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Driving.Condition;
 
 /// <summary>Burns fuel by revolutions and throttle. A dry car limps to the next station, or is towed there.</summary>
 public sealed class FuelSystem : EngineCondition
 {
-    const float LowFuelPercentThreshold = 0.15f; // of the tank
+    const float LowFuelPercentThreshold = 0.15f, FullShare = 0.95f; // of the tank
+    const float PumpReach = 7, StationCheckInterval = 0.5f; // m, s
 
     public float baselineIdleLitersPerHour = 0.5f, baselineRedlineLitersPerHour = 25;
     public float throttleDeadzone = 0.02f;
@@ -27,6 +30,7 @@ public sealed class FuelSystem : EngineCondition
     float? runtimeLiters, pendingSeed; // where the car is simulated; a seed waits for the first tick
     bool isInitialized, wasOutOfFuel, isLowNotified, isEmptyNotified;
     float idleRpm, maxRpm, consumptionFactor, capacity;
+    double nextStationCheck;
     PublishGate gate = new(threshold: 0.1f, smallest: 0.001f, longestWait: 1); // litres, s
 
     // nobody is stranded in the middle of a race
@@ -88,7 +92,8 @@ public sealed class FuelSystem : EngineCondition
         float liters = runtimeLiters!.Value;
         WarnWhenLow(liters);
         ApplyOutOfFuel(liters <= 0 && !IsInEvent);
-        if (liters > 0 && carManager.IsIgnitionOn) Burn(liters, Clock.FixedStep);
+        if (liters < FullShare * capacity && StandsAtStation()) FillUpAtStation();
+        else if (liters > 0 && carManager.IsIgnitionOn) Burn(liters, Clock.FixedStep);
     }
 
     void Burn(float liters, float seconds)
@@ -170,6 +175,21 @@ public sealed class FuelSystem : EngineCondition
         }
         MapLayoutData.GetWorldPose(station.Transform, out var place, out var rotation);
         TeleportManager.RequestVehicleToGroundedPoseWorld(carManager.vehicleManager, place, rotation);
+    }
+
+    /// <summary>Whoever stops at a pump drives on with a full tank and fresh oil.</summary>
+    bool StandsAtStation()
+    {
+        if (Clock.Time < nextStationCheck || carManager.carRigidbody!.Velocity.LengthSquared() > 1) return false;
+        nextStationCheck = Clock.Time + StationCheckInterval;
+        var station = TuningHologram.FindNearestFuelStation(Transform.Position);
+        return station != null && Vector3.DistanceSquared(station.Transform.Position, Transform.Position) < PumpReach * PumpReach;
+    }
+
+    void FillUpAtStation()
+    {
+        RefuelFull();
+        if (carManager.engineOilSystem != null) carManager.engineOilSystem.ChangeOilFull();
     }
 
     // ---- filling up

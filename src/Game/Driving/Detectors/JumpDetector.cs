@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Driving.Detectors;
 

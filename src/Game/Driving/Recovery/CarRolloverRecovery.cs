@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Progression;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Driving.Recovery;
 
@@ -175,7 +176,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         var upright = GetUprightRotation();
         var travel = body.Velocity with { Y = 0 };
         var place = TryResolveRecoveryPlacement(upright, out var clear) ? clear : body.Position;
-        TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, TeleportMotionPolicy.Zero, VehicleTeleportContext.RolloverRecovery);
+        TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, context: VehicleTeleportContext.RolloverRecovery);
         (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);
         ResetDetection();
     }

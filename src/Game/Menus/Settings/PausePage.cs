@@ -10,6 +10,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Settings;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Menus.Settings;
 

@@ -10,6 +10,7 @@ using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Navigation.Tracking;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Navigation.Guidance;
 

@@ -4,6 +4,7 @@ using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Scenery;
+using Kestrava.Game.World.Teleports;
 using Kestrava.Game.World.Viewing;
 
 namespace Kestrava.Game.Scenes.Workbench;
@@ -25,6 +26,7 @@ public static class IslandScene
         var streaming = world.Add<WorldChunkStreamingManager>(manager => manager.propLibrary = BakedWorld.Things);
         var coordinator = world.Add<WorldStartupCoordinator>(coordinator => coordinator.streamingManager = streaming);
         world.Add<MapRegistry>();
+        world.Add<TeleportManager>();
         world.Add<GameReferencesInstaller>(installer =>
             (installer.worldBakeRuntimeReferences, installer.worldStartupCoordinator) = (BakedWorld.RuntimeReferences, coordinator));
         new SceneObject("distance").Add<DistantWorld>(distance =>

@@ -1,0 +1,25 @@
+using System.Numerics;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Vehicles.Sync;
+
+/// <summary>What becomes of a body's motion when it is put elsewhere.</summary>
+public enum TeleportMotionPolicy { Keep, Zero }
+
+public sealed partial class MotionSync
+{
+    /// <summary>Puts the body elsewhere at once, and tells everybody not to let it fly there.</summary>
+    public void Teleport(Vector3 worldPosition, Quaternion rotation, TeleportMotionPolicy motionPolicy)
+    {
+        if (!HasStateAuthority) return;
+        var vehicle = References.CurrentVehicle.VehicleManager;
+        var origin = WorldOriginManager.Instance;
+        if (origin != null && vehicle != null && vehicle.vehicleRigidbody == body) origin.SnapOriginToWorldPosition(worldPosition);
+        var (velocity, turn) = motionPolicy == TeleportMotionPolicy.Zero ? default : (body.Velocity, body.AngularVelocity);
+        body.Teleport(WorldOriginManager.LocalFromWorld(worldPosition), rotation);
+        if (!body.IsKinematic) (body.Velocity, body.AngularVelocity) = (velocity, turn);
+        body.Wake();
+        Jump();
+    }
+}

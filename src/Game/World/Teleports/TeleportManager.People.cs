@@ -1,0 +1,63 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Vehicles.Sync;
+
+namespace Kestrava.Game.World.Teleports;
+
+// People stand on the ground below the place.
+public sealed partial class TeleportManager
+{
+    const float LeastReach = 2; // m above and below the place in which the ground must lie
+    const float StandingLift = 0.05f; // m
+
+    public static event Action<CharacterManager>? CharacterTeleported;
+
+    static CharacterManager? LocalCharacter => CharacterManager.LocalInstance;
+    static bool IsOnFoot => LocalCharacter is var character && character != null && !character.IsInVehicle;
+
+    public static bool HasCharacterStateAuthority(CharacterManager? character) => character != null && character == LocalCharacter;
+
+    public static bool TeleportCharacterToPose(CharacterManager? character, Vector3 localPosition, Quaternion rotation,
+        TeleportMotionPolicy motionPolicy, float intangibleSeconds)
+    {
+        if (!HasCharacterStateAuthority(character)) return false;
+        character!.Transform.Position = localPosition;
+        character.localCharacterController.SetRotation(Maths.ToEuler(rotation).Y);
+        character.localCharacterController.ResetMovementState();
+        CharacterTeleported?.Invoke(character);
+        return true;
+    }
+
+    public static bool TeleportCharacterToGroundedPose(CharacterManager? character, Vector3 desiredLocalXZ, Quaternion rotation,
+        TeleportMotionPolicy motionPolicy, float intangibleSeconds) =>
+        TryComputeGroundedLocalPosition(character, desiredLocalXZ, out var grounded)
+        && TeleportCharacterToPose(character, grounded, rotation, motionPolicy, intangibleSeconds);
+
+    public static bool TeleportCharacterToGroundedPoseWorld(CharacterManager? character, Vector3 desiredWorldXZ, Quaternion rotation,
+        TeleportMotionPolicy motionPolicy, float intangibleSeconds) =>
+        TeleportCharacterToGroundedPose(character, WorldOriginManager.LocalFromWorld(desiredWorldXZ), rotation, motionPolicy, intangibleSeconds);
+
+    public static async Task<bool> TeleportCharacterToGroundedPoseWorldAsync(CharacterManager? character, Vector3 desiredWorldXZ,
+        Quaternion rotation, TeleportMotionPolicy motionPolicy, float intangibleSeconds)
+    {
+        if (!HasCharacterStateAuthority(character)) return false;
+        for (int attempt = 0; attempt < Attempts; attempt++)
+        {
+            if (!await WarmupDestinationAsync(desiredWorldXZ)) return false;
+            if (TeleportCharacterToGroundedPoseWorld(character, desiredWorldXZ, rotation, motionPolicy, intangibleSeconds)) return true;
+        }
+        return false;
+    }
+
+    static bool TryComputeGroundedLocalPosition(CharacterManager? character, Vector3 desired, out Vector3 grounded)
+    {
+        grounded = desired;
+        if (character == null) return false;
+        float reach = MathF.Max(character.capsule.Height, LeastReach);
+        if (!PhysicsWorld.Raycast(desired + Vector3.UnitY * reach, -Vector3.UnitY, 2 * reach, out var hit, GroundedPlacementUtility.GroundMask)) return false;
+        grounded.Y = hit.Point.Y + StandingLift;
+        return true;
+    }
+}

@@ -1,0 +1,166 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.World.Teleports;
+
+// One player asks another whether he may come; the answer brings the place.
+public sealed partial class TeleportManager
+{
+    readonly record struct OutgoingRequest(int requestId, PlayerRef target, float sideOffset, float backOffset, float intangibleSeconds);
+
+    public float defaultSideOffset = 5, defaultBackOffset; // m beside and before the other player
+    public float defaultIntangibleSeconds = 3;
+    public float responseTimeoutSeconds = 5;      // for which the other player is asked
+    public float responseNetworkSlackSeconds = 2; // that the answer may take on its way
+
+    OutgoingRequest _activeOutgoing;
+    bool _hasActiveOutgoing;
+    double _outgoingDeadline;
+    int _nextRequestId = 1;
+    PlayerRef _activePromptSender;
+
+    // ---- asking
+
+    public bool IsAwaitingResponseFrom(PlayerRef player) => _hasActiveOutgoing && _activeOutgoing.target == player;
+
+    public void RequestTeleportTo(PlayerRef targetPlayer, float sideOffset, float backOffset) =>
+        RequestTeleportTo(targetPlayer, sideOffset, backOffset, defaultIntangibleSeconds);
+
+    /// <summary>Offsets of 0 or less take the usual ones.</summary>
+    public void RequestTeleportTo(PlayerRef targetPlayer, float sideOffset, float backOffset, float intangibleSeconds)
+    {
+        if (!RoomRunner.IsRunning)
+        {
+            GameLog.Error("[TeleportManager] There is no room in which another player could be asked.");
+            return;
+        }
+        if (_hasActiveOutgoing) return;
+        if (!TryGetMyDrivenCar(out _))
+        {
+            InfoToast.Show("You must be driving to teleport.");
+            return;
+        }
+        _activeOutgoing = new(_nextRequestId++, targetPlayer, sideOffset > 0 ? sideOffset : defaultSideOffset,
+            backOffset > 0 ? backOffset : defaultBackOffset, intangibleSeconds);
+        _hasActiveOutgoing = true;
+        _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
+        Rpc_ReceiveTeleportRequest(targetPlayer, RoomRunner.LocalPlayer, _activeOutgoing.requestId);
+    }
+
+    protected override void Frame()
+    {
+        if (!_hasActiveOutgoing) return;
+        if (!TryGetMyDrivenCar(out _)) GiveUp("Teleport request cancelled.");
+        else if (Clock.Time >= _outgoingDeadline) GiveUp($"No response from {ResolvePlayerName(_activeOutgoing.target)}.");
+    }
+
+    void GiveUp(string message)
+    {
+        _hasActiveOutgoing = false;
+        InfoToast.Show(message);
+    }
+
+    // ---- being asked
+
+    [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
+    static void ReceiveTeleportRequest(PlayerRef senderRef, int requestId, CallInfo call)
+    {
+        if (call.Sender == senderRef && Instance is var live && live != null) live.PromptTeleportRequest(senderRef, requestId);
+    }
+
+    void PromptTeleportRequest(PlayerRef senderRef, int requestId)
+    {
+        var panel = NotificationPanel.Instance;
+        if (panel == null) return;
+        if (_activePromptSender != PlayerRef.None && _activePromptSender != senderRef) panel.Decline(); // who was asking hears a no
+        panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
+            MathF.Max(responseTimeoutSeconds, 0.1f), showDeclineButton: true, onAccept: Accept, onDecline: Decline);
+        _activePromptSender = senderRef;
+
+        void Accept()
+        {
+            var character = CharacterManager.LocalInstance;
+            if (character == null)
+            {
+                Decline();
+                return;
+            }
+            GetWorldPose(character, out var place, out var rotation);
+            Answer(true, place, rotation);
+        }
+
+        void Decline() => Answer(false, Vector3.Zero, Quaternion.Identity);
+
+        void Answer(bool approved, Vector3 place, Quaternion rotation)
+        {
+            if (RoomRunner.IsRunning) Rpc_TeleportRequestResponse(senderRef, RoomRunner.LocalPlayer, approved, requestId, place, rotation);
+            if (_activePromptSender == senderRef) _activePromptSender = PlayerRef.None;
+        }
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
+    static void TeleportRequestResponse(PlayerRef responder, bool approved, int requestId, Vector3 responderWorldPosition,
+        Quaternion responderRotation, CallInfo call)
+    {
+        var live = Instance;
+        if (call.Sender != responder || live == null || !live.IsAwaitingResponseFrom(responder)) return;
+        if (requestId != live._activeOutgoing.requestId) return; // an answer to an older question
+        live._hasActiveOutgoing = false;
+        if (!approved) InfoToast.Show($"{ResolvePlayerName(responder)} declined your teleport request.");
+        else if (IsPose(responderWorldPosition, responderRotation))
+            _ = TeleportMyVehicleNextTo(responderWorldPosition, responderRotation, live._activeOutgoing.sideOffset,
+                live._activeOutgoing.backOffset, live._activeOutgoing.intangibleSeconds);
+        else InfoToast.Show(InfoToast.ToastId.ActionFailed);
+    }
+
+    /// <summary>What comes from another peer must be a place.</summary>
+    static bool IsPose(Vector3 place, Quaternion rotation) =>
+        float.IsFinite(place.LengthSquared()) && float.IsFinite(rotation.LengthSquared()) && rotation.LengthSquared() > 0.5f;
+
+    // ---- going there
+
+    /// <summary>Without asking, as to a friend.</summary>
+    public void TeleportToPlayerNow(CharacterManager? targetCharacter)
+    {
+        if (targetCharacter == null) return;
+        GetWorldPose(targetCharacter, out var place, out var rotation);
+        _ = TeleportMyVehicleNextTo(place, rotation, defaultSideOffset, defaultBackOffset, defaultIntangibleSeconds);
+    }
+
+    static async Task TeleportMyVehicleNextTo(Vector3 targetWorldPos, Quaternion targetRot, float sideOffset, float backOffset, float intangibleSeconds)
+    {
+        if (!TryGetMyDrivenCar(out var car))
+        {
+            InfoToast.Show("You must be driving to teleport.");
+            return;
+        }
+        var place = targetWorldPos + Vector3.Transform(new Vector3(sideOffset, 0, backOffset), targetRot);
+        if (!await TeleportVehicleToGroundedPoseWorldAsync(car, place, targetRot, TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false))
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+    }
+
+    static bool TryGetMyDrivenCar(out VehicleManager? myCar)
+    {
+        myCar = CharacterManager.LocalInstance is var character && character != null ? character.currentVehicle : null;
+        if (myCar == null || myCar.carManager == null || !myCar.isUsedByLocalPlayer || !HasVehicleStateAuthority(myCar)) myCar = null;
+        return myCar != null;
+    }
+
+    /// <summary>Where somebody is, on foot or in his car, and the way he faces.</summary>
+    static void GetWorldPose(CharacterManager character, out Vector3 worldPosition, out Quaternion rotation)
+    {
+        var at = character.IsInVehicle && character.currentVehicle != null ? character.currentVehicle.Transform : character.Transform;
+        (worldPosition, rotation) = (WorldOriginManager.WorldFromLocal(at.Position), Maths.Euler(0, Maths.ToEuler(at.Rotation).Y, 0));
+    }
+
+    static string ResolvePlayerName(PlayerRef player) => "Player";
+}

@@ -1,0 +1,104 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.Vehicles.Sync;
+
+namespace Kestrava.Game.World.Teleports;
+
+/// <summary>Why a car was put elsewhere.</summary>
+public enum VehicleTeleportContext { Default, RolloverRecovery }
+
+/// <summary>
+/// Puts cars and people elsewhere in the world: the ground there is loaded first, a free spot looked for, and whoever arrives is a ghost
+/// for a moment. Only the peer that simulates somebody may move him.
+/// </summary>
+public sealed partial class TeleportManager : Component
+{
+    const float GhostGrace = 0.15f;       // s without touching anybody before a ghost is solid again
+    const float TravelGhostSeconds = 3;   // for a player who travels on his own wish
+
+    public float clearanceSearchRadius = 10;                 // m
+    public float groundedTeleportWarmupTimeoutSeconds = 5;
+
+    /// <summary>The car or the character stands at its new place.</summary>
+    public static event Action<VehicleManager, VehicleTeleportContext>? VehicleTeleported;
+
+    public static TeleportManager? Instance { get; private set; }
+
+    protected override void Created() => Instance = this;
+
+    // ---- a car, to a pose
+
+    public static bool HasVehicleStateAuthority(VehicleManager? vehicle) =>
+        vehicle != null && !vehicle.IsKilling && vehicle.HasRuntimeStateAuthority;
+
+    public static bool TeleportVehicle(VehicleManager? vehicle, Vector3 localPosition, Quaternion rotation,
+        TeleportMotionPolicy motionPolicy = TeleportMotionPolicy.Zero, float intangibleSeconds = 0,
+        VehicleTeleportContext context = VehicleTeleportContext.Default) =>
+        TeleportVehicleWorld(vehicle, WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy, intangibleSeconds, context);
+
+    public static bool TeleportVehicleWorld(VehicleManager? vehicle, Vector3 worldPosition, Quaternion rotation,
+        TeleportMotionPolicy motionPolicy = TeleportMotionPolicy.Zero, float intangibleSeconds = 0,
+        VehicleTeleportContext context = VehicleTeleportContext.Default)
+    {
+        if (!HasVehicleStateAuthority(vehicle)) return false;
+        var motion = vehicle!.carManager != null ? vehicle.carManager.motionSync : null;
+        if (motion == null)
+        {
+            GameLog.Warn("[TeleportManager] TeleportVehicle called without MotionSync component.");
+            return false;
+        }
+        motion.Teleport(worldPosition, rotation, motionPolicy);
+        if (CameraManager.Instance != null) CameraManager.Instance.NotifyVehicleTeleported(vehicle);
+        VehicleTeleported?.Invoke(vehicle, context);
+        if (intangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(vehicle, intangibleSeconds, GhostGrace);
+        return true;
+    }
+
+    // ---- the local player, on his own wish
+
+    static VehicleManager? CurrentCar => References.CurrentVehicle.VehicleManager;
+
+    public static bool CanTeleportCurrentPlayer() => IsOnFoot ? HasCharacterStateAuthority(LocalCharacter) : HasVehicleStateAuthority(CurrentCar);
+
+    public static bool RequestCurrentPlayerToWorldPose(Vector3 targetWorldPos, Quaternion targetRotation)
+    {
+        if (!CanTeleportCurrentPlayer()) return false;
+        _ = TeleportCurrentPlayerToWorldPoseAsync(targetWorldPos, targetRotation);
+        return true;
+    }
+
+    public static Task<bool> TeleportCurrentPlayerToWorldPoseAsync(Vector3 targetWorldPos, Quaternion targetRotation) => IsOnFoot
+        ? TeleportCharacterToGroundedPoseWorldAsync(LocalCharacter, targetWorldPos, targetRotation, TeleportMotionPolicy.Zero, TravelGhostSeconds)
+        : TeleportVehicleToGroundedPoseWorldAsync(CurrentCar, targetWorldPos, targetRotation, TeleportMotionPolicy.Zero, TravelGhostSeconds, lockXZ: false);
+
+    public static bool CanTeleportCurrentPlayerToLayoutTransform(Transform? layoutTransform) =>
+        layoutTransform is not null && CanTeleportCurrentPlayer();
+
+    public static bool RequestCurrentPlayerToLayoutTransform(Transform? layoutTransform)
+    {
+        if (!CanTeleportCurrentPlayerToLayoutTransform(layoutTransform)) return false;
+        _ = TeleportCurrentPlayerToLayoutTransformAsync(layoutTransform);
+        return true;
+    }
+
+    public static Task<bool> TeleportCurrentPlayerToLayoutTransformAsync(Transform? layoutTransform)
+    {
+        if (layoutTransform is null) return Task.FromResult(false);
+        MapLayoutData.GetWorldPose(layoutTransform, out var place, out var rotation);
+        return TeleportCurrentPlayerToWorldPoseAsync(place, rotation);
+    }
+
+    // ---- the ground there
+
+    /// <summary>False when it does not come in time: nobody is sent where he would fall.</summary>
+    static Task<bool> WarmupDestinationAsync(Vector3 world)
+    {
+        var coordinator = References.WorldStartupCoordinator;
+        float seconds = Instance is var live && live != null ? live.groundedTeleportWarmupTimeoutSeconds : 5;
+        return coordinator == null ? Task.FromResult(true) : coordinator.WarmupAtPositionAsync(world, seconds);
+    }
+}
