@@ -38,6 +38,7 @@ public static class StatisticsTracker
     public static void AddNitroTime(float seconds) { if (Statistics is { } all) Add(ref all.NitroSeconds, seconds); }
     public static void AddCrash(int count) { if (Statistics is { } all) Add(ref all.CrashCount, count); }
     public static void AddFlip() { if (Statistics is { } all) Add(ref all.FlipCount, 1); }
+    public static void AddOceanFall() { if (Statistics is { } all) Add(ref all.OceanFalls, 1); }
 
     public static void AddDriftTotal(float meters) { if (Statistics is { } all) Add(ref all.DriftTotalMeters, meters); }
     public static void TryUpdateDriftStreak(float meters) { if (Statistics is { } all) Raise(ref all.DriftStreakMeters, meters); }

@@ -9,6 +9,7 @@ using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Spawning;
 
 namespace Kestrava.Game.Scenes;
 

@@ -19,6 +19,7 @@ using Kestrava.Game.Liveries;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.World.Spawning;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -129,6 +130,7 @@ public static class CarTemplate
         var stabilizer = car.Add<CarAirStabilizer>();
         (stabilizer._jumpDetector, stabilizer._rigidbody) = (hub.jumpDetector, hub.carRigidbody!);
         hub.carRolloverRecovery = car.Add<CarRolloverRecovery>(recovery => recovery.carManager = hub);
+        car.Add<SubmergedRespawnDetector>(detector => detector.vehicleManager = hub.vehicleManager);
         hub.gradualStopHandler = car.Add<VehicleGradualStopHandler>();
         hub.gradualStopHandler.vehicleManager = hub.vehicleManager!;
     }

@@ -7,6 +7,7 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Spawning;
 using Kestrava.Realtime;
 using Connect = Kestrava.Game.Backend.APIManager.RealtimeConnectAttemptResult;
 

@@ -2,6 +2,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Social;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Spawning;
 
 namespace Kestrava.Game.Sessions;
 
@@ -60,15 +61,24 @@ public sealed partial class NetworkConnectionManager
                 return;
             }
             if (!await WaitForLayout(runner, layoutReady, HearOfLayout) || !await WaitForSpawner(runner)) return;
+            GameSpawner.AbortedToMenu += GoBack;
+            isPlayerReady = true;
             await GameSpawner.Instance!.SpawnLocalPlayerIfNeeded();
             Diagnose($"local_spawn_done");
-            isPlayerReady = runner == Runner;
+            isPlayerReady &= runner == Runner;
         }
         finally
         {
             MapRegistry.ActiveLayoutChanged -= HearOfLayout;
+            GameSpawner.AbortedToMenu -= GoBack;
             if (runner == Runner) _localSpawnFlowStarted = false;
             if (isPlayerReady) NotifyLocalPlayerReady();
+        }
+
+        void GoBack(string reason)
+        {
+            isPlayerReady = false;
+            LeaveGameAndReturnToMenu();
         }
 
         void HearOfLayout(MapLayoutData? layout)

@@ -1,74 +1,176 @@
 using System.Numerics;
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 
-namespace Kestrava.Game.World;
+namespace Kestrava.Game.World.Spawning;
 
-/// <summary>Brings the local player into the world, in his chosen car.</summary>
-public sealed class GameSpawner : Component
+/// <summary>
+/// Brings the local player into the world, once: at a free spawn point, in the driver's seat of the chosen car or on foot, and a ghost for
+/// the first seconds. If that cannot be done, the game goes back to the menu.
+/// </summary>
+public sealed partial class GameSpawner : Component
 {
-    const string FirstRoad = "Grand Tour"; // begins on the palm road by the sea
-    const float GroundSearch = 60; // metres up and down from where the map says the ground is
+    const float GhostGrace = 0.15f; // s
 
+    /// <summary>Who arrives, and in which of his cars; without one he walks.</summary>
+    public readonly record struct SpawnRequest(UserDetails? UserDetails, int CharacterModelId, string SelectedOwnedCarKey)
+    {
+        public bool StartsInVehicle => SelectedOwnedCarKey.Length > 0;
+    }
+
+    public float vehicleSpawnRadius = 2.5f, vehicleSpawnHeight = 2, spawnSearchRadius = 10; // m
+    public bool randomizeSpawnOrder;
+    public float spawnReadyTimeoutSeconds = 60;
+    public float vehicleSpawnIntangibleSeconds = 3;
+
+    bool _hasSpawnedLocalPlayer;
     Task? _spawnLocalPlayerTask;
 
     public static GameSpawner? Instance { get; private set; }
 
-    protected override void Created() => Instance = this;
+    /// <summary>The player cannot be brought into the world, for this reason: whoever runs the session takes him back to the menu.</summary>
+    public static event Action<string>? AbortedToMenu;
+
+    protected override void Created()
+    {
+        if (Instance is var live && live != null && live != this)
+        {
+            GameLog.Warn("[GameSpawner] Duplicate instance found. Keeping the first instance.");
+            IsEnabled = false;
+            return;
+        }
+        Instance = this;
+    }
 
     protected override void Destroyed()
     {
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Whoever asks while the player is on his way waits for the same arrival.</summary>
-    public Task SpawnLocalPlayerIfNeeded() => !IsEnabled ? Task.CompletedTask : _spawnLocalPlayerTask is { IsCompleted: false } underway ? underway : _spawnLocalPlayerTask = SpawnAsync();
-
-    async Task SpawnAsync()
+    public static void AbortToMenu(string reason)
     {
-        var grid = BakedWorld.Placements.Courses.First(course => course.Name == FirstRoad).Grid;
-        var place = grid[(RoomRunner.LocalPlayer.Number - 1) % grid.Length];
-        WorldOriginManager.Instance!.InitializeOrigin(place.Position);
-        await References.WorldStartupCoordinator!.WarmupAtPositionAsync(place.Position, timeout: 0);
-        if (this != null && RoomRunner.IsRunning) TakeTheWheel(SpawnChosenCar(place));
+        Engine.Log.Error($"[GameSpawner] Aborting spawn and returning to menu. Reason: {reason}");
+        AbortedToMenu?.Invoke(reason);
     }
 
-    internal static VehicleManager SpawnChosenCar(PlacedPose place)
+    // ---- the flow
+
+    /// <summary>Asked again while it runs, it answers with the same task.</summary>
+    public Task SpawnLocalPlayerIfNeeded()
     {
-        var details = UserDetails.Instance!;
-        CarJsonHandler.TryParseOwnedCarKey(details.SelectedOwnedCarKey, out string model, out _);
-        var standing = WorldOriginManager.LocalFromWorld(place.Position);
-        var above = standing + new Vector3(0, GroundSearch, 0);
-        if (PhysicsWorld.Raycast(above, -Vector3.UnitY, 2 * GroundSearch, out var hit, GroundedPlacementUtility.GroundMask)) standing = hit.Point;
-        var spawned = RoomRunner.Spawn(CarTemplate.NameOf(model), car =>
+        if (!IsEnabled) return Task.CompletedTask;
+        if (_spawnLocalPlayerTask is null or { IsCompleted: true }) _spawnLocalPlayerTask = SpawnOnce();
+        return _spawnLocalPlayerTask;
+    }
+
+    async Task SpawnOnce()
+    {
+        if (!RoomRunner.IsRunning)
         {
-            car.Get<VehicleManager>()!.OwnerUserId = details.Account.UserId!;
-            car.Transform.SetPose(standing, place.Rotation);
-        });
-        var vehicle = spawned.Get<VehicleManager>()!;
-        var values = vehicle.carManager!.carValuesManager!;
-        values.ownedCarKey = details.SelectedOwnedCarKey!;
-        values.InitializeCar();
-        return vehicle;
+            AbortToMenu("SpawnLocalPlayerIfNeeded found no running room.");
+            return;
+        }
+        if (_hasSpawnedLocalPlayer) return;
+        if (RoomRunner.GetPlayerObject(RoomRunner.LocalPlayer) != null)
+        {
+            GameLog.Error("[GameSpawner] Local player object already exists before GameSpawner ran. Spawn flow should only run once per local session.");
+            return;
+        }
+        await SpawnPlayer();
+        _hasSpawnedLocalPlayer = true;
     }
 
-    internal static void TakeTheWheel(VehicleManager vehicle)
+    async Task SpawnPlayer()
     {
-        References.SetOwnedVehicle(vehicle);
-        References.SetCurrentVehicle(vehicle);
-        vehicle.EnableLocalDriverMode();
-        CameraManager.Instance!.SetCurrentVehicle(vehicle, isDriver: true);
-        var details = UserDetails.Instance!;
-        var colors = details.SelectedCharacterRegionColors;
-        CharacterTemplate.BuildPlayer(Math.Clamp(details.SelectedCharacterModelId, 1, CharacterContent.Count),
-            colors.Count == PersonSurface.Regions ? [.. colors.Select(color => new NetworkColor(color))] : null).Sit(vehicle);
+        if (!TryPrepareSpawnPlacementAttempt(out var attempt))
+        {
+            AbortToMenu("Could not resolve any player spawn points from the active MapLayoutData.");
+            return;
+        }
+        var request = BuildSpawnRequest();
+        var placement = await ResolveSpawnPlacementAsync(attempt);
+        if (!placement.IsValid)
+        {
+            AbortToMenu("Could not resolve any grounded spawn placement near the selected spawn anchor.");
+            return;
+        }
+        var character = SpawnCharacter(placement.PositionWorld, placement.Rotation, request);
+        if (request.StartsInVehicle && TrySpawnInVehicle(character, placement.PositionWorld, placement.Rotation, request)) return;
+        ActivateOnFootCamera(character);
+    }
+
+    static SpawnRequest BuildSpawnRequest()
+    {
+        var details = UserDetails.Instance;
+        return new(details, Math.Max(details?.SelectedCharacterModelId ?? 1, 1), details?.SelectedOwnedCarKey ?? "");
+    }
+
+    static CharacterManager SpawnCharacter(Vector3 positionWorld, Quaternion rotation, SpawnRequest request)
+    {
+        var colors = request.UserDetails?.SelectedCharacterRegionColors;
+        var character = CharacterTemplate.BuildPlayer(Math.Min(request.CharacterModelId, CharacterContent.Count),
+            colors?.Count == Engine.Drawing.PersonSurface.Regions ? [.. colors.Select(color => new NetworkColor(color))] : null);
+        character.Transform.SetPose(WorldOriginManager.LocalFromWorld(positionWorld), rotation);
+        return character;
+    }
+
+    bool TrySpawnInVehicle(CharacterManager character, Vector3 positionWorld, Quaternion rotation, SpawnRequest request)
+    {
+        var car = SpawnSelectedVehicle(positionWorld, rotation, request.SelectedOwnedCarKey);
+        if (car == null)
+        {
+            GameLog.Warn($"[GameSpawner] Owned vehicle '{request.SelectedOwnedCarKey}' failed to spawn for {character.Object.Name}. Falling back to on-foot spawn.");
+            return false;
+        }
+        References.SetOwnedVehicle(car);
+        References.SetCurrentVehicle(car);
+        car.EnableLocalDriverMode();
+        character.Sit(car);
+        CameraManager.Instance!.SetCurrentVehicle(car, isDriver: true);
+        if (vehicleSpawnIntangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(car, vehicleSpawnIntangibleSeconds, GhostGrace);
+        return true;
+    }
+
+    /// <summary>On its wheels, with the values that the player has saved.</summary>
+    static VehicleManager? SpawnSelectedVehicle(Vector3 positionWorld, Quaternion rotation, string key)
+    {
+        if (!CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _)) return null;
+        CarRegistryHolder.Registry!.TryGetCarById(model, out var data);
+        var standing = VehicleSpawnHeightUtility.ComputeSpawnPosition(data, WorldOriginManager.LocalFromWorld(positionWorld), rotation);
+        var spawned = WorldSpawn.SpawnWorld(CarTemplate.NameOf(model), WorldOriginManager.WorldFromLocal(standing), rotation, RoomRunner.LocalPlayer,
+            car => car.Get<VehicleManager>()!.OwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
+        var values = spawned.Get<CarValuesManager>()!;
+        values.ownedCarKey = key;
+        values.InitializeCar();
+        return spawned.Get<VehicleManager>();
+    }
+
+    public static void ActivateOnFootCamera(CharacterManager character)
+    {
+        if (CameraManager.Instance != null) CameraManager.Instance.UnifiedCameraSystem.SetMode(character.characterCameraMode, 0);
+    }
+
+    // ---- waiting
+
+    /// <summary>Asks once a frame; false when it takes longer, in real seconds.</summary>
+    async Task<bool> WaitUntilAsync(Func<bool> predicate, float timeoutSeconds)
+    {
+        if (predicate()) return true;
+        for (double deadline = Clock.SinceStart + timeoutSeconds; Clock.SinceStart < deadline;)
+        {
+            await Task.Yield(); // the main thread takes up in the next frame what is queued now
+            Lifetime.ThrowIfCancellationRequested();
+            if (predicate()) return true;
+        }
+        return false;
     }
 }

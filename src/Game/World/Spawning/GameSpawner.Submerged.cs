@@ -1,0 +1,76 @@
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Game.World.Spawning;
+
+// Whoever sinks is brought back to land.
+public sealed partial class GameSpawner
+{
+    const float CarGhostSeconds = 3, WalkerGhostSeconds = 0.5f;
+
+    bool _submergedRespawnInProgress;
+
+    /// <summary>With whether it succeeded.</summary>
+    public event Action<bool>? OnSubmergedRespawnFinished;
+
+    public void RespawnLocalPlayerFromSubmerged(CharacterManager? character, VehicleManager? vehicle) =>
+        TryStartSubmergedRespawn(character, vehicle);
+
+    /// <summary>Only for the local player and a car that he drives; one at a time.</summary>
+    public bool TryStartSubmergedRespawn(CharacterManager? character, VehicleManager? vehicle)
+    {
+        if (_submergedRespawnInProgress || !TryResolveSubmergedRespawnTargets(ref character, ref vehicle)) return false;
+        _submergedRespawnInProgress = true;
+        _ = BringToLand(character, vehicle);
+        return true;
+    }
+
+    static bool TryResolveSubmergedRespawnTargets(ref CharacterManager? character, ref VehicleManager? vehicle)
+    {
+        if (character == null) character = CharacterManager.LocalInstance;
+        if (character == null || character != CharacterManager.LocalInstance) return false;
+        if (vehicle == null && character.IsInVehicle) vehicle = character.currentVehicle;
+        return vehicle == null || character.IsInVehicle && character.currentVehicle == vehicle && vehicle.HasRuntimeStateAuthority;
+    }
+
+    async Task BringToLand(CharacterManager? character, VehicleManager? vehicle)
+    {
+        bool succeeded = false;
+        try
+        {
+            var placement = await PrepareSpawnPlacementAsync();
+            if (placement.IsValid && TryResolveSubmergedRespawnTargets(ref character, ref vehicle))
+            {
+                succeeded = vehicle != null
+                    ? await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(vehicle, placement.PositionWorld, placement.Rotation,
+                        TeleportMotionPolicy.Zero, CarGhostSeconds, lockXZ: false)
+                    : await TeleportManager.TeleportCharacterToGroundedPoseWorldAsync(character, placement.PositionWorld, placement.Rotation,
+                        TeleportMotionPolicy.Zero, WalkerGhostSeconds);
+                if (succeeded && vehicle == null) ActivateOnFootCamera(character!);
+            }
+        }
+        catch (Exception fault)
+        {
+            GameLog.Error($"[GameSpawner] Submerged respawn failed: {fault}");
+        }
+        if (succeeded) StatisticsTracker.AddOceanFall();
+        _submergedRespawnInProgress = false;
+        OnSubmergedRespawnFinished?.Invoke(succeeded);
+    }
+
+    public async Task<SpawnPlacement> PrepareSpawnPlacementAsync()
+    {
+        if (!TryPrepareSpawnPlacementAttempt(out var attempt))
+        {
+            GameLog.Warn("[GameSpawner] Could not respawn submerged player because no spawn point is available.");
+            return default;
+        }
+        var placement = await ResolveSpawnPlacementAsync(attempt);
+        if (!placement.IsValid) GameLog.Warn("[GameSpawner] Could not resolve a submerged respawn placement.");
+        return placement;
+    }
+}
