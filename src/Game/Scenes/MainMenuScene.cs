@@ -6,6 +6,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Main;
+using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Menus.Stage;
 
@@ -30,6 +31,7 @@ public static class MainMenuScene
             menu.menuPersistentPanel = MenuPanel.BuildFrame("Balances", Frame, MenuWallet.Build);
             menu.mainPanel = Panel("Main", MainMenuPanel.Build);
             menu.garagePanel = Panel("Garage", CarGarageManager.Build);
+            menu.playPanel = Panel("Play", PlayScreen.Build);
             menu.profilePanel = Panel("Profile", PlayerProfilePanelManager.Build);
             menu.editProfilePanel = Panel("Edit profile", IntroPanelManager.Build);
         });

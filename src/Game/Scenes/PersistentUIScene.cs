@@ -8,6 +8,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Settings;
 
 namespace Kestrava.Game.Scenes;
@@ -36,7 +37,7 @@ public static class PersistentUIScene
         MenuHead.Build(Screen("Head", Head));
         ConfirmationDialog.Build(Screen("Question", Dialogs));
         UnlockItemPanelHandler.Build(Screen("Won", Won));
-        InfoToast.Build(Screen("Toast", Toasts));
+        InfoToast.Build(Screen("Toast", Toasts)).Object.Add<ConnectionNotices>();
         ResultToast.Build(Screen("Result", Toasts));
         SceneLoader.KeepAlive(shell);
     }

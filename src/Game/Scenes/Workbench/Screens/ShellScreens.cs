@@ -11,12 +11,10 @@ public static class ShellScreens
     public static void Register()
     {
         Backdrops.OnStage("Widgets", WidgetSheet.Build, null);
-        Backdrops.OnStage("Play", PlayScreen.Build, "trackcoupe", 0.69f);
-        Backdrops.OnStage("Play join", PlayScreen.BuildJoin, "trackcoupe", 0.69f);
-        Backdrops.OnStage("Play no room", PlayScreen.BuildNoRoom, "trackcoupe", 0.69f);
-        Backdrops.OnStage("Play create", PlayScreen.BuildCreate, "trackcoupe", 0.69f);
-        Backdrops.OnStage("Play create private", PlayScreen.BuildCreatePrivate, "trackcoupe", 0.69f);
-        Backdrops.OnStage("Play connecting", PlayScreen.BuildConnecting, "trackcoupe", 0.69f);
+        Backdrops.OnStage("Play", PlayPages.Show(play => play.ShowMainView()), "trackcoupe", 0.69f);
+        Backdrops.OnStage("Play join", PlayPages.Show(PlayPages.Join), "trackcoupe", 0.69f);
+        Backdrops.OnStage("Play no room", PlayPages.Show(play => play.ShowJoinRoomView()), "trackcoupe", 0.69f);
+        Backdrops.OnStage("Play create", PlayPages.Show(play => play.ShowCreateRoomView()), "trackcoupe", 0.69f);
         Backdrops.OnStage("Map", MapScreen.Build);
         Backdrops.OnStage("Map route", MapScreen.BuildRoute);
         Backdrops.OnRoad("Minimap", MapScreen.BuildMinimap);

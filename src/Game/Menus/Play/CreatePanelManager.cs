@@ -1,0 +1,43 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Menus.Play;
+
+/// <summary>A room of one's own: open to all, or to those who know its code.</summary>
+public sealed class CreatePanelManager : Component
+{
+    static readonly string[] firstWords = ["Speed", "Fast", "Turbo", "Racing", "Drive", "Road"];
+    static readonly string[] secondWords = ["Track", "Room", "Circuit", "Arena", "Zone", "Race"];
+
+    [Needed] public InputField roomNameInput = null!, passCodeInput = null!;
+    [Needed] public Toggle privateRoomToggle = null!;
+    [Needed] public Button playNowButton = null!;
+    [Needed] public Area CodePart = null!;
+
+    protected override void Created()
+    {
+        privateRoomToggle.Changed += CodePart.Object.SetActive;
+        playNowButton.Clicked += OnPlayNowClicked;
+        CodePart.Object.SetActive(privateRoomToggle.IsOn);
+    }
+
+    protected override void Enabled() => LobbyAccess.Follow(ShowAccess);
+    protected override void Disabled() => LobbyAccess.Leave(ShowAccess);
+
+    void ShowAccess(NetworkConnectionManager.ConnectionState state) =>
+        playNowButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
+
+    void OnPlayNowClicked()
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions == null) return;
+        string name = roomNameInput.Text == "" ? GenerateRandomRoomName() : NetworkConnectionManager.NormalizeInput(roomNameInput.Text);
+        string code = NetworkConnectionManager.NormalizeInput(passCodeInput.Text);
+        if (!privateRoomToggle.IsOn || code == "") sessions.CreateCustomRoom(name, isPrivate: false, "");
+        else if (NetworkConnectionManager.TryParsePrivateRoomShareCode(code, out _, out _)) sessions.CreateCustomRoom(name, isPrivate: true, code);
+        else sessions.ReportConnectionError("Private room code is invalid. Use format code or region:code.");
+    }
+
+    public static string GenerateRandomRoomName() =>
+        $"{firstWords[Random.Shared.Next(firstWords.Length)]}{secondWords[Random.Shared.Next(secondWords.Length)]}{Random.Shared.Next(100, 999)}";
+}

@@ -1,0 +1,72 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Menus.Play;
+
+/// <summary>The rooms that can be seen, and the way into a private one.</summary>
+public sealed class JoinPanelManager : Component
+{
+    [Needed] public Area roomListParent = null!;
+    [Needed] public SceneObject roomList = null!, noRoomToJoinPanel = null!;
+    [Needed] public InputField passInput = null!;
+    [Needed] public Button joinByPassButton = null!, noRoomCreateButton = null!;
+    [Needed] public PlayPanelManager playPanelManager = null!;
+
+    readonly List<RoomItemUI> roomItems = [];
+    IReadOnlyList<SessionInfo>? shown;
+
+    protected override void Created()
+    {
+        joinByPassButton.Clicked += OnJoinByPassClicked;
+        passInput.Submitted += _ => OnJoinByPassClicked();
+        noRoomCreateButton.Clicked += OnNoRoomCreateClicked;
+    }
+
+    protected override void Enabled()
+    {
+        LobbyAccess.Follow(ShowAccess);
+        playPanelManager.OnFilteredRoomsUpdated += DisplaySessions;
+        DisplaySessions(playPanelManager.FilteredRooms);
+    }
+
+    protected override void Disabled()
+    {
+        LobbyAccess.Leave(ShowAccess);
+        playPanelManager.OnFilteredRoomsUpdated -= DisplaySessions;
+    }
+
+    void ShowAccess(NetworkConnectionManager.ConnectionState state) =>
+        joinByPassButton.IsInteractable = noRoomCreateButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
+
+    /// <summary>A list that says the same stays: a finger may be on it.</summary>
+    public void DisplaySessions(List<SessionInfo> sessions)
+    {
+        if (shown is not null && shown.SequenceEqual(sessions)) return;
+        shown = sessions;
+        foreach (var item in roomItems) item.Object.Destroy();
+        roomItems.Clear();
+        noRoomToJoinPanel.SetActive(sessions.Count == 0);
+        roomList.SetActive(sessions.Count > 0);
+        foreach (var session in sessions)
+            roomItems.Add(RoomItemUI.New(roomListParent, new(session.Name, session.Name, session.PlayerCount, session.MaxPlayers), OnRoomClicked));
+    }
+
+    static void OnRoomClicked(RoomInfo room)
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.JoinSpecificRoom(room.roomName, null);
+    }
+
+    void OnJoinByPassClicked()
+    {
+        string code = NetworkConnectionManager.NormalizeInput(passInput.Text);
+        if (NetworkConnectionManager.Instance is var sessions && sessions == null) return;
+        if (code == "") sessions.ReportConnectionError("Private room code is required.");
+        else sessions.JoinRoomByPass(code);
+    }
+
+    static void OnNoRoomCreateClicked()
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.CreateCustomRoom("", isPrivate: false, "");
+    }
+}

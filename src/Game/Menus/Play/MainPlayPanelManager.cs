@@ -1,0 +1,88 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Menus.Play;
+
+/// <summary>The first view of the play menu. Playing is always possible; rooms can be picked while the lobby is there.</summary>
+public sealed class MainPlayPanelManager : Component
+{
+    const string OnlinePlayerCountFormat = "{0} <color=#FFFFFF>PLAYERS ONLINE";
+
+    [Needed] public Button playNowButton = null!, joinRoomButton = null!, createRoomButton = null!;
+    [Needed] public Text onlinePlayerCountText = null!, RoomsText = null!;
+    [Needed] public PlayPanelManager playPanelManager = null!;
+
+    LivingCountDisplay _onlinePlayerCountDisplay = null!;
+
+    protected override void Created()
+    {
+        _onlinePlayerCountDisplay = new(text => onlinePlayerCountText.Content = text);
+        playNowButton.Clicked += OnPlayNowClicked;
+        joinRoomButton.Clicked += OnJoinRoomClicked;
+        createRoomButton.Clicked += OnCreateRoomClicked;
+    }
+
+    protected override void Enabled()
+    {
+        APIManager.OnOnlinePlayerCountChanged += ShowCount;
+        ShowCount(APIManager.OnlinePlayerCount);
+        playPanelManager.OnFilteredRoomsUpdated += ShowRooms;
+        ShowRooms(playPanelManager.FilteredRooms);
+        LobbyAccess.Follow(ShowAccess);
+    }
+
+    protected override void Disabled()
+    {
+        APIManager.OnOnlinePlayerCountChanged -= ShowCount;
+        playPanelManager.OnFilteredRoomsUpdated -= ShowRooms;
+        LobbyAccess.Leave(ShowAccess);
+        _onlinePlayerCountDisplay.Stop();
+    }
+
+    protected override void Frame() => _onlinePlayerCountDisplay.Tick();
+
+    void ShowAccess(NetworkConnectionManager.ConnectionState state)
+    {
+        joinRoomButton.IsInteractable = createRoomButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
+        ShowRooms(playPanelManager.FilteredRooms);
+    }
+
+    void ShowCount(int count)
+    {
+        onlinePlayerCountText.Object.SetActive(count > 0); // without a server there is nobody to count
+        _onlinePlayerCountDisplay.SetBaseCount(count, OnlinePlayerCountFormat);
+    }
+
+    void ShowRooms(List<SessionInfo> rooms) => RoomsText.Content = !joinRoomButton.IsInteractable ? "Without a connection you drive alone"
+        : rooms.Count switch { 0 => "No room in your language yet", 1 => "1 room in your language", _ => $"{rooms.Count} rooms in your language" };
+
+    public void OnPlayNowClicked()
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.StartPlayNow();
+    }
+
+    public void OnJoinRoomClicked() => playPanelManager.ShowJoinRoomView();
+    public void OnCreateRoomClicked() => playPanelManager.ShowCreateRoomView();
+}
+
+/// <summary>Tells views whether the lobby can be used: now, and whenever it changes.</summary>
+static class LobbyAccess
+{
+    public static void Follow(Action<NetworkConnectionManager.ConnectionState> show)
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions == null)
+        {
+            show(NetworkConnectionManager.ConnectionState.Disconnected);
+            return;
+        }
+        sessions.OnConnectionStateChanged += show;
+        show(sessions.State);
+    }
+
+    public static void Leave(Action<NetworkConnectionManager.ConnectionState> show)
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectionStateChanged -= show;
+    }
+}

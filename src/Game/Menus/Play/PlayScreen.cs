@@ -1,0 +1,141 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+
+namespace Kestrava.Game.Menus.Play;
+
+/// <summary>Onto the road with others: at once, into a room of the list, or into one's own. The car waits beside the sheet.</summary>
+public static class PlayScreen
+{
+    const int LongestName = 24, LongestCode = 24;
+
+    public static void Build(Area screen) => New(screen);
+
+    public static PlayPanelManager New(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 130);
+        var sheet = screen.SideSheet(top: 96);
+        var content = Page(sheet, "Content");
+        var profile = AddProfile(content);
+        content.Line();
+        Area main = Page(content, "Main"), join = Page(content, "Join"), create = Page(content, "Create");
+        var connecting = AddConnecting(sheet);
+        return screen.Object.Add<PlayPanelManager>(play =>
+        {
+            (play.mainPlayPanel, play.joinPanel, play.createPanel, play.profile) = (main.Object, join.Object, create.Object, profile);
+            AddMain(main, play);
+            AddJoin(join, play);
+            AddCreate(create);
+            screen.Object.Add<PlayPanelController>(panels => (panels.contentPanel, panels.connectingPanel) = (content.Object, connecting.Object));
+        });
+    }
+
+    static Area Page(Area sheet, string name)
+    {
+        var page = sheet.Column(16, name);
+        page.Grow = 1;
+        return page;
+    }
+
+    static Area AddConnecting(Area sheet)
+    {
+        var page = Page(sheet, "Connecting");
+        var middle = page.Column(24);
+        (middle.Grow, middle.Object.Get<Column>()!.Align) = (1, 0.4f);
+        middle.Text("Connecting", Letters.Lead, align: 0.5f);
+        middle.Running();
+        middle.Text("This takes a few seconds.", Letters.Label, Ink.Soft, 0.5f);
+        return page;
+    }
+
+    /// <summary>The player, the region and the language of the rooms.</summary>
+    static ProfilePanel AddProfile(Area content)
+    {
+        var player = content.Row(14);
+        var picture = player.Avatar("", isYou: true, 40);
+        var name = player.Text("", Letters.Lead);
+        name.IsLiteral = true;
+        var choices = content.Row();
+        Choice region = AddChoice("Region"), language = AddChoice("Language");
+        return content.Object.Add<ProfilePanel>(profile =>
+            (profile.profileImage, profile.nameText, profile.regionDropdown, profile.languageDropdown) = (picture, name, region, language));
+
+        Choice AddChoice(string label)
+        {
+            var column = choices.Column(6);
+            column.Grow = 1;
+            column.SizeDelta = new(1, 0); // both are as wide, whatever they say
+            column.Text(label, Letters.Label, Ink.Soft);
+            return column.DropDown(0, "");
+        }
+    }
+
+    // ---- the three views
+
+    static void AddMain(Area view, PlayPanelManager play) => view.Object.Add<MainPlayPanelManager>(main =>
+    {
+        main.playPanelManager = play;
+        main.onlinePlayerCountText = view.Text("", Letters.BodyBold, Ink.Success);
+        main.playNowButton = view.MainButton("Play now", Icons.Play);
+        main.playNowButton.Get<ButtonLook>()!.Style = Letters.Title;
+        main.playNowButton.Area.SizeDelta = new(0, 72);
+        (main.joinRoomButton, main.RoomsText) = AddWay(view, Icons.Players, "Join a room", "");
+        (main.createRoomButton, _) = AddWay(view, Icons.Host, "Create a room", "Open to all, or with a code for friends");
+    });
+
+    static (Button, Text) AddWay(Area view, Icon icon, string name, string says)
+    {
+        var way = view.Pressable(name, PressGround.Card, 16).AsRow(16);
+        way.Area.Icon(icon, 24);
+        var words = way.Area.Column(3);
+        words.Grow = 1;
+        words.Text(name, Letters.Lead);
+        var text = words.Text(says, Letters.Label, Ink.Soft);
+        text.Cuts = true;
+        way.Area.Icon(Icons.Next, 16, Ink.Faint);
+        return (way, text);
+    }
+
+    static void AddJoin(Area view, PlayPanelManager play) => view.Object.Add<JoinPanelManager>(join =>
+    {
+        join.playPanelManager = play;
+        var list = view.List(6);
+        Area.Of(list).Grow = 1;
+        join.roomListParent = list.Content;
+        join.roomList = list.Object;
+
+        var empty = view.Column(22);
+        (empty.Grow, empty.Object.Get<Column>()!.Align) = (1, 0.5f);
+        empty.Nothing(Icons.Players, "Nobody has a room here yet.\nOpen the first one, and others will find you.");
+        join.noRoomCreateButton = empty.MainButton("Create a room", Icons.Plus);
+        join.noRoomCreateButton.Area.SizeDelta = new(0, 52);
+        join.noRoomToJoinPanel = empty.Object;
+
+        view.Line();
+        var row = view.Row(8);
+        join.passInput = row.Field("Code of a private room", longest: LongestCode);
+        join.passInput.Area.Grow = 1;
+        join.joinByPassButton = row.Button("Join", Icons.Unlock);
+        join.joinByPassButton.Area.SizeDelta = new(104, 44);
+    });
+
+    static void AddCreate(Area view) => view.Object.Add<CreatePanelManager>(create =>
+    {
+        (create.roomNameInput, _) = AddField("Name of the room", "TurboArena417", LongestName);
+        create.privateRoomToggle = view.Setting("Private room").Toggle(false);
+        (create.passCodeInput, create.CodePart) = AddField("Code", "code or region:code", LongestCode);
+        create.CodePart.Text("Only who knows the code gets in.", Letters.Label, Ink.Soft).Wraps = true;
+        view.Spring();
+        create.playNowButton = view.MainButton("Create", Icons.Plus);
+        create.playNowButton.Area.SizeDelta = new(0, 60);
+
+        (InputField, Area) AddField(string label, string placeholder, int longest)
+        {
+            var column = view.Column(6);
+            column.Text(label, Letters.Label, Ink.Soft);
+            return (column.Field(placeholder, longest: longest), column);
+        }
+    });
+}

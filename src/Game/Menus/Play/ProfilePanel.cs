@@ -1,0 +1,42 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Menus.Play;
+
+/// <summary>Who plays, and where and in which language he looks for company.</summary>
+public sealed class ProfilePanel : Component
+{
+    [Needed] public Avatar profileImage = null!;
+    [Needed] public Text nameText = null!;
+    [Needed] public Choice regionDropdown = null!, languageDropdown = null!;
+
+    protected override void Created()
+    {
+        regionDropdown.Changed += OnRegionChanged;
+        languageDropdown.Changed += OnLanguageChanged;
+    }
+
+    public void Initialize(string playerName) => profileImage.PlayerName = nameText.Content = playerName;
+
+    // Filling a list is no choice of the player's, and tells nobody.
+
+    public void UpdateRegionDropdown(List<RegionDefinition> regions, RegionDefinition current) =>
+        regionDropdown.SetOptions([.. regions.Select(region => region.Name)], regions.FindIndex(region => region.Code == current.Code));
+
+    public void UpdateLanguageDropdown(List<LanguageDefinition> languages, LanguageDefinition current) =>
+        languageDropdown.SetOptions([.. languages.Select(language => language.Name)], languages.FindIndex(language => language.Code == current.Code));
+
+    static void OnRegionChanged(int index)
+    {
+        if (LanguageRegionManager.Instance is var choice && choice != null) _ = choice.SwitchToRegion(choice.regionData[index].Code);
+    }
+
+    static void OnLanguageChanged(int index)
+    {
+        if (LanguageRegionManager.Instance is var choice && choice != null)
+            choice.SetMatchmakingLanguage(choice.EffectiveRegion.SupportedLanguages[index].Code);
+    }
+}
