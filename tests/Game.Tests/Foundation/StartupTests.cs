@@ -1,6 +1,9 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
@@ -60,19 +63,36 @@ public sealed class StartupTests : SaveFolder
         return texts.Find(text => text.Content.Contains(part));
     }
 
+    /// <summary>As the introduction ends: with a first car.</summary>
+    static string GiveFirstCar()
+    {
+        var hatch = CarRegistryHolder.GetCarData(0)!;
+        string car = CarOwnershipManager.WriteMintedDocument(hatch, hatch.ToCarValuesData(), null)!;
+        CarJsonHandler.RegisterOwnedCarKey(car, setSelected: true);
+        UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        return car;
+    }
+
     [Fact]
-    public void ANewPlayerReachesTheMenuAndDrivesOntoTheIsland()
+    public void APlayerDrivesOntoTheIslandLeavesAndDrivesAgain()
     {
         StartGame();
         Until(() => IsMenuShown, "the menu");
         Assert.True(GameState.IsInMenu);
-        string car = UserDetails.Instance!.SelectedOwnedCarKey!;
-        Assert.StartsWith("hatch~", car);
+        string car = GiveFirstCar();
 
-        NetworkConnectionManager.Instance!.StartPlayNow();
-        Until(() => VehicleManager.UsedInstance != null, "the car");
-        var vehicle = VehicleManager.UsedInstance!;
-        Assert.True(vehicle.IsOwnedByLocalPlayer && vehicle.carManager!.carValuesManager!.IsReadyForConsumers);
+        for (int time = 0; time < 2; time++)
+        {
+            NetworkConnectionManager.Instance!.StartPlayNow();
+            Until(() => VehicleManager.UsedInstance != null, "the car");
+            var vehicle = VehicleManager.UsedInstance!;
+            Assert.True(vehicle.IsOwnedByLocalPlayer && vehicle.carManager!.carValuesManager!.IsReadyForConsumers);
+            Until(() => !LoadingScreenSingleton.Instance!.isVisible, "the road");
+            NetworkConnectionManager.Instance.LeaveGameAndReturnToMenu();
+            Until(() => IsMenuShown, "the menu after the drive");
+            Assert.True(VehicleManager.UsedInstance == null && GameState.IsInMenu);
+        }
         GameLoop.Quit();
 
         StartGame();

@@ -9,7 +9,10 @@ public sealed class ConnectionNotices : Component
 {
     const float Readable = 3; // s
 
-    protected override void Started() => NetworkConnectionManager.Instance!.OnConnectionError += Show;
+    protected override void Started()
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectionError += Show;
+    }
 
     static void Show(string message)
     {
