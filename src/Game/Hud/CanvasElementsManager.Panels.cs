@@ -19,6 +19,9 @@ public sealed partial class CanvasElementsManager
 
     public bool phoneUIVisible { get; private set; }
 
+    /// <summary>A whole screen is open: keys and pad belong to it, not to the car.</summary>
+    public static bool CoversRoad => Instance != null && Instance.ActiveOverlay >= GameplayOverlay.Friends;
+
     static PersistentReferenceHolder Holder => PersistentReferenceHolder.Instance!;
     public static SceneObject? SettingsPanel => PersistentReferenceHolder.Instance != null ? Holder.settingsPanel : null;
     public static SceneObject? StorePanel => PersistentReferenceHolder.Instance != null ? Holder.storePanel : null;

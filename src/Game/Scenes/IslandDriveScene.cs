@@ -8,6 +8,8 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
 
@@ -17,6 +19,7 @@ namespace Kestrava.Game.Scenes;
 public static class IslandDriveScene
 {
     public const string Name = "GameplayCore";
+    const int OverInstruments = 20;
 
     public static void Build()
     {
@@ -63,8 +66,11 @@ public static class IslandDriveScene
         var canvas = Canvas.New("Drone");
         var drone = DroneScreen.New(canvas.Area, camera);
         drone.canvasElementsManager = new SceneObject("Screens over the road").Add<CanvasElementsManager>(screens =>
+        {
             (screens.droneModeManager, screens.droneUI, screens.gameObjectsToHideForDroneUI, screens.genericUI) =
-                (drone, canvas.Object, [instruments], instruments));
+                (drone, canvas.Object, [instruments], instruments);
+            screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
+        });
         canvas.Object.SetActive(false);
     }
 }

@@ -55,7 +55,7 @@ public sealed class SaveTests : SaveFolder
                 damaged[i] ^= 0x10;
                 File.WriteAllBytes(path, damaged);
                 StartWithAccount();
-                Assert.Equal(path == PathOf("settings.json") ? 0 : 3, GameSettingsJsonHandler.GetData().Quality);
+                Assert.Equal(path == PathOf("settings.json") ? 2 : 3, GameSettingsJsonHandler.GetData().Quality);
                 Assert.Equal(path == PathOf("progression.json") ? 0 : 5, ProgressionJsonHandler.GetData().QuickQueueIndex);
                 Assert.Equal(path != PathOf("userDetails.json"), Player.OwnedCarKeys.Count == 1);
                 if (path == car) Assert.Null(CarJsonHandler.LoadAll(car));

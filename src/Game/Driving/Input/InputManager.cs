@@ -113,7 +113,7 @@ public sealed partial class InputManager : Component
 
     protected override void Frame()
     {
-        if (isInputLocked)
+        if (isInputLocked || CanvasElementsManager.CoversRoad)
         {
             Release();
             return;

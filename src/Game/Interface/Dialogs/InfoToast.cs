@@ -59,7 +59,9 @@ public sealed class InfoToast : Component
     public static void Show(ToastId id)
     {
         if (Instance == null) return;
-        Instance.Sign.Icon = id is <= ToastId.TransactionFailed or ToastId.AdNotAvailable ? Icons.Warning : Icons.Check;
+        bool isRefusal = id is <= ToastId.TransactionFailed or ToastId.AdNotAvailable;
+        Instance.Sign.Icon = isRefusal ? Icons.Warning : Icons.Check;
+        if (isRefusal) ButtonTapSound.Play(ButtonTapSound.Refuse);
         Instance.ShowToast(MessageFor(id), ToastType.Info, DefaultDuration);
     }
 

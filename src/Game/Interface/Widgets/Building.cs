@@ -145,7 +145,10 @@ public static class Building
     /// <summary>A quiet button; <see cref="MainButton"/> is the warm one.</summary>
     public static Button Button(this Area parent, string label, Icon? icon = null, ButtonKind kind = ButtonKind.Quiet, Hint hint = default) =>
         Control<Button, ButtonLook>(parent, label.Length > 0 ? label : "Button", (button, look) =>
-            (look.Control, look.Label, look.Icon, look.Kind, look.Hint, button.IsFirst) = (button, label, icon, kind, hint, kind == ButtonKind.Main));
+        {
+            (look.Control, look.Label, look.Icon, look.Kind, look.Hint, button.IsFirst) = (button, label, icon, kind, hint, kind == ButtonKind.Main);
+            ButtonTapSound.Add(button, kind == ButtonKind.Main ? ButtonTapSound.Confirm : icon == Icons.Back ? ButtonTapSound.Back : ButtonTapSound.Tap);
+        });
 
     /// <summary>What to press next. A screen has one at most.</summary>
     public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default) =>
@@ -168,6 +171,7 @@ public static class Building
         {
             (look.Button, look.Label, look.Icon, look.IsHere, button.IsFirst) = (button, label, icon, isHere, isHere);
             made = look;
+            ButtonTapSound.Add(button, ButtonTapSound.Tap);
         });
         button.Clicked += go;
         return made;

@@ -9,11 +9,23 @@ namespace Kestrava.Game.Interface.Widgets;
 /// <summary>Lets a button be heard.</summary>
 public sealed class ButtonTapSound : Component
 {
+    public const string Tap = "sounds/interface/tap", Confirm = "sounds/interface/confirm", Back = "sounds/interface/back", Refuse = "sounds/interface/refuse";
+
     public Button? button;
     public AudioClip? tapClip;
     public float volumeScale = 1;
 
     public bool IsConfigured => button != null && tapClip is not null;
+
+    public static void Add(Button button, string clip) =>
+        button.Object.Add<ButtonTapSound>(sound => (sound.button, sound.tapClip) = (button, AudioClip.Baked(clip)));
+
+    /// <summary>For what happens without a button.</summary>
+    public static void Play(string clip)
+    {
+        if (References.UiButtonTapAudioSource is AudioSource source && source != null)
+            source.PlayOneShot(AudioClip.Baked(clip), AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Ui));
+    }
 
     protected override void Enabled()
     {

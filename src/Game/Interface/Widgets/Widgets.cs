@@ -105,6 +105,7 @@ public static class ScreenWidgets
             var element = parent.Child(name).Object;
             button = element.Add<Button>();
             button.IsFirst = isChosen;
+            ButtonTapSound.Add(button, ButtonTapSound.Tap);
             element.Add<PressLook>(look => (look.Control, look.Ground, look.IsChosen) = (button, ground, isChosen));
             element.Add<Column>(column => (column.Padding, column.Gap) = (new(padding), 6));
         });
@@ -142,6 +143,7 @@ public static class ScreenWidgets
         {
             var element = parent.Child("Swatch").Object;
             var button = element.Add<Button>();
+            ButtonTapSound.Add(button, ButtonTapSound.Tap);
             swatch = element.Add<Swatch>(look => (look.Button, look.Color, look.IsChosen) = (button, color, isChosen));
         });
         swatch.Area.SizeDelta = new(size);

@@ -5,6 +5,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;
@@ -109,7 +110,9 @@ public sealed class PausePage : Component
         var layout = MapRegistry.ActiveLayout;
         if (layout == null || (uint)teleportIndex >= (uint)layout.TeleportDestinationMarkers.Count) return;
         MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
-        if (TeleportManager.RequestCurrentPlayerToWorldPose(position, rotation)) CanvasElementsManager.Instance!.CloseSettingsPanel();
+        if (!TeleportManager.RequestCurrentPlayerToWorldPose(position, rotation)) return;
+        InfoToast.Show($"On the way to {layout.TeleportDestinationMarkers[teleportIndex].DisplayName}"); // the land there must load first
+        CanvasElementsManager.Instance!.CloseSettingsPanel();
     }
 
     static void OpenPhotoMode()

@@ -76,7 +76,7 @@ public sealed class Ride : Component, IWorldWalker
         WorldTrackedTargetResolver.LocalWalker = this;
         eye = new SceneObject("Eye", Object).Add<Camera>();
         if (moment.Car is not null) AddCar(moment.Car);
-        if (moment.IsOnFoot) CharacterTemplate.BuildModel(2).Transform.Position = WorldOriginManager.LocalFromWorld(PointAt(driven));
+        if (moment.IsOnFoot) CharacterTemplate.Build(2).Transform.Position = WorldOriginManager.LocalFromWorld(PointAt(driven));
         Follow();
     }
 

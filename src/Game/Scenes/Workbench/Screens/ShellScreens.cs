@@ -18,10 +18,6 @@ public static class ShellScreens
         Backdrops.OnStage("Map", MapScreen.Build);
         Backdrops.OnStage("Map route", MapScreen.BuildRoute);
         Backdrops.OnRoad("Minimap", MapScreen.BuildMinimap);
-        Backdrops.OnRoad("Phone", PhoneScreen.Build, part: 0.25f, carAt: 0.36f);
-        Backdrops.OnRoad("Phone card", PhoneScreen.BuildCard, part: 0.25f, carAt: 0.36f);
-        Backdrops.OnRoad("Phone question", PhoneScreen.BuildQuestion, part: 0.25f, carAt: 0.36f);
-        Backdrops.OnRoad("Phone garage", PhoneScreen.BuildGarage, part: 0.25f, carAt: 0.36f);
         Backdrops.OnStage("Dialog question", Dialogs.BuildQuestion);
         Backdrops.OnStage("Dialog purchase", Dialogs.BuildPurchase);
         Backdrops.OnStage("Dialog won", Dialogs.BuildWon);

@@ -1,0 +1,85 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Menus.Phone;
+
+/// <summary>The player's cars on the phone. The one that is tapped is the one of the next drive.</summary>
+public sealed class PhoneGarageApp : Component
+{
+    [Needed] public Area carCardParent = null!;
+
+    readonly List<PressLook> _cardUIs = [];
+    List<GarageCarUIData> _ownedCars = [];
+
+    public static void Build(Area display, Action back)
+    {
+        var head = display.Row(10, name: "Head").Band(1, 40, 14, 14, 48);
+        head.IconButton(Icons.Back, 40).Clicked += back;
+        head.Text("Garage", Letters.Title);
+        var list = display.List();
+        Area.Of(list).Fill(12, 100, 12, 14);
+        display.Object.Add<PhoneGarageApp>(garage => garage.carCardParent = list.Content);
+    }
+
+    protected override void Enabled()
+    {
+        GeneralSettingsRuntime.SettingsChanged += HandleSettings;
+        RefreshList();
+    }
+
+    protected override void Disabled() => GeneralSettingsRuntime.SettingsChanged -= HandleSettings;
+
+    void HandleSettings(GeneralSettingsRuntime.SettingsChange change)
+    {
+        if (change.SpeedUnitChanged) RefreshList();
+    }
+
+    public void RefreshList()
+    {
+        _ownedCars = GarageCarDataUtility.GetOwnedCarsData();
+        carCardParent.Clear();
+        _cardUIs.Clear();
+        for (int i = 0; i < _ownedCars.Count; i++) AddCard(_ownedCars[i], i);
+        SetSelectedCard(UserDetails.Instance?.SelectedOwnedCarKey);
+    }
+
+    void AddCard(GarageCarUIData car, int index)
+    {
+        const float KphToMs = 1 / UnitSettingsUtility.MsToKph;
+        var card = carCardParent.Pressable(car.CarName, PressGround.Veil, 12);
+        card.Clicked += () => OnCarSelected(index);
+        var top = card.Area.Row(8);
+        top.Text(car.CarName, Letters.BodyBold).Area.Grow = 1;
+        top.Plate(car.Score, 19);
+        var row = card.Area.Row(10);
+        row.Car(car.CarId, 132);
+        var figures = row.Column(5);
+        figures.Grow = 1;
+        figures.Text(UnitSettingsUtility.FormatSpeed(car.TopSpeed * KphToMs, "0"), Letters.LabelBold, align: 1);
+        string driven = car.DriveType switch { 0 => "RWD", 1 => "FWD", 2 => "AWD", _ => "" };
+        figures.Text($"{car.HP} HP  {driven}", Letters.Label, Ink.Soft, 1);
+        _cardUIs.Add(card.Get<PressLook>()!);
+    }
+
+    public void SetSelectedCard(string? ownedCarKey)
+    {
+        for (int i = 0; i < _cardUIs.Count; i++) _cardUIs[i].IsChosen = _ownedCars[i].OwnedCarKey == ownedCarKey;
+    }
+
+    void OnCarSelected(int index)
+    {
+        if (UserDetails.Instance is not { } details) return;
+        details.SelectedOwnedCarKey = _ownedCars[index].OwnedCarKey;
+        UserDetailsJsonHandler.SaveUserDetails(details);
+        SetSelectedCard(details.SelectedOwnedCarKey);
+        InfoToast.Show(InfoToast.ToastId.Equipped);
+    }
+}

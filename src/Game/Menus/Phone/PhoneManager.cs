@@ -1,0 +1,181 @@
+using System.Globalization;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using SkiaSharp;
+
+namespace Kestrava.Game.Menus.Phone;
+
+/// <summary>
+/// The phone that the player pulls out, in the car and on foot. Most apps open a screen over the road; the phone hides meanwhile and comes back. The
+/// garage lives inside it.
+/// </summary>
+public sealed class PhoneManager : Component
+{
+    public enum PhoneAppId { None, Taxi, Events, Garage, Drone, SpeedCheck, Tasks, Players, Store, Suspension, Custom = 100 }
+
+    public readonly record struct PhoneApp(PhoneAppId id, string Name, Icon icon, SKColor Color);
+
+    const float Width = 318, Height = 640, Rim = 9;
+    const float StatusInterval = 60; // seconds
+
+    static readonly PhoneApp[] apps =
+    [
+        new(PhoneAppId.Taxi, "Taxi", Icons.Taxi, Ink.Gold), new(PhoneAppId.Events, "Events", Icons.Events, Ink.Light),
+        new(PhoneAppId.Garage, "Garage", Icons.Garage, Ink.Primary), new(PhoneAppId.Drone, "Drone", Icons.Drone, new(0xFF0E8FA8)),
+        new(PhoneAppId.SpeedCheck, "Speed check", Icons.SpeedCheck, Ink.Error), new(PhoneAppId.Tasks, "Tasks", Icons.Tasks, new(0xFF0E8A4E)),
+        new(PhoneAppId.Players, "Players", Icons.Players, Ink.Primary), new(PhoneAppId.Store, "Store", Icons.Store, Ink.Light),
+        new(PhoneAppId.Suspension, "Suspension", Icons.Suspension, new(0xFF3A4266)),
+    ];
+
+    [Needed] public SceneObject phoneMenu = null!, GarageApp = null!, informationDialog = null!;
+    [Needed] public Text timeText = null!, dateText = null!, infoAppName = null!, infoText = null!;
+    [Needed] public Signboard infoAppIcon = null!;
+    [Needed] public BatterySign batteryFillImage = null!;
+    public float infoDialogDuration = 2; // seconds
+
+    Routine? hiding;
+
+    static CanvasElementsManager Canvas => CanvasElementsManager.Instance!;
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>(prepare: static shade => shade.From = At.Right).Area.Pillar(1, 620);
+        screen.Child<Shade>().Area.Band(1, 130);
+        screen.Row(name: "Hint").Hang(At.TopLeft, x: Surfaces.Margin, y: 34).KeyHint(new("P", "B"), "Put away");
+        var body = screen.Child<PhoneBody>("Phone");
+        body.Area.Hang(At.Right, Width, Height, x: Surfaces.Margin);
+        var display = body.Area.Child("Display").Fill(Rim, Rim, Rim, Rim);
+        var status = display.Row().Band(1, 20, 24, 22, 14);
+        status.Text("Kestrava", Letters.LabelBold).Area.Grow = 1;
+        var battery = status.Child<BatterySign>("Battery");
+        var home = display.Child("Home").Fill();
+        var garage = display.Child("Garage").Fill();
+        screen.Object.Add<PhoneManager>(phone =>
+        {
+            (phone.phoneMenu, phone.GarageApp, phone.batteryFillImage) = (home.Object, garage.Object, battery);
+            phone.AddHome(home);
+            phone.AddCard(display);
+            PhoneGarageApp.Build(garage, phone.BackToMenu);
+        });
+    }
+
+    void AddHome(Area home)
+    {
+        var clock = home.Column(2, "Clock").Band(1, 0, y: 48);
+        timeText = clock.Text("", new(66, Weight.SemiBold, Track: -0.02f), align: 0.5f);
+        dateText = clock.Text("", Letters.LabelBold, Ink.Light.WithAlpha(215), 0.5f);
+        var table = home.Child("Apps").Band(1, 0, 10, 10, 168);
+        table.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap) = (3, 98, 2));
+        foreach (var app in apps)
+        {
+            var button = table.Pressable(app.Name, PressGround.None, 5);
+            button.Clicked += () => OpenApp(app);
+            button.Area.Signboard(app.icon, app.Color, 62);
+            var name = button.Area.Text(app.Name, Letters.Label, align: 0.5f);
+            (name.SmallestSize, name.Cuts) = (11, true);
+        }
+    }
+
+    /// <summary>Tells something about an app and leaves by itself.</summary>
+    void AddCard(Area display)
+    {
+        var card = display.VeilPanel("Card").Band(0, 76, 12, 12, 14);
+        var row = card.Row(14);
+        row.Grow = 1;
+        infoAppIcon = row.Signboard(Icons.Info, Ink.Primary, 46);
+        var words = row.Column(3);
+        words.Grow = 1;
+        infoAppName = words.Text("", Letters.BodyBold);
+        infoText = words.Text("", Letters.Label, Ink.Soft);
+        informationDialog = card.Object;
+        card.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
+    }
+
+    protected override void Enabled()
+    {
+        BackToMenu();
+        HideInformationDialog();
+        StartRoutine(ShowStatus());
+    }
+
+    protected override void Frame()
+    {
+        if (!Focus.Reaches(Object)) return;
+        if (GarageApp.IsActive && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East))) BackToMenu();
+        else if (Devices.WasPressed(Key.P) || Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) Canvas.SetPhoneUI(false);
+    }
+
+    IEnumerator<Wait> ShowStatus()
+    {
+        while (true)
+        {
+            var now = Clock.UtcNow.ToLocalTime();
+            timeText.Content = now.ToString("HH:mm", CultureInfo.InvariantCulture);
+            dateText.Content = now.ToString("dddd, dd MMMM", CultureInfo.InvariantCulture).ToUpperInvariant();
+            yield return Wait.Seconds(StatusInterval);
+        }
+    }
+
+    // ---- apps
+
+    public void OpenApp(PhoneAppId appId) => OpenApp(Array.Find(apps, app => app.id == appId));
+
+    public void OpenApp(PhoneApp app)
+    {
+        switch (app.id)
+        {
+            case PhoneAppId.Garage: OpenInternalScreen(GarageApp); break;
+            case PhoneAppId.Drone: Canvas.OpenDroneMode(closePhone: true, RestorePhoneAfterOverlayClosed); break;
+            case PhoneAppId.Tasks: OpenExternalPanel(app, CanvasElementsManager.IsProgressPanelVisible, Canvas.OpenProgressPanel); break;
+            case PhoneAppId.Players: OpenExternalPanel(app, CanvasElementsManager.IsFriendPanelVisible, Canvas.OpenFriendPanel); break;
+            case PhoneAppId.Store: OpenExternalPanel(app, CanvasElementsManager.IsStorePanelVisible, Canvas.OpenStorePanel); break;
+            case PhoneAppId.Suspension: OpenExternalPanel(app, CanvasElementsManager.IsSuspensionPanelVisible, Canvas.OpenSuspensionPanel); break;
+            case PhoneAppId.None: break;
+            default: ShowInformationDialog(app, "COMING SOON"); break;
+        }
+    }
+
+    void OpenExternalPanel(PhoneApp app, bool isAlreadyOpen, Action<bool, Action?> openPanel)
+    {
+        if (isAlreadyOpen) ShowInformationDialog(app, $"{app.Name.ToUpperInvariant()} IS ALREADY OPEN");
+        else openPanel(true, RestorePhoneAfterOverlayClosed);
+    }
+
+    static void RestorePhoneAfterOverlayClosed() => Canvas.SetPhoneUI(true);
+
+    void OpenInternalScreen(SceneObject screen)
+    {
+        phoneMenu.SetActive(false);
+        screen.SetActive(true);
+    }
+
+    public void BackToMenu()
+    {
+        GarageApp.SetActive(false);
+        phoneMenu.SetActive(true);
+    }
+
+    // ---- the card
+
+    public void ShowInformationDialog(PhoneApp app, string message)
+    {
+        StopRoutine(hiding);
+        (infoAppIcon.Icon, infoAppIcon.Color) = (app.icon, app.Color);
+        (infoAppName.Content, infoText.Content) = (app.Name.ToUpperInvariant(), message);
+        informationDialog.SetActive(true);
+        hiding = StartRoutine(HideLater());
+    }
+
+    IEnumerator<Wait> HideLater()
+    {
+        yield return Wait.Seconds(infoDialogDuration);
+        HideInformationDialog();
+    }
+
+    public void HideInformationDialog() => informationDialog.SetActive(false);
+}
