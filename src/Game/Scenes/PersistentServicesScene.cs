@@ -53,6 +53,7 @@ public static class PersistentServicesScene
         Keep<InputManager>("Driver's hands");
         CarTemplate.Register(content.Cars);
         GraphicsSettingsRuntime.ApplySavedSettings();
+        CharacterTemplate.Register();
     }
 
     /// <summary>The menu replaces this scene; what stands in it stays.</summary>

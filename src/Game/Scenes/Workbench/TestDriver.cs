@@ -25,6 +25,8 @@ public sealed class TestDriver : Component
         models = new GameContent().Cars;
         new SceneObject("car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);
+        CharacterTemplate.Register();
+        new SceneObject("people").Add<CharacterRegistryHolder>(holder => holder.characterRegistry = CharacterContent.Register());
         RoomRunner.StartAlone(User);
         model = models.FindCarIndexById("coupe");
         TakeCar(Vector3.Zero, Quaternion.Identity);
@@ -41,7 +43,7 @@ public sealed class TestDriver : Component
         car.carValuesManager!.InitializeCar();
         car.vehicleManager!.EnableLocalDriverMode();
         CameraManager.Instance!.SetCurrentVehicle(car.vehicleManager, isDriver: true, preserveCameraIndex: true);
-        CharacterTemplate.BuildPlayer(model % CharacterContent.Count + 1).Sit(car.vehicleManager); // goes with the car
+        CharacterTemplate.Spawn(model % CharacterContent.Count + 1).Sit(car.vehicleManager); // goes with the car
     }
 
     protected override void Frame()

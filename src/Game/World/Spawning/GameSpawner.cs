@@ -116,9 +116,7 @@ public sealed partial class GameSpawner : Component
 
     static CharacterManager SpawnCharacter(Vector3 positionWorld, Quaternion rotation, SpawnRequest request)
     {
-        var colors = request.UserDetails?.SelectedCharacterRegionColors;
-        var character = CharacterTemplate.BuildPlayer(Math.Min(request.CharacterModelId, CharacterContent.Count),
-            colors?.Count == Engine.Drawing.PersonSurface.Regions ? [.. colors.Select(color => new NetworkColor(color))] : null);
+        var character = CharacterTemplate.Spawn(request.CharacterModelId, request.UserDetails);
         character.Transform.SetPose(WorldOriginManager.LocalFromWorld(positionWorld), rotation);
         return character;
     }
@@ -156,7 +154,8 @@ public sealed partial class GameSpawner : Component
 
     public static void ActivateOnFootCamera(CharacterManager character)
     {
-        if (CameraManager.Instance != null) CameraManager.Instance.UnifiedCameraSystem.SetMode(character.characterCameraMode, 0);
+        character.SetCharacterVisibleState(true);
+        if (CameraManager.Instance != null) CameraManager.Instance.SetCharacterMode(character.Transform, character.localCharacterController, 0);
     }
 
     // ---- waiting

@@ -1,0 +1,219 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters.Seated;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Characters;
+
+// Whom the player looks like. Whoever holds the character writes it down, and every peer dresses his copy after it.
+public sealed partial class CharacterManager
+{
+    const int Regions = PersonSurface.Regions, LeastColorText = 6; // characters
+    const int FirstModel = 1, LastModel = CharacterContent.Count;
+
+    [Replicated(OnChanged = nameof(ApplyCharacterModel))] public partial int CharacterModelId { get; private set; }
+
+    /// <summary>He is meant to be seen. His body may still be on its way.</summary>
+    [Replicated(OnChanged = nameof(RequestCharacterVisibilityUpdate))] public partial bool CharacterVisible { get; private set; }
+
+    [Replicated, Capacity(Regions)] public partial ReplicatedArray<NetworkColor> CharacterRegionColors { get; }
+
+    /// <summary>Grows with every colour that is written; 0 before the first.</summary>
+    [Replicated(OnChanged = nameof(ApplyCharacterRegionColors))] public partial int CharacterRegionColorsVersion { get; private set; }
+
+    public CharacterVisualSwapper? characterVisualSwapper;
+
+    int lastModelForDefaults;
+    bool isVehicleContentSuppressed, isVisibilityDirty;
+    bool? shownVisible;
+
+    // ---- what he was when he came
+
+    /// <summary>While he is being spawned: he stays unseen until he has his place.</summary>
+    public void ApplySpawnSelection(int characterModelId, UserDetails? userDetails)
+    {
+        CharacterModelId = Math.Max(characterModelId, FirstModel);
+        CharacterVisible = false;
+        ApplySavedCharacterRegionColors(userDetails);
+    }
+
+    void ApplySavedCharacterRegionColors(UserDetails? userDetails)
+    {
+        var saved = userDetails?.SelectedCharacterRegionColors;
+        if (saved is not { Count: Regions } || saved.Exists(static color => color is null || color.Length < LeastColorText)) return;
+        for (int region = 0; region < Regions; region++) CharacterRegionColors[region] = new(saved[region]);
+        CharacterRegionColorsVersion++;
+    }
+
+    /// <summary>On every peer, once he is in the room.</summary>
+    void ShowAppearance()
+    {
+        if (characterVisualSwapper != null) characterVisualSwapper.VisualSwapped += HandleVisualSwapped;
+        ApplyCharacterModel();
+        ApplyCharacterRegionColors();
+        ApplyCharacterVisibility();
+    }
+
+    // ---- model
+
+    void ApplyCharacterModel()
+    {
+        if (characterVisualSwapper == null || CharacterModelId < FirstModel) return;
+        if (!CharacterRegistryHolder.TryGetCharacterById(CharacterModelId, out var row))
+            GameLog.Warn($"[CharacterManager][CharacterModel] No registry entry for id '{CharacterModelId}' on {Name}");
+        else if (string.IsNullOrEmpty(row.addressKey))
+            GameLog.Warn($"[CharacterManager][CharacterModel] Empty addressKey for id '{CharacterModelId}' on {Name}");
+        else
+        {
+            EnsureDefaultColorsFromRegistry(row);
+            characterVisualSwapper.SwapToAddress(row.addressKey);
+            RequestCharacterVisibilityUpdate();
+        }
+    }
+
+    /// <summary>Colours that the player never touched follow the model; those he chose stay.</summary>
+    void EnsureDefaultColorsFromRegistry(CharacterModelData row)
+    {
+        if (!HasStateAuthority) return;
+        int last = lastModelForDefaults;
+        lastModelForDefaults = row.characterId;
+        if (CharacterRegionColorsVersion == 0) WriteDefaults(row);
+        else if (last != 0 && last != row.characterId && CharacterRegistryHolder.TryGetCharacterById(last, out var before) && Wears(before)) WriteDefaults(row);
+    }
+
+    void WriteDefaults(CharacterModelData row)
+    {
+        for (int region = 0; region < Regions; region++) CharacterRegionColors[region] = new(row.GetColor(region));
+        CharacterRegionColorsVersion++;
+    }
+
+    bool Wears(CharacterModelData row)
+    {
+        for (int region = 0; region < Regions; region++)
+            if (CharacterRegionColors[region] != new NetworkColor(row.GetColor(region))) return false;
+        return true;
+    }
+
+    void HandleVisualSwapped()
+    {
+        ApplyCharacterShadowSettings();
+        ApplyCharacterRegionColors();
+        ApplyCharacterVisibility();
+        if (characterAnimator.animator is var body && body != null) body.Body.IsFocus = HasStateAuthority;
+        var seat = Object.Parent != null ? Object.Parent.Get<IKTransformHandler>() : null;
+        characterIKManager.ClearIK();
+        if (seat == null) return;
+        characterIKManager.SetIK(seat);
+        characterAnimator.SetSeated(true);
+    }
+
+    /// <summary>Inside a car nobody sees the shadow of a single person.</summary>
+    void ApplyCharacterShadowSettings()
+    {
+        if (characterVisualSwapper != null && characterVisualSwapper.characterPaintManager is var paint && paint != null) paint.ApplyShadowSettings(!IsInVehicle);
+    }
+
+    // ---- colours
+
+    void ApplyCharacterRegionColors()
+    {
+        if (characterVisualSwapper == null || characterVisualSwapper.characterPaintManager is not CharacterPaintManager paint || paint == null) return;
+        Span<Vector4> colors = stackalloc Vector4[Regions];
+        for (int region = 0; region < Regions; region++) colors[region] = CharacterRegionColors[region].ToColor();
+        paint.ApplyRegionColors(colors);
+    }
+
+    public void RequestSetRegionColor(int regionIndex, NetworkColor color)
+    {
+        if ((uint)regionIndex >= Regions || !HasSpawned) return;
+        if (!HasStateAuthority) RPC_SetRegionColor(regionIndex, color);
+        else
+        {
+            SetRegionColor(regionIndex, color);
+            ApplyCharacterRegionColors();
+        }
+    }
+
+    [RemoteCall(Senders.InputAuthority, Receivers.StateAuthority, Key = 3419758555)]
+    void SetRegionColor(int regionIndex, NetworkColor color)
+    {
+        if ((uint)regionIndex >= Regions) return;
+        CharacterRegionColors[regionIndex] = color;
+        CharacterRegionColorsVersion++;
+    }
+
+    // ---- seen or not
+
+    public void SetCharacterVisibleState(bool visible)
+    {
+        if (!HasStateAuthority) return;
+        CharacterVisible = visible;
+        ApplyCharacterVisibility();
+    }
+
+    /// <summary>In a car that has nothing to show yet, nobody floats in the air.</summary>
+    public void SetVehicleContentSuppressed(bool suppressed)
+    {
+        if (isVehicleContentSuppressed == suppressed) return;
+        isVehicleContentSuppressed = suppressed;
+        GameLog.Info(suppressed ? "[CharacterManager] Character hidden until car visuals ready." : "[CharacterManager] Character visible (car visuals ready).");
+        RequestCharacterVisibilityUpdate();
+    }
+
+    void RequestCharacterVisibilityUpdate() => isVisibilityDirty = true;
+
+    /// <summary>However many reasons there were in a frame, the body is told once.</summary>
+    void FlushCharacterVisibilityIfDirty()
+    {
+        if (isVisibilityDirty) ApplyCharacterVisibility();
+    }
+
+    void ApplyCharacterVisibility()
+    {
+        isVisibilityDirty = false;
+        if (characterVisualSwapper == null || !HasSpawned) return;
+        bool isSeen = CharacterVisible && !isVehicleContentSuppressed && !characterVisualSwapper.IsSwapInProgress && characterVisualSwapper.IsContentLoaded;
+        if (shownVisible == isSeen) return;
+        shownVisible = isSeen;
+        characterVisualSwapper.SetVisible(isSeen);
+        characterAnimator.SetAnimationEnabled(isSeen);
+    }
+
+    // ---- for developers
+
+    internal void ToggleVisibility()
+    {
+        if (HasStateAuthority) SetCharacterVisibleState(!CharacterVisible);
+        else GameLog.Warn($"[CharacterManager][CharacterModel] Can't toggle visibility without StateAuthority on {Name}.");
+    }
+
+    internal void SwitchCharacterModelRandom()
+    {
+        if (!HasStateAuthority)
+        {
+            GameLog.Warn($"[CharacterManager][CharacterModel] Can't switch model without StateAuthority on {Name}.");
+            return;
+        }
+        CharacterModelId = Random.Shared.Next(FirstModel, LastModel + 1);
+        ApplyCharacterModel();
+    }
+
+    internal void SaveCharacterCustomizationToUserDetails()
+    {
+        if (UserDetails.Instance is not { } details)
+        {
+            GameLog.Warn("[CharacterManager][CharacterCustomization] UserDetails is null.");
+            return;
+        }
+        details.SelectedCharacterModelId = CharacterModelId;
+        details.SelectedCharacterRegionColors = [.. CharacterRegionColors.ToArray().Select(static color => color.ToHex())];
+        UserDetailsJsonHandler.SaveUserDetails(details);
+        GameLog.Info("[CharacterManager][CharacterCustomization] Saved SelectedCharacterModelId + 8 region colors to userDetails.json");
+    }
+}

@@ -1,0 +1,66 @@
+using System.Numerics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Characters;
+
+// A player's character is his address in the room: whoever has something to tell him calls it.
+public sealed partial class CharacterManager
+{
+    // ---- what arrives for others of the game; they stand above the characters and listen
+
+    public static event Action? OnFriendRequestNotification;
+    public static event Action<string>? OnFriendRequestReceived, OnBecameFriendsWith, OnFriendRemovedBy; // the other player's id
+
+    /// <summary>A picture rises: its number, where in the world, how far beside, its roll in degrees, its speed.</summary>
+    public static event Action<int, Vector3, Vector3, float, Vector3>? OnEmojiSpawned;
+
+    /// <summary>A car that somebody bought stands on its podium no more; the place in the world.</summary>
+    public static event Action<Vector3>? OnPodiumPurchaseDelivery;
+
+    public bool CanPlayEmoteNow => !IsInVehicle && characterAnimator.IsEnabled && characterAnimator.animator != null;
+
+    // ---- friends
+
+    [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 2769247599)]
+    void ReceiveFriendRequestNotification() => OnFriendRequestNotification?.Invoke();
+
+    [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 3012392443)]
+    void FriendRequestSent(string senderUserId, CallInfo call) => TellFrom(call, senderUserId, OnFriendRequestReceived);
+
+    [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 1687583646)]
+    void BecameFriends(string friendUserId, CallInfo call) => TellFrom(call, friendUserId, OnBecameFriendsWith);
+
+    [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 3441919910)]
+    void FriendRemoved(string friendUserId, CallInfo call) => TellFrom(call, friendUserId, OnFriendRemovedBy);
+
+    /// <summary>Nobody speaks for somebody else.</summary>
+    static void TellFrom(CallInfo call, string userId, Action<string>? listeners)
+    {
+        if (userId.Length > 0 && RoomRunner.UserIdOf(call.Sender) == userId) listeners?.Invoke(userId);
+    }
+
+    // ---- what he shows
+
+    [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 1655073248)]
+    void SpawnEmoji(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float roll, Vector3 velocity) =>
+        OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
+
+    [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 691733013)]
+    void PlayEmote(int emoteId)
+    {
+        if (CanPlayEmoteNow) characterAnimator.PlayEmote(emoteId);
+    }
+
+    [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 639982052)]
+    void StopEmote() => characterAnimator.StopEmote();
+
+    [RemoteCall(Senders.InputAuthority, Receivers.Others, Key = 1651463373)]
+    void NotifyPodiumPurchaseDelivery(Vector3 worldPosition) => OnPodiumPurchaseDelivery?.Invoke(worldPosition);
+
+    internal static void ForgetListeners()
+    {
+        (OnFriendRequestNotification, OnEmojiSpawned, OnPodiumPurchaseDelivery) = (null, null, null);
+        OnFriendRequestReceived = OnBecameFriendsWith = OnFriendRemovedBy = null;
+    }
+}
