@@ -27,46 +27,13 @@ public static class GameStart
     /// <summary>Scenes by name. Another first scene than the usual one helps to look at a place or a screen alone.</summary>
     public static void Begin(string? scene = null)
     {
-        ResetStatics();
+        Statics.Reset();
         RichText.Icons = Icons.InTexts;
-        MapRegistry.Reset();
         AppPlatformRuntimeRoot.Bootstrap();
         RegisterScenes();
         BakedWorld.RegisterContent();
         SceneLoader.KeepAlive(LastingSounds.Build());
         SceneLoader.Load(scene ?? StartScene.Name);
-    }
-
-    /// <summary>Forgets what a game before this one left in the same process.</summary>
-    public static void ResetStatics()
-    {
-        GameState.IsInMenu = false;
-        MainMenuStartupGate.ResetStatics();
-        InitializationBootstrap.ResetStatics();
-        GlobalReferencesInstaller.ResetStatics();
-        References.ResetStatics();
-        LiveConfigService.ResetStatics();
-        UserDetailsJsonHandler.ResetStatics();
-        GameSettingsJsonHandler.ResetStatics();
-        ProgressionJsonHandler.ResetStatics();
-        LocalSaveJsonCache.Clear();
-        ControlSettingsRuntime.ResetStatics();
-        AudioSettingsRuntime.ResetStatics();
-        GeneralSettingsRuntime.ResetStatics();
-        GraphicsSettingsRuntime.ResetStatics();
-        APIManager.ResetStatics();
-        CurrencyManager.ResetStatics();
-        InventoryService.ResetStatics();
-        RewardService.ResetStatics();
-        CarSpecificCosmeticIndex.ResetStatics();
-        ProgressionManager.ResetStatics();
-        NetworkConnectionManager.ResetStatics();
-        LanguageRegionManager.ResetStatics();
-        AppPlatformRuntimeRoot.ResetStatics();
-        AnalyticsContext.ResetStatics();
-        LanguageManager.ResetStatics();
-        DebugUserService.ResetStatics();
-        InputManager.ResetStatics();
     }
 
     public static void RegisterScenes()

@@ -5,6 +5,7 @@ using Kestrava.Game;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social;
 using Microsoft.Data.Sqlite;
@@ -108,7 +109,7 @@ public sealed class GameTests : Town, IDisposable
     {
         Storage.DataFolder = saves;
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
         signals.Clear();
         NetworkCoordinationBus.SignalRaised += (signal, _) => signals.Add(signal);
         APIManager.ServerAddress = server;

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Content;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Analytics;
 
@@ -106,5 +107,7 @@ public static class AnalyticsContext
 
     static string OrEmpty(string? text) => string.IsNullOrWhiteSpace(text) ? "" : text;
 
-    internal static void ResetStatics() => sessionStarted = false;
+    static AnalyticsContext() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => sessionStarted = false;
 }

@@ -203,7 +203,9 @@ public sealed partial class APIManager : Component
     static void HttpLogInfo(NetworkLine line) => NetworkDiagnostics.LogInfo(HttpNetworkArea, ScriptName, line);
     static void HttpLogWarning(NetworkLine line) => NetworkDiagnostics.LogWarning(HttpNetworkArea, ScriptName, line);
 
-    internal static void ResetStatics()
+    static APIManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         OnAuthReady = OnProfileReady = OnLoginFailure = null;
         OnStartupProfilePrefillAvailable = null;
@@ -211,7 +213,6 @@ public sealed partial class APIManager : Component
         OnNotificationReceived = null;
         OnFriendPresenceReceived = null;
         OnRealtimeReconnected = null;
-        NetworkCoordinationBus.ResetStatics();
         ResetClock();
     }
 }

@@ -1,3 +1,5 @@
+using Kestrava.Game.Foundation;
+
 namespace Kestrava.Game.Backend;
 
 /// <summary>Tells the session manager what happens on the notification channel, without either knowing the other.</summary>
@@ -21,7 +23,9 @@ public static class NetworkCoordinationBus
     public static void RaiseSignal(SignalType signalType, string reason) => SignalRaised?.Invoke(signalType, reason);
     public static void SetSessionReplacementReconnectSuppressed(bool suppressed) => ShouldSuppressSessionReplacementReconnect = suppressed;
 
-    internal static void ResetStatics()
+    static NetworkCoordinationBus() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         SignalRaised = null;
         ShouldSuppressSessionReplacementReconnect = false;

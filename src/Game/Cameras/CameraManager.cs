@@ -169,7 +169,7 @@ public sealed class CameraManager : Component
 
     void ShowVehicle(bool isInterior)
     {
-        if (currentVehicle != null && currentVehicle.vehicleVisualChanger != null) currentVehicle.vehicleVisualChanger.ChangeVisual(isInterior);
+        if (currentVehicle != null) currentVehicle.vehicleVisualChanger.ChangeVisual(isInterior);
     }
 
     void Show(ICameraMode mode, bool instant) => unifiedCameraSystem.SetMode(mode, instant ? InstantTransitionTime : SmoothTransitionTime);

@@ -39,8 +39,8 @@ public sealed partial class VehicleCameraMode
         if (carManager == null) return;
         carManager.OnCarCollision += OnCarCollision;
         carManager.OnPropImpact += OnPropImpact;
-        if (carManager.nitroSystem != null) carManager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
-        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
+        carManager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
+        carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
     }
 
     void ClearEffects()

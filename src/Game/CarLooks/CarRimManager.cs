@@ -12,14 +12,10 @@ public sealed class CarRimManager : Component
 {
     const float INCHES_TO_METERS = 0.0254f, MM_TO_METERS = 0.001f;
 
-    public CarManager? carManager;
+    [Needed] public CarManager carManager = null!;
     public float frontWidthMultiplier = 0.8f; // front tyres are that much narrower
 
-    protected override void Started()
-    {
-        if (carManager == null || carManager.carValuesManager == null) return;
-        carManager.carValuesManager.Follow(this, CarValuesManager.TIRE_FLAG, UpdateAllWheels);
-    }
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.TIRE_FLAG, UpdateAllWheels);
 
     void UpdateAllWheels(CarValuesManager values)
     {
@@ -29,13 +25,12 @@ public sealed class CarRimManager : Component
             if (values.IsInitialized) WarnOfTires(front, rear);
             return;
         }
-        for (int i = 0; i < carManager!.axles.Count; i++)
+        for (int i = 0; i < carManager.axles.Count; i++)
         {
             var config = i == 0 ? front : rear;
             float radius = CalculateWheelRadius(config);
             int width = GetEffectiveTireWidth(config, isFront: i == 0);
-            UpdatePhysicsWheel(carManager.axles[i].leftWheel, radius, width);
-            UpdatePhysicsWheel(carManager.axles[i].rightWheel, radius, width);
+            foreach (var wheel in carManager.axles[i].Wheels) UpdatePhysicsWheel(wheel, radius, width);
         }
     }
 
@@ -48,9 +43,9 @@ public sealed class CarRimManager : Component
     int GetEffectiveTireWidth(WheelConfig wheel, bool isFront) =>
         isFront ? Math.Max(1, Maths.RoundToInt(frontWidthMultiplier * wheel.tireWidth)) : wheel.tireWidth;
 
-    static void UpdatePhysicsWheel(Wheel? wheel, float radiusMeters, int widthMM)
+    static void UpdatePhysicsWheel(Wheel wheel, float radiusMeters, int widthMM)
     {
-        if (wheel == null || !CarDriveReady.IsWheelRadiusInRange(radiusMeters)) return;
+        if (!CarDriveReady.IsWheelRadiusInRange(radiusMeters)) return;
         (wheel.Radius, wheel.Width) = (radiusMeters, widthMM * MM_TO_METERS);
     }
 

@@ -28,10 +28,10 @@ public static class DrivenCar
         var skin = Show(body, model, materials, level => ShowCar.Body(model, level, without: [PartName.SteeringWheel, .. inside, .. doors]));
         var hung = doors.Select(name => AddDoor(body, model, materials, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
         Show(new("cabin", body), model, materials, level => model.Parts.Where(part => inside.Contains(part.Name)).Select(part => (part.Levels[level], Matrix4x4.Identity)));
-        hub.carDentDeformer!.deformableMeshes = skin;
+        hub.carDentDeformer.deformableMeshes = skin;
         var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         WaterSplash.Add(body, hub, ground);
-        if (hub.carLightManager != null) CarLamps.Add(body, hub.carLightManager, model, materials[CarMaterial.Fixed]);
+        CarLamps.Add(body, hub.carLightManager, model, materials[CarMaterial.Fixed]);
         AddSteeringWheel(body, hub, model, materials);
         CarSeats.Add(car, body, hub, model, hung.GetValueOrDefault);
         AddViews(car, hub, model);
@@ -39,11 +39,11 @@ public static class DrivenCar
 
         var wheels = new WheelData[4];
         for (int i = 0; i < wheels.Length; i++) wheels[i] = AddWheel(car, hub, model, materials, i);
-        (hub.wheelSetup!.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
+        (hub.wheelSetup.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
     }
 
     /// <summary>In the order of the stock paints.</summary>
-    static void AddPaints(CarManager hub, Dictionary<string, Material> materials) => hub.carPaintManager!.Initialize(
+    static void AddPaints(CarManager hub, Dictionary<string, Material> materials) => hub.carPaintManager.Initialize(
         new() { GroupName = "Body", groupType = RendererGroupType.Paint, sharedMaterial = materials[CarMaterial.Paint] },
         new() { GroupName = "Rims", groupType = RendererGroupType.Rim, sharedMaterial = materials[CarMaterial.Rim] },
         new() { GroupName = "Calipers", groupType = RendererGroupType.Caliper, sharedMaterial = materials[CarMaterial.Caliper] },
@@ -88,7 +88,7 @@ public static class DrivenCar
         wheel.Transform.SetLocalPose(model.SteeringWheel.Center, turn);
         var home = Matrix4x4.CreateTranslation(-model.SteeringWheel.Center) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(turn));
         Show(wheel, model, materials, level => [(part.Levels[level], home)]);
-        hub.wheelSetup!.steeringWheels = [wheel.Transform];
+        hub.wheelSetup.steeringWheels = [wheel.Transform];
     }
 
     static void AddViews(SceneObject car, CarManager hub, CarModel model)
@@ -102,7 +102,7 @@ public static class DrivenCar
             var view = place.Add<CameraReference>();
             (view.cameraName, view.fieldOfView, view.isInterior) = (anchor.Name, anchor.FieldOfView, anchor.IsInterior);
             holder.cameraReferences.Add(view);
-            if (!anchor.IsInterior || hub.wheelSetup!.steeringWheels is not [{ } wheel, ..]) continue;
+            if (!anchor.IsInterior || hub.wheelSetup.steeringWheels is not [{ } wheel, ..]) continue;
             view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye => // high enough to see the road over the dashboard
                 (eye.targetViewportY, eye.steeringWheelLookAmount) = (-0.1f, 0.2f));
             view.driverCameraViewCalculator.RecalculateDriverCameraView(wheel, model.SteeringWheel.HandRadius);

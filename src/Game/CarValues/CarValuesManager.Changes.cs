@@ -116,8 +116,7 @@ public sealed partial class CarValuesManager
 
     void HearNitro()
     {
-        var hub = Hub;
-        if (!HasNetworkStateAuthority && hub != null && hub.nitroSystem != null) hub.nitroSystem.NotifyNitroChanged(NitroActive);
+        if (!HasNetworkStateAuthority) Hub.nitroSystem.NotifyNitroChanged(NitroActive);
     }
 
     void HearVinylTexture()

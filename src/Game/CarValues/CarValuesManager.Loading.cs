@@ -32,11 +32,7 @@ public sealed partial class CarValuesManager
     protected override void Despawned() => ForgetTelemetry();
     protected override void Destroyed() => ForgetTelemetry();
 
-    void ForgetTelemetry()
-    {
-        var hub = Hub;
-        if (hub != null && hub.carInternalState != null) hub.carInternalState.OnAuthorityChanged -= SynchronizeNitroState;
-    }
+    void ForgetTelemetry() => Hub.carInternalState.OnAuthorityChanged -= SynchronizeNitroState;
 
     // ---- the model
 
@@ -134,7 +130,7 @@ public sealed partial class CarValuesManager
 
     void SyncDrivingPhysics()
     {
-        if (HasNetworkStateAuthority && vehicleManager != null) vehicleManager.SyncDrivingPhysics();
+        if (HasNetworkStateAuthority) vehicleManager.SyncDrivingPhysics();
     }
 
     /// <summary>After a failed load a car that can still be driven runs on; any other one stops.</summary>

@@ -100,17 +100,8 @@ public sealed partial class CarValuesManager
 
     float FuelLitersForSave => fuelInitialized ? CachedFuelLiters : CurrentFuelLiters;
 
-    void FlushRuntimeGrimeBeforeSave()
-    {
-        var hub = Hub;
-        if (hub != null && hub.grimeAccumulation != null) hub.grimeAccumulation.FlushRuntimeGrimeToValues();
-    }
-
-    byte GetGrimeAmountForSave()
-    {
-        var hub = Hub;
-        return hub != null && hub.grimeAccumulation != null ? hub.grimeAccumulation.GetCurrentGrimeAmountForSave() : GrimeAmountByte;
-    }
+    void FlushRuntimeGrimeBeforeSave() => Hub.grimeAccumulation.FlushRuntimeGrimeToValues();
+    byte GetGrimeAmountForSave() => Hub.grimeAccumulation.GetCurrentGrimeAmountForSave();
 
     // ---- the owner is asked; the room lets only the car's state authority ask, and everybody else ignores it
 

@@ -25,11 +25,7 @@ public sealed partial class CarValuesManager
 
     static bool IsSlot(int index) => (uint)index < MaxPaintSlots;
 
-    public RendererGroup[] GetPaintRendererGroups()
-    {
-        var hub = Hub;
-        return hub != null && hub.carPaintManager != null ? hub.carPaintManager.rendererGroups : [];
-    }
+    public RendererGroup[] GetPaintRendererGroups() => Hub.carPaintManager.rendererGroups;
 
     /// <summary>
     /// Spreads saved paints over the slots: by the names of their groups where they have any, else in order. What is left takes the body's colour,

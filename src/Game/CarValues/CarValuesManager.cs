@@ -18,13 +18,13 @@ public sealed partial class CarValuesManager : NetworkedComponent
     public string carId = ""; // the model
     public string carName = "DefaultCar";
     public string ownedCarKey = ""; // names the save file; empty for a car that is none of the local player's
-    public VehicleManager? vehicleManager;
+    [Needed] public VehicleManager vehicleManager = null!;
 
     // ---- where the document stands
 
     public bool IsNetworkedMode => HasSpawned && !GameState.IsInMenu;
     public bool HasNetworkStateAuthority => HasStateAuthority;
-    public bool IsOwner => vehicleManager != null && vehicleManager.IsOwnedByLocalPlayer;
+    public bool IsOwner => vehicleManager.IsOwnedByLocalPlayer;
     public bool CanEdit => !IsNetworkedMode || IsOwner;
 
     /// <summary>Only who owns the car and writes its state may load values into it.</summary>
@@ -50,22 +50,17 @@ public sealed partial class CarValuesManager : NetworkedComponent
 
     // ---- neighbours
 
-    CarManager? Hub => vehicleManager != null ? vehicleManager.carManager : null;
+    CarManager Hub => vehicleManager.carManager;
 
     /// <summary>The car's telemetry, once it is in the room.</summary>
-    public bool TryGetInternalState([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out CarInternalState? telemetry)
+    public bool TryGetInternalState(out CarInternalState telemetry)
     {
-        var hub = Hub;
-        telemetry = hub != null ? hub.carInternalState : null;
-        return telemetry != null && telemetry.HasSpawned;
+        telemetry = Hub.carInternalState;
+        return telemetry.HasSpawned;
     }
 
-    public void TryGetVisualManagers(out CarVinylManager? vinylManager, out CarLicensePlateManager? licensePlateManager)
-    {
-        var hub = Hub;
-        vinylManager = hub != null ? hub.carVinylManager : null;
-        licensePlateManager = hub != null ? hub.carLicensePlateManager : null;
-    }
+    public void TryGetVisualManagers(out CarVinylManager vinylManager, out CarLicensePlateManager licensePlateManager) =>
+        (vinylManager, licensePlateManager) = (Hub.carVinylManager, Hub.carLicensePlateManager);
 
     // ---- log
 

@@ -4,30 +4,26 @@ using Kestrava.Game.Driving.Wheels;
 namespace Kestrava.Game.Driving;
 
 /// <summary>Two wheels and what they do.</summary>
-public sealed class Axle
+public sealed class Axle(Wheel left, Wheel right)
 {
-    public Wheel? leftWheel, rightWheel;
+    public readonly Wheel leftWheel = left, rightWheel = right;
+    public readonly Wheel[] Wheels = [left, right];
     public bool isSteerable;
     public bool isPowered; // follows the car's drive train
     public bool isBrakeable = true;
     public readonly Differential differential = new();
 
-    public void SetMotorTorque(float left, float right)
-    {
-        if (leftWheel != null) leftWheel.MotorTorque = left;
-        if (rightWheel != null) rightWheel.MotorTorque = right;
-    }
+    public void SetMotorTorque(float left, float right) => (leftWheel.MotorTorque, rightWheel.MotorTorque) = (left, right);
+    public void SetSteerAngle(float left, float right) => (leftWheel.SteerAngle, rightWheel.SteerAngle) = (left, right);
 
     public void SetHoldAtRest(bool holds)
     {
-        if (leftWheel != null) leftWheel.HoldsAtRest = holds;
-        if (rightWheel != null) rightWheel.HoldsAtRest = holds;
+        foreach (var wheel in Wheels) wheel.HoldsAtRest = holds;
     }
 
     /// <summary>On each wheel.</summary>
     public void SetBrakeTorque(float torque)
     {
-        if (leftWheel != null) leftWheel.BrakeTorque = torque;
-        if (rightWheel != null) rightWheel.BrakeTorque = torque;
+        foreach (var wheel in Wheels) wheel.BrakeTorque = torque;
     }
 }

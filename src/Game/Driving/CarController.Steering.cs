@@ -48,8 +48,7 @@ public sealed partial class CarController
         else
             AckermannSteeringUtility.CalculateSteerAnglesForAxle(
                 body.Transform, carManager.axles, axle, index, steerAngle, ackermannPercent, out left, out right);
-        if (axle.leftWheel != null) axle.leftWheel.SteerAngle = left;
-        if (axle.rightWheel != null) axle.rightWheel.SteerAngle = right;
+        axle.SetSteerAngle(left, right);
     }
 
     // ---- drifts: counter-steering that comes by itself, and a push against the spin
@@ -66,7 +65,7 @@ public sealed partial class CarController
     void AssistDrift()
     {
         var drift = carManager.driftDetector;
-        if (drift == null || !drift.PhysicsIsDrifting && !drift.PhysicsDriftIntent || speed <= minDriftAssistSpeed) return;
+        if (!drift.PhysicsIsDrifting && !drift.PhysicsDriftIntent || speed <= minDriftAssistSpeed) return;
         var travel = Vector3.Transform(body.Velocity, Quaternion.Conjugate(body.Rotation));
         float slip = MathF.Atan2(travel.X, travel.Z) * Maths.Degrees;
         float help = MathF.Min((MathF.Abs(slip) - minSlipAngleForAssist) / 10, 1);
@@ -82,7 +81,7 @@ public sealed partial class CarController
     void PreventSpinOut(float slip)
     {
         float beyond = MathF.Abs(slip) - maxDriftAngle;
-        if (speed <= 10 || beyond <= 0 || rearAxle == null || rearAxle.leftWheel == null) return;
+        if (speed <= 10 || beyond <= 0) return;
         float share = Maths.Clamp01(beyond / spinOutAssistRange);
         float force = share * share * (3 - 2 * share) * spinOutPreventionForce;
         var tail = new Vector3(0, body.CentreOfMass.Y, body.Transform.InverseTransformPoint(rearAxle.leftWheel.Transform.Position).Z);

@@ -25,24 +25,20 @@ public sealed partial class CarController
         foreach (var axle in carManager.axles)
         {
             if (!axle.isPowered) continue;
-            Measure(axle.leftWheel);
-            Measure(axle.rightWheel);
+            foreach (var wheel in axle.Wheels)
+            {
+                drivenWheels++;
+                rpm += wheel.Rpm;
+                radius += wheel.Radius;
+                isGrounded |= wheel.IsGrounded;
+            }
         }
         (drivenWheelRpm, radius) = drivenWheels > 0 ? (rpm / drivenWheels, radius / drivenWheels) : (0, DefaultRadius);
         float speedRpm = radius > 0.01f ? forwardSpeed / (radius * MathF.Tau) * 60 : drivenWheelRpm;
         bool isWheelTrusted = MathF.Abs(drivenWheelRpm - speedRpm) > SlidingRpm || MathF.Abs(forwardSpeed) >= TrustedSpeed;
         engineWheelRpm = isWheelTrusted ? drivenWheelRpm : speedRpm;
         carManager.wheelsGrounded = isGrounded;
-        if (carManager.carDrag != null) carManager.carDrag.SetAverageDrivenWheelRadius(radius);
-
-        void Measure(Wheel? wheel)
-        {
-            if (wheel == null) return;
-            drivenWheels++;
-            rpm += wheel.Rpm;
-            radius += wheel.Radius;
-            isGrounded |= wheel.IsGrounded;
-        }
+        carManager.carDrag.SetAverageDrivenWheelRadius(radius);
     }
 
     /// <summary>One step of the engine; answers its torque at the wheels, N·m.</summary>
@@ -66,7 +62,7 @@ public sealed partial class CarController
         float axleTorque = isCut ? 0 : drivenWheels >= 4 ? wheelTorque / (drivenWheels / 2) : wheelTorque;
         float inertia = isCut ? 0 : EngineInertiaAtWheel();
         float brakeBasis = BrakeBasis() * carManager.axles.Count;
-        var suspension = SuspensionInForce();
+        var suspension = carManager.carSuspensionManager.GetEffectiveSuspensionSettings();
 
         for (int i = 0; i < carManager.axles.Count; i++)
         {
@@ -82,7 +78,6 @@ public sealed partial class CarController
 
     void DriveAxle(Axle axle, float torque, float inertia)
     {
-        if (axle.leftWheel == null || axle.rightWheel == null) return;
         var (left, right) = axle.differential.CalculateTorqueSplit(torque, axle.leftWheel, axle.rightWheel, steeringInput);
         axle.SetMotorTorque(left, right);
         axle.leftWheel.DrivelineInertia = axle.rightWheel.DrivelineInertia = inertia;
@@ -95,16 +90,10 @@ public sealed partial class CarController
         return CarValuesApplier.EngineInertia * combustion.currentEffectiveRatio * combustion.currentEffectiveRatio / drivenWheels;
     }
 
-    SuspensionSettings SuspensionInForce()
-    {
-        if (carManager.carSuspensionManager != null) return carManager.carSuspensionManager.GetEffectiveSuspensionSettings();
-        return carValuesManager != null ? carValuesManager.SuspensionSettings : SuspensionSettings.Default;
-    }
-
     /// <summary>Presses the car down on the side where it rises.</summary>
     void ApplyAntiRollBar(Axle axle, float stiffness)
     {
-        if (stiffness <= 0 || axle.leftWheel == null || axle.rightWheel == null) return;
+        if (stiffness <= 0) return;
         Wheel left = axle.leftWheel, right = axle.rightWheel;
         if (!left.IsGrounded || !right.IsGrounded) return;
         float springRate = (left.SpringRate + right.SpringRate) / 2;

@@ -20,11 +20,11 @@ public sealed partial class CarController : Component
     [Needed] public VehicleManager vehicleManager = null!;
 
     CarManager carManager = null!;
-    CarValuesManager? carValuesManager;
+    CarValuesManager carValuesManager => vehicleManager.carManager.carValuesManager;
     Rigidbody body = null!;
     IMotorTorqueCalculator engineCalculator = null!;
     TransmissionBase transmission = null!;
-    Axle? rearAxle;
+    Axle rearAxle = null!;
 
     // ---- this physics step: m/s, degrees, pedals 0 to 1
     float speed, forwardSpeed;
@@ -32,7 +32,7 @@ public sealed partial class CarController : Component
     bool isIgnitionOn;
     Transmission.TransmissionMode mode;
 
-    bool IsDriftModeActive => carManager.driftController != null && carManager.driftController.IsDriftModeEnabled;
+    bool IsDriftModeActive => carManager.driftController.IsDriftModeEnabled;
 
     protected override void PhysicsStep()
     {
@@ -74,7 +74,7 @@ public sealed partial class CarController : Component
     void PublishTelemetry()
     {
         var telemetry = carManager.carInternalState;
-        if (telemetry == null || !telemetry.CanWriteState) return;
+        if (!telemetry.CanWriteState) return;
         displayedRpm = isIgnitionOn ? engineCalculator.currentRPM : Maths.MoveTowards(displayedRpm, 0, rpmNeedleFallSpeed * Clock.FixedStep);
         (telemetry.Speed, telemetry.RPM) = (speed, displayedRpm);
         carManager.gear = transmission.currentGear;
@@ -92,22 +92,17 @@ public sealed partial class CarController : Component
 
     protected override void Started()
     {
-        carManager = vehicleManager.carManager!;
-        body = carManager.carRigidbody!;
-        engineCalculator = carManager.engineCalculator!;
-        transmission = carManager.transmission!;
-        rearAxle = carManager.axles.Count > 0 ? carManager.axles[^1] : null;
+        carManager = vehicleManager.carManager;
+        body = carManager.carRigidbody;
+        engineCalculator = carManager.engineCalculator;
+        transmission = carManager.transmission;
+        rearAxle = carManager.axles[^1];
         cruiseController = new(pGain, iGain, dGain, integralMax);
         Transmission.OnTransmissionModeChanged += EndCruiseOnModeChange;
         CacheSteeringWheels();
 
-        carValuesManager = carManager.carValuesManager;
-        if (carValuesManager != null)
-        {
-            carValuesManager.Follow(this, CarValuesManager.POWERTRAIN_FLAG, ConfigureDifferentials);
-            carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, ApplySteeringSettings);
-        }
-        else RefreshAckermannGeometry();
+        carValuesManager.Follow(this, CarValuesManager.POWERTRAIN_FLAG, ConfigureDifferentials);
+        carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, ApplySteeringSettings);
     }
 
     protected override void Destroyed() => Transmission.OnTransmissionModeChanged -= EndCruiseOnModeChange;
@@ -115,7 +110,7 @@ public sealed partial class CarController : Component
     /// <summary>The driver got out: the car is left in gear, half braked.</summary>
     public void LeaveVehicle()
     {
-        foreach (var axle in vehicleManager.carManager!.axles)
+        foreach (var axle in vehicleManager.carManager.axles)
         {
             axle.SetHoldAtRest(true);
             if (axle.isPowered) axle.SetMotorTorque(0, 0);

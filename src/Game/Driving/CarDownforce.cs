@@ -17,23 +17,20 @@ public sealed class CarDownforce : Component
     public float frontBias = 0.5f;
     public float multiplier = 1;
 
-    Rigidbody? body;
-    CarValuesManager? carValuesManager;
+    Rigidbody body => carManager.carRigidbody;
+    CarValuesManager carValuesManager => carManager.carValuesManager;
     float maxDownforce; // N
-
-    protected override void Created() => body = carManager.carRigidbody;
 
     protected override void Started()
     {
-        carValuesManager = carManager.carValuesManager;
-        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.CHASSIS_FLAG, LimitByWeight);
+        carValuesManager.Follow(this, CarValuesManager.CHASSIS_FLAG, LimitByWeight);
     }
 
     void LimitByWeight(CarValuesManager values) => maxDownforce = values.Weight * MostInWeights * 9.81f;
 
     protected override void PhysicsStep()
     {
-        if (carValuesManager == null || body == null || body.IsSleeping || carManager.axles.Count < 2 || !carManager.wheelsGrounded) return;
+        if (body.IsSleeping || !carManager.wheelsGrounded) return;
         float speed = Vector3.Dot(body.Velocity, body.Forward) + SpeedOffset;
         float force = multiplier * speed * speed * downforceCoefficient * (1 + (carValuesManager.DownforceFactor - 1) * PerFactor);
         if (force <= 0) return;
@@ -42,9 +39,6 @@ public sealed class CarDownforce : Component
         Press(carManager.axles[1], force * (1 - frontBias));
     }
 
-    void Press(Axle axle, float force)
-    {
-        if (axle.leftWheel == null || axle.rightWheel == null) return;
-        body!.AddForceAt(body.Up * -force, (axle.leftWheel.Transform.Position + axle.rightWheel.Transform.Position) / 2);
-    }
+    void Press(Axle axle, float force) =>
+        body.AddForceAt(body.Up * -force, (axle.leftWheel.Transform.Position + axle.rightWheel.Transform.Position) / 2);
 }

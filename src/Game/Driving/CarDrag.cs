@@ -15,12 +15,14 @@ public sealed class CarDrag : Component
 
     [Needed] public VehicleManager vehicleManager = null!;
 
-    Rigidbody? body;
-    CarManager? carManager;
     float dragCoefficient, frontalArea; // m²
     float averageDrivenWheelRadius = 0.3f; // m
     bool isInitialized;
     Vector3 currentAirDragForce, currentEngineBrakingForce; // N
+
+    Rigidbody body => vehicleManager.vehicleRigidbody;
+    CarManager carManager => vehicleManager.carManager;
+    CarValuesManager carValuesManager => carManager.carValuesManager;
 
     public Vector3 GetCurrentAirDragForce() => currentAirDragForce;
     public Vector3 GetCurrentEngineBrakingForce() => currentEngineBrakingForce;
@@ -38,10 +40,7 @@ public sealed class CarDrag : Component
 
     protected override void Started()
     {
-        body = vehicleManager.vehicleRigidbody;
-        carManager = vehicleManager.carManager;
-        if (carManager == null || carManager.carValuesManager == null) return;
-        carManager.carValuesManager.Follow(this, CarValuesManager.AERODYNAMICS_FLAG, ReadValues);
+        carValuesManager.Follow(this, CarValuesManager.AERODYNAMICS_FLAG, ReadValues);
     }
 
     void ReadValues(CarValuesManager values)
@@ -52,7 +51,7 @@ public sealed class CarDrag : Component
 
     protected override void PhysicsStep()
     {
-        if (!isInitialized || body == null || body.IsSleeping || !Alive.IsAlive(carManager!.engineCalculator)) return;
+        if (!isInitialized || body.IsSleeping) return;
         var velocity = body.Velocity;
         float speed = velocity.Length();
         var back = speed > 0.1f ? -velocity / speed : Vector3.Zero;
@@ -65,7 +64,7 @@ public sealed class CarDrag : Component
     /// <summary>Only through wheels on the ground: in the air it would hold up a falling car.</summary>
     float EngineBraking()
     {
-        float torque = carManager!.wheelsGrounded ? carManager.engineCalculator!.GetEngineBrakingTorqueAtWheels() : 0;
+        float torque = carManager.wheelsGrounded ? carManager.engineCalculator.GetEngineBrakingTorqueAtWheels() : 0;
         return torque > 0.01f && averageDrivenWheelRadius > 0.001f ? torque / averageDrivenWheelRadius : 0;
     }
 }

@@ -26,14 +26,12 @@ public sealed partial class CarManager
 
     void ListenToContacts()
     {
-        if (carContactDetector == null) return;
         carContactDetector.OnCollisionDetected += TellCollision;
         carContactDetector.OnCollisionExited += TellCollisionExit;
     }
 
     void StopListeningToContacts()
     {
-        if (carContactDetector == null) return;
         carContactDetector.OnCollisionDetected -= TellCollision;
         carContactDetector.OnCollisionExited -= TellCollisionExit;
     }
@@ -42,7 +40,7 @@ public sealed partial class CarManager
     {
         OnCarCollision?.Invoke(contact);
         bool isCrash = contact.RelativeVelocity.Length() >= CrashMinImpactSpeed && Clock.UnscaledTime >= nextCrashTime;
-        if (!isCrash || vehicleManager == null || !vehicleManager.isUsedByLocalPlayer) return;
+        if (!isCrash || !IsDrivenHere) return;
         nextCrashTime = Clock.UnscaledTime + CrashStatCooldown;
         StatisticsTracker.AddCrash(1);
     }

@@ -88,31 +88,21 @@ public sealed partial class CarManager
 
     void ShowSignals()
     {
-        if (carLightManager == null) return;
         (carLightManager.leftSignalOn, carLightManager.rightSignalOn, carLightManager.hazardLightOn) = (LeftSignal, RightSignal, HazardLight);
         carLightManager.UpdateBlinkState();
     }
 
     void ShowBrakeLight()
     {
-        if (carLightManager == null) return;
         carLightManager.brakeLightOn = BrakeLight;
         carLightManager.RefreshStopLights();
     }
 
-    void ShowHeadlight()
-    {
-        if (carLightManager != null) carLightManager.SetHeadlightState(Headlight);
-    }
-
-    void ShowRearLight()
-    {
-        if (carLightManager != null) carLightManager.SetRearLightState(RearLight);
-    }
+    void ShowHeadlight() => carLightManager.SetHeadlightState(Headlight);
+    void ShowRearLight() => carLightManager.SetRearLightState(RearLight);
 
     void LightUpForShowroom()
     {
-        if (carLightManager == null) return;
         carLightManager.SetHeadlightState(true);
         carLightManager.brakeLightOn = true;
         carLightManager.RefreshStopLights();

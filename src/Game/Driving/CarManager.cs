@@ -42,42 +42,42 @@ public sealed partial class CarManager : NetworkedComponent
     [Replicated] public partial byte SkidAmount { get; private set; }
     [Replicated] public partial byte ScrapeAmount { get; private set; }
 
-    // ---- Car Components
+    // ---- Car Components: every car has them all
 
-    public IMotorTorqueCalculator? engineCalculator;
-    public TransmissionBase? transmission;
+    [Needed] public IMotorTorqueCalculator engineCalculator = null!;
+    [Needed] public TransmissionBase transmission = null!;
     public List<Axle> axles = []; // front first
-    public WheelSetup? wheelSetup;
-    public VehicleManager? vehicleManager;
-    public CarController? carController;
-    public CarDrag? carDrag;
-    public CarDownforce? carDownforce;
-    public CarValuesManager? carValuesManager;
-    public CarInternalState? carInternalState;
-    public CarLightManager? carLightManager;
-    public CarPaintManager? carPaintManager;
-    public CarVinylManager? carVinylManager;
-    public CarRimManager? carRimManager;
-    public CarLicensePlateManager? carLicensePlateManager;
-    public CarSuspensionManager? carSuspensionManager;
-    public CarSoundManager? carSoundManager;
-    public EngineSoundManager? engineSoundManager;
-    public NitroSystem? nitroSystem;
-    public FuelSystem? fuelSystem;
-    public HeatSystem? heatSystem;
-    public EngineOilSystem? engineOilSystem;
-    public GrimeAccumulation? grimeAccumulation;
-    public DriftDetector? driftDetector;
-    public JumpDetector? jumpDetector;
-    public WheelBumpDetector? wheelBumpDetector;
-    public VehicleGradualStopHandler? gradualStopHandler;
-    public DriftController? driftController;
-    public CarRolloverRecovery? carRolloverRecovery;
-    public CarContactDetector? carContactDetector;
-    public CarDentDeformer? carDentDeformer;
-    public Rigidbody? carRigidbody;
-    public MotionSync? motionSync;
-    public RoadFlowSteeringAssist? roadFlowSteeringAssist;
+    [Needed] public WheelSetup wheelSetup = null!;
+    [Needed] public VehicleManager vehicleManager = null!;
+    [Needed] public CarController carController = null!;
+    [Needed] public CarDrag carDrag = null!;
+    [Needed] public CarDownforce carDownforce = null!;
+    [Needed] public CarValuesManager carValuesManager = null!;
+    [Needed] public CarInternalState carInternalState = null!;
+    [Needed] public CarLightManager carLightManager = null!;
+    [Needed] public CarPaintManager carPaintManager = null!;
+    [Needed] public CarVinylManager carVinylManager = null!;
+    [Needed] public CarRimManager carRimManager = null!;
+    [Needed] public CarLicensePlateManager carLicensePlateManager = null!;
+    [Needed] public CarSuspensionManager carSuspensionManager = null!;
+    [Needed] public CarSoundManager carSoundManager = null!;
+    public EngineSoundManager? engineSoundManager; // an electric car has none
+    [Needed] public NitroSystem nitroSystem = null!;
+    [Needed] public FuelSystem fuelSystem = null!;
+    [Needed] public HeatSystem heatSystem = null!;
+    [Needed] public EngineOilSystem engineOilSystem = null!;
+    [Needed] public GrimeAccumulation grimeAccumulation = null!;
+    [Needed] public DriftDetector driftDetector = null!;
+    [Needed] public JumpDetector jumpDetector = null!;
+    [Needed] public WheelBumpDetector wheelBumpDetector = null!;
+    [Needed] public VehicleGradualStopHandler gradualStopHandler = null!;
+    [Needed] public DriftController driftController = null!;
+    [Needed] public CarRolloverRecovery carRolloverRecovery = null!;
+    [Needed] public CarContactDetector carContactDetector = null!;
+    [Needed] public CarDentDeformer carDentDeformer = null!;
+    [Needed] public Rigidbody carRigidbody = null!;
+    [Needed] public MotionSync motionSync = null!;
+    [Needed] public RoadFlowSteeringAssist roadFlowSteeringAssist = null!;
 
     // ---- shared by the parts of the car, on this peer alone
 
@@ -89,6 +89,9 @@ public sealed partial class CarManager : NetworkedComponent
     public bool HasNetworkState => HasSpawned;
     public bool HasRuntimeStateAuthority => HasStateAuthority;
     public bool IsIgnitionOn => HasNetworkState && IgnitionOn;
+
+    /// <summary>The local player's person sits at the wheel of this car.</summary>
+    public bool IsDrivenHere => vehicleManager.isUsedByLocalPlayer;
 
     public float steerAngle
     {
@@ -112,7 +115,6 @@ public sealed partial class CarManager : NetworkedComponent
 
     protected override void Created()
     {
-        if (vehicleManager != null) carRigidbody = vehicleManager.vehicleRigidbody;
         if (!GameState.IsInMenu) SetUpTyreEffects();
     }
 
@@ -123,21 +125,14 @@ public sealed partial class CarManager : NetworkedComponent
             GameLog.Warn("SkidmarkManager not found in scene! Cannot setup skidmarks.");
             return;
         }
-        for (int i = 0; i < axles.Count; i++)
-        {
-            Add(axles[i].leftWheel, isRear: i == 1);
-            Add(axles[i].rightWheel, isRear: i == 1);
-        }
-
-        static void Add(Wheel? wheel, bool isRear)
-        {
-            if (wheel != null) wheel.Object.Add<TireEffectsEmitter>(tyre => tyre.isRearWheel = isRear);
-        }
+        foreach (var axle in axles)
+            foreach (var wheel in axle.Wheels)
+                wheel.Object.Add<TireEffectsEmitter>(tyre => tyre.isRearWheel = axle != axles[0]);
     }
 
     protected override void Spawned()
     {
-        gear = transmission != null ? transmission.currentGear : 1;
+        gear = transmission.currentGear;
         gasInput = 0;
     }
 
@@ -145,7 +140,6 @@ public sealed partial class CarManager : NetworkedComponent
     {
         if (GameState.IsInMenu) LightUpForShowroom();
         ListenToContacts();
-        if (carValuesManager == null) return;
         carValuesManager.OnPowertrainChanged += PowerAxles;
         if (carValuesManager.IsReadyForConsumers) PowerAxles(carValuesManager);
     }
@@ -153,7 +147,7 @@ public sealed partial class CarManager : NetworkedComponent
     protected override void Destroyed()
     {
         StopListeningToContacts();
-        if (carValuesManager != null) carValuesManager.OnPowertrainChanged -= PowerAxles;
+        carValuesManager.OnPowertrainChanged -= PowerAxles;
     }
 
     void PowerAxles(CarValuesManager values)
@@ -167,11 +161,8 @@ public sealed partial class CarManager : NetworkedComponent
     public void SetLocalPhysicsState(bool state)
     {
         foreach (var axle in axles)
-        {
-            if (axle.leftWheel != null) axle.leftWheel.IsEnabled = state;
-            if (axle.rightWheel != null) axle.rightWheel.IsEnabled = state;
-        }
-        if (carRigidbody != null) carRigidbody.IsKinematic = !state;
+            foreach (var wheel in axle.Wheels) wheel.IsEnabled = state;
+        carRigidbody.IsKinematic = !state;
     }
 
     // ---- what weakens the engine: each cause has a name, and they multiply

@@ -32,41 +32,37 @@ public sealed partial class CarValuesApplier : Component
     const float FrontSideGrip = BaseFrontLateralGrip / BaseLongitudinalGrip, RearSideGrip = BaseRearLateralGrip / BaseLongitudinalGrip;
     const float CounterSteerFrom = 5; // degrees of slip
 
-    CarValuesManager? carValuesManager;
-    Rigidbody? body;
+    CarValuesManager carValuesManager => carManager.carValuesManager;
+    Rigidbody body => carManager.carRigidbody;
+
     bool isDriftMode;
     float donutBlend;
 
     protected override void Started()
     {
-        (carValuesManager, body) = (carManager.carValuesManager, carManager.carRigidbody);
-        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.CHASSIS_FLAG, ApplyAllValues);
+        carValuesManager.Follow(this, CarValuesManager.CHASSIS_FLAG, ApplyAllValues);
     }
 
     public void SetDriftMode(bool enabled)
     {
         if (enabled == isDriftMode) return;
         isDriftMode = enabled;
-        if (carValuesManager != null) ApplyAllValues(carValuesManager);
+        ApplyAllValues(carValuesManager);
         GameLog.Info(enabled ? "[CarValuesApplier] Drift mode physics applied" : "[CarValuesApplier] Drift mode physics removed");
     }
 
     void ApplyAllValues(CarValuesManager values)
     {
         if (!values.IsReadyForConsumers) return;
-        if (body != null && CarDriveReady.IsWeightInRange(values.Weight)) body.Mass = values.Weight;
-        if (carManager.carController != null) carManager.carController.brakeTorque = baseMaxBrakeTorque * values.Brakes;
+        if (CarDriveReady.IsWeightInRange(values.Weight)) body.Mass = values.Weight;
+        carManager.carController.brakeTorque = baseMaxBrakeTorque * values.Brakes;
         float multiplier = GetTireMultiplier(values.Tires);
         for (int i = 0; i < carManager.axles.Count; i++)
-        {
-            FitTyre(carManager.axles[i].leftWheel, i == 0, multiplier);
-            FitTyre(carManager.axles[i].rightWheel, i == 0, multiplier);
-        }
+            foreach (var wheel in carManager.axles[i].Wheels) FitTyre(wheel, i == 0, multiplier);
     }
 
-    void FitTyre(Wheel? wheel, bool isFront, float multiplier)
+    void FitTyre(Wheel wheel, bool isFront, float multiplier)
     {
-        if (wheel == null) return;
         bool drifts = isDriftMode && !isFront;
         wheel.Forward.LoadFactor = WheelForwardLoadFactor;
         wheel.Forward.Grip = drifts ? driftRearForwardGripMultiplier : WheelForwardGrip;
@@ -84,13 +80,12 @@ public sealed partial class CarValuesApplier : Component
 
     protected override void PhysicsStep()
     {
-        if (isDriftMode && carManager.HasRuntimeStateAuthority && body != null && carValuesManager != null && carValuesManager.IsReadyForConsumers)
-            ShapeDriftGrip();
+        if (isDriftMode && carManager.HasRuntimeStateAuthority && carValuesManager.IsReadyForConsumers) ShapeDriftGrip();
     }
 
     void ShapeDriftGrip()
     {
-        var travel = Vector3.Transform(body!.Velocity, Quaternion.Conjugate(body.Rotation));
+        var travel = Vector3.Transform(body.Velocity, Quaternion.Conjugate(body.Rotation));
         float slip = MathF.Atan2(travel.X, travel.Z) * Maths.Degrees, sliding = MathF.Abs(slip);
         float steer = InputManager.HorizontalInput, gas = carManager.gasInput;
 
@@ -100,21 +95,15 @@ public sealed partial class CarValuesApplier : Component
         float circle = Maths.Lerp(driftFrictionCircleStrength, donutFrictionCircleStrength, donutBlend);
         circle = Maths.Lerp(circle, counterSteerFrictionCircleStrength, counterSteer);
 
-        bool isHandbraked = carManager.carController != null && carManager.carController.IsHandbrakeActive;
+        bool isHandbraked = carManager.carController.IsHandbrakeActive;
         float drift = isHandbraked ? 1 : MathF.Max(MathF.Abs(steer) * gas, sliding / driftDynamicGripMinAngle);
         float rearGrip = Maths.Lerp(1, driftRearSideGripMultiplier, drift) * RearSideGrip;
 
         for (int i = 0; i < carManager.axles.Count; i++)
-        {
-            Shape(carManager.axles[i].leftWheel);
-            Shape(carManager.axles[i].rightWheel);
-
-            void Shape(Wheel? wheel)
+            foreach (var wheel in carManager.axles[i].Wheels)
             {
-                if (wheel == null) return;
                 wheel.FrictionCircleStrength = circle;
                 if (i > 0) wheel.Side.Grip = rearGrip;
             }
-        }
     }
 }

@@ -28,14 +28,12 @@ public sealed class NitroSystem : Component
     public float GetCurrentNitroScale() => IsActive ? MathF.Max(carValuesManager.NitroPowerScale, 1) : 1;
     public bool HasRuntimeAuthority => GameState.IsInMenu || !carManager.HasNetworkState || carManager.HasRuntimeStateAuthority;
 
-    bool IsDrivenHere => carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;
-
     public void NotifyNitroChanged(bool isActive) => OnNitroActiveChanged?.Invoke(isActive);
 
     protected override void PhysicsStep()
     {
         if (!HasRuntimeAuthority || !carValuesManager.IsReadyForConsumers) return;
-        bool wasActive = carValuesManager.NitroActive, held = IsDrivenHere && InputManager.GetNitroHeld();
+        bool wasActive = carValuesManager.NitroActive, held = carManager.IsDrivenHere && InputManager.GetNitroHeld();
         bool pressed = held && !_wasWantNitro;
         _wasWantNitro = held;
         if (UnlimitedNosActive)
@@ -51,7 +49,7 @@ public sealed class NitroSystem : Component
     {
         float amount = carValuesManager.NitroCurrent;
         bool fires = carValuesManager.NitroActive || pressed;
-        if (IsDrivenHere && InputManager.BrakeInput > AlmostNothing || amount <= AlmostNothing) fires = false;
+        if (carManager.IsDrivenHere && InputManager.BrakeInput > AlmostNothing || amount <= AlmostNothing) fires = false;
         carValuesManager.NitroActive = fires;
         if (!fires)
         {
@@ -60,7 +58,7 @@ public sealed class NitroSystem : Component
             return;
         }
         carValuesManager.NitroCurrent = MathF.Max(amount - NitroConsumptionPerSecond * seconds, 0);
-        if (IsDrivenHere) StatisticsTracker.AddNitroTime(seconds);
+        if (carManager.IsDrivenHere) StatisticsTracker.AddNitroTime(seconds);
     }
 
     /// <summary>For events that give as much as one likes.</summary>

@@ -44,7 +44,7 @@ public sealed class RoomFlashReporter : Component
     protected override void PhysicsStep()
     {
         Watch(VehicleManager.UsedInstance != null ? VehicleManager.UsedInstance.carManager : null);
-        if (_carManager == null || _carManager.carRigidbody == null || !IsRoundActive) return;
+        if (_carManager == null || !IsRoundActive) return;
         if (Instance!.RoundId != _lastRoundId) BeginRound();
         Submit(ScoreFor(Instance.Objective, _carManager, _carManager.carRigidbody));
     }
@@ -74,15 +74,15 @@ public sealed class RoomFlashReporter : Component
         {
             case FlashObjective.TopSpeed:
                 var telemetry = car.carInternalState;
-                return Maths.FloorToInt((telemetry != null && telemetry.HasSpawned ? telemetry.Speed : speed) * 3.6f);
+                return Maths.FloorToInt((telemetry.HasSpawned ? telemetry.Speed : speed) * 3.6f);
             case FlashObjective.CarDamage: return round.damageScore;
             case FlashObjective.BreakProps: return _breakProps;
             case FlashObjective.SpeedTrap: return _speedTraps;
             case FlashObjective.Flips: return _flips;
             case FlashObjective.DriftCombo: return _bestDriftCombo;
             case FlashObjective.Drift:
-                return car.driftDetector is var drift && drift != null && drift.IsDrifting ? Maths.FloorToInt(drift.CurrentDriftDistance) : 0;
-            case FlashObjective.Jump: return IsAirborne(car) ? Maths.FloorToInt(car.jumpDetector!.CurrentAirDistance) : 0;
+                return car.driftDetector.IsDrifting ? Maths.FloorToInt(car.driftDetector.CurrentDriftDistance) : 0;
+            case FlashObjective.Jump: return IsAirborne(car) ? Maths.FloorToInt(car.jumpDetector.CurrentAirDistance) : 0;
             case FlashObjective.Airtime:
                 round.airtime = IsAirborne(car) ? round.airtime + Clock.FixedStep : 0;
                 return Maths.RoundToInt(round.airtime * 10);
@@ -99,7 +99,7 @@ public sealed class RoomFlashReporter : Component
         }
     }
 
-    static bool IsAirborne(CarManager car) => car.jumpDetector != null && car.jumpDetector.IsAirborne;
+    static bool IsAirborne(CarManager car) => car.jumpDetector.IsAirborne;
 
     float HoldSpeed(float speed)
     {

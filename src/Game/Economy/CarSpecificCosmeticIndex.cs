@@ -1,5 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Economy;
 
@@ -43,7 +44,9 @@ public static class CarSpecificCosmeticIndex
         }
     }
 
-    internal static void ResetStatics()
+    static CarSpecificCosmeticIndex() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         ItemIdToCarId.Clear();
         built = false;

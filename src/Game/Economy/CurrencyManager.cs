@@ -183,7 +183,9 @@ public static class CurrencyManager
         return false;
     }
 
-    internal static void ResetStatics()
+    static CurrencyManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         Cash = Gold = Gem = _cashDelta = _goldDelta = _gemDelta = _lastPushedXp = 0;
         SyncBalancesToServer = _pushInFlight = false;

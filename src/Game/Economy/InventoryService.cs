@@ -91,5 +91,7 @@ public static class InventoryService
 
     static bool IsFreeToBuy(StoreItem item) => !item.requiresPreOwnership || item.scope != StoreScope.Global || IsPreOwned(item);
 
-    internal static void ResetStatics() => (batchDepth, isDirty) = (0, false);
+    static InventoryService() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => (batchDepth, isDirty) = (0, false);
 }

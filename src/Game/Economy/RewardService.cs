@@ -1,3 +1,5 @@
+using Kestrava.Game.Foundation;
+
 namespace Kestrava.Game.Economy;
 
 /// <summary>Pays out rewards of every kind.</summary>
@@ -49,5 +51,7 @@ public static class RewardService
 
     public static void Show(RewardEntry[] rewards) => OnRewardsToShow?.Invoke(rewards);
 
-    internal static void ResetStatics() => OnRewardsToShow = null;
+    static RewardService() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => OnRewardsToShow = null;
 }

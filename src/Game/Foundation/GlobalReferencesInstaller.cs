@@ -7,6 +7,8 @@ namespace Kestrava.Game.Foundation;
 /// <summary>Puts the catalogues where everybody finds them. The first one in a run does it for good.</summary>
 public sealed class GlobalReferencesInstaller : Component
 {
+    static GlobalReferencesInstaller() => Statics.ResetWith(() => hasInitialized = false);
+
     static bool hasInitialized;
 
     [Needed] public GameContent content = null!;
@@ -27,6 +29,4 @@ public sealed class GlobalReferencesInstaller : Component
         References.ProfilePictureDatabase = ProfilePictureDatabase.Create();
         VinylSceneController.PlateTemplates = content.PlateTemplates;
     }
-
-    internal static void ResetStatics() => hasInitialized = false;
 }

@@ -89,7 +89,9 @@ public static partial class References
     public static BodyKitIconDatabase? BodyKitIconDatabase { get; set; }
     public static ProfilePictureDatabase? ProfilePictureDatabase { get; set; }
 
-    internal static void ResetStatics()
+    static References() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         OnCarManagerInitialized = null;
         OnCurrentVehicleChanged = null;

@@ -27,7 +27,7 @@ public static class VehicleTuningAccess
         return driver != null && driver.InputAuthority == source;
     }
 
-    static CarValuesManager? ValuesOf(VehicleManager? vehicle) => vehicle == null || vehicle.carManager == null ? null : vehicle.carManager.carValuesManager;
+    static CarValuesManager? ValuesOf(VehicleManager? vehicle) => vehicle == null ? null : vehicle.carManager.carValuesManager;
 
     static bool IsDriven(VehicleManager vehicle) => vehicle.isUsedByLocalPlayer && vehicle.HasRuntimeStateAuthority;
 }

@@ -20,7 +20,7 @@ public sealed class DriversReadings : Component
     protected override void Frame()
     {
         var car = VehicleManager.UsedInstance != null ? VehicleManager.UsedInstance.carManager : null;
-        if (car == null || car.carRigidbody == null) return;
+        if (car == null) return;
         readout.Gauge.Speed = (int)(car.carRigidbody.Velocity.Length() * KphPerMps);
         readout.Gauge.Gear = GearOf(car);
         readout.Gauge.IsElectric = car.engineCalculator is EVTorqueCalculator;
@@ -42,7 +42,7 @@ public sealed class DriversReadings : Component
             readout.Gauge.Fuel = values.CurrentFuelLiters / MathF.Max(values.FuelTankCapacity, 1);
             readout.Nitro.Part = values.NitroCurrent / MathF.Max(values.NitroCapacity, 1);
         }
-        if (car.heatSystem != null) readout.Gauge.Heat = car.heatSystem.WarmupProgress * 0.5f + car.heatSystem.OverheatProgress * 0.5f;
+        readout.Gauge.Heat = car.heatSystem.WarmupProgress * 0.5f + car.heatSystem.OverheatProgress * 0.5f;
     }
 
     static string GearOf(CarManager car) => car.gear switch { < 0 => "R", 0 => "N", var gear => gear.ToString() };
@@ -63,8 +63,8 @@ public sealed class DriversReadings : Component
         Show(Icons.Hazard, hazard);
         Show(Icons.Headlight, head);
         Show(Icons.Ignition, ignition);
-        Show(Icons.Cruise, car.carController != null && car.carController.IsCruiseControlActive);
-        Show(Icons.Drift, car.driftController != null && car.driftController.IsDriftModeEnabled);
+        Show(Icons.Cruise, car.carController.IsCruiseControlActive);
+        Show(Icons.Drift, car.driftController.IsDriftModeEnabled);
     }
 
     void Show(Icon icon, bool isOn) => readout.Lamps[icon] = isOn ? LampState.On : LampState.Off;

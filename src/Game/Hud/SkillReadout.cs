@@ -27,8 +27,8 @@ public sealed class SkillReadout : Component
     protected override void Frame()
     {
         var car = VehicleManager.UsedInstance != null ? VehicleManager.UsedInstance.carManager : null;
-        if (car != null && car.jumpDetector != null && car.jumpDetector.IsAirborne) Show("Jump", car.jumpDetector.CurrentAirDistance);
-        else if (car != null && car.driftDetector != null && car.driftDetector.IsDrifting) Show("Drift", car.driftDetector.CurrentDriftDistance);
+        if (car != null && car.jumpDetector.IsAirborne) Show("Jump", car.jumpDetector.CurrentAirDistance);
+        else if (car != null && car.driftDetector.IsDrifting) Show("Drift", car.driftDetector.CurrentDriftDistance);
         else if (shownKind.Length > 0 && Engine.Time.Clock.Time >= hideTime) Words.Content = shownKind = "";
     }
 

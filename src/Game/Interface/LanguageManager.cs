@@ -2,6 +2,7 @@ using System.Globalization;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Saves;
 
@@ -106,7 +107,9 @@ public sealed class LanguageManager : Component
         return AvailableLocales.Contains(code) ? code : English;
     }
 
-    internal static void ResetStatics()
+    static LanguageManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         selectedLocale = English;
         OnLanguageChanged = null;

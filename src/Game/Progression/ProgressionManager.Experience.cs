@@ -1,3 +1,4 @@
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
@@ -57,7 +58,9 @@ public sealed partial class ProgressionManager
 
     public static int GetXpToNextLevel(int xp) => GetLevelForXp(xp) is < MaxLevel and var level ? XpThresholds[level + 1] - Math.Max(xp, 0) : 0;
 
-    internal static void ResetStatics()
+    static ProgressionManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         OnLevelUp = null;
         OnXpGained = null;

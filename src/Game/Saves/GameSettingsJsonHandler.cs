@@ -1,4 +1,5 @@
 using Kestrava.Engine;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;
 
@@ -92,7 +93,9 @@ public static class GameSettingsJsonHandler
         RequestSave();
     }
 
-    internal static void ResetStatics()
+    static GameSettingsJsonHandler() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         file.Forget();
         GameSettingsData.Instance = null;

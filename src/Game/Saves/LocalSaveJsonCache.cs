@@ -1,3 +1,5 @@
+using Kestrava.Game.Foundation;
+
 namespace Kestrava.Game.Saves;
 
 /// <summary>The opened text of files that this process has read or written, for as long as nobody else writes them.</summary>
@@ -30,6 +32,8 @@ public static class LocalSaveJsonCache
     }
 
     public static void Invalidate(string filePath) => cache.Remove(filePath);
+    static LocalSaveJsonCache() => Statics.ResetWith(Clear);
+
     public static void Clear() => cache.Clear();
     internal static int Count => cache.Count;
 

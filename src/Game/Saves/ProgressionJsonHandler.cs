@@ -1,4 +1,5 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Saves;
@@ -34,7 +35,9 @@ public static class ProgressionJsonHandler
 
     public static void DeleteFile() => file.Delete();
 
-    internal static void ResetStatics()
+    static ProgressionJsonHandler() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         file.Forget();
         ProgressionSaveData.Instance = null;

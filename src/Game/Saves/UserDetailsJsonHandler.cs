@@ -96,7 +96,9 @@ public static class UserDetailsJsonHandler
         return details.Data;
     }
 
-    internal static void ResetStatics()
+    static UserDetailsJsonHandler() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         file.Forget();
         UserDetails.Instance = null;

@@ -67,7 +67,9 @@ public sealed class LanguageRegionManager : Component
         if (Instance == this) Instance = null;
     }
 
-    internal static void ResetStatics() => Instance = null;
+    static LanguageRegionManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => Instance = null;
 
     // ---- the regions
 

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;
@@ -101,5 +102,7 @@ public static class AudioSettingsRuntime
         SettingsChanged?.Invoke(change);
     }
 
-    internal static void ResetStatics() => SettingsChanged = null;
+    static AudioSettingsRuntime() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => SettingsChanged = null;
 }

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;
@@ -70,5 +71,7 @@ public static class ControlSettingsRuntime
         SettingsChanged?.Invoke(change);
     }
 
-    internal static void ResetStatics() => SettingsChanged = null;
+    static ControlSettingsRuntime() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => SettingsChanged = null;
 }

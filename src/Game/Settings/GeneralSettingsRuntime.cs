@@ -1,3 +1,4 @@
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;
@@ -42,7 +43,9 @@ public static class GeneralSettingsRuntime
         SettingsChanged?.Invoke(change);
     }
 
-    internal static void ResetStatics()
+    static GeneralSettingsRuntime() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         SettingsChanged = null;
         RestorePurchasesRequested = null;

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;
@@ -122,5 +123,7 @@ public static class GraphicsSettingsRuntime
         DrawingSettings.ReflectionSteps = Maths.RoundToInt(Resolve(SsrSampleCountKey, 16));
     }
 
-    internal static void ResetStatics() => SettingsChanged = null;
+    static GraphicsSettingsRuntime() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => SettingsChanged = null;
 }

@@ -28,38 +28,36 @@ public sealed partial class CarSoundManager
 
     void ListenToBlows()
     {
-        carManager!.OnImpactSound += OnImpactSound;
+        carManager.OnImpactSound += OnImpactSound;
         carManager.OnCarCollision += OnCarCollision;
-        if (carManager.carContactDetector != null) carManager.carContactDetector.OnCollisionStaying += HearScrape;
+        carManager.carContactDetector.OnCollisionStaying += HearScrape;
         carManager.OnPropImpact += OnPropImpact;
-        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
+        carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
     }
 
     void StopListeningToBlows()
     {
-        if (carManager == null) return;
         carManager.OnImpactSound -= OnImpactSound;
         carManager.OnCarCollision -= OnCarCollision;
-        if (carManager.carContactDetector != null) carManager.carContactDetector.OnCollisionStaying -= HearScrape;
+        carManager.carContactDetector.OnCollisionStaying -= HearScrape;
         carManager.OnPropImpact -= OnPropImpact;
-        if (carManager.wheelBumpDetector != null) carManager.wheelBumpDetector.OnWheelBump -= OnWheelBump;
+        carManager.wheelBumpDetector.OnWheelBump -= OnWheelBump;
     }
 
     // ---- skid and scrape, as every peer will hear them
 
     public void CalculateAndNetworkAudioState()
     {
-        if (carManager!.axles.Count == 0) return;
         float skid = 0;
         foreach (var axle in carManager.axles)
-            skid = MathF.Max(skid, MathF.Max(CalculateWheelSkidIntensity(axle.leftWheel), CalculateWheelSkidIntensity(axle.rightWheel)));
+            foreach (var wheel in axle.Wheels) skid = MathF.Max(skid, CalculateWheelSkidIntensity(wheel));
         float scrape = Clock.Time - _lastScrapeTime < ScrapeLasts ? sideScrape.RatioOf(_scrapeIntensity) : 0;
         carManager.SetAudioState((byte)(skid * 255), (byte)(scrape * 255));
     }
 
-    public float CalculateWheelSkidIntensity(Wheel? wheel)
+    public float CalculateWheelSkidIntensity(Wheel wheel)
     {
-        if (wheel == null || !wheel.IsGrounded) return 0;
+        if (!wheel.IsGrounded) return 0;
         float lateral = Maths.InverseLerp(tireSkid.latForceMin, tireSkid.latForceMax, MathF.Abs(wheel.Side.Force));
         float longitudinal = Maths.InverseLerp(tireSkid.fwdForceMin, tireSkid.fwdForceMax, MathF.Abs(wheel.Forward.Force));
         float slip = MathF.Max(MathF.Abs(wheel.Side.Speed), MathF.Abs(wheel.AngularVelocity * wheel.Radius - wheel.Forward.Speed));
@@ -70,7 +68,7 @@ public sealed partial class CarSoundManager
 
     void OnCarCollision(in Contact contact)
     {
-        if (!carManager!.HasRuntimeStateAuthority || contact.Points.Length == 0) return;
+        if (!carManager.HasRuntimeStateAuthority || contact.Points.Length == 0) return;
         Vector3 normal = contact.Points[0].Normal, velocity = contact.RelativeVelocity;
         float into = Vector3.Dot(velocity, normal);
         bool isSide = IsSideScrape(normal);
@@ -89,12 +87,12 @@ public sealed partial class CarSoundManager
 
     void OnPropImpact(CarManager.CarPropImpactEvent impact)
     {
-        if (carManager!.HasRuntimeStateAuthority) TryPlayImpactSound(impact.impactSpeed, IsSideScrape(impact.normal));
+        if (carManager.HasRuntimeStateAuthority) TryPlayImpactSound(impact.impactSpeed, IsSideScrape(impact.normal));
     }
 
     public bool IsSideScrape(Vector3 normal)
     {
-        var local = carManager!.Transform.InverseTransformDirection(normal);
+        var local = carManager.Transform.InverseTransformDirection(normal);
         float x = MathF.Abs(local.X);
         return x > MathF.Abs(local.Z) && local.Y > -0.7f && x > 0.5f * MathF.Abs(local.Y);
     }
@@ -106,7 +104,7 @@ public sealed partial class CarSoundManager
         float strength = Maths.Clamp01((impactSpeed - SoftestImpact) / ImpactRange);
         int level = Math.Clamp(Maths.FloorToInt(strength * impactClips.Length), 0, impactClips.Length - 1);
         _lastImpactTime = Clock.Time;
-        carManager!.RPC_PlayImpact((byte)level, isSide);
+        carManager.RPC_PlayImpact((byte)level, isSide);
     }
 
     void OnImpactSound(byte level, bool isSide)

@@ -43,7 +43,7 @@ public sealed partial class CarSoundManager : Component
         public float latForceMin = 2000, latForceMax = 10_000, fwdForceMin = 4000, fwdForceMax = 14_000; // N at a wheel
     }
 
-    public CarManager? carManager;
+    [Needed] public CarManager carManager = null!;
     public EngineSoundManager? engineSoundManager;
     public AudioSource? oneShotSource;
 
@@ -63,25 +63,18 @@ public sealed partial class CarSoundManager : Component
 
     BaseLoopSettings[] loops = [];
     bool _isCurrentVehicle;
-    VehicleVisualChanger? _visualChanger;
-    Rigidbody? _rb;
     bool _prevBlink, _prevSignalActive;
+
+    VehicleVisualChanger _visualChanger => carManager.vehicleManager.vehicleVisualChanger;
 
     // ---- life
 
     protected override void Started()
     {
-        if (carManager == null)
-        {
-            IsEnabled = false;
-            return;
-        }
-        _rb = carManager.carRigidbody;
-        if (carManager.vehicleManager != null) _visualChanger = carManager.vehicleManager.vehicleVisualChanger;
         loops = [wind, tireSkid, nitro, brake, surface, sideScrape];
 
         ListenToBlows();
-        if (_visualChanger != null) _visualChanger.OnVisualChanged += UpdateAllMixers;
+        _visualChanger.OnVisualChanged += UpdateAllMixers;
         References.OnCurrentVehicleChanged += OnCurrentVehicleChanged;
         _isCurrentVehicle = IsCurrentVehicle(carManager);
         foreach (var loop in loops) EnableLoopSource(loop);
@@ -91,7 +84,7 @@ public sealed partial class CarSoundManager : Component
     protected override void Destroyed()
     {
         StopListeningToBlows();
-        if (_visualChanger != null) _visualChanger.OnVisualChanged -= UpdateAllMixers;
+        _visualChanger.OnVisualChanged -= UpdateAllMixers;
         References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
     }
 
@@ -99,13 +92,13 @@ public sealed partial class CarSoundManager : Component
 
     /// <summary>In the menu there is only one.</summary>
     internal static bool IsCurrentVehicle(CarManager car) =>
-        GameState.IsInMenu || car.vehicleManager != null && References.CurrentVehicle.VehicleManager == car.vehicleManager;
+        GameState.IsInMenu || References.CurrentVehicle.VehicleManager == car.vehicleManager;
 
-    public bool GetUseInterior() => _isCurrentVehicle && _visualChanger != null && _visualChanger.IsInteriorView;
+    public bool GetUseInterior() => _isCurrentVehicle && _visualChanger.IsInteriorView;
 
     void OnCurrentVehicleChanged(VehicleManager? vehicle)
     {
-        _isCurrentVehicle = IsCurrentVehicle(carManager!);
+        _isCurrentVehicle = IsCurrentVehicle(carManager);
         UpdateAllMixers(GetUseInterior());
     }
 
@@ -126,12 +119,12 @@ public sealed partial class CarSoundManager : Component
 
     protected override void Frame()
     {
-        if (!carManager!.HasNetworkState)
+        if (!carManager.HasNetworkState)
         {
             StopAllLoops();
             return;
         }
-        float metresPerSecond = _rb == null ? 0 : _rb.Velocity.Length(), speed = metresPerSecond * 3.6f;
+        float metresPerSecond = carManager.carRigidbody.Velocity.Length(), speed = metresPerSecond * 3.6f;
         if (carManager.HasRuntimeStateAuthority) CalculateAndNetworkAudioState();
         carManager.TryGetAudioState(out float skid, out float scrape);
         TellVoices(metresPerSecond, skid, scrape);
@@ -142,7 +135,7 @@ public sealed partial class CarSoundManager : Component
         var values = carManager.carValuesManager;
         ApplyLoopRatio(tireSkid, skid, tireVolume);
         ApplyLoopRatio(sideScrape, scrape, AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx));
-        ApplyLoopRatio(nitro, values != null && values.NitroActive ? 1 : 0, engineVolume);
+        ApplyLoopRatio(nitro, values.NitroActive ? 1 : 0, engineVolume);
         if (!_isCurrentVehicle)
         {
             ApplyLoopRatio(wind, 0, ambienceVolume);
@@ -175,7 +168,7 @@ public sealed partial class CarSoundManager : Component
     {
         const float above = 0.5f, reach = 2; // m
         var from = Transform.Position + new Vector3(0, above, 0);
-        if (!PhysicsWorld.Raycast(from, -Vector3.UnitY, reach, out var hit, except: _rb)) return Ground.Asphalt;
+        if (!PhysicsWorld.Raycast(from, -Vector3.UnitY, reach, out var hit, except: carManager.carRigidbody)) return Ground.Asphalt;
         return (GroundTags.Of((Surface)hit.Surface) ?? SurfaceTagResolver.ResolveTag(hit.Collider, hit.Point, GroundTags.Untagged)) switch
         {
             GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
@@ -223,7 +216,7 @@ public sealed partial class CarSoundManager : Component
     /// <summary>The relay clicks with the lamps, and once more when it comes to rest.</summary>
     void UpdateSignals()
     {
-        var lights = carManager!.carLightManager;
+        var lights = carManager.carLightManager;
         if (lights == null || !carManager.HasNetworkState) return;
         carManager.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out _, out _, out _);
         bool isActive = left || right || hazard, isLit = lights.IsBlinkOn;

@@ -30,13 +30,13 @@ public static class CarSounds
         AddLoops(place, sounds);
 
         var echo = place.Add<TunnelEcho>();
-        (echo.carManager, echo.contactDetector) = (hub, hub.carContactDetector!);
+        (echo.carManager, echo.contactDetector) = (hub, hub.carContactDetector);
         (echo.outsideSnapshot, echo.tunnelSnapshot) = (mixer.Outside, mixer.Tunnel);
 
         var horn = car.Add<VehicleSoundManager>();
         (horn.source, horn.hornClip) = (AddSource(place, 1), AudioClip.Baked("sounds/car/horn"));
         horn.source.Output = mixer.SfxExterior;
-        hub.vehicleManager!.vehicleSoundManager = horn;
+        hub.vehicleManager.vehicleSoundManager = horn;
 
         hub.carSoundManager = sounds;
         if (model.vehicleType == VehicleType.EV) AddElectricDrive(place, hub, sounds);
@@ -75,8 +75,8 @@ public static class CarSounds
         var engine = place.Add<EngineSoundManager>();
         var synthesiser = BuildEngine(carId);
         synthesiser.SetParent(place, keepWorldPose: false);
-        engine.BindRuntimeEngineSound(synthesiser.Get<EngineSynthesiser>()!);
         (engine.carManager, engine.carSoundManager) = (hub, sounds);
+        engine.BindRuntimeEngineSound(synthesiser.Get<EngineSynthesiser>()!);
         string folder = $"sounds/engines/{Engines.EngineRange.Of(carId).Name}";
         (engine.startupExterior, engine.startupInterior) = (AudioClip.Baked($"{folder}/start"), AudioClip.Baked($"{folder}/start-inside"));
         (engine.stopExterior, engine.stopInterior) = (AudioClip.Baked($"{folder}/stop"), AudioClip.Baked($"{folder}/stop-inside"));

@@ -20,7 +20,7 @@ public sealed class ElectricDriveSound : Component
 
     protected override void Started()
     {
-        var model = carManager.carValuesManager == null ? null : carManager.carValuesManager.carScriptableData;
+        var model = carManager.carValuesManager.carScriptableData;
         Source.Voice = voice = new(ElectricCharacter.Of(model is null ? "" : model.carId), (uint)Id);
     }
 

@@ -26,8 +26,8 @@ public sealed partial class EngineSoundManager : Component
     const float Kph = 3.6f; // of one m/s
     const ushort FiguresFlags = CarValuesManager.DrivetrainFlags | CarValuesManager.AERODYNAMICS_FLAG | CarValuesManager.CHASSIS_FLAG;
 
-    public CarManager? carManager;
-    public CarSoundManager? carSoundManager;
+    [Needed] public CarManager carManager = null!;
+    [Needed] public CarSoundManager carSoundManager = null!;
 
     // ---- Clips
     public AudioClip? startupExterior, stopExterior, startupInterior, stopInterior;
@@ -37,7 +37,6 @@ public sealed partial class EngineSoundManager : Component
     public float externalMenuRPM, externalMenuGas;
 
     EngineSynthesiser? synthesiser;
-    VehicleVisualChanger? _visualChanger;
     bool _isMenu, _isCurrentVehicle;
     int _lastGear;
     double _shiftEndTime, _lastExhaustPopRpcTime = double.NegativeInfinity;
@@ -45,23 +44,18 @@ public sealed partial class EngineSoundManager : Component
     float _menuPrevGas, _menuPrevRpm;
     bool _maxValuesDirty;
 
+    VehicleVisualChanger _visualChanger => carManager.vehicleManager.vehicleVisualChanger;
+
     // ---- life
 
     protected override void Started()
     {
-        if (carManager == null)
-        {
-            GameLog.Error("[EngineSoundManager] CarManager reference missing!");
-            IsEnabled = false;
-            return;
-        }
         if (IsElectric)
         {
             if (synthesiser != null) synthesiser.Object.SetActive(false);
             IsEnabled = false;
             return;
         }
-        if (carManager.vehicleManager != null) _visualChanger = carManager.vehicleManager.vehicleVisualChanger;
         CaptureMenuAndRole();
         Listen();
         if (carManager.HasNetworkState) _lastGear = carManager.gear;
@@ -70,11 +64,11 @@ public sealed partial class EngineSoundManager : Component
 
     void Listen()
     {
-        if (carManager!.carValuesManager != null) carManager.carValuesManager.Follow(this, FiguresFlags, OnValuesChanged);
+        carManager.carValuesManager.Follow(this, FiguresFlags, OnValuesChanged);
         carManager.OnIgnitionStateChanged += OnIgnitionStateChanged;
         AudioSettingsRuntime.SettingsChanged += OnAudioSettingsChanged;
         References.OnCurrentVehicleChanged += OnCurrentVehicleChanged;
-        if (_visualChanger != null) _visualChanger.OnVisualChanged += OnViewChanged;
+        _visualChanger.OnVisualChanged += OnViewChanged;
     }
 
     protected override void Destroyed()
@@ -82,17 +76,17 @@ public sealed partial class EngineSoundManager : Component
         UnsubscribeCrackleEvents();
         AudioSettingsRuntime.SettingsChanged -= OnAudioSettingsChanged;
         References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
-        if (_visualChanger != null) _visualChanger.OnVisualChanged -= OnViewChanged;
-        if (carManager != null) carManager.OnIgnitionStateChanged -= OnIgnitionStateChanged;
+        _visualChanger.OnVisualChanged -= OnViewChanged;
+        carManager.OnIgnitionStateChanged -= OnIgnitionStateChanged;
     }
 
     bool IsElectric =>
-        carManager!.carValuesManager != null && carManager.carValuesManager.carScriptableData is { vehicleType: VehicleType.EV };
+        carManager.carValuesManager.carScriptableData is { vehicleType: VehicleType.EV };
 
     void CaptureMenuAndRole()
     {
         _isMenu = GameState.IsInMenu;
-        _isCurrentVehicle = CarSoundManager.IsCurrentVehicle(carManager!);
+        _isCurrentVehicle = CarSoundManager.IsCurrentVehicle(carManager);
     }
 
     // ---- the synthesiser comes and goes with the car's content
@@ -100,7 +94,7 @@ public sealed partial class EngineSoundManager : Component
     public void BindRuntimeEngineSound(EngineSynthesiser component)
     {
         if (component == null) return;
-        if (carManager != null && IsElectric)
+        if (IsElectric)
         {
             component.Object.SetActive(false);
             return;
@@ -109,7 +103,6 @@ public sealed partial class EngineSoundManager : Component
         UnsubscribeCrackleEvents();
         synthesiser = component;
         synthesiser.CracklePlayed += HandleMufflerCracklePlayed;
-        if (carManager == null) return;
         CaptureMenuAndRole();
         PrepareSynthesiser();
     }
@@ -131,14 +124,14 @@ public sealed partial class EngineSoundManager : Component
     {
         Configure(GetUseInterior());
         UpdateMaxValues();
-        bool isOn = _isMenu || carManager!.IsIgnitionOn;
+        bool isOn = _isMenu || carManager.IsIgnitionOn;
         UpdateSoundActivation(isOn);
         RememberAppliedIgnition(isOn);
     }
 
     // ---- how it sounds from here
 
-    public bool GetUseInterior() => _isCurrentVehicle && _visualChanger != null && _visualChanger.IsInteriorView;
+    public bool GetUseInterior() => _isCurrentVehicle && _visualChanger.IsInteriorView;
 
     void Configure(bool isInterior)
     {
@@ -153,7 +146,7 @@ public sealed partial class EngineSoundManager : Component
     /// <summary>The car's sounds know the groups.</summary>
     public void UpdateEngineAudioMixer()
     {
-        if (synthesiser == null || carSoundManager == null) return;
+        if (synthesiser == null) return;
         synthesiser.OwnCarOutput = !_isCurrentVehicle ? null
             : synthesiser.IsInterior ? carSoundManager.enginePlayerInteriorMixer : carSoundManager.enginePlayerExteriorMixer;
         synthesiser.OtherCarOutput = carSoundManager.engineOpponentMixer;
@@ -173,7 +166,7 @@ public sealed partial class EngineSoundManager : Component
 
     void OnCurrentVehicleChanged(VehicleManager? vehicle)
     {
-        if (CarSoundManager.IsCurrentVehicle(carManager!) == _isCurrentVehicle) return;
+        if (CarSoundManager.IsCurrentVehicle(carManager) == _isCurrentVehicle) return;
         _isCurrentVehicle = !_isCurrentVehicle;
         Configure(GetUseInterior());
     }
@@ -185,10 +178,10 @@ public sealed partial class EngineSoundManager : Component
     public void UpdateMaxValues()
     {
         if (synthesiser == null) return;
-        if (Alive.IsAlive(carManager!.engineCalculator)) synthesiser.RevLimit = carManager.engineCalculator.maxRPM;
+        synthesiser.RevLimit = carManager.engineCalculator.maxRPM;
         if (_isMenu) return;
         var values = carManager.carValuesManager;
-        synthesiser.TopSpeed = values != null && values.IsReadyForConsumers ? values.EstimateLiveTopSpeed() : UnknownTopSpeed;
+        synthesiser.TopSpeed = values.IsReadyForConsumers ? values.EstimateLiveTopSpeed() : UnknownTopSpeed;
     }
 
     // ---- ignition
@@ -204,7 +197,7 @@ public sealed partial class EngineSoundManager : Component
 
     void RememberAppliedIgnition(bool ignitionOn)
     {
-        if (_isMenu || carManager!.HasNetworkState) _appliedIgnition = ignitionOn;
+        if (_isMenu || carManager.HasNetworkState) _appliedIgnition = ignitionOn;
     }
 
     void OnIgnitionStateChanged(bool isOn)
@@ -214,7 +207,7 @@ public sealed partial class EngineSoundManager : Component
         if (isNews && isOn && synthesiser != null) synthesiser.WaitForStarter();
         UpdateSoundActivation(isOn);
         RememberAppliedIgnition(isOn);
-        if (!isNews || carSoundManager == null) return;
+        if (!isNews) return;
         bool isInterior = GetUseInterior();
         var clip = isOn ? isInterior ? startupInterior : startupExterior : isInterior ? stopInterior : stopExterior;
         carSoundManager.PlayOneShot(clip, AudioVolumeCategory.Engine);
@@ -229,18 +222,18 @@ public sealed partial class EngineSoundManager : Component
             _maxValuesDirty = false;
             UpdateMaxValues();
         }
-        if (_appliedIgnition is null && carManager!.HasNetworkState)
+        if (_appliedIgnition is null && carManager.HasNetworkState)
         {
             UpdateSoundActivation(carManager.IsIgnitionOn);
             RememberAppliedIgnition(carManager.IsIgnitionOn);
         }
         if (_isMenu) FollowShowroom();
-        else if (carManager!.IsIgnitionOn) FollowDrive();
+        else if (carManager.IsIgnitionOn) FollowDrive();
     }
 
     void FollowDrive()
     {
-        float gas = carManager!.gasInput, speed = carManager.carRigidbody == null ? 0 : carManager.carRigidbody.Velocity.Length(); // m/s
+        float gas = carManager.gasInput, speed = carManager.carRigidbody == null ? 0 : carManager.carRigidbody.Velocity.Length(); // m/s
         int gear = carManager.gear;
         var gearbox = carManager.transmission;
         if (carManager.HasRuntimeStateAuthority)
@@ -263,7 +256,7 @@ public sealed partial class EngineSoundManager : Component
     /// <summary>What the engine turns at when only speed, pedal and gear are known.</summary>
     public float EstimateProxyRpm(float speedMps, float gas, int gear)
     {
-        var values = carManager!.carValuesManager;
+        var values = carManager.carValuesManager;
         if (values == null) return 0;
         float idle = values.IdleRPM, max = values.MaxRPM;
         if (gear == 0) return idle + Maths.Clamp01(gas) * (max - idle);

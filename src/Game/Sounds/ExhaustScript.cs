@@ -22,14 +22,14 @@ public sealed class ExhaustScript : Component, IWorldShiftListener
     {
         carManager = manager;
         manager.OnExhaustPop += PlayPop;
-        if (manager.nitroSystem != null) manager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
+        manager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
     }
 
     protected override void Destroyed()
     {
         if (carManager == null) return;
         carManager.OnExhaustPop -= PlayPop;
-        if (carManager.nitroSystem != null) carManager.nitroSystem.OnNitroActiveChanged -= OnNitroChanged;
+        carManager.nitroSystem.OnNitroActiveChanged -= OnNitroChanged;
     }
 
     public void PlayPop()

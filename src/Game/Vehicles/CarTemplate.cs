@@ -82,7 +82,7 @@ public static class CarTemplate
 
     static void AddBody(SceneObject car, CarManager hub, CarScriptableData model, CarChassis chassis)
     {
-        var body = hub.carRigidbody!;
+        var body = hub.carRigidbody;
         body.Mass = model.weight;
         body.Inertia = Inertia * model.weight;
         body.CentreOfMass = new(0, Math.Clamp(model.weightTransferRatio * chassis.Wheelbase, LowestMassCentre, HighestMassCentre), chassis.MassCentreZ);
@@ -97,14 +97,14 @@ public static class CarTemplate
     {
         var anchors = chassis.HangWheels(model);
         for (int i = 0; i < anchors.Count; i += 2)
-            hub.axles.Add(new() { isSteerable = anchors[i].isFront, leftWheel = AddWheel(anchors[i], isRight: false), rightWheel = AddWheel(anchors[i + 1], isRight: true) });
+            hub.axles.Add(new(AddWheel(anchors[i], isRight: false), AddWheel(anchors[i + 1], isRight: true)) { isSteerable = anchors[i].isFront });
 
         Wheel AddWheel(WheelSpawnAnchor anchor, bool isRight)
         {
             var top = new SceneObject($"{(anchor.isFront ? "front" : "rear")} {(isRight ? "right" : "left")} wheel", car) { Layer = Layers.WheelController };
             top.Transform.LocalPosition = anchor.localPosition;
             var wheel = top.Add<Wheel>();
-            (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody!, isRight, model.wheelRadius);
+            (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody, isRight, model.wheelRadius);
             wheel.SideHold = anchor.isFront ? FrontSideHold : RearSideHold;
             if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;
             return wheel;
@@ -118,7 +118,7 @@ public static class CarTemplate
         if (model.driveTrain != 1) tyres.driftRearSideGripMultiplier = PulledDriftGrip;
         hub.driftController = car.Add<DriftController>();
         hub.carDrag = car.Add<CarDrag>();
-        hub.carDrag.vehicleManager = hub.vehicleManager!;
+        hub.carDrag.vehicleManager = hub.vehicleManager;
         hub.carDownforce = car.Add<CarDownforce>();
         hub.carDownforce.carManager = hub;
         hub.driftDetector = car.Add<DriftDetector>();
@@ -128,16 +128,16 @@ public static class CarTemplate
         hub.wheelBumpDetector = car.Add<WheelBumpDetector>();
         hub.wheelBumpDetector.carManager = hub;
         var stabilizer = car.Add<CarAirStabilizer>();
-        (stabilizer._jumpDetector, stabilizer._rigidbody) = (hub.jumpDetector, hub.carRigidbody!);
+        (stabilizer._jumpDetector, stabilizer._rigidbody) = (hub.jumpDetector, hub.carRigidbody);
         hub.carRolloverRecovery = car.Add<CarRolloverRecovery>(recovery => recovery.carManager = hub);
         car.Add<SubmergedRespawnDetector>(detector => detector.vehicleManager = hub.vehicleManager);
         hub.gradualStopHandler = car.Add<VehicleGradualStopHandler>();
-        hub.gradualStopHandler.vehicleManager = hub.vehicleManager!;
+        hub.gradualStopHandler.vehicleManager = hub.vehicleManager;
     }
 
     static void AddLooks(SceneObject car, CarManager hub)
     {
-        hub.vehicleManager!.vehicleVisualChanger = car.Add<VehicleVisualChanger>();
+        hub.vehicleManager.vehicleVisualChanger = car.Add<VehicleVisualChanger>();
         hub.wheelSetup = car.Add<WheelSetup>();
         hub.carSuspensionManager = car.Add<CarSuspensionManager>();
         hub.carSuspensionManager.carManager = hub;
@@ -152,7 +152,7 @@ public static class CarTemplate
     /// <summary>What is used up, wears or gets dirty on the way.</summary>
     static void AddConditions(SceneObject car, CarManager hub)
     {
-        var values = hub.carValuesManager!;
+        var values = hub.carValuesManager;
         hub.nitroSystem = car.Add<NitroSystem>(nitro => (nitro.carManager, nitro.carValuesManager) = (hub, values));
         hub.fuelSystem = car.Add<FuelSystem>(fuel => (fuel.carManager, fuel.carValuesManager) = (hub, values));
         hub.heatSystem = car.Add<HeatSystem>(heat => (heat.carManager, heat.carValuesManager) = (hub, values));
@@ -177,12 +177,12 @@ public static class CarTemplate
 
         var scripts = new SceneObject("local scripts", car);
         var gearbox = scripts.Add<Transmission>();
-        (gearbox.vehicleManager, gearbox.downshiftHysteresisRpm) = (hub.vehicleManager!, DownshiftHysteresis);
+        (gearbox.vehicleManager, gearbox.downshiftHysteresisRpm) = (hub.vehicleManager, DownshiftHysteresis);
         hub.transmission = gearbox;
         hub.carController = scripts.Add<CarController>();
-        hub.carController.vehicleManager = hub.vehicleManager!;
+        hub.carController.vehicleManager = hub.vehicleManager;
         hub.roadFlowSteeringAssist = scripts.Add<RoadFlowSteeringAssist>();
         (hub.roadFlowSteeringAssist._carController, hub.roadFlowSteeringAssist._carManager) = (hub.carController, hub);
-        hub.vehicleManager!.localScripts = scripts;
+        hub.vehicleManager.localScripts = scripts;
     }
 }

@@ -20,7 +20,7 @@ public sealed partial class VehicleGradualStopHandler : NetworkedComponent
     bool IsStill => GetCurrentSpeed() <= stopThresholdSpeed;
     bool IsOccupied => vehicleManager.PassengerCount > 0;
 
-    public float GetCurrentSpeed() => vehicleManager.vehicleRigidbody != null ? vehicleManager.vehicleRigidbody.Velocity.Length() : 0;
+    public float GetCurrentSpeed() => vehicleManager.vehicleRigidbody.Velocity.Length();
     public bool ShouldUseGradualStop() => !IsStill;
 
     public void StartGradualStop()
@@ -63,8 +63,7 @@ public sealed partial class VehicleGradualStopHandler : NetworkedComponent
     {
         GameLog.Info($"[VehicleGradualStopHandler] Applying stop and occupancy tick. car='{vehicleManager.Name}'");
         var body = vehicleManager.vehicleRigidbody;
-        if (body != null) body.Velocity = body.AngularVelocity = Vector3.Zero;
-        if (vehicleManager.carManager == null) return;
+        body.Velocity = body.AngularVelocity = Vector3.Zero;
         vehicleManager.carManager.NormalizeDrivetrainForStoppedRelease();
         vehicleManager.carManager.SetLocalPhysicsState(false);
     }

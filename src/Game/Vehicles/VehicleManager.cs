@@ -1,3 +1,4 @@
+using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
@@ -11,10 +12,10 @@ public sealed partial class VehicleManager : NetworkedComponent
 {
     public const int SeatCount = 4;
 
-    public CarManager? carManager;
-    public Rigidbody? vehicleRigidbody;
-    public VehicleVisualChanger? vehicleVisualChanger;
-    public VehicleSoundManager? vehicleSoundManager;
+    [Needed] public CarManager carManager = null!;
+    [Needed] public Rigidbody vehicleRigidbody = null!;
+    [Needed] public VehicleVisualChanger vehicleVisualChanger = null!;
+    [Needed] public VehicleSoundManager vehicleSoundManager = null!;
 
     [Replicated, Characters(8)] public partial string OwnerUserId { get; set; }
     [Replicated] public partial bool IsLocked { get; set; }
@@ -22,9 +23,6 @@ public sealed partial class VehicleManager : NetworkedComponent
 
     /// <summary>Who sits on each seat; the driver on the first.</summary>
     [Replicated, Capacity(SeatCount)] public partial ReplicatedArray<NetworkedObject?> NetworkPassengers { get; }
-
-    /// <summary>The local player's character sits in the driver's seat.</summary>
-    public bool isUsedByLocalPlayer;
 
     /// <summary>The car is being taken out of the world.</summary>
     public bool IsKilling { get; private set; }
@@ -62,19 +60,18 @@ public sealed partial class VehicleManager : NetworkedComponent
     {
         IsKilling = true;
         DisableLocalDriverMode();
-        var values = Values;
-        if (values != null) values.SaveFuelGrimeAndOilState();
+        Values.SaveFuelGrimeAndOilState();
     }
 
     // ---- the car's values
 
-    CarValuesManager? Values => carManager != null ? carManager.carValuesManager : null;
+    CarValuesManager Values => carManager.carValuesManager;
 
     /// <summary>An owner who could not load the car before does so with the authority.</summary>
     void InitializeOwnedCar()
     {
         var values = Values;
-        if (values == null || values.ownedCarKey.Length == 0 || !IsOwnedByLocalPlayer) return;
+        if (values.ownedCarKey.Length == 0 || !IsOwnedByLocalPlayer) return;
         values.TryFlushPendingVisualRevert();
         if (!values.IsReadyForConsumers) values.InitializeCar();
     }
@@ -83,11 +80,10 @@ public sealed partial class VehicleManager : NetworkedComponent
     public void SyncDrivingPhysics()
     {
         var values = Values;
-        if (values == null) return;
         if (HasRuntimeStateAuthority) values.ReapplyModelSpecAnchors();
         bool simulates = HasRuntimeStateAuthority && values.IsReadyForConsumers;
-        carManager!.SetLocalPhysicsState(simulates);
-        if (simulates && carManager.carSuspensionManager != null) carManager.carSuspensionManager.RefreshCurrentSuspensionContext();
+        carManager.SetLocalPhysicsState(simulates);
+        if (simulates) carManager.carSuspensionManager.RefreshCurrentSuspensionContext();
     }
 
     // ---- the telemetry has a holder of its own, who must be the car's

@@ -21,6 +21,8 @@ public sealed class MapRegistry : Component
     public static event Action<MapLayoutData?>? ActiveLayoutChanged;
 
     /// <summary>Before the first scene of a run.</summary>
+    static MapRegistry() => Statics.ResetWith(Reset);
+
     public static void Reset()
     {
         Instance = null;

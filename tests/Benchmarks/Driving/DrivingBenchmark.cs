@@ -40,7 +40,7 @@ static class DrivingBenchmark
             float x = (i % 8 - 3.5f) * spacing, z = (i / 8 - 1.5f) * spacing * 2;
             var car = TestDrive.SpawnCar(models[i % models.Length], new(x, Height(x, z) + 0.1f, z));
             car.SetIgnitionState(true);
-            car.vehicleManager!.SetLocalScriptsState(true, false); // everybody drives as the one player does
+            car.vehicleManager.SetLocalScriptsState(true, false); // everybody drives as the one player does
             all.Add(car);
         }
         (InputManager.GasInput, InputManager.HorizontalInput) = (0.5f, 1);

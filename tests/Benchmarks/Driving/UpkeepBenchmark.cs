@@ -30,11 +30,11 @@ static class UpkeepBenchmark
         {
             var car = TestDrive.SpawnCar("coupe", new(i * 12, 0.05f, 0));
             car.SetIgnitionState(true);
-            car.vehicleManager!.SetLocalScriptsState(true, false);
+            car.vehicleManager.SetLocalScriptsState(true, false);
             upkeep.AddRange(
             [
-                car.nitroSystem!, car.fuelSystem!, car.heatSystem!, car.engineOilSystem!, car.grimeAccumulation!, car.wheelBumpDetector!, car.carRolloverRecovery!,
-                .. car.axles.SelectMany(axle => new[] { axle.leftWheel!, axle.rightWheel! }).Select(wheel => wheel.Object.Get<TireEffectsEmitter>()!),
+                car.nitroSystem, car.fuelSystem, car.heatSystem, car.engineOilSystem, car.grimeAccumulation, car.wheelBumpDetector, car.carRolloverRecovery,
+                .. car.axles.SelectMany(axle => new[] { axle.leftWheel, axle.rightWheel }).Select(wheel => wheel.Object.Get<TireEffectsEmitter>()!),
             ]);
         }
         (InputManager.GasInput, InputManager.HorizontalInput) = (1, 1); // in circles, with smoking tyres

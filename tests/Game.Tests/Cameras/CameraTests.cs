@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Cameras;
@@ -99,18 +100,15 @@ public class CameraTests
 
     static VehicleManager Car(int views)
     {
-        var car = Templates.Build(() =>
-        {
-            var made = new SceneObject("car");
-            var body = made.Add<Rigidbody>();
-            body.UsesGravity = false;
-            made.Add<BoxCollider>().Size = new(1.8f, 1.4f, 4.5f);
-            made.Add<VehicleManager>().vehicleRigidbody = body;
-            var holder = made.Add<VehicleCameraHolder>();
-            for (int i = 0; i < views; i++) holder.cameraReferences.Add(new SceneObject($"view {i}", made).Add<CameraReference>());
-            return made;
-        });
-        return car.Get<VehicleManager>()!;
+        var car = new SceneObject("car"); // only what cameras look at
+        var body = car.Add<Rigidbody>();
+        body.UsesGravity = false;
+        car.Add<BoxCollider>().Size = new(1.8f, 1.4f, 4.5f);
+        var vehicle = car.Add<VehicleManager>();
+        (vehicle.vehicleRigidbody, vehicle.vehicleVisualChanger) = (body, car.Add<VehicleVisualChanger>());
+        var holder = car.Add<VehicleCameraHolder>();
+        for (int i = 0; i < views; i++) holder.cameraReferences.Add(new SceneObject($"view {i}", car).Add<CameraReference>());
+        return vehicle;
     }
 
     [Fact]
@@ -143,7 +141,7 @@ public class CameraTests
         Assert.Equal(2.67f, chase.height, 0.02f);
         Assert.Equal(55, host.cam.FieldOfView);
 
-        car.vehicleRigidbody!.Velocity = new(0, 0, 45);
+        car.vehicleRigidbody.Velocity = new(0, 0, 45);
         Run(3);
         Assert.Equal(75, host.cam.FieldOfView, 0.1f);
         var offset = host.Transform.Position - car.Transform.Position;
@@ -159,7 +157,7 @@ public class CameraTests
         manager.SetCurrentVehicle(car, isDriver: true);
         for (int i = 0; i < 180; i++)
         {
-            car.vehicleRigidbody!.Velocity = new(12, 0, 20);
+            car.vehicleRigidbody.Velocity = new(12, 0, 20);
             GameLoop.Step(1f / 60);
         }
         Assert.Equal(-1.2f, Engine.Numbers.Maths.DeltaAngle(0, Engine.Numbers.Maths.ToEuler(host.Transform.Rotation).Z), 0.1f);

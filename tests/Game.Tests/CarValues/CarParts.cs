@@ -13,25 +13,27 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.CarValues;
 
-/// <summary>A car without a body: hub, values and telemetry, joined as in the real one. Its model is called "testcar".</summary>
+/// <summary>A car that nobody sees, of a model called "testcar".</summary>
 static class CarParts
 {
     public const string Key = "testcar~0123456789ab";
 
     public static readonly List<string> Heard = []; // events of the car, in their order
 
+    static readonly CarScriptableData model = new()
+    {
+        carId = "testcar", carName = "Test Car", weight = 1300, driveTrain = 2, clutch = 3,
+        iceSystem = new() { gearRatios = [3.2f, 2.1f, 1.4f, 1], peakTorqueNm = 350, peakTorqueRpm = 4000, peakPowerHp = 300, peakPowerRpm = 6500 },
+    };
+
     /// <summary>What a game needs to know before a car can stand in its rooms.</summary>
     public static void Prepare(string dataFolder)
     {
         Storage.DataFolder = dataFolder;
-        GameStart.ResetStatics();
+        Statics.Reset();
         GameState.IsInMenu = false;
         var models = new CarRegistry();
-        models.cars.Add(new()
-        {
-            carId = "testcar", carName = "Test Car", weight = 1300, driveTrain = 2, clutch = 3,
-            iceSystem = new() { gearRatios = [3.2f, 2.1f, 1.4f, 1], peakTorqueNm = 350, peakTorqueRpm = 4000, peakPowerHp = 300, peakPowerRpm = 6500 },
-        });
+        models.cars.Add(model);
         new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         RoomRunner.AddTemplate("car", Build);
         Heard.Clear();
@@ -39,26 +41,8 @@ static class CarParts
 
     public static SceneObject Build()
     {
-        var car = new SceneObject("car");
-        car.Add<NetworkedObject>();
-        var hub = car.Add<CarManager>();
-        var vehicle = hub.vehicleManager = car.Add<VehicleManager>();
-        var values = hub.carValuesManager = car.Add<CarValuesManager>();
-        vehicle.carManager = hub;
-        values.vehicleManager = vehicle;
-        values.carId = "testcar";
-        hub.carLightManager = car.Add<CarLightManager>();
-        hub.carPaintManager = car.Add<CarPaintManager>();
-        hub.carVinylManager = car.Add<CarVinylManager>();
-        hub.carLicensePlateManager = car.Add<CarLicensePlateManager>();
-        hub.nitroSystem = car.Add<NitroSystem>(nitro => (nitro.carManager, nitro.carValuesManager) = (hub, values));
-        hub.axles = [new(), new()];
-
-        var telemetry = new SceneObject("telemetry", car);
-        telemetry.Add<NetworkedObject>();
-        hub.carInternalState = telemetry.Add<CarInternalState>();
-        hub.carInternalState.carManager = hub;
-        ListenTo(values);
+        var car = CarTemplate.Build(model, CarChassis.Of(model), isSeen: false);
+        ListenTo(car.Get<CarValuesManager>()!);
         return car;
     }
 

@@ -32,7 +32,7 @@ public class HubTests
         Assert.Equal((false, false, false, false), (left, brake, head, ignition));
         hub.SetIgnitionState(true);
         Assert.Equal((true, false, false), (hub.Headlight, hub.LeftSignal, hub.BrakeLight));
-        Assert.True(hub.carLightManager!.HeadlightOn);
+        Assert.True(hub.carLightManager.HeadlightOn);
     }
 
     [Fact]
@@ -51,7 +51,7 @@ public class HubTests
     [Fact]
     public void TelemetryFollowsTheCar()
     {
-        var telemetry = hub.carInternalState!;
+        var telemetry = hub.carInternalState;
         Assert.True(telemetry.CanWriteState);
         Assert.Equal("1", telemetry.CurrentGear);
         hub.gear = -1;

@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 using Kestrava.Tests.Driving;
@@ -18,17 +19,17 @@ public sealed class ConditionTests : IDisposable
     public void Dispose()
     {
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
     }
 
     [Fact]
     public void NitroPushesForFiveSecondsAndComesBackInTwenty()
     {
-        var values = drive.Car.carValuesManager!;
+        var values = drive.Car.carValuesManager;
         var hands = new SceneObject("hands").Add<InputManager>();
         hands.IsEnabled = false;
         var heard = new List<bool>();
-        drive.Car.nitroSystem!.OnNitroActiveChanged += heard.Add;
+        drive.Car.nitroSystem.OnNitroActiveChanged += heard.Add;
         Assert.Equal(100, values.NitroCurrent);
 
         hands.OnNitroDown();
@@ -55,10 +56,10 @@ public sealed class ConditionTests : IDisposable
     public void ADryCarLimpsAndIsFilledUpWhereThereIsNoStation()
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
-        var (car, fuel) = (drive.Car, drive.Car.fuelSystem!);
+        var (car, fuel) = (drive.Car, drive.Car.fuelSystem);
         fuel.RefuelFull();
-        float full = car.carInternalState!.CurrentFuel;
-        Assert.Equal(car.carValuesManager!.FuelTankCapacity, full);
+        float full = car.carInternalState.CurrentFuel;
+        Assert.Equal(car.carValuesManager.FuelTankCapacity, full);
 
         fuel.baselineRedlineLitersPerHour = fuel.baselineIdleLitersPerHour = 20000; // the tank of an hour in seconds
         drive.Run(10, () => new(Gas: 1), until: () => panel.Current is { Main: "LOW FUEL" });
@@ -66,7 +67,7 @@ public sealed class ConditionTests : IDisposable
         drive.Run(10, () => new(Gas: 1), until: () => panel.Current is { Main: "OUT OF FUEL" });
         Assert.Equal((0f, 0f), (car.carInternalState.CurrentFuel, car.carValuesManager.CurrentFuelLiters));
         drive.Run(0.1f);
-        Assert.Equal(0.2f * car.heatSystem!.PerformanceScale, car.performanceScale, 0.01f);
+        Assert.Equal(0.2f * car.heatSystem.PerformanceScale, car.performanceScale, 0.01f);
 
         fuel.baselineRedlineLitersPerHour = fuel.baselineIdleLitersPerHour = 0;
         panel.Accept();
@@ -83,13 +84,13 @@ public sealed class ConditionTests : IDisposable
             car.Get<VehicleManager>()!.OwnerUserId = "ann";
             car.Transform.Position = new(8, 0.05f, 0);
         }).Get<CarManager>()!;
-        parked.carValuesManager!.InitializeCar();
+        parked.carValuesManager.InitializeCar();
         parked.SetIgnitionState(true);
         drive.Run(20);
-        Assert.Equal(25 + 0.36f * 17, parked.heatSystem!.CurrentTemperature, 0.6f); // the rate itself takes three seconds
+        Assert.Equal(25 + 0.36f * 17, parked.heatSystem.CurrentTemperature, 0.6f); // the rate itself takes three seconds
         Assert.InRange(parked.performanceScale, 0.85f, 0.9f);
 
-        var (car, heat) = (drive.Car, drive.Car.heatSystem!);
+        var (car, heat) = (drive.Car, drive.Car.heatSystem);
         heat.idleHeatDegPerSec = 20;
         heat.powerHeatMultiplier = 60; // uphill, with a trailer, in a desert
         drive.Run(10, () => new(Gas: 1), until: () => heat.CurrentTemperature > 125);
@@ -102,7 +103,7 @@ public sealed class ConditionTests : IDisposable
     [Fact]
     public void OilWearsWithTheEngineAndOnlyTheDriverMayChangeIt()
     {
-        var (car, oil) = (drive.Car, drive.Car.engineOilSystem!);
+        var (car, oil) = (drive.Car, drive.Car.engineOilSystem);
         oil.redlineBytesPerHour = 3600 * 20;
         drive.Run(4);
         byte worn = oil.GetOilConditionByte();
@@ -112,7 +113,7 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(worn, oil.GetOilConditionByte());
 
         oil.SetOilCondition01(0.1f, saveImmediately: false);
-        Assert.Equal((26, 26), (car.carInternalState!.OilCondition, car.carValuesManager!.OilConditionByte));
+        Assert.Equal((26, 26), (car.carInternalState.OilCondition, car.carValuesManager.OilConditionByte));
         Assert.Equal(0.55f, oil.EvaluatePerformance(25), 0.03f);
         oil.RPC_RequestSetOilCondition(255, false); // nobody sits at the wheel
         Assert.Equal(26, oil.GetOilConditionByte());

@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -12,7 +13,7 @@ public sealed class DentTests : IDisposable
     public void Dispose()
     {
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
     }
 
     [Fact]
@@ -25,7 +26,7 @@ public sealed class DentTests : IDisposable
         });
         Mesh nose = Sheet(z: 2.2f), tail = Sheet(z: -2.2f);
         MeshRenderer noseLooks = Show(drive, nose), tailLooks = Show(drive, tail);
-        var dents = drive.Car.carDentDeformer!;
+        var dents = drive.Car.carDentDeformer;
         dents.SetBaseContentMeshes([noseLooks, tailLooks, noseLooks]);
 
         drive.Body.Velocity = new(0, 0, 15);

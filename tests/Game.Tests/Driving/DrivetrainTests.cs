@@ -73,7 +73,7 @@ public class DrivetrainTests
         Assert.Equal(1, drive.Last.Gear);
         drive.Car.ShiftUp();
         drive.Run(0.5f, () => new(Gas: 1));
-        Assert.Equal("2", drive.Car.transmission!.GetGearDisplayString());
+        Assert.Equal("2", drive.Car.transmission.GetGearDisplayString());
         drive.Car.SetTransmissionMode(Transmission.TransmissionMode.Neutral);
         drive.Run(0.5f, () => new(Gas: 1));
         Assert.Equal(("N", true), (drive.Car.transmission.GetGearDisplayString(), drive.Last.Rpm > 6000));

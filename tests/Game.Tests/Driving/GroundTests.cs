@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Surfaces;
+using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -13,7 +14,7 @@ public sealed class GroundTests : IDisposable
     public void Dispose()
     {
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
     }
 
     static void LayGround(string tag, Vector3 size, Vector3 centre) =>
@@ -23,7 +24,7 @@ public sealed class GroundTests : IDisposable
     public void GrassMakesTheCarDirtyAndAWashCleansIt()
     {
         var drive = new TestDrive("coupe", layGround: () => LayGround(GroundTags.Grass, new(4000, 10, 4000), new(0, -5, 0)));
-        var grime = drive.Car.grimeAccumulation!;
+        var grime = drive.Car.grimeAccumulation;
         drive.Body.Velocity = new(0, 0, 55);
         drive.Run(5, () =>
         {
@@ -32,7 +33,7 @@ public sealed class GroundTests : IDisposable
         });
         Assert.InRange(grime.GetCurrentGrimeAmountForSave(), 11, 14); // 2.55 steps a second
         grime.CleanNow();
-        Assert.Equal(0, drive.Car.carValuesManager!.GrimeAmountByte);
+        Assert.Equal(0, drive.Car.carValuesManager.GrimeAmountByte);
     }
 
     [Fact]
@@ -59,7 +60,7 @@ public sealed class GroundTests : IDisposable
         var shift = new Vector3(0, 0, 250);
         PhysicsWorld.Shift(shift, () =>
         {
-            foreach (var listener in new Kestrava.Game.World.IWorldShiftListener[] { manager, drive.Car.vehicleManager! }) listener.OnWorldShifted(shift);
+            foreach (var listener in new Kestrava.Game.World.IWorldShiftListener[] { manager, drive.Car.vehicleManager }) listener.OnWorldShifted(shift);
         });
         Assert.Equal(first - shift, looks.Mesh.Vertices[40].Position);
         drive.Run(0.5f, () => new(Handbrake: true));
@@ -76,14 +77,14 @@ public sealed class GroundTests : IDisposable
     {
         var drive = new TestDrive("coupe");
         float bump = 0, flight = 0;
-        drive.Car.wheelBumpDetector!.OnWheelBump += intensity => bump = MathF.Max(bump, intensity);
-        drive.Car.jumpDetector!.OnJumpEnded += metres => flight = metres;
+        drive.Car.wheelBumpDetector.OnWheelBump += intensity => bump = MathF.Max(bump, intensity);
+        drive.Car.jumpDetector.OnJumpEnded += metres => flight = metres;
         drive.Body.Velocity = new(0, 5, 20);
         drive.Run(2.5f);
         Assert.InRange(flight, 14, 24);
         Assert.True(bump > 0.3f, $"felt {bump}");
         Assert.Equal((0, 25, 525), (drive.Car.jumpDetector.GetJumpCashPreview(4.9f), drive.Car.jumpDetector.GetJumpCashPreview(12.3f), drive.Car.jumpDetector.GetJumpCashPreview(300)));
-        Assert.Equal((0, 4, 1875), (drive.Car.driftDetector!.GetComboCashPreview(24), drive.Car.driftDetector.GetComboCashPreview(25), drive.Car.driftDetector.GetComboCashPreview(20000)));
+        Assert.Equal((0, 4, 1875), (drive.Car.driftDetector.GetComboCashPreview(24), drive.Car.driftDetector.GetComboCashPreview(25), drive.Car.driftDetector.GetComboCashPreview(20000)));
     }
 
     [Fact]

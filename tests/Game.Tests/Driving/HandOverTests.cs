@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 using Kestrava.Tests;
@@ -23,7 +24,7 @@ public sealed class HandOverTests : IDisposable
 
     static void Prepare()
     {
-        GameStart.ResetStatics();
+        Statics.Reset();
         var models = new GameContent().Cars;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models, areSeen: false);
@@ -33,13 +34,13 @@ public sealed class HandOverTests : IDisposable
     /// <summary>0.3 litres and 5 steps of oil a second at idle.</summary>
     static void BurnFast()
     {
-        var (fuel, oil) = (Car.fuelSystem!, Car.engineOilSystem!);
-        fuel.baselineIdleLitersPerHour = fuel.baselineRedlineLitersPerHour = 0.3f * 3600 / 3 / 0.05f / Car.carValuesManager!.FuelConsumptionFactor;
+        var (fuel, oil) = (Car.fuelSystem, Car.engineOilSystem);
+        fuel.baselineIdleLitersPerHour = fuel.baselineRedlineLitersPerHour = 0.3f * 3600 / 3 / 0.05f / Car.carValuesManager.FuelConsumptionFactor;
         (oil.redlineBytesPerHour, oil.idleToRedlineRatio) = (5 * 3600, 1);
     }
 
     static (float, float, int, int, float) Read() =>
-        (Car.carValuesManager!.CurrentFuelLiters, Car.heatSystem!.CurrentTemperature, Car.engineOilSystem!.GetOilConditionByte(),
+        (Car.carValuesManager.CurrentFuelLiters, Car.heatSystem.CurrentTemperature, Car.engineOilSystem.GetOilConditionByte(),
             Car.carValuesManager.GrimeAmountByte, Car.carValuesManager.NitroCurrent);
 
     static Condition ConditionAt(PeerWorld world)
@@ -56,16 +57,16 @@ public sealed class HandOverTests : IDisposable
         ann.Do(static () =>
         {
             RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car => car.Get<VehicleManager>()!.OwnerUserId = "ann");
-            Car.carValuesManager!.InitializeCar();
+            Car.carValuesManager.InitializeCar();
             Car.SetIgnitionState(true);
         });
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Car != null && Car.carValuesManager!.IsReadyForConsumers)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Car != null && Car.carValuesManager.IsReadyForConsumers)));
         town.Run(0.5);
         ann.Do(static () =>
         {
-            Car.fuelSystem!.RefuelFull();
-            Car.grimeAccumulation!.SetGrime(0.5f);
-            Car.carValuesManager!.NitroCurrent = 40;
+            Car.fuelSystem.RefuelFull();
+            Car.grimeAccumulation.SetGrime(0.5f);
+            Car.carValuesManager.NitroCurrent = 40;
         });
         ann.Do(BurnFast);
         bob.Do(BurnFast);
@@ -78,7 +79,7 @@ public sealed class HandOverTests : IDisposable
         ann.Do(static () => Car.NetworkedObject.ReleaseAuthority());
         town.Run(0.3);
         bob.Do(static () => Car.NetworkedObject.RequestAuthority());
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Car.carInternalState!.CanWriteState)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Car.carInternalState.CanWriteState)));
         var taken = ConditionAt(bob);
         Assert.Equal(left.Fuel, taken.Fuel, 0.15f); // what travels is this coarse
         Assert.Equal(left.Heat, taken.Heat, 0.6f);

@@ -66,7 +66,7 @@ public class PedalTests
     public void Cruise_control_holds_its_speed_until_a_pedal_moves()
     {
         var drive = new TestDrive("coupe");
-        drive.Car.carController!.ActivateCruiseControl();
+        drive.Car.carController.ActivateCruiseControl();
         Assert.False(drive.Car.carController.IsCruiseControlActive); // too slow
         Manoeuvres.Reach(drive, 100);
         drive.Car.carController.ToggleCruiseControl();
@@ -81,7 +81,7 @@ public class PedalTests
     public void Before_a_race_it_neither_moves_nor_steers()
     {
         var drive = new TestDrive("coupe");
-        drive.Car.carController!.SetRaceStagingHold(true);
+        drive.Car.carController.SetRaceStagingHold(true);
         drive.Car.carController.SetSteeringLocked(true);
         drive.Run(2, () => new(Gas: 1, Steer: 1));
         Assert.InRange(drive.Last.Speed, 0, 0.05f);
@@ -94,7 +94,7 @@ public class PedalTests
         var drive = new TestDrive("coupe");
         drive.Car.SetIgnitionState(false);
         drive.Run(0.5f);
-        Assert.Equal(0, drive.Car.carInternalState!.RPM);
+        Assert.Equal(0, drive.Car.carInternalState.RPM);
         drive.Run(1, () => new(Gas: 1));
         Assert.True(drive.Car.IsIgnitionOn && drive.Last.Speed > 1);
     }
@@ -104,7 +104,7 @@ public class PedalTests
     {
         var drive = new TestDrive("coupe");
         drive.Body.Position += new Vector3(0, 30, 0);
-        foreach (var axle in drive.Car.axles) axle.leftWheel!.AngularVelocity = axle.rightWheel!.AngularVelocity = -60;
+        foreach (var axle in drive.Car.axles) axle.leftWheel.AngularVelocity = axle.rightWheel.AngularVelocity = -60;
         drive.Run(1.5f);
         Assert.InRange(drive.Body.Velocity.Y, -15, -13);
     }
@@ -117,7 +117,7 @@ public class PedalTests
         Manoeuvres.Reach(drive, 70);
         drive.Body.Position += new Vector3(0, 2, 0);
         drive.Run(0.4f);
-        Assert.True(drive.Car.jumpDetector!.IsAirborne);
+        Assert.True(drive.Car.jumpDetector.IsAirborne);
         drive.Run(1.2f);
         Assert.False(drive.Car.jumpDetector.IsAirborne);
         drive.Run(0.5f);
@@ -145,11 +145,11 @@ public class PedalTests
     {
         var drive = new TestDrive("coupe");
         Manoeuvres.Reach(drive, 40);
-        drive.Car.vehicleManager!.DisableLocalDriverMode();
+        drive.Car.vehicleManager.DisableLocalDriverMode();
         drive.Car.OnVehicleExit();
-        Assert.True(drive.Car.gradualStopHandler!.IsGradualStopping);
+        Assert.True(drive.Car.gradualStopHandler.IsGradualStopping);
         for (int i = 0; i < 600; i++) GameLoop.Step(TestDrive.Step);
         Assert.False(drive.Car.gradualStopHandler.IsGradualStopping);
-        Assert.Equal((true, 1, 0f), (drive.Body.IsKinematic, drive.Car.gear, drive.Car.carInternalState!.Speed));
+        Assert.Equal((true, 1, 0f), (drive.Body.IsKinematic, drive.Car.gear, drive.Car.carInternalState.Speed));
     }
 }

@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
 using Kestrava.Tests.Driving;
@@ -14,7 +15,7 @@ public sealed class RoomChallengeTests : IDisposable
     public void Dispose()
     {
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
     }
 
     [Fact]

@@ -43,8 +43,8 @@ public class SurfaceTests
             new SceneObject("field").Add<MeshCollider>(ground => ground.Mesh = mesh);
         });
         var front = drive.Car.axles[0];
-        Assert.Equal(GroundTags.Grass, SurfaceTagResolver.ResolveTag(front.leftWheel!, GroundTags.Untagged));
-        Assert.Equal(GroundTags.Asphalt, SurfaceTagResolver.ResolveTag(drive.Car.axles[1].rightWheel!, GroundTags.Untagged));
+        Assert.Equal(GroundTags.Grass, SurfaceTagResolver.ResolveTag(front.leftWheel, GroundTags.Untagged));
+        Assert.Equal(GroundTags.Asphalt, SurfaceTagResolver.ResolveTag(drive.Car.axles[1].rightWheel, GroundTags.Untagged));
     }
 
     [Theory] // input, threshold, full response

@@ -11,14 +11,14 @@ public class SuspensionTests
     [Fact]
     public void Tuned_settings_reach_the_wheels_and_do_not_add_up()
     {
-        var (left, right) = (drive.Car.axles[0].leftWheel!, drive.Car.axles[0].rightWheel!);
+        var (left, right) = (drive.Car.axles[0].leftWheel, drive.Car.axles[0].rightWheel);
         Assert.Equal((0.35f, 18000f, 3000f, 3200f), (left.SpringMaxLength, left.SpringMaxForce, left.BumpRate, left.ReboundRate));
         float apart = right.Transform.LocalPosition.X - left.Transform.LocalPosition.X;
 
-        var settings = drive.Car.carValuesManager!.SuspensionSettings;
+        var settings = drive.Car.carValuesManager.SuspensionSettings;
         (settings.front.spacer, settings.front.alignment.toe, settings.front.alignment.camber) = (0.02f, 1, -2);
         settings.front.damping.stiffness = 0; // unusable: the springs stay as they are
-        drive.Car.carSuspensionManager!.ApplyDisplaySuspension(settings);
+        drive.Car.carSuspensionManager.ApplyDisplaySuspension(settings);
         drive.Car.carSuspensionManager.ApplyDisplaySuspension(settings);
         Assert.Equal(apart + 0.04f, right.Transform.LocalPosition.X - left.Transform.LocalPosition.X, 1e-4f);
         Assert.True(left.Transform.LocalRotation.Y > 0 && right.Transform.LocalRotation.Y < 0); // both look inwards
@@ -28,8 +28,8 @@ public class SuspensionTests
     [Fact]
     public void A_preview_holds_until_the_values_change()
     {
-        var suspension = drive.Car.carSuspensionManager!;
-        var saved = drive.Car.carValuesManager!.SuspensionSettings;
+        var suspension = drive.Car.carSuspensionManager;
+        var saved = drive.Car.carValuesManager.SuspensionSettings;
         var tried = saved;
         tried.rear.antiRollBarStiffness = 3000;
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -40,16 +40,16 @@ public class SuspensionTests
         drive.Car.carValuesManager.SuspensionSettings = bought;
         Assert.Equal(bought, suspension.GetEffectiveSuspensionSettings());
         drive.Run(2);
-        Assert.Equal(0.3f, drive.Car.axles[0].leftWheel!.SpringMaxLength);
+        Assert.Equal(0.3f, drive.Car.axles[0].leftWheel.SpringMaxLength);
         Assert.True(drive.Last.Pitch < -0.4f); // lower in front
     }
 
     [Fact]
     public void Tyre_sizes_change_the_wheels_that_it_drives_on()
     {
-        drive.Car.carValuesManager!.FrontWheel = new(1, 245, 35, 19);
+        drive.Car.carValuesManager.FrontWheel = new(1, 245, 35, 19);
         drive.Car.carValuesManager.RearWheel = new(1, 275, 30, 19);
-        var (front, rear) = (drive.Car.axles[0].leftWheel!, drive.Car.axles[1].leftWheel!);
+        var (front, rear) = (drive.Car.axles[0].leftWheel, drive.Car.axles[1].leftWheel);
         Assert.Equal(0.196f, front.Width, 1e-5f);
         Assert.Equal(0.275f, rear.Width, 1e-5f);
         Assert.Equal(0.32705f, front.Radius, 1e-5f);

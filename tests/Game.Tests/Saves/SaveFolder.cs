@@ -1,6 +1,7 @@
 using Kestrava.Engine.Content;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;
@@ -17,7 +18,7 @@ public abstract class SaveFolder : IDisposable
     {
         Storage.DataFolder = Folder;
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
     }
 
     /// <summary>With the account, which loads the player's document.</summary>

@@ -14,7 +14,7 @@ public sealed class AudioSettingsTests : IDisposable
     {
         GameLoop.Begin();
         Engine.Content.Storage.DataFolder = folder;
-        GameStart.ResetStatics();
+        Statics.Reset();
         AudioSettingsRuntime.SettingsChanged += heard.Add;
     }
 

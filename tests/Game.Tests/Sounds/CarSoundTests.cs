@@ -12,7 +12,7 @@ namespace Kestrava.Game.Tests.Sounds;
 
 public class CarSoundTests
 {
-    static CarSoundManager Sounds(TestDrive drive) => drive.Car.carSoundManager!;
+    static CarSoundManager Sounds(TestDrive drive) => drive.Car.carSoundManager;
 
     static float Level(ReadOnlySpan<float> samples) => (float)Math.Sqrt(Loudness.MeanSquare(samples));
 
@@ -96,7 +96,7 @@ public class CarSoundTests
         var engine = drive.Car.Object.FindInChildren<EngineSynthesiser>()!;
         foreach (bool isInside in (bool[])[true, false])
         {
-            drive.Car.vehicleManager!.vehicleVisualChanger!.ChangeVisual(isInside);
+            drive.Car.vehicleManager.vehicleVisualChanger!.ChangeVisual(isInside);
             drive.Run(0.1f);
             var expected = isInside ? mixer.SfxInterior : mixer.SfxExterior;
             Assert.All([sounds.oneShotSource!, sounds.wind.source!, sounds.tireSkid.source!],
@@ -156,7 +156,7 @@ public class CarSoundTests
     public void AnUnknownEngineIsGuessedFromSpeedAndGear()
     {
         var drive = new TestDrive("saloon");
-        var (engine, values) = (drive.Car.engineSoundManager!, drive.Car.carValuesManager!);
+        var (engine, values) = (drive.Car.engineSoundManager!, drive.Car.carValuesManager);
         Assert.Equal(values.MaxRPM, engine.EstimateProxyRpm(30, 1, 0));
         Assert.Equal(values.IdleRPM, engine.EstimateProxyRpm(30, 1, 99));
         Assert.Equal(values.MaxRPM, engine.EstimateProxyRpm(90, 0, 1));

@@ -52,7 +52,7 @@ public sealed class HeardByOthersTests : IDisposable
         ann.Do(Street.Open, Path.Combine(folder, "ann"));
         bob.Do(Street.Open, Path.Combine(folder, "bob"));
         town.Run(0.5);
-        ann.Do(static () => TestDrive.SpawnCar("coupe", new(0, 0.05f, 0)).vehicleManager!.EnableLocalDriverMode());
+        ann.Do(static () => TestDrive.SpawnCar("coupe", new(0, 0.05f, 0)).vehicleManager.EnableLocalDriverMode());
         Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car != null && Street.Car.HasNetworkState)));
         bob.Do(Street.Listen);
         town.Run(1);
@@ -68,27 +68,27 @@ public sealed class HeardByOthersTests : IDisposable
     public void BobHearsAnnsEngineTyresAndBlows()
     {
         Assert.True(bob.Ask(static () => Street.Engine.Object.IsActive));
-        ann.Do(static () => Street.Car!.carRigidbody!.Velocity = new(14, 0, 6)); // sideways
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car!.carSoundManager!.tireSkid.source!.IsPlaying), 1));
+        ann.Do(static () => Street.Car!.carRigidbody.Velocity = new(14, 0, 6)); // sideways
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car!.carSoundManager.tireSkid.source!.IsPlaying), 1));
         town.Run(5);
-        Assert.False(bob.Ask(static () => Street.Car!.carSoundManager!.tireSkid.source!.IsPlaying));
+        Assert.False(bob.Ask(static () => Street.Car!.carSoundManager.tireSkid.source!.IsPlaying));
 
         float rpm = ann.Ask(static () => Street.Engine.Rpm);
         Assert.InRange(bob.Ask(static () => Street.Engine.Rpm), 0.9f * rpm, 1.1f * rpm);
 
-        ann.Do(static () => Street.Car!.carSoundManager!.TryPlayImpactSound(12, false));
+        ann.Do(static () => Street.Car!.carSoundManager.TryPlayImpactSound(12, false));
         ann.Do(static () => Street.Car!.RPC_PlayExhaustPop());
         town.Run(0.5);
         Assert.Equal("2", bob.Ask(static () => string.Join(' ', Street.Impacts)));
         Assert.Equal(1, bob.Ask(static () => Street.Pops));
 
-        bob.Do(static () => Street.Car!.vehicleManager!.StartHorn()); // not his
-        ann.Do(static () => Street.Car!.vehicleManager!.StartHorn());
+        bob.Do(static () => Street.Car!.vehicleManager.StartHorn()); // not his
+        ann.Do(static () => Street.Car!.vehicleManager.StartHorn());
         town.Run(0.5);
-        Assert.True(bob.Ask(static () => Street.Car!.vehicleManager!.vehicleSoundManager!.source!.IsPlaying));
-        ann.Do(static () => Street.Car!.vehicleManager!.StopHorn());
+        Assert.True(bob.Ask(static () => Street.Car!.vehicleManager.vehicleSoundManager!.source!.IsPlaying));
+        ann.Do(static () => Street.Car!.vehicleManager.StopHorn());
         town.Run(0.5);
-        Assert.False(bob.Ask(static () => Street.Car!.vehicleManager!.vehicleSoundManager!.source!.IsPlaying));
+        Assert.False(bob.Ask(static () => Street.Car!.vehicleManager.vehicleSoundManager!.source!.IsPlaying));
 
         ann.Do(static () => Street.Car!.SetIgnitionState(false));
         town.Run(0.5);

@@ -23,7 +23,7 @@ public sealed class MusicTests : IDisposable
     {
         GameLoop.Begin();
         Engine.Content.Storage.DataFolder = folder;
-        GameStart.ResetStatics();
+        Statics.Reset();
         var car = new SceneObject("car");
         body = car.Add<Rigidbody>();
         body.UsesGravity = false;

@@ -21,13 +21,13 @@ public static class Manoeuvres
         float speed = kph / Kph;
         drive.Body.Velocity = drive.Body.Forward * speed;
         foreach (var axle in drive.Car.axles)
-            axle.leftWheel!.AngularVelocity = axle.rightWheel!.AngularVelocity = speed / axle.leftWheel.Radius;
+            axle.leftWheel.AngularVelocity = axle.rightWheel.AngularVelocity = speed / axle.leftWheel.Radius;
         if (drive.Car.engineCalculator is ICETorqueCalculator engine)
         {
-            var values = drive.Car.carValuesManager!;
+            var values = drive.Car.carValuesManager;
             int gear = values.CustomGearRatios!.Length;
             while (gear > 1 && speed / values.WheelRadius * 9.55f * values.CustomGearRatios[gear - 1] * values.FinalDriveRatio < 0.5f * engine.maxRPM) gear--;
-            drive.Car.transmission!.ShiftToGear(gear);
+            drive.Car.transmission.ShiftToGear(gear);
         }
         drive.Run(0.7f, () => new(Gas: Hold(drive, kph)));
     }
@@ -165,7 +165,7 @@ public static class Manoeuvres
     public static Slide PowerSlide(TestDrive drive, float wanted = 35)
     {
         Reach(drive, 70);
-        drive.Car.driftController!.SetDriftMode(true);
+        drive.Car.driftController.SetDriftMode(true);
         drive.Run(0.6f, () => new(Gas: 1, Steer: 1));
         int from = drive.Log.Count;
         drive.Run(10, () =>
@@ -181,7 +181,7 @@ public static class Manoeuvres
     /// <summary>Radius of a donut in metres, in drift mode from rest.</summary>
     public static float Donut(TestDrive drive)
     {
-        drive.Car.driftController!.SetDriftMode(true);
+        drive.Car.driftController.SetDriftMode(true);
         drive.Run(5, () => new(Gas: 1, Steer: 1));
         int from = drive.Log.Count;
         drive.Run(6, () => new(Gas: 1, Steer: 1));
@@ -207,5 +207,5 @@ public static class Manoeuvres
     // ---- what the garage promises
 
     public static CarCalculationUtility.CarCalculatedStats Promise(TestDrive drive) =>
-        CarCalculationUtility.CalculateAllStats(drive.Car.carValuesManager!.carScriptableData!.ToCarValuesData(), returnTorqueCurve: false);
+        CarCalculationUtility.CalculateAllStats(drive.Car.carValuesManager.carScriptableData!.ToCarValuesData(), returnTorqueCurve: false);
 }

@@ -52,7 +52,7 @@ public sealed class RemoteDrive : IDisposable
         town = new(road);
         (ann, bob) = (town.Enter("ann", Plain.Open), town.Enter("bob", Plain.Open));
         town.Run(1);
-        ann.Do(static () => TestDrive.SpawnCar("coupe", new(30, 0.05f, 20)).vehicleManager!.EnableLocalDriverMode());
+        ann.Do(static () => TestDrive.SpawnCar("coupe", new(30, 0.05f, 20)).vehicleManager.EnableLocalDriverMode());
         if (!town.RunUntil(() => bob.Ask(static () => Plain.Car != null))) throw new InvalidOperationException("Bob sees no car");
         FirstSeen = PlaceAt(bob);
     }

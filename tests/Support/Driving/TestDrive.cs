@@ -43,8 +43,8 @@ public sealed class TestDrive
         isPlain = layGround is null && slope == 0;
         Open(layGround ?? (() => LayPlain(slope)));
         Car = SpawnCar(carId, start + new Vector3(0, 0.05f, 0), slope, yaw);
-        Body = Car.carRigidbody!;
-        Car.vehicleManager!.EnableLocalDriverMode();
+        Body = Car.carRigidbody;
+        Car.vehicleManager.EnableLocalDriverMode();
         Run(1);
     }
 
@@ -74,8 +74,8 @@ public sealed class TestDrive
             car.Transform.SetPose(place, Maths.Euler(-slope, yaw, 0));
         }, RoomRunner.LocalPlayer);
         var hub = spawned.Get<CarManager>()!;
-        hub.carInternalState!.Temperature = WarmEngine; // a cold one gives less than the garage promises
-        hub.carValuesManager!.InitializeCar();
+        hub.carInternalState.Temperature = WarmEngine; // a cold one gives less than the garage promises
+        hub.carValuesManager.InitializeCar();
         return hub;
     }
 
@@ -99,7 +99,7 @@ public sealed class TestDrive
     {
         steer = Maths.MoveTowards(steer, Math.Clamp(pedals.Steer, -1, 1), SteeringRate * Step);
         (InputManager.HorizontalInput, InputManager.GasInput, InputManager.BrakeInput) = (steer, pedals.Gas, pedals.Brake);
-        var controller = Car.carController!;
+        var controller = Car.carController;
         if (pedals.Handbrake == controller.IsHandbrakeActive) return;
         if (pedals.Handbrake) controller.ApplyHandbrake();
         else controller.ReleaseHandbrake();
@@ -109,12 +109,12 @@ public sealed class TestDrive
     {
         Vector3 forward = Body.Forward, right = Body.Right, velocity = Body.Velocity;
         int down = 0;
-        foreach (var axle in Car.axles) down += (axle.leftWheel!.IsGrounded ? 1 : 0) + (axle.rightWheel!.IsGrounded ? 1 : 0);
+        foreach (var axle in Car.axles) down += (axle.leftWheel.IsGrounded ? 1 : 0) + (axle.rightWheel.IsGrounded ? 1 : 0);
         return new(Time + Step, Body.Position + driven, MathF.Atan2(forward.X, forward.Z) * Maths.Degrees, velocity.Length(),
             velocity.Length() < 0.5f ? 0 : MathF.Atan2(Vector3.Dot(velocity, right), Vector3.Dot(velocity, forward)) * Maths.Degrees,
             Vector3.Dot(Body.AngularVelocity, Body.Up) * Maths.Degrees,
             MathF.Asin(Math.Clamp(-right.Y, -1, 1)) * Maths.Degrees, MathF.Asin(Math.Clamp(forward.Y, -1, 1)) * Maths.Degrees,
-            Car.engineCalculator!.currentRPM, Car.transmission!.currentGear, down);
+            Car.engineCalculator.currentRPM, Car.transmission.currentGear, down);
     }
 
     void Rewind()

@@ -18,24 +18,21 @@ public abstract class EngineCondition : NetworkedComponent
 
     public bool IsICE => carValuesManager.VehicleType == VehicleType.ICE;
 
-    protected CarInternalState? Telemetry => carManager.carInternalState;
-    protected bool IsTelemetryReadable => Telemetry != null && Telemetry.HasSpawned;
-
-    /// <summary>Only then the local player's pedals belong to this car.</summary>
-    protected bool IsDrivenHere => carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;
+    protected CarInternalState Telemetry => carManager.carInternalState;
+    protected bool IsTelemetryReadable => Telemetry.HasSpawned;
 
     /// <summary>This peer simulates the car and writes its telemetry.</summary>
-    public bool HasAuthorityState => HasStateAuthority && Telemetry != null && Telemetry.CanWriteState;
+    public bool HasAuthorityState => HasStateAuthority && Telemetry.CanWriteState;
 
     protected override void Started()
     {
-        if (Telemetry != null) Telemetry.OnAuthorityChanged += HearTelemetry;
+        Telemetry.OnAuthorityChanged += HearTelemetry;
         carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, HearEngine);
     }
 
     protected override void Destroyed()
     {
-        if (Telemetry != null) Telemetry.OnAuthorityChanged -= HearTelemetry;
+        Telemetry.OnAuthorityChanged -= HearTelemetry;
         carManager.RemovePerformanceModifier(PerformanceKey);
     }
 

@@ -30,7 +30,7 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     public byte GetOilConditionByte() =>
         !IsTelemetryReadable ? carValuesManager.OilConditionByte
-        : HasStateAuthority && runtimeCondition is { } condition ? condition : Telemetry!.OilCondition;
+        : HasStateAuthority && runtimeCondition is { } condition ? condition : Telemetry.OilCondition;
 
     public float EvaluatePerformance(byte condition) => Maths.Clamp01(qualityToPerformance.Evaluate(condition / 255f));
 
@@ -46,14 +46,14 @@ public sealed partial class EngineOilSystem : EngineCondition
         invRpmRange = range > 0 ? 1 / range : 0;
         if (isInitialized) return;
         isInitialized = true;
-        Telemetry!.OilCondition = carValuesManager.OilConditionByte;
+        Telemetry.OilCondition = carValuesManager.OilConditionByte;
         Seed(carValuesManager.OilConditionByte);
     }
 
     protected override void TakeOver()
     {
         runtimeCondition = null;
-        if (IsTelemetryReadable) carValuesManager.OilConditionByte = Telemetry!.OilCondition;
+        if (IsTelemetryReadable) carValuesManager.OilConditionByte = Telemetry.OilCondition;
     }
 
     void Seed(byte condition)
@@ -67,9 +67,9 @@ public sealed partial class EngineOilSystem : EngineCondition
     protected override void NetworkTick()
     {
         if (GameState.IsInMenu || !isInitialized || !IsICE || !HasAuthorityState) return;
-        if (runtimeCondition == null) Seed(Telemetry!.OilCondition);
+        if (runtimeCondition == null) Seed(Telemetry.OilCondition);
         if (!carManager.IsIgnitionOn) return;
-        float load = Maths.Clamp01((Telemetry!.RPM - idleRpm) * invRpmRange);
+        float load = Maths.Clamp01((Telemetry.RPM - idleRpm) * invRpmRange);
         remainder += MathF.Max(redlineBytesPerHour, 0) * (idleToRedlineRatio + (1 - idleToRedlineRatio) * load) / 3600 * Clock.FixedStep;
         int whole = (int)remainder;
         if (whole < 1) return;
@@ -87,7 +87,7 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     void Publish(byte condition, bool force)
     {
-        if (Telemetry == null || !Telemetry.CanWriteState) return;
+        if (!Telemetry.CanWriteState) return;
         bool isDue = Math.Abs(condition - lastPublished) >= NetworkOilPublishThresholdSteps || condition is 0 or 255 && condition != lastPublished;
         if (force || isDue) Telemetry.OilCondition = lastPublished = condition;
     }
@@ -114,7 +114,7 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     void Change(byte condition, bool saveImmediately)
     {
-        if (condition != (runtimeCondition ?? Telemetry!.OilCondition))
+        if (condition != (runtimeCondition ?? Telemetry.OilCondition))
         {
             runtimeCondition = carValuesManager.OilConditionByte = condition;
             Publish(condition, force: true);
@@ -135,6 +135,6 @@ public sealed partial class EngineOilSystem : EngineCondition
     void RequestSetOilCondition(byte oilCondition, bool saveImmediately, CallInfo call)
     {
         if (!IsICE || !HasAuthorityState || !VehicleTuningAccess.IsDriverSource(carManager.vehicleManager, call.Sender)) return;
-        if (oilCondition >= (runtimeCondition ?? Telemetry!.OilCondition)) Change(oilCondition, saveImmediately);
+        if (oilCondition >= (runtimeCondition ?? Telemetry.OilCondition)) Change(oilCondition, saveImmediately);
     }
 }

@@ -58,7 +58,7 @@ public sealed class FuelSystem : EngineCondition
             isInitialized = true;
             pendingSeed = Math.Clamp(carValuesManager.CachedFuelLiters, 0, capacity);
         }
-        if (Telemetry!.CurrentFuel > capacity) Telemetry.CurrentFuel = capacity;
+        if (Telemetry.CurrentFuel > capacity) Telemetry.CurrentFuel = capacity;
         (idleRpm, maxRpm, consumptionFactor) = (carValuesManager.IdleRPM, carValuesManager.MaxRPM, carValuesManager.FuelConsumptionFactor);
         if (runtimeLiters is { } liters) SetLevel(liters);
     }
@@ -66,7 +66,7 @@ public sealed class FuelSystem : EngineCondition
     protected override void TakeOver()
     {
         runtimeLiters = null;
-        if (IsTelemetryReadable) carValuesManager.SetCachedFuelLitersFromRuntime(Telemetry!.CurrentFuel);
+        if (IsTelemetryReadable) carValuesManager.SetCachedFuelLitersFromRuntime(Telemetry.CurrentFuel);
     }
 
     void Seed()
@@ -74,11 +74,11 @@ public sealed class FuelSystem : EngineCondition
         if (pendingSeed is { } seed)
         {
             pendingSeed = null;
-            if (Telemetry!.CurrentFuel <= 0 && seed > 0) Telemetry.CurrentFuel = seed;
+            if (Telemetry.CurrentFuel <= 0 && seed > 0) Telemetry.CurrentFuel = seed;
             carValuesManager.MarkFuelInitialized();
         }
         else if (runtimeLiters != null) return;
-        runtimeLiters = Math.Clamp(Telemetry!.CurrentFuel, 0, capacity);
+        runtimeLiters = Math.Clamp(Telemetry.CurrentFuel, 0, capacity);
         carValuesManager.SetCachedFuelLitersFromRuntime(runtimeLiters.Value);
         gate.Remember(runtimeLiters.Value);
     }
@@ -98,8 +98,8 @@ public sealed class FuelSystem : EngineCondition
 
     void Burn(float liters, float seconds)
     {
-        float gas = IsDrivenHere ? Maths.Clamp01(InputManager.GasInput) : 0;
-        float burnt = LitersPerHour(Telemetry!.RPM, gas) / 3600 * seconds;
+        float gas = carManager.IsDrivenHere ? Maths.Clamp01(InputManager.GasInput) : 0;
+        float burnt = LitersPerHour(Telemetry.RPM, gas) / 3600 * seconds;
         if (burnt <= 0) return;
         runtimeLiters = MathF.Max(liters - burnt, 0);
         carValuesManager.SetCachedFuelLitersFromRuntime(runtimeLiters.Value);
@@ -118,7 +118,7 @@ public sealed class FuelSystem : EngineCondition
 
     void Publish(bool force)
     {
-        if (Telemetry == null || !Telemetry.CanWriteState) return;
+        if (!Telemetry.CanWriteState) return;
         float level = capacity > 0 ? Math.Clamp(runtimeLiters ?? 0, 0, capacity) : MathF.Max(runtimeLiters ?? 0, 0);
         bool atEdge = level <= 0 || capacity > 0 && level >= capacity;
         if (!force && !gate.IsDue(level, atEdge)) return;
@@ -206,7 +206,7 @@ public sealed class FuelSystem : EngineCondition
         if (!IsICE || liters <= 0 || !CanRefuelFromCurrentDriver) return;
         if (GameState.IsInMenu)
             carValuesManager.CurrentFuelLiters = MathF.Min(carValuesManager.FuelTankCapacity, carValuesManager.CurrentFuelLiters + liters);
-        else SetLevel((runtimeLiters ?? Telemetry!.CurrentFuel) + liters);
+        else SetLevel((runtimeLiters ?? Telemetry.CurrentFuel) + liters);
         carValuesManager.SaveFuelStateOnly();
     }
 

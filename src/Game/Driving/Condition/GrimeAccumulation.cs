@@ -26,13 +26,12 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     [Needed] public CarManager carManager = null!;
     [Needed] public CarValuesManager carValuesManager = null!;
-    public CarPaintManager? carPaintManager;
+    [Needed] public CarPaintManager carPaintManager = null!;
     public float minSpeedMps = 5, maxSpeedMps = 50; // m/s: nothing happens below, no faster than above
     public bool autoCleanEnabled, autoCleanOnlyOnAsphalt;
     public float cleanRatePerSecond = 0.05f; // of a fully dirty car
     public bool showInMenu = true;
 
-    Rigidbody? _carRigidbody;
     byte? runtimeGrimeAmount;
     byte _lastPublishedGrimeAmount;
     float _grimeRemainder; // less than one step, for the next tick
@@ -52,11 +51,10 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     protected override void Started()
     {
-        _carRigidbody = carManager.carRigidbody;
         if (GameState.IsInMenu && !showInMenu) return;
         carValuesManager.OnMaintenanceChanged += ShowPublished;
         carValuesManager.OnPaintChanged += ShowOnFreshPaint;
-        if (carPaintManager != null) carPaintManager.OnInitialized += ShowOnFreshPaint;
+        carPaintManager.OnInitialized += ShowOnFreshPaint;
         if (!carValuesManager.IsReadyForConsumers) return;
         Seed();
         ShowPublished(carValuesManager);
@@ -66,7 +64,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     {
         carValuesManager.OnMaintenanceChanged -= ShowPublished;
         carValuesManager.OnPaintChanged -= ShowOnFreshPaint;
-        if (carPaintManager != null) carPaintManager.OnInitialized -= ShowOnFreshPaint;
+        carPaintManager.OnInitialized -= ShowOnFreshPaint;
     }
 
     protected override void AuthorityChanged()
@@ -81,8 +79,8 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     protected override void NetworkTick()
     {
-        if (!HasAuthorityState || !carValuesManager.IsReadyForConsumers || _carRigidbody == null || maxSpeedMps == minSpeedMps) return;
-        float haste = MathF.Min((_carRigidbody.Velocity.Length() - minSpeedMps) / (maxSpeedMps - minSpeedMps), 1);
+        if (!HasAuthorityState || !carValuesManager.IsReadyForConsumers || maxSpeedMps == minSpeedMps) return;
+        float haste = MathF.Min((carManager.carRigidbody.Velocity.Length() - minSpeedMps) / (maxSpeedMps - minSpeedMps), 1);
         if (haste <= 0) return;
         float rate = RateOnPresentGround();
         if (rate == 0) return;
@@ -106,8 +104,8 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
         return autoCleanEnabled && (isOnAsphalt || !autoCleanOnlyOnAsphalt) ? -cleanRatePerSecond : 0;
     }
 
-    static string GroundUnder(Wheel? wheel) =>
-        wheel != null && wheel.IsGrounded ? SurfaceTagResolver.ResolveTag(wheel, GroundTags.Untagged) : GroundTags.Untagged;
+    static string GroundUnder(Wheel wheel) =>
+        wheel.IsGrounded ? SurfaceTagResolver.ResolveTag(wheel, GroundTags.Untagged) : GroundTags.Untagged;
 
     void Change(int steps)
     {
@@ -178,7 +176,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     void Show(byte amount)
     {
         if (amount == _lastAppliedGrimeAmount || GameState.IsInMenu && !showInMenu) return;
-        if (carPaintManager == null || !carPaintManager.propertiesInitialized) return;
+        if (!carPaintManager.propertiesInitialized) return;
         ApplyGrimeToMaterials(amount);
         _lastAppliedGrimeAmount = amount;
     }
@@ -187,7 +185,6 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     public void ApplyGrimeToMaterials01(float grime01)
     {
-        if (carPaintManager == null) return;
         foreach (var group in carPaintManager.rendererGroups)
             if (group.sharedMaterial is Material material && material != null && material.HasProperty(GrimeStrengthId)) material.SetFloat(GrimeStrengthId, grime01);
     }

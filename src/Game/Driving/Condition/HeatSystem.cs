@@ -36,7 +36,7 @@ public sealed class HeatSystem : EngineCondition
 
     public float PerformanceScale { get; private set; } = 1;
     public float TemperatureChangeRate => smoothedNetRate;
-    public float CurrentTemperature => !HasStateAuthority && IsTelemetryReadable ? Telemetry!.Temperature : lastValidTemperature;
+    public float CurrentTemperature => !HasStateAuthority && IsTelemetryReadable ? Telemetry.Temperature : lastValidTemperature;
     public float WarmupProgress => Maths.Clamp01((CurrentTemperature - ambientTemperature) / MathF.Max(coldThreshold - ambientTemperature, 0.0001f));
     public float OverheatProgress => Maths.Clamp01((CurrentTemperature - overheatThreshold) / MathF.Max(failureThreshold - overheatThreshold, 0.0001f));
 
@@ -76,14 +76,14 @@ public sealed class HeatSystem : EngineCondition
         if (coolingCurve.Length < 2) coolingCurve = CreateDefaultCoolingCurve();
         if (isInitialized) return;
         isInitialized = true;
-        if (Telemetry!.Temperature <= 0) Telemetry.Temperature = ambientTemperature;
+        if (Telemetry.Temperature <= 0) Telemetry.Temperature = ambientTemperature;
         lastValidTemperature = Telemetry.Temperature;
         gate.Remember(lastValidTemperature);
     }
 
     protected override void TakeOver()
     {
-        if (isInitialized && IsTelemetryReadable) lastValidTemperature = Telemetry!.Temperature;
+        if (isInitialized && IsTelemetryReadable) lastValidTemperature = Telemetry.Temperature;
     }
 
     // ---- one tick
@@ -92,11 +92,11 @@ public sealed class HeatSystem : EngineCondition
     {
         if (!isInitialized || !HasAuthorityState) return;
         float temperature = IsValidTemperature(lastValidTemperature) ? lastValidTemperature
-            : IsValidTemperature(Telemetry!.Temperature) ? Telemetry.Temperature : ambientTemperature;
+            : IsValidTemperature(Telemetry.Temperature) ? Telemetry.Temperature : ambientTemperature;
         lastValidTemperature = temperature = Warm(temperature, Clock.FixedStep);
         if (gate.IsDue(temperature))
         {
-            Telemetry!.Temperature = temperature;
+            Telemetry.Temperature = temperature;
             gate.Remember(temperature);
         }
         PerformanceScale = ScaleAt(temperature);
@@ -117,8 +117,8 @@ public sealed class HeatSystem : EngineCondition
     float Heating(float temperature)
     {
         float idle = temperature < targetIdleTemperature ? MathF.Max(idleHeatDegPerSec, 0) : 0;
-        float torque = Alive.IsAlive(carManager.engineCalculator) ? MathF.Max(carManager.engineCalculator.GetCurrentEngineOutputTorque(), 0) : 0;
-        float power = MathF.Max(Telemetry!.RPM, 0) * RpmToRadians * torque / 1000;
+        float torque = MathF.Max(carManager.engineCalculator.GetCurrentEngineOutputTorque(), 0);
+        float power = MathF.Max(Telemetry.RPM, 0) * RpmToRadians * torque / 1000;
         float stress = Math.Clamp(power / MathF.Max(referencePowerKW, 1), 0, MAX_POWER_STRESS);
         return idle + powerHeatMultiplier * MathF.Max(heatingCurve.Evaluate(stress), 0);
     }
@@ -137,7 +137,6 @@ public sealed class HeatSystem : EngineCondition
     float Airflow()
     {
         var body = carManager.carRigidbody;
-        if (body == null) return 0;
         return MathF.Max(MathF.Abs(Vector3.Dot(body.Velocity, body.Forward)), SIDEWAYS_AIRFLOW_FACTOR * body.Velocity.Length());
     }
 

@@ -28,7 +28,7 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
     public float blendInTime = 0.25f, blendOutTime = 1; // s
     public float gameplayDriftStartBlend = 0.35f, gameplayDriftEndBlend = 0.15f;
 
-    Rigidbody? _rigidbody;
+    Rigidbody _rigidbody => _carManager.carRigidbody;
     Vector3 _lastDriftPos;
 
     // ---- what the player sees
@@ -43,14 +43,12 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
     public float PhysicsSlipAngle { get; private set; } // positive while the car travels to its right
     public bool PhysicsDriftIntent { get; private set; }
 
-    protected override void Created() => _rigidbody = _carManager.carRigidbody;
     protected override void Enabled() => WorldOriginManager.Subscribe(this);
     protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
 
     protected override void PhysicsStep()
     {
-        var telemetry = _carManager.carInternalState;
-        if (!_carManager.HasRuntimeStateAuthority || telemetry == null || !telemetry.HasSpawned || _rigidbody == null) return;
+        if (!_carManager.HasRuntimeStateAuthority || !_carManager.carInternalState.HasSpawned) return;
         Vector3 velocity = _rigidbody.Velocity with { Y = 0 }, forward = Maths.SafeNormalize(_rigidbody.Forward with { Y = 0 });
         UpdatePhysicsDriftBlend(velocity, forward);
         UpdateGameplayDriftState(Vector3.Dot(velocity, forward));
@@ -65,18 +63,18 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
         bool drifts = forwardSpeed >= minDriftSpeed && PhysicsIsDrifting && PhysicsDriftBlend >= blend && MathF.Abs(PhysicsSlipAngle) >= angle;
         if (drifts == IsDrifting) return;
         IsDrifting = drifts;
-        if (drifts) (_lastDriftPos, CurrentDriftDistance) = (_rigidbody!.Position, 0);
+        if (drifts) (_lastDriftPos, CurrentDriftDistance) = (_rigidbody.Position, 0);
         OnDriftStateChanged?.Invoke(drifts);
     }
 
     void MeasureDrift()
     {
-        var here = _rigidbody!.Position;
+        var here = _rigidbody.Position;
         float metres = ((here - _lastDriftPos) with { Y = 0 }).Length();
         if (metres <= 0) return;
         _lastDriftPos = here;
         CurrentDriftDistance += metres;
-        if (!_carManager.vehicleManager!.isUsedByLocalPlayer) return;
+        if (!_carManager.IsDrivenHere) return;
         StatisticsTracker.AddDriftTotal(metres);
         StatisticsTracker.TryUpdateDriftStreak(CurrentDriftDistance);
     }
@@ -89,8 +87,7 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
     {
         PhysicsSlipAngle = planarVel.LengthSquared() < 0.01f ? 0
             : MathF.Atan2(Vector3.Cross(planarForward, planarVel).Y, Vector3.Dot(planarForward, planarVel)) * Maths.Degrees;
-        PhysicsDriftIntent = MathF.Abs(_carManager.steerAngle) > intentSteerAngleThreshold
-            || _carManager.carController != null && _carManager.carController.IsHandbrakeActive;
+        PhysicsDriftIntent = MathF.Abs(_carManager.steerAngle) > intentSteerAngleThreshold || _carManager.carController.IsHandbrakeActive;
         float angle = MathF.Abs(PhysicsSlipAngle);
         PhysicsIsDrifting = IsSliding(planarVel.Length(), angle);
 
@@ -101,7 +98,7 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
 
     bool IsSliding(float speed, float angle)
     {
-        bool isDriftMode = _carManager.driftController != null && _carManager.driftController.IsDriftModeEnabled;
+        bool isDriftMode = _carManager.driftController.IsDriftModeEnabled;
         if (!isDriftMode || speed < (PhysicsIsDrifting ? physicsExitDriftSpeed : physicsMinDriftSpeed)) return false;
         if (PhysicsIsDrifting) return PhysicsDriftIntent || angle >= physicsExitAngle;
         return angle >= (PhysicsDriftIntent ? physicsEnterAngle : physicsEnterAngleNoIntent);

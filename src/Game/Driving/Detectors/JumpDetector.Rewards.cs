@@ -20,7 +20,7 @@ public sealed partial class JumpDetector
 
     public void GiveMoneyForJump()
     {
-        if (CurrentAirDistance < minAirDistanceForReward || !IsDrivenHere) return;
+        if (CurrentAirDistance < minAirDistanceForReward || !_carManager.IsDrivenHere) return;
         float metres = GetEffectiveDistance(CurrentAirDistance);
         BuildReward(Maths.RoundToInt(metres * moneyPerMeter), Maths.RoundToInt(metres * xpPerMeter)).Apply(RewardHudEventType.Jump);
         StatisticsTracker.TryUpdateJumpStreak(CurrentAirDistance);

@@ -21,7 +21,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
     public float minVerticalSpeedForAirborne; // m/s, up or down; 0 asks nothing
 
     readonly List<Wheel> _allWheels = new(8);
-    Rigidbody? _rigidbody;
+    Rigidbody _rigidbody => _carManager.carRigidbody;
     float _airborneAccum, _landingAccum, _suppressTimer; // s
     Vector3 _lastAirbornePosition;
     bool _suppressRewardForCurrentJump;
@@ -34,12 +34,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
 
     protected override void Created()
     {
-        _rigidbody = _carManager.carRigidbody;
-        foreach (var axle in _carManager.axles)
-        {
-            if (axle.leftWheel != null) _allWheels.Add(axle.leftWheel);
-            if (axle.rightWheel != null) _allWheels.Add(axle.rightWheel);
-        }
+        foreach (var axle in _carManager.axles) _allWheels.AddRange(axle.Wheels);
         if (_allWheels.Count > 0) return;
         GameLog.Warn("JumpDetector found no wheels. Disabling.");
         IsEnabled = false;
@@ -62,7 +57,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
 
     protected override void PhysicsStep()
     {
-        if (!_carManager.HasRuntimeStateAuthority || _rigidbody == null || _rigidbody.IsKinematic) return;
+        if (!_carManager.HasRuntimeStateAuthority || _rigidbody.IsKinematic) return;
         _suppressTimer = MathF.Max(_suppressTimer - Clock.FixedStep, 0);
         bool isSuppressed = _suppressTimer > 0, wasAirborne = IsAirborne;
         int grounded = 0;
@@ -88,7 +83,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
     void WaitForTakeOff(int grounded)
     {
         bool isOffGround = requireAllWheelsUngrounded ? grounded == 0 : _allWheels.Count - grounded >= minUngroundedWheels;
-        bool isFastEnough = minVerticalSpeedForAirborne <= 0 || MathF.Abs(_rigidbody!.Velocity.Y) >= minVerticalSpeedForAirborne;
+        bool isFastEnough = minVerticalSpeedForAirborne <= 0 || MathF.Abs(_rigidbody.Velocity.Y) >= minVerticalSpeedForAirborne;
         _airborneAccum = isOffGround && isFastEnough ? _airborneAccum + Clock.FixedStep : 0;
         if (_airborneAccum < airborneEnterDelay) return;
         IsAirborne = true;
@@ -102,7 +97,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         {
             CurrentAirDistance = 0;
             _suppressRewardForCurrentJump = false;
-            _lastAirbornePosition = _rigidbody!.Position;
+            _lastAirbornePosition = _rigidbody.Position;
             OnJumpDistanceChanged?.Invoke(0);
             return;
         }
@@ -112,16 +107,14 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
 
     void MeasureFlight(bool isSuppressed)
     {
-        var here = _rigidbody!.Position;
+        var here = _rigidbody.Position;
         float metres = isSuppressed ? 0 : Vector3.Distance(here, _lastAirbornePosition);
         _lastAirbornePosition = here;
         if (metres <= 0) return;
         CurrentAirDistance += metres;
         OnJumpDistanceChanged?.Invoke(CurrentAirDistance);
-        if (IsDrivenHere) StatisticsTracker.AddJumpTotal(metres);
+        if (_carManager.IsDrivenHere) StatisticsTracker.AddJumpTotal(metres);
     }
-
-    bool IsDrivenHere => _carManager.vehicleManager != null && _carManager.vehicleManager.isUsedByLocalPlayer;
 
     public void OnWorldShifted(Vector3 delta) => _lastAirbornePosition -= delta;
 
@@ -130,6 +123,6 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
     {
         if (!IsAirborne || vehicle != _carManager.vehicleManager) return;
         _suppressRewardForCurrentJump = true;
-        _lastAirbornePosition = _rigidbody!.Position;
+        _lastAirbornePosition = _rigidbody.Position;
     }
 }

@@ -23,7 +23,7 @@ public sealed class WheelBumpDetector : Component
     /// <summary>How hard, from 0 to 1.</summary>
     public event Action<float>? OnWheelBump;
 
-    public int WheelCount => carManager == null ? 0 : carManager.axles.Count * 2;
+    public int WheelCount => carManager.axles.Count * 2;
 
     protected override void Started() => InitArrays();
 
@@ -44,9 +44,9 @@ public sealed class WheelBumpDetector : Component
     }
 
     /// <summary>A wheel in the air keeps its last force, so that a landing is compared with the moment before the flight.</summary>
-    public void CheckWheel(Wheel? wheel, int index)
+    public void CheckWheel(Wheel wheel, int index)
     {
-        if (wheel == null || !wheel.IsGrounded || index >= _lastForces.Length) return;
+        if (!wheel.IsGrounded || index >= _lastForces.Length) return;
         float force = wheel.SpringForce, delta = force - _lastForces[index];
         _lastForces[index] = force;
         if (delta <= minForceDelta || Clock.Time - _lastBumpTimes[index] <= cooldownPerWheel) return;

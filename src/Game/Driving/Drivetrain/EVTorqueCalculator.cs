@@ -14,7 +14,7 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
 
     [Needed] public CarManager carManager = null!;
 
-    CarValuesManager? carValuesManager;
+    CarValuesManager carValuesManager => carManager.carValuesManager;
     float maxMotorRPM = 15000;
     float motorTorque = 500; // N·m
     float motorPower = 300; // kW
@@ -31,8 +31,7 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
 
     protected override void Started()
     {
-        carValuesManager = carManager.carValuesManager;
-        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, OnValuesChanged);
+        carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, OnValuesChanged);
     }
 
     public void OnValuesChanged(CarValuesManager values)
@@ -62,7 +61,7 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
     public float GetEngineBrakingTorqueAtWheels() => isInitialized ? currentRegenTorque * driveRatio : 0;
 
     /// <summary>The motor itself turns either way: reverse is a matter of the switch, and neutral cuts it off.</summary>
-    int Direction => carManager.transmission != null ? Math.Sign(carManager.transmission.currentGear) : 1;
+    int Direction => Math.Sign(carManager.transmission.currentGear);
 
     public float EvaluateTorque(float rpm) => isInitialized && TorqueCurve is not null ? TorqueCurve.Evaluate(MathF.Abs(rpm)) : 0;
 }

@@ -29,7 +29,7 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
     public bool autoGenerateTorqueCurve = true;
     public float reverseBrakingMultiplier = 25; // while the wheels turn against the gear
 
-    CarValuesManager? carValuesManager;
+    CarValuesManager carValuesManager => carManager.carValuesManager;
     float managerIdleRPM, managerMaxRPM = 7000, finalDriveRatio = 3.5f;
     bool isInitialized;
     float revLimiterShakeThreshold;
@@ -57,15 +57,14 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
 
     static float Shake() => (float)Math.Sin(Math.Tau * REV_LIMITER_SHAKE_FREQUENCY * Clock.Time);
 
-    TransmissionBase? Transmission => carManager.transmission;
-    int GetCurrentGear() => Transmission != null ? Transmission.currentGear : 1;
+    TransmissionBase Transmission => carManager.transmission;
+    int GetCurrentGear() => Transmission.currentGear;
 
     // ---- the car's values
 
     protected override void Started()
     {
-        carValuesManager = carManager.carValuesManager;
-        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, OnValuesChanged);
+        carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, OnValuesChanged);
     }
 
     public void OnValuesChanged(CarValuesManager values)
@@ -82,8 +81,7 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
         revLimiterThreshold = managerMaxRPM;
         revLimiterShakeThreshold = MathF.Max(managerIdleRPM, managerMaxRPM - REV_LIMITER_SHAKE_OFFSET_RPM);
         if (!autoGenerateTorqueCurve && torqueCurve is { Length: >= 2 }) return;
-        var engine = carValuesManager != null ? carValuesManager.CopyLiveEngine() : new();
-        torqueCurve = CarCalculationUtility.GenerateTorqueCurve(CarCalculationUtility.ENGINE_MIN_RPM, managerMaxRPM, engine);
+        torqueCurve = CarCalculationUtility.GenerateTorqueCurve(CarCalculationUtility.ENGINE_MIN_RPM, managerMaxRPM, carValuesManager.CopyLiveEngine());
     }
 
     // ---- one physics step
@@ -96,7 +94,7 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
         if (!isInitialized) return;
         float throttle = Maths.Clamp01(throttleInput);
         int gear = GetCurrentGear();
-        float ratio = Transmission != null ? Transmission.GetGearRatio(gear) : 0;
+        float ratio = Transmission.GetGearRatio(gear);
         currentEffectiveRatio = ratio * finalDriveRatio;
         bool isCoupled = gear != 0 && !Maths.Approximately(ratio, 0) && wheelsGrounded;
 
@@ -137,10 +135,8 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
     /// <summary>Of the throttle: what weakens the car, what is in the tank, and nitro.</summary>
     float Strength()
     {
-        float strength = carManager.performanceScale;
-        if (carValuesManager == null) return strength;
-        strength *= carValuesManager.FuelPerformanceScale;
-        return carManager.nitroSystem != null && carValuesManager.NitroActive ? strength * carValuesManager.NitroPowerScale : strength;
+        float strength = carManager.performanceScale * carValuesManager.FuelPerformanceScale;
+        return carValuesManager.NitroActive ? strength * carValuesManager.NitroPowerScale : strength;
     }
 
     float EngineBraking(float shaftRpm, bool isAgainstGear) =>
@@ -153,7 +149,7 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
     public float GetEngineBrakingTorqueAtWheels() => isInitialized ? currentEngineBrakingTorqueAtWheels : 0;
     public float EvaluateTorque(float rpm) => torqueCurve?.Evaluate(rpm) ?? 0;
 
-    public float GetTorqueAtWheels() => isInitialized && Transmission != null
+    public float GetTorqueAtWheels() => isInitialized
         ? Transmission.GetGearRatio(GetCurrentGear()) * engineOutputTorque * finalDriveRatio
         : 0;
 }

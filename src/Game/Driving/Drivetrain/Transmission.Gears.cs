@@ -53,9 +53,9 @@ public sealed partial class Transmission
 
     Wish ReadPedals(float limiterStart, float since)
     {
-        float gas = Maths.Clamp01(carManager!.gasInput), brake = Maths.Clamp01(InputManager.BrakeInput);
+        float gas = Maths.Clamp01(carManager.gasInput), brake = Maths.Clamp01(InputManager.BrakeInput);
         var telemetry = carManager.carInternalState;
-        float speed = telemetry != null && telemetry.HasSpawned ? telemetry.Speed : 0;
+        float speed = telemetry.HasSpawned ? telemetry.Speed : 0;
         float acceleration = (speed - _prevSpeedAbsMps) / since;
         _prevSpeedAbsMps = speed;
 
@@ -77,8 +77,8 @@ public sealed partial class Transmission
 
     bool DoDrivenWheelsSpin()
     {
-        foreach (var axle in carManager!.axles)
-            if (axle.isPowered && (axle.leftWheel != null && axle.leftWheel.SkidsForward || axle.rightWheel != null && axle.rightWheel.SkidsForward)) return true;
+        foreach (var axle in carManager.axles)
+            if (axle.isPowered && (axle.leftWheel.SkidsForward || axle.rightWheel.SkidsForward)) return true;
         return false;
     }
 
@@ -135,7 +135,7 @@ public sealed partial class Transmission
     }
 
     bool WantsUpshift(float rpm, float predicted, in Wish wish) =>
-        carManager!.wheelsGrounded && !carManager.isLaunchCoupling && predicted >= MIN_UPSHIFT_RPM
+        carManager.wheelsGrounded && !carManager.isLaunchCoupling && predicted >= MIN_UPSHIFT_RPM
         && MathF.Abs(predicted - wish.TargetRpm) + upshiftHysteresisRpm < MathF.Abs(rpm - wish.TargetRpm);
 
     bool WantsDownshift(float rpm, float predicted, in Wish wish) =>
@@ -151,7 +151,7 @@ public sealed partial class Transmission
 
     void RefreshTorqueTable(bool force)
     {
-        var curve = Alive.IsAlive(engineCalculator) ? engineCalculator.TorqueCurve : null;
+        var curve = engineCalculator.TorqueCurve;
         if (!force && curve == _cachedTorqueCurve && _torqueLut is not null) return;
         _cachedTorqueCurve = curve;
         _torqueLut = null;
@@ -163,7 +163,7 @@ public sealed partial class Transmission
 
     float EvaluateTorqueFast(float rpm)
     {
-        if (_torqueLut is not { } table) return engineCalculator!.EvaluateTorque(rpm);
+        if (_torqueLut is not { } table) return engineCalculator.EvaluateTorque(rpm);
         float at = (rpm - ENGINE_MIN_RPM) / TORQUE_LUT_STEP_RPM;
         int low = (int)at;
         if (low < 1) return table[0];

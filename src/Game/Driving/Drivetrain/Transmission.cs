@@ -18,7 +18,7 @@ public sealed partial class Transmission : TransmissionBase
     public float logicUpdateInterval = 0.05f; // s
 
     readonly float[] _evGearRatios = new float[1];
-    CarValuesManager? carValuesManager;
+    CarValuesManager carValuesManager => carManager.carValuesManager;
     ICETorqueCalculator? iceEngineCalculator;
     bool isInitialized, modeChanged;
     float ENGINE_MAX_RPM;
@@ -47,15 +47,11 @@ public sealed partial class Transmission : TransmissionBase
 
     protected override void Started()
     {
-        base.Started();
-        if (carManager == null || carManager.carValuesManager == null) return;
-        carValuesManager = carManager.carValuesManager;
         carValuesManager.Follow(this, CarValuesManager.DrivetrainFlags, RefreshFromValues);
     }
 
     public void RefreshFromValues(CarValuesManager values)
     {
-        engineCalculator = carManager!.engineCalculator;
         iceEngineCalculator = engineCalculator as ICETorqueCalculator;
         isInitialized = values.VehicleType == VehicleType.EV ? TakeDriveRatio(values.EvDriveRatio) : TakeGears(values.CustomGearRatios);
         if (!isInitialized) return;

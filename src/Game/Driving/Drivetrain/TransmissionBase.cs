@@ -11,20 +11,14 @@ public abstract class TransmissionBase : Component
 
     protected float[] gearRatiosInternal = []; // first gear first
     protected float reverseGearRatio; // negative
-    protected IMotorTorqueCalculator? engineCalculator;
-    protected CarManager? carManager;
+    protected CarManager carManager => vehicleManager.carManager;
+    protected IMotorTorqueCalculator engineCalculator => carManager.engineCalculator;
     int _currentGear = 1;
 
     public int currentGear
     {
         get => _currentGear;
         set => _currentGear = Math.Clamp(value, -1, gearRatiosInternal.Length);
-    }
-
-    protected override void Started()
-    {
-        carManager = vehicleManager.carManager;
-        if (carManager != null) engineCalculator = carManager.engineCalculator;
     }
 
     protected abstract void ProcessTransmissionLogic();
@@ -59,7 +53,6 @@ public abstract class TransmissionBase : Component
 
     void Engage(int gear)
     {
-        if (!Alive.IsAlive(engineCalculator)) return;
         int previous = currentGear;
         currentGear = gear;
         OnGearChanged(gear, previous);
@@ -67,7 +60,7 @@ public abstract class TransmissionBase : Component
 
     protected virtual void OnGearChanged(int newGear, int previousGear)
     {
-        if ((newGear == -1 || previousGear == -1) && carManager != null) carManager.SetRearLightState(newGear == -1);
+        if (newGear == -1 || previousGear == -1) carManager.SetRearLightState(newGear == -1);
     }
 
     public virtual void SetTransmissionMode(Transmission.TransmissionMode mode) { }

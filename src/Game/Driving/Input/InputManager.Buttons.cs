@@ -38,12 +38,12 @@ public sealed partial class InputManager
     static void TellCar(Action<CarManager> what)
     {
         var vehicle = VehicleManager.UsedInstance;
-        if (vehicle != null && vehicle.carManager != null) what(vehicle.carManager);
+        if (vehicle != null) what(vehicle.carManager);
     }
 
     static void TellPedals(Action<CarController> what) => TellCar(car =>
     {
-        if (car.carController != null) what(car.carController);
+        what(car.carController);
     });
 
     // ---- pedals and levers
@@ -91,12 +91,12 @@ public sealed partial class InputManager
 
     public void ToggleDriftMode() => TellCar(static car =>
     {
-        if (car.driftController != null) car.driftController.ToggleDriftMode();
+        car.driftController.ToggleDriftMode();
     });
 
     public void SetDriftMode(bool enabled) => TellCar(car =>
     {
-        if (car.driftController != null) car.driftController.SetDriftMode(enabled);
+        car.driftController.SetDriftMode(enabled);
     });
 
     public void SnapRecover() => TellCar(static car => car.PerformSnapRecovery());

@@ -238,7 +238,9 @@ public sealed partial class InputManager : Component
 
     public static void DiscardJump() => isJumpPending = false;
 
-    internal static void ResetStatics()
+    static InputManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         Release();
         isNitroHeld = false;

@@ -21,7 +21,8 @@ public sealed partial class CarRolloverRecovery
     {
         body.Wake();
         var upright = GetUprightRotation();
-        if (!probe.Measure(carManager, upright) || !probe.TryStandAt(body.Position, out var target))
+        probe.Measure(carManager, upright);
+        if (!probe.TryStandAt(body.Position, out var target))
         {
             if (allowAutomaticClearPositionRecovery) RecoverUpright();
             else ResetDetection();

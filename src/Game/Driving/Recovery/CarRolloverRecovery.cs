@@ -42,19 +42,15 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     double lastSolidContactTime = LongAgo;
     Vector3? stuckStartPosition;
 
-    bool IsDrivenHere => carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;
-
     protected override void Started()
     {
-        body = carManager.carRigidbody!;
-        if (carManager.carContactDetector == null) return;
+        body = carManager.carRigidbody;
         carManager.carContactDetector.OnCollisionDetected += NoteContact;
         carManager.carContactDetector.OnCollisionStaying += NoteContact;
     }
 
     protected override void Destroyed()
     {
-        if (carManager.carContactDetector == null) return;
         carManager.carContactDetector.OnCollisionDetected -= NoteContact;
         carManager.carContactDetector.OnCollisionStaying -= NoteContact;
     }
@@ -89,7 +85,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         tippedTimer = CheckIfStuck() ? tippedTimer + Clock.FixedStep : 0;
         if (tippedTimer < TippedDuration) return;
         tippedTimer = 0;
-        if (IsDrivenHere)
+        if (carManager.IsDrivenHere)
         {
             StatisticsTracker.AddFlip();
             RoomFlashReporter.NotifyFlip();
@@ -121,7 +117,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         var start = stuckStartPosition ??= body.Position;
         float up = body.Up.Y;
         if (up <= RollOverUpDotThreshold || !hasWheelDown) return true;
-        bool wantsAway = IsDrivenHere && MathF.Max(InputManager.GasInput, InputManager.BrakeInput) > InputIntentThreshold;
+        bool wantsAway = carManager.IsDrivenHere && MathF.Max(InputManager.GasInput, InputManager.BrakeInput) > InputIntentThreshold;
         if (up < WedgedMaxUpDot && wantsAway && Vector3.DistanceSquared(body.Position, start) <= NoProgressDistance * NoProgressDistance) return true;
         stuckStartPosition = null;
         return false;
@@ -130,7 +126,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     bool IsAnyWheelGrounded()
     {
         foreach (var axle in carManager.axles)
-            if (axle.leftWheel is var left && left != null && left.IsGrounded || axle.rightWheel is var right && right != null && right.IsGrounded) return true;
+            if (axle.leftWheel.IsGrounded || axle.rightWheel.IsGrounded) return true;
         return false;
     }
 
@@ -185,7 +181,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     bool TryResolveRecoveryPlacement(Quaternion upright, out Vector3 place)
     {
         place = default;
-        if (!probe.Measure(carManager, upright)) return false;
+        probe.Measure(carManager, upright);
         bool isHighCentred = !IsAnyWheelGrounded();
         return body.Up.Y > RollOverUpDotThreshold && !isHighCentred && probe.TryStandAt(body.Position, out place)
             || probe.TryStandNear(body.Position, out place);

@@ -42,17 +42,19 @@ sealed class RecoveryProbe
     }
 
     /// <summary>Takes the car's size. False for a car without wheels.</summary>
-    public bool Measure(CarManager car, Quaternion upright)
+    public void Measure(CarManager car, Quaternion upright)
     {
         supports.Clear();
         supports.Add(default);
         float footprint = 0, travel = 0;
         foreach (var axle in car.axles)
-        {
-            Add(axle.leftWheel);
-            Add(axle.rightWheel);
-        }
-        if (supports.Count == 1) return false;
+            foreach (var wheel in axle.Wheels)
+            {
+                var place = car.Transform.InverseTransformPoint(wheel.Transform.Position);
+                footprint = MathF.Max(footprint, (place with { Y = 0 }).Length());
+                travel = MathF.Max(travel, wheel.SpringMaxLength);
+                supports.Add(new() { Offset = Vector3.Transform(place, upright), Clearance = wheel.Radius + wheel.SpringMaxLength });
+            }
 
         var bounds = BoundsOf(car);
         if (bounds.Size.LengthSquared() >= MinRecoveryBoundsSizeSqr)
@@ -66,16 +68,6 @@ sealed class RecoveryProbe
             height = MathF.Max(2 * Radius + 0.5f, RecoveryGroundLift + travel);
         }
         allowedPlaneDeviation = Math.Clamp(travel * SuspensionDeviationMultiplier, MinSupportPlaneDeviation, MaxSupportPlaneDeviation);
-        return true;
-
-        void Add(Wheel? wheel)
-        {
-            if (wheel == null) return;
-            var place = car.Transform.InverseTransformPoint(wheel.Transform.Position);
-            footprint = MathF.Max(footprint, (place with { Y = 0 }).Length());
-            travel = MathF.Max(travel, wheel.SpringMaxLength);
-            supports.Add(new() { Offset = Vector3.Transform(place, upright), Clearance = wheel.Radius + wheel.SpringMaxLength });
-        }
     }
 
     /// <summary>The height at which the car would stand there, with all that it needs.</summary>

@@ -18,9 +18,8 @@ public static class AckermannSteeringUtility
         public static readonly Geometry None = new(-1, 0, 0, false);
     }
 
-    public static Geometry BuildGeometry(Transform? vehicle, IReadOnlyList<Axle>? axles)
+    public static Geometry BuildGeometry(Transform vehicle, IReadOnlyList<Axle> axles)
     {
-        if (vehicle is null || axles is null) return Geometry.None;
         for (int i = 0; i < axles.Count; i++)
         {
             if (!axles[i].isSteerable) continue;
@@ -37,13 +36,14 @@ public static class AckermannSteeringUtility
     {
         wheelbase = trackWidth = 0;
         if (!TryGetAxleCenterLocalZ(vehicle, axle, out float own)) return false;
-        trackWidth = MathF.Abs(Place(vehicle, axle.rightWheel!).X - Place(vehicle, axle.leftWheel!).X);
+        trackWidth = MathF.Abs(Place(vehicle, axle.rightWheel).X - Place(vehicle, axle.leftWheel).X);
         if (trackWidth <= LeastLength) return false;
         for (int i = 0; i < axles.Count; i++)
             if (i != axleIndex && TryGetAxleCenterLocalZ(vehicle, axles[i], out float other)) wheelbase = MathF.Max(wheelbase, MathF.Abs(own - other));
         return wheelbase > LeastLength;
     }
 
+    /// <summary>False when a wheel has been taken away.</summary>
     public static bool TryGetAxleCenterLocalZ(Transform vehicle, Axle axle, out float localZ)
     {
         localZ = 0;

@@ -48,7 +48,7 @@ public sealed class WaterSplash : Component
             (isIn, ground.Speed) = (false, 0);
             return;
         }
-        var velocity = car.carRigidbody!.Velocity;
+        var velocity = car.carRigidbody.Velocity;
         float speed = velocity.Length();
         ground.Speed = Vector3.Dot(velocity, Transform.Forward);
         foreach (var drops in sides)

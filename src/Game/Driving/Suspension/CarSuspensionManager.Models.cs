@@ -5,7 +5,6 @@ using Kestrava.Engine.Physics;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Steering;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving.Suspension;
 
@@ -15,20 +14,9 @@ public sealed partial class CarSuspensionManager
     const float ProxyGroundCastTolerance = 0.02f; // m beyond the reach of the wheel
     const float ProxyGroundCastMinUpDot = 0.3f; // a car on its side hangs its wheels out
 
-    bool loggedMissingProxyWheelSetup;
-
     void PoseWheelModels(in SuspensionSettings settings, float steerAngle)
     {
         var setup = carManager.wheelSetup;
-        if (setup == null)
-        {
-            if (!loggedMissingProxyWheelSetup)
-                GameLog.Warn($"[CarSuspensionManager] Proxy suspension visuals skipped on '{Name}' because wheelSetup is not ready yet.");
-            loggedMissingProxyWheelSetup = true;
-            return;
-        }
-        loggedMissingProxyWheelSetup = false;
-
         AckermannSteeringUtility.CalculateFrontWheelSteerAngles(
             ackermannGeometry, steerAngle, settings.front.alignment.ackermann, out float left, out float right);
         var (front, rear) = (settings.front, settings.rear);
@@ -44,8 +32,8 @@ public sealed partial class CarSuspensionManager
         ? stockSuspensionSettings.front.damping.rideHeight - settings.front.damping.rideHeight
         : stockSuspensionSettings.rear.damping.rideHeight - settings.rear.damping.rideHeight;
 
-    float RadiusOf(bool isFront) => carValuesManager == null ? 0
-        : CarDriveReady.GetDriveReadyRadiusOrDefault(isFront ? carValuesManager.FrontWheel : carValuesManager.RearWheel, carValuesManager.WheelRadius);
+    float RadiusOf(bool isFront) => CarDriveReady.GetDriveReadyRadiusOrDefault(
+        isFront ? carValuesManager.FrontWheel : carValuesManager.RearWheel, carValuesManager.WheelRadius);
 
     void Pose(ref WheelData wheel, bool isLeft, float camber, float toe, float spacer, float rise, float radius, float steerAngle)
     {

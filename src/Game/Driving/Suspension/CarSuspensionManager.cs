@@ -22,48 +22,40 @@ public sealed partial class CarSuspensionManager : Component
     readonly record struct WheelBaseline(Vector3 localPosition, Quaternion localRotation);
 
     readonly Dictionary<Wheel, WheelBaseline> wheelBaselines = []; // as the template placed them
-    CarValuesManager? carValuesManager;
+    CarValuesManager carValuesManager => carManager.carValuesManager;
     bool hasLocalPreview;
     SuspensionSettings effectiveSuspensionSettings, stockSuspensionSettings;
     AckermannSteeringUtility.Geometry ackermannGeometry = AckermannSteeringUtility.Geometry.None;
 
     /// <summary>What the car drives with: the preview while there is one, else its values.</summary>
     public SuspensionSettings GetEffectiveSuspensionSettings() =>
-        hasLocalPreview || carValuesManager == null ? effectiveSuspensionSettings : carValuesManager.SuspensionSettings;
+        hasLocalPreview ? effectiveSuspensionSettings : carValuesManager.SuspensionSettings;
 
     // ---- life
 
     protected override void Created()
     {
-        carValuesManager = carManager.carValuesManager;
         RecordBaselines();
         RefreshCachedSettings();
     }
 
     protected override void Started()
     {
-        if (carManager.wheelSetup != null) carManager.wheelSetup.Initialize();
-        if (carValuesManager != null) carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, OnSuspensionChanged);
+        carManager.wheelSetup.Initialize();
+        carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, OnSuspensionChanged);
     }
 
     void RecordBaselines()
     {
         foreach (var axle in carManager.axles)
-        {
-            Record(axle.leftWheel);
-            Record(axle.rightWheel);
-        }
-
-        void Record(Wheel? wheel)
-        {
-            if (wheel != null) wheelBaselines.TryAdd(wheel, new(wheel.Transform.LocalPosition, wheel.Transform.LocalRotation));
-        }
+            foreach (var wheel in axle.Wheels)
+                wheelBaselines.TryAdd(wheel, new(wheel.Transform.LocalPosition, wheel.Transform.LocalRotation));
     }
 
     void RefreshCachedSettings()
     {
-        if (!hasLocalPreview && carValuesManager != null) effectiveSuspensionSettings = carValuesManager.SuspensionSettings;
-        stockSuspensionSettings = carValuesManager != null && carValuesManager.carScriptableData is { } model
+        if (!hasLocalPreview) effectiveSuspensionSettings = carValuesManager.SuspensionSettings;
+        stockSuspensionSettings = carValuesManager.carScriptableData is { } model
             ? model.ToStockSuspensionSettings()
             : SuspensionSettings.Default;
         ackermannGeometry = AckermannSteeringUtility.BuildGeometry(carManager.Transform, carManager.axles);
@@ -89,7 +81,7 @@ public sealed partial class CarSuspensionManager : Component
     // ---- this peer simulates the car, or only shows it
 
     bool SimulatesWheels => GameState.IsInMenu
-        || carManager.HasRuntimeStateAuthority && carValuesManager != null && carValuesManager.IsLiveDriveReady;
+        || carManager.HasRuntimeStateAuthority && carValuesManager.IsLiveDriveReady;
 
     bool ShowsWheels => !GameState.IsInMenu && !carManager.HasRuntimeStateAuthority;
 
@@ -105,8 +97,7 @@ public sealed partial class CarSuspensionManager : Component
         bool simulates = SimulatesWheels;
         foreach (var axle in carManager.axles)
         {
-            if (axle.leftWheel != null) axle.leftWheel.Simulates = simulates;
-            if (axle.rightWheel != null) axle.rightWheel.Simulates = simulates;
+            foreach (var wheel in axle.Wheels) wheel.Simulates = simulates;
         }
         if (!simulates && ShowsWheels) PoseWheelModels(GetEffectiveSuspensionSettings(), carManager.steerAngle);
     }
@@ -132,9 +123,9 @@ public sealed partial class CarSuspensionManager : Component
         }
     }
 
-    void Write(Wheel? wheel, float camber, float toe, in SpringDamping damping, float sideways)
+    void Write(Wheel wheel, float camber, float toe, in SpringDamping damping, float sideways)
     {
-        if (wheel == null || !wheelBaselines.TryGetValue(wheel, out var baseline)) return;
+        if (!wheelBaselines.TryGetValue(wheel, out var baseline)) return;
         wheel.Camber = camber;
         wheel.Transform.LocalRotation = baseline.localRotation * Maths.Euler(0, toe, 0);
         wheel.Transform.LocalPosition = baseline.localPosition + new Vector3(sideways, 0, 0);
@@ -146,13 +137,13 @@ public sealed partial class CarSuspensionManager : Component
 
     // ---- trying out, in the workshop
 
-    bool MayPreview => References.CurrentVehicle.VehicleManager != null && References.CurrentVehicle.VehicleManager == carManager.vehicleManager
+    bool MayPreview => References.CurrentVehicle.VehicleManager == carManager.vehicleManager
         && (GameState.IsInMenu || carManager.HasRuntimeStateAuthority);
 
     public void ApplyPreviewSettings(in SuspensionSettings settings)
     {
         if (!MayPreview) return;
-        hasLocalPreview = carValuesManager != null && !SuspensionSettingsApproximatelyEqual(settings, carValuesManager.SuspensionSettings);
+        hasLocalPreview = !SuspensionSettingsApproximatelyEqual(settings, carValuesManager.SuspensionSettings);
         effectiveSuspensionSettings = settings;
         RefreshCachedSettings();
         WriteIntoWheels(settings);
@@ -160,12 +151,10 @@ public sealed partial class CarSuspensionManager : Component
 
     public void PreviewSteering(float steerAngle)
     {
-        if (!MayPreview || carManager.axles.Count == 0) return;
+        if (!MayPreview) return;
         AckermannSteeringUtility.CalculateFrontWheelSteerAngles(
             ackermannGeometry, steerAngle, effectiveSuspensionSettings.front.alignment.ackermann, out float left, out float right);
-        var front = carManager.axles[0];
-        if (front.leftWheel != null) front.leftWheel.SteerAngle = left;
-        if (front.rightWheel != null) front.rightWheel.SteerAngle = right;
+        carManager.axles[0].SetSteerAngle(left, right);
     }
 
     public void ResetSteeringPreview() => PreviewSteering(0);

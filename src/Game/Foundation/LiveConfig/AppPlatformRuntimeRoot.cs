@@ -217,7 +217,9 @@ public sealed class AppPlatformRuntimeRoot : Component
         public void Spend() => spent += MathF.Min(Clock.UnscaledFrameTime, MaxTimeoutStepSeconds);
     }
 
-    internal static void ResetStatics()
+    static AppPlatformRuntimeRoot() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         SetState(initializing: false, ready: false, failure: null);
         HasCompletedDependencyCheck = false;

@@ -52,5 +52,7 @@ public static class DebugUserService
         if (IsEvaluated) AnalyticsService.SetUserProperty("debug_user", IsDebugUser ? "true" : "false");
     }
 
-    internal static void ResetStatics() => initialized = hasProfileReady = IsEvaluated = IsDebugUser = false;
+    static DebugUserService() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics() => initialized = hasProfileReady = IsEvaluated = IsDebugUser = false;
 }

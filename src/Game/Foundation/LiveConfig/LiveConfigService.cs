@@ -167,7 +167,9 @@ public static class LiveConfigService
         return true;
     }
 
-    internal static void ResetStatics()
+    static LiveConfigService() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         provider = null;
         resolvedValues.Clear();

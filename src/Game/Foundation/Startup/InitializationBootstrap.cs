@@ -6,6 +6,8 @@ namespace Kestrava.Game.Foundation.Startup;
 /// <summary>Calls <c>Initialize</c> on a list of objects, once in a run, whatever scenes come later.</summary>
 public sealed class InitializationBootstrap : Component
 {
+    static InitializationBootstrap() => Statics.ResetWith(() => hasInitialized = false);
+
     static bool hasInitialized;
 
     public EngineObject?[] initializationTargets = [];
@@ -24,6 +26,4 @@ public sealed class InitializationBootstrap : Component
         if (target.GetType().GetMethod("Initialize", Any, []) is { } initialize) initialize.Invoke(target, null);
         else GameLog.Warn($"{target.Name} does not expose a parameterless Initialize method.");
     }
-
-    internal static void ResetStatics() => hasInitialized = false;
 }

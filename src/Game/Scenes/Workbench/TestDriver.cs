@@ -40,8 +40,8 @@ public sealed class TestDriver : Component
             made.Transform.SetPose(place, rotation);
         });
         car = spawned.Get<CarManager>()!;
-        car.carValuesManager!.InitializeCar();
-        car.vehicleManager!.EnableLocalDriverMode();
+        car.carValuesManager.InitializeCar();
+        car.vehicleManager.EnableLocalDriverMode();
         CameraManager.Instance!.SetCurrentVehicle(car.vehicleManager, isDriver: true, preserveCameraIndex: true);
         CharacterTemplate.Spawn(model % CharacterContent.Count + 1).Sit(car.vehicleManager); // goes with the car
     }

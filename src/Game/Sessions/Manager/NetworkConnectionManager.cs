@@ -146,7 +146,9 @@ public sealed partial class NetworkConnectionManager : Component
         Instance = null;
     }
 
-    internal static void ResetStatics()
+    static NetworkConnectionManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
     {
         Instance = null;
         _instanceReadyTcs = null;

@@ -13,8 +13,8 @@ public sealed class RollingWheels : Component
         foreach (var axle in car.axles)
         {
             float angle = axle.isSteerable ? car.steerAngle : 0;
-            if (axle.leftWheel != null) axle.leftWheel.RollAlong(angle);
-            if (axle.rightWheel != null) axle.rightWheel.RollAlong(angle);
+            axle.leftWheel.RollAlong(angle);
+            axle.rightWheel.RollAlong(angle);
         }
     }
 }
