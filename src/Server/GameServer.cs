@@ -36,11 +36,13 @@ sealed class GameServer : IAsyncDisposable
         var host = new RoomHost(settings.Port, Vocabulary.Read(vocabulary), ticket.Read);
         host.RoomBroke += static (room, fault) => Console.Error.WriteLine($"Room {room} ended: {fault}");
 
+        var certificate = await Certificate.Load(database);
+        builder.WebHost.UseKestrelHttpsConfiguration();
         builder.Logging.SetMinimumLevel(LogLevel.Warning);
         builder.WebHost.ConfigureKestrel(web =>
         {
             web.Limits.MaxRequestBodySize = MostBody;
-            web.Listen(IPAddress.Any, host.Port);
+            web.Listen(IPAddress.Any, host.Port, door => door.UseHttps(certificate));
         });
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.PropertyNamingPolicy = Json.Options.PropertyNamingPolicy);
         builder.Services.AddRateLimiter(limits => Floodgates.Set(limits, settings));

@@ -86,6 +86,24 @@ public sealed class GameTests : Town, IDisposable
         Assert.DoesNotContain(Signal.RealtimeUnavailable, signals);
     }
 
+    /// <summary>Each server gets a secret of its own, and a game keeps to the server that it met.</summary>
+    [Fact]
+    public void AStrangerInBetweenLearnsNothing()
+    {
+        StartOnline();
+        string kept = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(APIManager.Instance!.DeviceId)));
+        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
+        connection.Open();
+        using var command = connection.CreateCommand();
+        command.CommandText = $"SELECT count(*) FROM devices WHERE hash <> '{kept}'";
+        Assert.Equal(1L, command.ExecuteScalar());
+
+        command.CommandText = "DELETE FROM secrets WHERE name = 'certificate'"; // whoever answers from now on is somebody else
+        command.ExecuteNonQuery();
+        Wait(async () => { await Restart(); return true; });
+        Assert.Equal(0, Ask(APIManager.Instance!.GetUserProfileAsync).StatusCode);
+    }
+
     [Fact]
     public void CarsComeBackToADeviceThatLostThem()
     {

@@ -52,7 +52,9 @@ public abstract class Town : IAsyncLifetime
 /// <summary>Calls the server as a game does, or as no game would.</summary>
 public sealed class Caller(string address)
 {
-    readonly HttpClient http = new() { BaseAddress = new($"http://{address}") };
+    readonly HttpClient http = new(NewHandler()) { BaseAddress = new($"https://{address}") };
+
+    static SocketsHttpHandler NewHandler() => new() { SslOptions = { RemoteCertificateValidationCallback = (_, _, _, _) => true } };
 
     public string Id { get; set; } = "";
     public string Token { get; private set; } = "";
@@ -74,6 +76,8 @@ public sealed class Caller(string address)
 
     public Task<(int Status, JsonNode? Body)> Call(string method, string path, object body, string? key = null) => Call(method, path, JsonContent.Create(body), key);
 
+    public Task<byte[]> Download(string path) => http.GetByteArrayAsync(path);
+
     public async Task<JsonNode> Get(string path) => Good(path, await Call("GET", path));
     public async Task<JsonNode> Post(string path, object? body = null) => Good(path, await Call("POST", path, body is null ? null : JsonContent.Create(body)));
 
@@ -87,8 +91,8 @@ public sealed class Caller(string address)
 
     public async Task<Listener> Listen()
     {
-        var socket = new ClientWebSocket();
-        await socket.ConnectAsync(new($"ws://{address}/ws/notifications?token={Uri.EscapeDataString(Token)}"), default);
+        var socket = new ClientWebSocket { Options = { RemoteCertificateValidationCallback = (_, _, _, _) => true } };
+        await socket.ConnectAsync(new($"wss://{address}/ws/notifications?token={Uri.EscapeDataString(Token)}"), default);
         return new(socket);
     }
 }

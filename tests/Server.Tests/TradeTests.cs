@@ -81,7 +81,7 @@ public sealed class TradeTests : Town
         Assert.Equal(id, (await ann.Get(question))["vinyl_texture_id"]!.GetValue<string>());
         Assert.Equal(id, (await Upload(await Enter("Bob"), picture, hash)).Body!["vinyl_texture_id"]!.GetValue<string>());
         await Restart();
-        Assert.Equal(picture, await new HttpClient().GetByteArrayAsync($"http://{Address}/vinyls/{id}"));
+        Assert.Equal(picture, await new Caller(Address).Download($"/vinyls/{id}"));
 
         Assert.Equal(400, (await Upload(ann, picture, new string('0', 64))).Status);
         Assert.Equal(413, (await Upload(ann, Png(width: 50_000, height: 1), null)).Status);

@@ -38,7 +38,7 @@ public sealed partial class APIManager
 
     /// <summary>Registers when the address is new.</summary>
     public Task<ApiResponse<UnifiedLoginResponse>> LoginOrRegisterWithPasswordAsync(string email, string password, string? username = null) =>
-        LogInAsync(new { DeviceId, email, password, Username = GetLoginUsername(username) }, "credential login", "credential login");
+        LogInAsync(secret => new { DeviceId = secret, email, password, Username = GetLoginUsername(username) }, "credential login", "credential login");
 
     public async Task<ApiResponse<UnifiedLoginResponse>> UpgradeGuestToPasswordAsync(string email, string password)
     {
@@ -47,14 +47,14 @@ public sealed partial class APIManager
         return response;
     }
 
-    async Task<ApiResponse<UnifiedLoginResponse>> LogInAsync(object payload, string context, string reason)
+    async Task<ApiResponse<UnifiedLoginResponse>> LogInAsync(Func<string, object> payload, string context, string reason)
     {
         var response = await SendLoginRequestWithRetryAsync(payload, InteractiveLoginMaxAttempts, context, Lifetime);
         if (response is { IsSuccess: true, Data: { } answer }) await FinalizeSuccessfulLoginAsync(answer, invokeLifecycleEvents: true, reason);
         return response;
     }
 
-    object AutomaticLogin(string? username) => new { DeviceId, Username = GetLoginUsername(username) };
+    Func<string, object> AutomaticLogin(string? username) => secret => new { DeviceId = secret, Username = GetLoginUsername(username) };
 
     internal string GetLoginUsername(string? explicitOverride) =>
         NullIfBlank(explicitOverride)?.Trim() ?? NullIfBlank(UserDetails.Instance?.Account?.Username)?.Trim()
@@ -62,13 +62,12 @@ public sealed partial class APIManager
 
     /// <summary>Goes on only where waiting can help: no answer, or trouble inside the server.</summary>
     async Task<ApiResponse<UnifiedLoginResponse>> SendLoginRequestWithRetryAsync(
-        object payload, int maxAttempts, string context, CancellationToken cancellation)
+        Func<string, object> payload, int maxAttempts, string context, CancellationToken cancellation)
     {
         for (int attempt = 1, pause = FirstPause; ; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
         {
             GameLog.Info($"[APIManager] POST /login | timeout={AuthRequestTimeoutSeconds}s");
-            var response = await SendRequestAsync<UnifiedLoginResponse>(
-                HttpMethod.Post, "/login", payload, requiresAuth: false, AuthRequestTimeoutSeconds);
+            var response = await SendWithSecretAsync<UnifiedLoginResponse>("/login", payload, AuthRequestTimeoutSeconds);
             if (!IsRetryableAuthFailure(response) || attempt == maxAttempts || !IsRunning || cancellation.IsCancellationRequested) return response;
             int wait = ApplySmallRetryJitterMs(pause);
             GameLog.Warn($"[APIManager] {context} attempt {attempt}/{maxAttempts} failed (HTTP {response.StatusCode}, Error: {response.Error}). Retrying in {wait}ms...");
@@ -81,6 +80,17 @@ public sealed partial class APIManager
                 return response;
             }
         }
+    }
+
+    /// <summary>The device's secret is made for one server, so the game first finds out whom it talks to.</summary>
+    async Task<ApiResponse<T>> SendWithSecretAsync<T>(string endpoint, Func<string, object> payload, int timeoutSeconds)
+    {
+        if (ServerUri is { Scheme: "https" } && !ServerIdentity.IsKnown)
+        {
+            var greeting = await SendRequestAsync<string>(HttpMethod.Get, TimeAndCountryPath, requiresAuth: false, timeoutSeconds: timeoutSeconds);
+            if (!ServerIdentity.IsKnown) return new() { Error = greeting.Error };
+        }
+        return await SendRequestAsync<T>(HttpMethod.Post, endpoint, payload(ServerIdentity.SecretFor(DeviceId)), requiresAuth: false, timeoutSeconds);
     }
 
     // ---- what a login begins

@@ -28,14 +28,18 @@ public sealed partial class APIManager
     public static string? ServerAddress { get; set; }
 
     internal static Uri? ServerUri => ServerAddress is null ? null : new(BaseAddress);
-    static string BaseAddress => ServerAddress!.Contains("://") ? ServerAddress : $"http://{ServerAddress}";
+    static string BaseAddress => ServerAddress!.Contains("://") ? ServerAddress : $"https://{ServerAddress}";
 
     /// <summary>An amount that must move once, however often its request is sent.</summary>
     static string NewKey() => Guid.NewGuid().ToString("N");
 
     static HttpClient NewHttpClient()
     {
-        var client = new HttpClient { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = MostAnswerBytes }; // each request has its own
+        var handler = new SocketsHttpHandler
+        {
+            SslOptions = { RemoteCertificateValidationCallback = (_, certificate, _, faults) => ServerIdentity.Accept(certificate, faults) },
+        };
+        var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = MostAnswerBytes }; // each request has its own
         client.DefaultRequestHeaders.Accept.Add(new("application/json"));
         return client;
     }

@@ -80,8 +80,7 @@ public sealed partial class APIManager
         HttpLogInfo("token_refresh_start");
         for (int attempt = 1, pause = FirstPause; IsRunning; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
         {
-            var response = await SendRequestAsync<RefreshTokenResponse>(
-                HttpMethod.Post, "/auth/refresh", new { DeviceId }, requiresAuth: false, RefreshAuthRequestTimeoutSeconds);
+            var response = await SendWithSecretAsync<RefreshTokenResponse>("/auth/refresh", secret => new { DeviceId = secret }, RefreshAuthRequestTimeoutSeconds);
             if (response is { IsSuccess: true, Data.Token: { } token })
             {
                 ApplySessionToken(token);

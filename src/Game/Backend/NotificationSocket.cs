@@ -1,4 +1,6 @@
+using System.Net.Security;
 using System.Net.WebSockets;
+using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using Kestrava.Engine.Time;
 
@@ -11,10 +13,12 @@ sealed class NotificationSocket(int number) : IDisposable
     const int OpenPatience = 5000, AuthenticationPatience = 3000, ClosePatience = 2000; // milliseconds
     static readonly TimeSpan pingInterval = TimeSpan.FromSeconds(15), pingPatience = TimeSpan.FromSeconds(10); // finds out that a line was cut
 
-    readonly ClientWebSocket socket = new() { Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience } };
+    readonly ClientWebSocket socket = new() { Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience, RemoteCertificateValidationCallback = Accept } };
     readonly CancellationTokenSource life = new();
     readonly Signal authentication = new();
     readonly byte[] buffer = new byte[8192];
+
+    static bool Accept(object _, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors faults) => ServerIdentity.Accept(certificate, faults);
 
     /// <summary>Tells the connections of a run apart in the log.</summary>
     public int Number => number;

@@ -8,7 +8,11 @@ namespace Kestrava.Benchmarks.Market;
 /// <summary>One player on the market. When a machine does not answer he asks the next one, with the same key, until somebody tells him how it went.</summary>
 sealed class Customer(int[] ports, int number)
 {
-    static readonly HttpClient http = new(new SocketsHttpHandler { MaxConnectionsPerServer = 500 }) { Timeout = TimeSpan.FromSeconds(5) };
+    static readonly HttpClient http = new(new SocketsHttpHandler
+    {
+        MaxConnectionsPerServer = 500,
+        SslOptions = { RemoteCertificateValidationCallback = (_, _, _, _) => true },
+    }) { Timeout = TimeSpan.FromSeconds(5) };
 
     readonly HashSet<string> news = [];
     string token = "";
@@ -52,7 +56,7 @@ sealed class Customer(int[] ports, int number)
         {
             try
             {
-                using var request = new HttpRequestMessage(method, $"http://127.0.0.1:{ports[(number + turn++) % ports.Length]}{path}") { Content = body is null ? null : JsonContent.Create(body) };
+                using var request = new HttpRequestMessage(method, $"https://127.0.0.1:{ports[(number + turn++) % ports.Length]}{path}") { Content = body is null ? null : JsonContent.Create(body) };
                 request.Headers.Authorization = new AuthenticationHeaderValue("Bearer", token);
                 request.Headers.Add("Idempotency-Key", key);
                 using var answer = await http.SendAsync(request);

@@ -1,0 +1,27 @@
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+using Kestrava.Server.Data;
+
+namespace Kestrava.Server;
+
+/// <summary>What this server shows to games, so that nobody on the way can read along. It makes its own; all machines of one database share it.</summary>
+static class Certificate
+{
+    const int Years = 30;
+
+    public static Task<X509Certificate2> Load(Database database) => database.Write(async change =>
+    {
+        if (await change.Text($"SELECT name FROM secrets WHERE name = 'certificate'") is null)
+            await change.Run($"INSERT INTO secrets (name, value) VALUES ('certificate', {Convert.ToBase64String(Make())}) ON CONFLICT DO NOTHING");
+        string? kept = await change.Text($"SELECT value FROM secrets WHERE name = 'certificate'");
+        return X509CertificateLoader.LoadPkcs12(Convert.FromBase64String(kept!), null);
+    });
+
+    static byte[] Make()
+    {
+        using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        var request = new CertificateRequest("CN=Kestrava", key, HashAlgorithmName.SHA256);
+        using var certificate = request.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(Years));
+        return certificate.Export(X509ContentType.Pkcs12);
+    }
+}
