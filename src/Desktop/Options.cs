@@ -10,7 +10,7 @@ sealed class Options
 {
     public const string Help = """
         --data-folder FOLDER   where saves and settings live; another one for a second game on this machine
-        --server ADDRESS       drive with others, such as --server 127.0.0.1:7400 beside ./serve
+        --server ADDRESS       drive with others, such as --server 127.0.0.1 beside ./serve
         --size 1280x720        size of the window
         --fullscreen           the whole screen
         --scene NAME           start in this scene

@@ -1,3 +1,5 @@
+using System.Net.NetworkInformation;
+using System.Net.Sockets;
 using Kestrava.Server;
 
 if (args.Contains("--help"))
@@ -6,5 +8,11 @@ if (args.Contains("--help"))
     return;
 }
 await using var server = await GameServer.Start(args);
-Console.WriteLine($"Ready on port {server.Port}");
+Console.WriteLine($"Ready. Friends on this network start ./play --server {OwnAddress()}:{server.Port}");
 await server.WaitForEnd();
+
+static string OwnAddress() => NetworkInterface.GetAllNetworkInterfaces()
+    .Where(network => network.OperationalStatus == OperationalStatus.Up && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
+    .OrderByDescending(network => network.GetIPProperties().GatewayAddresses.Count) // the one that leads out of the house
+    .SelectMany(network => network.GetIPProperties().UnicastAddresses)
+    .FirstOrDefault(own => own.Address.AddressFamily == AddressFamily.InterNetwork)?.Address.ToString() ?? "127.0.0.1";

@@ -16,6 +16,7 @@ public sealed partial class APIManager
     internal const string HttpNetworkArea = "HTTP";
     const string ScriptName = "APIManager";
     const int DefaultRequestTimeoutSeconds = 10;
+    const int UsualPort = 7400;
     const int MostAnswerBytes = 32 << 20;
     const string TimedOut = "Request timed out.";
 
@@ -24,11 +25,12 @@ public sealed partial class APIManager
 
     static readonly HttpClient http = NewHttpClient();
 
-    /// <summary>Where the server is, without a slash at the end: "host:port" or a whole address. Without one the player is offline.</summary>
+    /// <summary>Where the server is, without a slash at the end: "host", "host:port" or a whole address. Without one the player is offline.</summary>
     public static string? ServerAddress { get; set; }
 
     internal static Uri? ServerUri => ServerAddress is null ? null : new(BaseAddress);
-    static string BaseAddress => ServerAddress!.Contains("://") ? ServerAddress : $"https://{ServerAddress}";
+    static string BaseAddress => ServerAddress!.Contains("://") ? ServerAddress
+        : ServerAddress.Contains(':') ? $"https://{ServerAddress}" : $"https://{ServerAddress}:{UsualPort}";
 
     /// <summary>An amount that must move once, however often its request is sent.</summary>
     static string NewKey() => Guid.NewGuid().ToString("N");
