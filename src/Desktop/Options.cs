@@ -33,6 +33,11 @@ sealed class Options
         for (int i = 0; i < words.Length; i++)
         {
             string name = words[i];
+            if (name is "--help" or "-h")
+            {
+                Console.WriteLine(Help);
+                Environment.Exit(0);
+            }
             if (name == "--fullscreen")
             {
                 options.Fullscreen = true;

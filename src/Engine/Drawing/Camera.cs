@@ -21,6 +21,9 @@ public sealed class Camera : Component
     /// <summary>Cameras draw from the lowest number to the highest; of those that fill the window, the last one wins.</summary>
     public int Order;
 
+    /// <summary>What must stay in sight, such as the car that the camera follows: things that come between fade.</summary>
+    public Transform? Subject;
+
     /// <summary>None: the window.</summary>
     public Texture? Target;
 

@@ -13,7 +13,7 @@ public sealed class InstancedMesh : Drawable
 
     readonly List<Copy> copies = [];
     Matrix4x4[] places = []; // in the world
-    Vector3[] centers = [];
+    Vector3[] centers = [], halves = []; // of their boxes
     Box bounds;
     float radius;
     bool isOld = true;
@@ -68,7 +68,7 @@ public sealed class InstancedMesh : Drawable
         int version = Transform.Version;
         if (!isOld && version == placeVersion) return;
         (isOld, placeVersion) = (false, version);
-        if (places.Length < copies.Count) (places, centers) = (new Matrix4x4[copies.Count], new Vector3[copies.Count]);
+        if (places.Length < copies.Count) (places, centers, halves) = (new Matrix4x4[copies.Count], new Vector3[copies.Count], new Vector3[copies.Count]);
 
         var toWorld = Transform.LocalToWorld;
         var mesh = Levels.Length > 0 ? Levels[0].Mesh.Bounds : default;
@@ -78,7 +78,7 @@ public sealed class InstancedMesh : Drawable
         {
             places[i] = copies[i].Place * toWorld;
             var own = mesh.Transform(places[i]);
-            centers[i] = own.Center;
+            (centers[i], halves[i]) = (own.Center, own.Size / 2);
             radius = MathF.Max(radius, own.Radius);
             bounds = i == 0 ? own : bounds.Around(own);
         }
@@ -100,7 +100,7 @@ public sealed class InstancedMesh : Drawable
             {
                 if (distance < from * (1 - LevelsOfDetail.Soft)) break;
                 float share = LevelsOfDetail.ShareAt(distance, from, level.Reach);
-                if (share == 1) share = Share;
+                if (share == 1) share = Share == 1 ? view.Sight.ShareOf(centers[i], halves[i]) : Share;
                 if (share != 0) view.Add(level.Mesh, level.Materials, new(places[i], copies[i].Tint, share), centers[i], CastsShadows);
                 from = level.Reach;
             }

@@ -185,6 +185,8 @@ sealed unsafe class Painter
         var transform = camera.Transform;
         view.Place(transform.Position, transform.Right, transform.Up, transform.Forward);
         view.SeesLayers = camera.SeesLayers;
+        var subject = camera.Subject;
+        view.Sight = subject is null || subject.Object == null ? SightLine.None : new(transform.Position, subject.Position + Vector3.UnitY);
         view.ReachFactor = Math.Clamp(DrawingSettings.DrawDistance, 0.1f, 4);
         float aspect = camera.Aspect;
         if (camera.OrthographicSize > 0) view.OpenFlat(camera.OrthographicSize * aspect, camera.OrthographicSize, camera.Near, camera.Far);
@@ -205,7 +207,8 @@ sealed unsafe class Painter
         frame.HorizonAndWarmth = new(light.Horizon, Math.Clamp(1 - light.Direction.Y * 3, 0, 1));
         frame.GlowAndClouds = new(light.Glow, own != null && own.Clouds >= 0 ? own.Clouds : light.Clouds);
         frame.GroundAndRoad = new(light.Ground, surroundings.RoadLevel);
-        frame.Origin = new(Maths.Repeat(PhysicsWorld.Offset.X, GroundSquare), 0, Maths.Repeat(PhysicsWorld.Offset.Z, GroundSquare), 0);
+        frame.Origin = new(Maths.Repeat(PhysicsWorld.Offset.X, GroundSquare), 0, Maths.Repeat(PhysicsWorld.Offset.Z, GroundSquare),
+            own != null ? own.LampsOn : light.Night > 0.3f ? 1 : 0);
         frame.Picture.W = ReflectionProbe.Active is var probe && probe != null ? probe.Intensity : 1;
         if (ReferenceEquals(measured, light)) return;
         measured = light;
@@ -279,7 +282,7 @@ sealed unsafe class Painter
     /// <summary>Sorts lamps and cars for a view, and tells which of them it has.</summary>
     public Needs Sort(View into, int width, int height, ref FrameBlock block)
     {
-        lamps.Sort(into, width, height, Light.Night, ref block);
+        lamps.Sort(into, width, height, ref block);
         // a graphics card skips what is switched off; one program for all weathers then spares the hitch when the first lamp goes on
         if (!Hardware.IsSoftware) return Needs.Lamps | Needs.Cars | Needs.Wet;
         return (lamps.LampCount > 0 ? Needs.Lamps : 0) | (lamps.CarCount > 0 ? Needs.Cars : 0) | (block.SunAndRain.W > 0 ? Needs.Wet : 0);

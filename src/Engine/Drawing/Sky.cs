@@ -38,6 +38,13 @@ public sealed class Sky : Component
     /// <summary>0 dry to 1 pouring: roads shine, puddles stand, drops fall.</summary>
     public float Rain;
 
+    /// <summary>
+    /// How far the world's lamps have come on: 0 none, 1 all; street after street in between. Below 0 all of them go by the darkness.
+    /// </summary>
+    public float Dusk = -1;
+
+    internal float LampsOn => Dusk >= 0 ? Dusk : Light.Night > 0.3f ? 1 : 0;
+
     /// <summary>Height of the sea in the scene, in metres.</summary>
     public float SeaLevel;
 

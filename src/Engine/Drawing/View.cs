@@ -51,6 +51,7 @@ sealed class View
     public float ClearRadius;
 
     public float Near;
+    public SightLine Sight = SightLine.None;
 
     /// <summary>For shadows: the view in which they must be seen. What throws its shadow past it is left out.</summary>
     public View? Receiver;

@@ -42,12 +42,9 @@ sealed class TriggerTracker
         {
             var mover = movers[i];
             foreach (var zone in zones) Meet(zone, mover);
-            for (int k = i + 1; k < movers.Count; k++)
-            {
-                var other = movers[k];
-                if (mover.IsTrigger) Meet(mover, other);
-                else if (other.IsTrigger) Meet(other, mover);
-            }
+            if (!mover.IsTrigger) continue; // thousands of loose things have nothing to tell one another
+            for (int k = 0; k < movers.Count; k++)
+                if (k > i || k < i && !movers[k].IsTrigger) Meet(mover, movers[k]);
         }
     }
 

@@ -117,13 +117,18 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
     public void OnEnter()
     {
         tracking = true;
+        if (host != null) host.cam.Subject = vehicleTransform;
         if (!hasSeededCameraState && host != null)
             (currentCameraPosition, currentCameraRotation, hasSeededCameraState) = (host.Transform.Position, host.Transform.Rotation, true);
         previousMoveDir = lastValidDirection;
         ClearEffects();
     }
 
-    public void OnExit() => tracking = false; // the car's crashes go on shaking whatever view comes next
+    public void OnExit() // the car's crashes go on shaking whatever view comes next
+    {
+        tracking = false;
+        if (host != null) host.cam.Subject = null;
+    }
 
     /// <summary>Distance and height from the size of the body, so that every car fills the same part of the picture.</summary>
     void CalculateOffsetsFromBounds()

@@ -1,4 +1,7 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Scenes.Workbench;
+using Kestrava.Game.World.Daytime;
 
 namespace Kestrava.Game.Scenes;
 
@@ -7,5 +10,11 @@ public static class IslandWorldScene
 {
     public const string Name = "Island world";
 
-    public static void Build() => IslandScene.AddWorld();
+    public static void Build()
+    {
+        IslandScene.AddWorld();
+        var clock = new SceneObject("clock");
+        clock.Add<NetworkedObject>().SceneKey = NetworkTimeController.SceneKey;
+        clock.Add<NetworkTimeController>().startTimeOfDay = IslandScene.Hour;
+    }
 }

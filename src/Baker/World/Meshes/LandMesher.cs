@@ -140,7 +140,8 @@ public sealed class LandMesher
         }
 
         /// <summary>
-        /// The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles.
+        /// The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles. The sea has a
+        /// bed, or what drives in would fall for ever.
         /// </summary>
         public void AddSolid(int i, int j, int size)
         {
@@ -154,7 +155,7 @@ public sealed class LandMesher
                 return;
             }
             float a = heights[i, j], b = heights[i, j + size], c = heights[i + size, j + size], d = heights[i + size, j];
-            if (MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) < Sunk || size == 1 && land.InTunnelMouth(P(i + 0.5f, j + 0.5f))) return;
+            if (size == 1 && land.InTunnelMouth(P(i + 0.5f, j + 0.5f))) return;
             uint first = (uint)solid.Vertices.Count;
             foreach (var (x, z) in ((int, int)[])[(i, j), (i, j + size), (i + size, j + size), (i + size, j)])
                 solid.Add(new(P(x, z).X, heights[x, z], P(x, z).Y), Vector3.UnitY, default, TouchedAt(i, j));
@@ -166,10 +167,18 @@ public sealed class LandMesher
         Surface TouchedAt(int i, int j) => land.cover.SurfaceAt(P(i + 0.5f, j + 0.5f)) is var surface && surface == Surface.Field
             ? Surface.Grass : surface;
 
+        bool IsSunk(int i, int j, int size)
+        {
+            for (int x = 0; x <= size; x++)
+                for (int z = 0; z <= size; z++)
+                    if (heights[i + x, j + z] > Sunk) return false;
+            return true;
+        }
+
         /// <summary>Whether two triangles can stand for a square of cells.</summary>
         bool IsFlat(int i, int j, int size)
         {
-            const float bump = 0.04f; // metres that nobody feels
+            float bump = IsSunk(i, j, size) ? 1.5f : 0.04f; // metres that nobody feels
             float a = heights[i, j], b = heights[i, j + size], c = heights[i + size, j + size], d = heights[i + size, j];
             var surface = TouchedAt(i, j);
             for (int x = 0; x <= size; x++)

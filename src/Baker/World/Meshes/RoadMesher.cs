@@ -20,11 +20,14 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
 
+    bool owesPillars; // of the deck that is being laid
+
     public void Lay()
     {
         foreach (var link in island.Roads.Links)
         {
             var road = new Ribbon(link);
+            owesPillars = false;
             float from = link.From.IsJunction ? link.CutAtStart : 0, to = link.Length - (link.To.IsJunction ? link.CutAtEnd : 0);
             foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 4, fineBends: true)) LayNear(road, piece);
             foreach (var piece in road.Pieces(chunks, Detail.Middle, from, to, 8)) LayPlain(road, piece, raise: 0.12f);
@@ -69,7 +72,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
             else if (span == Span.Bridge && !style.Bridge) LayParapet(piece, side, half + walk);
         }
-        if (span == Span.Bridge && !style.Bridge) LayDeck(piece, half + walk);
+        if (span == Span.Bridge && !style.Bridge) LayDeck(road, piece, half + walk);
     }
 
     // ---- the surface
@@ -250,12 +253,26 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         piece.Stop(side, at + 0.2f, -0.1f, 1.25f);
     }
 
-    // The underside, and every 28 m a pair of pillars down to the ground.
-    void LayDeck(Piece piece, float half)
+    bool IsOverRoad(Link own, Vector3 head)
+    {
+        const float room = 1.4f, headroom = 2; // metres beside a lane, and between it and the deck
+        var p = new Vector2(head.X, head.Z);
+        foreach (var link in island.Roads.Links)
+            for (int i = 0; link != own && i + 1 < link.Points.Length; i++)
+                if (link.Heights[i] < head.Y - headroom && Vector2.DistanceSquared(link.Points[i], p) < 900
+                    && ToSegment(p, link.Points[i], link.Points[i + 1]).Distance < link.Road.HalfWidth + room) return true;
+        return island.Junctions.Any(junction => Vector2.DistanceSquared(junction.Node.Position, p) < 8000
+            && junction.HeightOf(p) < head.Y - headroom && Contains(junction.Outline, p));
+    }
+
+    // The underside, and about every 28 m a pair of pillars down to the ground, never into a road below.
+    void LayDeck(Ribbon road, Piece piece, float half)
     {
         const float every = 28;
         piece.Strip(Surface.Kerb, new(half + 0.55f, -1.1f), new(-half - 0.55f, -1.1f), Tint.Grey(0.55f, 0.7f));
-        if ((int)(piece.A.S / every) == (int)(piece.B.S / every)) return;
+        owesPillars |= (int)(piece.A.S / every) != (int)(piece.B.S / every);
+        if (!owesPillars || Piece.Sides.Any(side => IsOverRoad(road.Link, piece.A.At(side * half * 0.55f, -1.1f)))) return;
+        owesPillars = false;
         foreach (int side in Piece.Sides)
         {
             var head = piece.A.At(side * half * 0.55f, -1.1f);

@@ -42,6 +42,7 @@ public sealed class Placements
         use = island.Use;
         PlaceOnLots();
         foreach (var plan in Plan.Courses) Courses.Add(Lay(plan));
+        PlaceFirstArrivals();
         PlaceSpeedTraps();
         PlaceRamps();
         PlaceGifts();
@@ -153,6 +154,28 @@ public sealed class Placements
                 var (point, direction) = Alignment.At(line, s - row * 9);
                 yield return Stand(point + Right(direction) * side, direction);
             }
+    }
+
+    /// <summary>New players arrive on the road by the sea, one behind the other, with a straight before them.</summary>
+    void PlaceFirstArrivals()
+    {
+        const float straight = 300, aside = 2; // metres
+        var place = island.Ground.Lots.First(lot => lot.Place.Name == "Silver Strand").Place;
+        var line = Courses.First(course => course.Plan.Name == "Grand Tour").Line;
+        var flat = line.Select(p => V(p.X, p.Z) - Plan.Origin).ToArray();
+        float s = 70;
+        while (s < 2000 && !IsStraight()) s += 5;
+        for (int i = 0; i < 8; i++)
+        {
+            var pose = Facing(flat, s - i * 9);
+            Spawns.Insert(i, (place, pose with { Height = HeightOf(line, pose.Position + Plan.Origin) }));
+        }
+
+        bool IsStraight()
+        {
+            var (from, way) = Alignment.At(flat, s);
+            return Enumerable.Range(1, 30).All(i => MathF.Abs(Cross(way, Alignment.At(flat, s + i * straight / 30).Point - from)) < aside);
+        }
     }
 
     // ---- traps, ramps, gifts ----

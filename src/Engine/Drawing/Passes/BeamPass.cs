@@ -13,7 +13,7 @@ sealed class BeamPass(GL gl)
     const float Haze = 0.006f, RainHaze = 0.012f; // share of the light that the air shows
     const float DuskBegins = 0.3f;
 
-    readonly GpuProgram program = new(gl, "full", "beam");
+    readonly GpuProgram program = new(gl, "full", "beam"), add = new(gl, "full", "beam", "#define ADD\n");
     readonly List<(float Far, Lamp Lamp)> beams = [];
 
     /// <summary>Needs the distances of <see cref="PictureBuffers.Open"/>.</summary>
@@ -29,8 +29,11 @@ sealed class BeamPass(GL gl)
         if (beams.Count == 0) return;
         beams.Sort(static (a, b) => a.Far.CompareTo(b.Far));
 
-        gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.LightBuffer);
-        gl.Viewport(0, 0, (uint)buffers.Width, (uint)buffers.Height);
+        // air has no edges, so half the size will do; the buffer is free until the haze is made
+        gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.HazeBuffers[0]);
+        gl.Viewport(0, 0, (uint)buffers.HalfWidth, (uint)buffers.HalfHeight);
+        gl.ClearColor(0, 0, 0, 0);
+        gl.Clear(ClearBufferMask.ColorBufferBit);
         gl.Enable(EnableCap.Blend);
         gl.BlendFunc(BlendingFactor.One, BlendingFactor.One);
         gl.Enable(EnableCap.ScissorTest);
@@ -42,7 +45,7 @@ sealed class BeamPass(GL gl)
         float strength = (Haze + RainHaze * rain) * Maths.InverseLerp(DuskBegins, 1, night);
         foreach (var (far, lamp) in beams.Take(Most))
         {
-            var (left, low, width, height) = LampTiles.PixelsOf(view, new(Middle(lamp), Reach / 2 + 1), buffers.Width, buffers.Height);
+            var (left, low, width, height) = LampTiles.PixelsOf(view, new(Middle(lamp), Reach / 2 + 1), buffers.HalfWidth, buffers.HalfHeight);
             if (width <= 0 || height <= 0) continue;
             gl.Scissor(left, low, (uint)width, (uint)height);
             program.Set("place", new Vector4(lamp.Transform.Position - view.Eye, Reach));
@@ -51,7 +54,18 @@ sealed class BeamPass(GL gl)
             gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
         }
         gl.Disable(EnableCap.ScissorTest);
+        AddToPicture(buffers);
         gl.Disable(EnableCap.Blend);
+    }
+
+    void AddToPicture(PictureBuffers buffers)
+    {
+        gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.LightBuffer);
+        gl.Viewport(0, 0, (uint)buffers.Width, (uint)buffers.Height);
+        add.Use();
+        gl.BindTexture(TextureTarget.Texture2D, buffers.Haze);
+        add.Set("open", 0);
+        gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
     }
 
     static Vector3 Middle(Lamp lamp) => lamp.Transform.Position + lamp.Transform.Forward * (Reach / 2);

@@ -12,7 +12,6 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
     const int TileSize = 48; // pixels
     const int MostLamps = 400, MostInTile = 48;
     const float CarSight = 80; // metres
-    const float DuskBegins = 0.3f; // of the night: street lamps go on
     const float SkyReach = 1.2f, LampReach = 5; // metres round a car that it darkens: by day, and where lamps stand
     const float WakeReach = 12; // metres round a car in the sea in which there may be foam
 
@@ -29,14 +28,14 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
     public int CarCount { get; private set; }
 
     /// <summary>Fills in what the shaders need to find the lamps of this view.</summary>
-    public void Sort(View view, int width, int height, float night, ref FrameBlock frame)
+    public void Sort(View view, int width, int height, ref FrameBlock frame)
     {
         int columns = (width + TileSize - 1) / TileSize, rows = (height + TileSize - 1) / TileSize, count = columns * rows;
         int head = count * 3, room = head + count * MostInTile;
         if (table.Length < room) table = new uint[room];
         Array.Clear(table, 0, head);
 
-        ChooseLamps(view, night);
+        ChooseLamps(view, frame.Origin);
         for (int i = 0; i < LampCount; i++) areas[i] = Project(view, Sphere(lampData.AsSpan(i * 3, 3)), columns, rows, width, height);
         float reach = LampCount > 0 ? LampReach : SkyReach;
         CarCount = 0;
@@ -84,15 +83,15 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
     }
 
     /// <summary>Of those that shine and may be seen, the nearest ones.</summary>
-    void ChooseLamps(View view, float night)
+    void ChooseLamps(View view, Vector4 origin)
     {
         int found = 0;
         foreach (var lamp in Lamp.Shining)
         {
             if (found == candidates.Length) break;
-            if (lamp.OnlyAtNight && night <= DuskBegins || lamp.Strength <= 0) continue;
+            if (lamp.OnlyAtNight && origin.W <= 0 || lamp.Strength <= 0) continue;
             var at = lamp.Transform.Position;
-            if (!view.Sees(at, lamp.Range)) continue;
+            if (!view.Sees(at, lamp.Range) || lamp.OnlyAtNight && SharesOn(at, origin) <= 0) continue;
             candidates[found] = lamp;
             nearness[found++] = Vector3.DistanceSquared(at, view.Eye);
         }
@@ -101,11 +100,22 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         for (int i = 0; i < LampCount; i++)
         {
             var lamp = candidates[i];
+            float strength = lamp.Strength * (lamp.OnlyAtNight ? SharesOn(lamp.Transform.Position, origin) : 1);
             lampData[i * 3] = new(lamp.Transform.Position, lamp.Range);
             lampData[i * 3 + 1] = new(lamp.Transform.Forward, lamp.Angle >= 360 ? -1.5f : MathF.Cos(lamp.Angle * Maths.Radians / 2));
-            lampData[i * 3 + 2] = new(lamp.Color * lamp.Strength, lamp.IsHeadlight ? -lamp.Falloff : lamp.Falloff);
+            lampData[i * 3 + 2] = new(lamp.Color * strength, lamp.IsHeadlight ? -lamp.Falloff : lamp.Falloff);
         }
         Array.Clear(candidates, 0, found);
+    }
+
+    /// <summary>How bright the street lamps of a place are, as lampsOn in frame.glsl has it.</summary>
+    static float SharesOn(Vector3 at, Vector4 origin)
+    {
+        if (origin.W is 0 or 1) return origin.W;
+        const float turn = MathF.Tau / 256; // in a metre: the same when the origin moves
+        float x = (at.X + origin.X) * turn, z = (at.Z + origin.Z) * turn;
+        float late = 0.5f + 0.25f * MathF.Sin(9 * x + 4 * z) + 0.25f * MathF.Sin(7 * z - 5 * x + 2);
+        return Math.Clamp((origin.W - 0.88f * late) / 0.12f, 0, 1);
     }
 
     /// <summary>The ball that holds all light of a lamp: for a narrow beam it is much smaller than its range.</summary>

@@ -7,6 +7,9 @@ out vec4 color;
 
 const int Steps = 6;
 
+#ifdef ADD
+void main() { color = vec4(textureLod(open, uv, 0.).rgb, 0); }
+#else
 void main() {
     vec3 d = mat3(viewToWorld) * vec3(uv * 2. - 1., 1);
     float stretch = length(d), last = min(texture(open, uv).g * stretch, length(place.xyz) + place.w);
@@ -25,3 +28,4 @@ void main() {
     float ahead = max(dot(-d, beam.xyz), 0.);
     color = vec4(light.rgb * (sum / float(Steps) * (to - from) / away * (.35 + 2.2 * ahead * ahead * ahead)), 0);
 }
+#endif

@@ -60,9 +60,8 @@ public sealed partial class InputManager
 
     public Transmission.TransmissionMode GetCurrentTransmissionMode()
     {
-        var mode = Transmission.TransmissionMode.Drive;
-        TellCar(car => mode = car.GetCurrentTransmissionMode());
-        return mode;
+        var vehicle = VehicleManager.UsedInstance; // asked in every frame, so nothing may be allocated
+        return vehicle != null && vehicle.carManager != null ? vehicle.carManager.GetCurrentTransmissionMode() : Transmission.TransmissionMode.Drive;
     }
 
     public void SetTransmissionMode(Transmission.TransmissionMode mode) => TellCar(car => car.SetTransmissionMode(mode));

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Daytime;
 using Kestrava.Game.World.Scenery;
 using Kestrava.Game.World.Teleports;
 using Kestrava.Game.World.Viewing;
@@ -36,7 +37,9 @@ public static class IslandScene
         });
         new SceneObject("skidmarks").Add<SkidmarkManager>();
         new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Streaming) = (BakedWorld.Things, streaming));
-        new SceneObject("sky").Add<Sky>().TimeOfDay = Hour;
+        var sky = new SceneObject("sky");
+        sky.Add<Sky>();
+        sky.Add<TimeVisualApplier>().timeOfDay = Hour;
         return streaming;
     }
 

@@ -1,0 +1,31 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Engine.Drawing;
+
+/// <summary>The way from the eye to what must stay in sight. Trees and other things that stand in it fade.</summary>
+readonly struct SightLine(Vector3 eye, Vector3 subject)
+{
+    const float Free = 2.5f;              // metres before the subject that hide nothing of it
+    const float Trunk = 0.4f, Soft = 0.8f; // metres beside a trunk or wall at which it begins to fade, and over which it does
+    const float Faded = 0.22f;            // share of its pixels that stay
+
+    readonly Vector3 along = Maths.SafeNormalize(subject - eye);
+    readonly float length = Vector3.Distance(eye, subject) - Free;
+
+    public static readonly SightLine None = new(default, default);
+
+    /// <summary>The share of its pixels that a thing may show.</summary>
+    public float ShareOf(Vector3 center, Vector3 half)
+    {
+        if (length <= 0) return 1;
+        var way = center - eye;
+        float ahead = Math.Clamp(Vector3.Dot(way, along), 0, length);
+        var beside = way - along * ahead;
+        if (beside.LengthSquared() > half.LengthSquared() + 2) return 1;
+        bool isTree = half.Y > 1.2f * MathF.Max(half.X, half.Z); // one looks through below its crown
+        float away = isTree ? new Vector2(beside.X, beside.Z).Length() - Trunk
+            : Vector3.Max(Vector3.Abs(beside) - half, Vector3.Zero).Length();
+        return Maths.Lerp(Faded, 1, Maths.Clamp01(away / Soft));
+    }
+}
