@@ -3,7 +3,9 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Game;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Catalogues;
@@ -72,6 +74,33 @@ public sealed class LongDriveTests : IDisposable
         Assert.True(travel.Result, $"No ground at {world}");
     }
 
+    /// <summary>Along the first course, past many shifts of the origin: the camera stays behind the car. Tells the slowest frames, in ms.</summary>
+    static float[] FollowTheRoad(float metres, float speed)
+    {
+        var line = BakedWorld.Placements.Courses.First(course => course.Name == "Grand Tour").Line;
+        var camera = UnifiedCameraSystem.Instance!.Transform;
+        var body = Car.vehicleRigidbody!;
+        body.IsKinematic = true;
+        var cells = new HashSet<(int, int)>();
+        var times = new List<float>();
+        int next = 1;
+        for (float s = 0; s < metres; s += speed / 60)
+        {
+            while (Vector3.Distance(line[next], Place) < 8 || Vector3.Dot(line[next] - Place, line[next + 1] - line[next]) < 0) next++;
+            var way = Vector3.Normalize(line[next] - Place);
+            body.Transform.SetPose(Car.Transform.Position + way * speed / 60, Maths.LookRotation(way));
+            double begin = Clock.SinceStart;
+            GameLoop.Step(1f / 60);
+            times.Add((float)(Clock.SinceStart - begin) * 1000);
+            cells.Add(WorldOriginManager.CurrentCell);
+            Assert.True(Vector3.Distance(camera.Position, Car.Transform.Position) < 25, $"The camera is {camera.Position - Car.Transform.Position} from the car at {Place}");
+            Thread.Sleep(2);
+        }
+        body.IsKinematic = false;
+        Assert.True(cells.Count > 6);
+        return [.. times.OrderDescending().Take(12)];
+    }
+
     [Fact]
     public void Menu_road_wall_beach_sea_and_home_again()
     {
@@ -81,29 +110,22 @@ public sealed class LongDriveTests : IDisposable
         NetworkConnectionManager.Instance!.StartPlayNow();
         Until(() => VehicleManager.UsedInstance != null, "the car");
 
-        // the first road is straight, and the camera stays behind the car whatever the origin does
+        // gas alone is enough for the first road, and nobody starts in somebody else
         var start = Place;
-        var camera = UnifiedCameraSystem.Instance!.Transform;
-        var cells = new HashSet<(int, int)>();
-        float farthest = 0;
-        Console.WriteLine($"start {Place} {Maths.ToEuler(Car.Transform.Rotation)}");
-        Drive(16, () =>
-        {
-            cells.Add(WorldOriginManager.CurrentCell);
-            farthest = MathF.Max(farthest, Vector3.Distance(camera.Position, Car.Transform.Position));
-        });
-        Console.WriteLine($"then {Place} {farthest} {cells.Count}");
+        Drive(12, static () => { });
+        Assert.True(Vector3.Distance(start, Place) > 150, $"From {start} to {Place}");
 
-        // the beach, the sea, and back on land
+        var worst = FollowTheRoad(metres: 3000, speed: 60);
+        Console.WriteLine(string.Join(" ", worst.Select(ms => ms.ToString("0.0"))));
+
+        // a wall at an angle is heard and dents; the sea gives the car back
+        Drive(0.5f, static () => { });
+        int hits = 0;
+        Car.carManager!.OnCarCollision += (in Contact _) => hits++;
         Put(new(5600, 4, 1960), 180);
-        float deepest = 0;
         bool wasWet = false;
-        Drive(8, () =>
-        {
-            deepest = MathF.Min(deepest, Place.Y);
-            wasWet |= Place.Y < -0.5f;
-        });
-        Console.WriteLine($"sea {Place} {deepest} {wasWet}");
+        Drive(8, () => wasWet |= Place.Y < -0.5f);
+        Assert.True(wasWet && Place.Y > 1, $"{Place}, {wasWet}");
 
         GameLoop.Quit();
         StartGame();
