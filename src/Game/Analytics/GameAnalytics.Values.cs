@@ -7,7 +7,7 @@ namespace Kestrava.Game.Analytics;
 /// <summary>The words that events use, and how names of the game become such words.</summary>
 public static partial class GameAnalytics
 {
-    const string None = "none";
+    public const string None = "none";
 
     public static class EnterSources
     {

@@ -1,7 +1,8 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Catalogues;
-using Kestrava.Game.Economy;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
@@ -13,25 +14,47 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
 {
     public enum GarageState { Owned, New, GlobalSale }
 
+    [Needed] public CarsPanelManager carsPanelManager = null!;
+
+    readonly HashSet<string> _ownedCarsBrowsed = new(StringComparer.Ordinal);
+    GarageState _currentState;
+    bool _garageVisitActive, _viewedMyCars, _viewedNewCars;
+    double _garageVisitStartedAt;
+    string _enteredCarModelId = GameAnalytics.None;
+    int _carsBoughtCount;
+
     public event Action? InitialSelectionCompleted;
 
-    public static void Build(Area screen) => screen.Object.Add<CarGarageManager>();
+    public static void Build(Area screen)
+    {
+        var cars = CarsPanelManager.Build(screen);
+        screen.Object.Add<CarGarageManager>(garage => garage.carsPanelManager = cars);
+    }
 
+    /// <summary>Nothing else is open until the player has a car.</summary>
     public bool IsInitialCarSelection { get; private set; }
-    public bool HasMeaningfulChangesDuringVisit => false;
 
-    public bool HasInternalBack => false;
-    public string InternalBackLabel => "Garage";
-    public bool HandleBackButton() => false;
+    // ---- ways in
 
-    public void EnterGarage(GarageState initialState) => IsInitialCarSelection = false;
+    public void EnterGarage(GarageState initialState)
+    {
+        IsInitialCarSelection = false;
+        BeginVisit();
+        Show(initialState);
+    }
 
     public void EnterGarageForInitialSelection(GarageState initialState)
     {
         IsInitialCarSelection = true;
-        if (CarRegistryHolder.GetCarData(0) is { } first)
-            CarJsonHandler.RegisterOwnedCarKey(CarOwnershipManager.WriteMintedDocument(first, first.ToCarValuesData(), null), setSelected: true);
-        MenuTransitionManager.Instance!.GoToMainMenu();
+        Show(initialState);
+    }
+
+    public void GoToNewCars() => Show(GarageState.New);
+    public void GoToOwnedCars() => Show(GarageState.Owned);
+
+    public void GoToTuning()
+    {
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoTuning();
     }
 
     public void CompleteInitialSelection()
@@ -41,6 +64,73 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
         InitialSelectionCompleted?.Invoke();
     }
 
-    public void EndGarageVisitIfActive() { }
+    void Show(GarageState state)
+    {
+        _currentState = state;
+        carsPanelManager.Initialize(this);
+        carsPanelManager.ShowPanel(state);
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+    }
+
+    // ---- the way back
+
+    public bool HasInternalBack => !IsInitialCarSelection && _currentState != GarageState.Owned;
+    public string InternalBackLabel => "Garage";
+
+    public bool HandleBackButton()
+    {
+        if (!HasInternalBack) return false;
+        Show(GarageState.Owned);
+        return true;
+    }
+
+    // ---- what the player did here
+
+    static string EquippedModel => GameAnalytics.GetOwnedCarModelId(UserDetails.Instance?.SelectedOwnedCarKey);
+
+    public bool HasMeaningfulChangesDuringVisit => _garageVisitActive && (_carsBoughtCount >= 1 || EquippedModel != _enteredCarModelId);
+
+    void BeginVisit()
+    {
+        if (_garageVisitActive) return;
+        ForgetVisit();
+        (_garageVisitActive, _garageVisitStartedAt, _enteredCarModelId) = (true, Clock.SinceStart, EquippedModel);
+    }
+
+    public void NotePanelViewed(GarageState state)
+    {
+        if (!_garageVisitActive) return;
+        _viewedNewCars |= state == GarageState.New;
+        _viewedMyCars |= state == GarageState.Owned;
+    }
+
+    public void NoteOwnedCarBrowsed(string? ownedCarKey)
+    {
+        if (_garageVisitActive && !string.IsNullOrWhiteSpace(ownedCarKey)) _ownedCarsBrowsed.Add(ownedCarKey);
+    }
+
+    public void NoteCarPurchased()
+    {
+        if (_garageVisitActive) _carsBoughtCount++;
+    }
+
+    public void EndGarageVisitIfActive()
+    {
+        if (!_garageVisitActive) return;
+        _garageVisitActive = false;
+        int seconds = Math.Max(0, Maths.RoundToInt((float)(Clock.SinceStart - _garageVisitStartedAt)));
+        GameAnalytics.LogGarageVisit(_enteredCarModelId, EquippedModel, EquippedModel != _enteredCarModelId, _viewedMyCars, _viewedNewCars,
+            _ownedCarsBrowsed.Count, _carsBoughtCount, seconds);
+        ForgetVisit();
+    }
+
+    void ForgetVisit()
+    {
+        _ownedCarsBrowsed.Clear();
+        _viewedMyCars = _viewedNewCars = false;
+        (_enteredCarModelId, _carsBoughtCount, _garageVisitStartedAt) = (GameAnalytics.None, 0, 0);
+    }
+
     void IMenuVisit.EndVisitIfActive() => EndGarageVisitIfActive();
+    protected override void Disabled() => EndGarageVisitIfActive();
 }

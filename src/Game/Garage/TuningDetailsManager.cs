@@ -1,21 +1,196 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>What the screens that change a car have in common: one visit to them, and whether it changed anything.</summary>
+/// <summary>
+/// Opens and closes the screens that change a car. On the road the camera goes round the car meanwhile, and comes back with the last of them.
+/// </summary>
 public sealed class TuningDetailsManager : Component
 {
-    public static TuningDetailsManager? Instance { get; private set; }
+    public float tuningCameraTransitionTime = 0.25f; // seconds
+    public float gameplayTargetOffsetDeltaY = 0.7f; // metres
 
-    public bool HasSavedChangesDuringMenuVisit => false;
+    SceneObject? currentActivePanel;
+    ICameraMode? previousGameplayCameraMode;
+    bool usingGameplayOrbitMode;
+
+    public static TuningDetailsManager? Instance { get; private set; }
 
     protected override void Created()
     {
-        if (Instance == null) Instance = this;
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        References.OnCurrentVehicleChanged += HandleOtherCar;
     }
 
-    public bool HandleBackButton() => false;
-    public void BeginMenuVisitIfNeeded() { }
-    public void EndMenuVisitIfActive() { }
-    public void NoteMenuSectionVisited(string sectionName) { }
+    protected override void Destroyed()
+    {
+        References.OnCurrentVehicleChanged -= HandleOtherCar;
+        if (Instance == this) Instance = null;
+    }
+
+    static PersistentReferenceHolder Panels => PersistentReferenceHolder.Instance!;
+
+    public bool IsOpen => currentActivePanel != null;
+    public bool IsSuspensionOpen => IsShown(Panels.suspensionPanel);
+    public bool IsMaintenanceOpen => IsShown(Panels.maintenancePanel);
+
+    static bool IsShown(SceneObject? panel) => panel != null && panel.IsActive;
+
+    /// <summary>The car went to somebody else, or another took its place, while a screen was open: the building lets it go.</summary>
+    public event Action? VehicleLost;
+
+    // ---- opening
+
+    public bool OpenUpgrade() => OpenForOwner(Panels.upgradePanel, MenuState.Upgrade);
+    public bool OpenSuspension() => OpenForOwner(Panels.suspensionPanel, MenuState.Suspension);
+    public bool OpenCustomize() => OpenForOwner(Panels.customizePanel, MenuState.Customize);
+
+    bool OpenForOwner(SceneObject? panel, MenuState view)
+    {
+        if (panel == null) return false;
+        if (!VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager))
+        {
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            return false;
+        }
+        if (!Open(panel)) return false;
+        EnterGameplayOrbitMode(view);
+        return true;
+    }
+
+    public bool OpenMaintenance(object? source, MaintenanceTab tab, TabBarMode mode, VehicleManager? vehicle = null)
+    {
+        if (vehicle == null) vehicle = References.CurrentVehicle.VehicleManager;
+        if (!VehicleTuningAccess.CanDriverService(vehicle))
+        {
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            return false;
+        }
+        var panel = Panels.maintenancePanel;
+        if (panel == null) return false;
+        if (source is not null) panel.Get<MaintenancePanelManager>()!.ConfigureSource(source, tab, mode, vehicle);
+        return Open(panel);
+    }
+
+    /// <summary>A screen may close itself again at once.</summary>
+    bool Open(SceneObject panel)
+    {
+        panel.SetActive(true);
+        if (!panel.IsActive) return false;
+        currentActivePanel = panel;
+        return true;
+    }
+
+    // ---- closing
+
+    public void CloseMaintenance() => Close(Panels.maintenancePanel);
+    public void CloseSuspension() => Close(Panels.suspensionPanel);
+
+    void Close(SceneObject? panel)
+    {
+        if (panel == null) return;
+        panel.SetActive(false);
+        if (currentActivePanel == panel) currentActivePanel = null;
+    }
+
+    public void CloseAllPanels()
+    {
+        Close(Panels.customizePanel);
+        Close(Panels.upgradePanel);
+        Close(Panels.suspensionPanel);
+        Close(Panels.maintenancePanel);
+        currentActivePanel = null;
+        ExitGameplayOrbitMode();
+    }
+
+    /// <summary>True when a screen went back to its own first page; else whoever asks closes it.</summary>
+    public bool HandleBackButton()
+    {
+        if (currentActivePanel == null) return false;
+        if (currentActivePanel == Panels.upgradePanel) return currentActivePanel.Get<UpgradePanelManager>()!.HandleBackButton();
+        if (currentActivePanel == Panels.suspensionPanel) currentActivePanel.Get<SuspensionPanelManager>()!.HandleBackButton();
+        return false;
+    }
+
+    void HandleOtherCar(VehicleManager? vehicle)
+    {
+        if (currentActivePanel == null || GameState.IsInMenu) return;
+        CloseAllPanels();
+        VehicleLost?.Invoke();
+    }
+
+    // ---- the camera
+
+    void EnterGameplayOrbitMode(MenuState view)
+    {
+        var (orbit, host, car) = (References.vehicleOrbitMode, UnifiedCameraSystem.Instance, References.CurrentVehicle.VehicleManager);
+        if (GameState.IsInMenu || orbit == null || host == null || car == null) return;
+        if (!usingGameplayOrbitMode) previousGameplayCameraMode = host.activeMode;
+        orbit.SetTarget(car.Transform);
+        orbit.SetTargetOffsetDeltaY(gameplayTargetOffsetDeltaY);
+        if (orbit.GetConfigForState(view) is { } config) orbit.ApplyStateConfig(config);
+        else orbit.ResetToDefault();
+        if (!ReferenceEquals(host.activeMode, orbit)) host.SetMode(orbit, tuningCameraTransitionTime);
+        usingGameplayOrbitMode = true;
+    }
+
+    void ExitGameplayOrbitMode()
+    {
+        if (!usingGameplayOrbitMode) return;
+        usingGameplayOrbitMode = false;
+        if (References.vehicleOrbitMode is VehicleOrbitMode orbit && orbit != null)
+        {
+            orbit.SetTargetOffsetDeltaY(0);
+            orbit.ResetToDefault();
+        }
+        if (UnifiedCameraSystem.Instance != null && Alive.IsAlive(previousGameplayCameraMode))
+            UnifiedCameraSystem.Instance.SetMode(previousGameplayCameraMode, tuningCameraTransitionTime);
+        previousGameplayCameraMode = null;
+    }
+
+    // ---- one visit to all of it, in the menu
+
+    readonly List<string> _menuSectionsVisited = [];
+    bool _menuVisitActive;
+    double _menuVisitStartedAt;
+
+    public bool HasSavedChangesDuringMenuVisit => _menuVisitActive
+        && (Panels.upgradePanel!.Get<UpgradePanelManager>()!.HasSavedChangesDuringVisit
+            || Panels.suspensionPanel!.Get<SuspensionPanelManager>()!.HasSavedChangesDuringVisit
+            || Panels.maintenancePanel!.Get<MaintenancePanelManager>()!.HasSavedChangesDuringVisit);
+
+    public void BeginMenuVisitIfNeeded()
+    {
+        if (!GameState.IsInMenu || _menuVisitActive) return;
+        (_menuVisitActive, _menuVisitStartedAt) = (true, Clock.SinceStart);
+        _menuSectionsVisited.Clear();
+    }
+
+    public void NoteMenuSectionVisited(string sectionName)
+    {
+        if (string.IsNullOrWhiteSpace(sectionName)) return;
+        BeginMenuVisitIfNeeded();
+        _menuSectionsVisited.Add(sectionName);
+    }
+
+    public void EndMenuVisitIfActive()
+    {
+        if (!_menuVisitActive) return;
+        _menuVisitActive = false;
+        GameAnalytics.LogTuningVisit(_menuSectionsVisited, VisitSeconds.Since(_menuVisitStartedAt));
+        _menuSectionsVisited.Clear();
+    }
 }

@@ -1,9 +1,336 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Scrolling;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>The screen on which a car gets better parts.</summary>
-public sealed class UpgradePanelManager : Component
+/// <summary>
+/// The screen on which a car gets better parts: first all parts, then the steps of one. The figures beside the car tell what a step would change.
+/// </summary>
+public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHandler, IMenuVisit
 {
-    public void ShowCategoriesPanel() { }
+    const float Height = 128, AboveStrip = CarWidgets.StripBottom + Height + 14;
+
+    CarStatisticsUI statistics = null!;
+    ConfirmationStrip question = null!;
+    ScrollView strip = null!;
+    Text title = null!;
+
+    UpgradeDefinition? selectedUpgrade;
+    UpgradesData currentCarUpgradesData = new();
+    int currentlySelectedTier = -1;
+    readonly List<Button> steps = [];
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 150);
+        screen.Child<Shade>(prepare: shade => (shade.From, shade.Strength) = (At.Bottom, 0.85f)).Area.Band(0, 330);
+        var statistics = CarStatisticsUI.Build(screen);
+        var title = screen.Text("", Letters.Title);
+        title.HasShadow = true;
+        title.Area.Hang(At.BottomLeft, x: Surfaces.Margin, y: AboveStrip + 14);
+        var strip = screen.Strip(Height);
+        var question = ConfirmationStrip.New(screen, AboveStrip);
+        question.Hide();
+        screen.Object.Add<UpgradePanelManager>(made =>
+            (made.statistics, made.question, made.strip, made.title) = (statistics, question, strip, title));
+    }
+
+    static CarValuesManager? Values => References.CurrentVehicle.CarValuesManager;
+    static CarScriptableData? CarModel => Values != null ? Values.carScriptableData : null;
+    static UpgradeDatabase Database => References.UpgradeDatabase!;
+
+    protected override void Created()
+    {
+        question.Approved += () => Approve(currentlySelectedTier);
+        question.Cancelled += () => OnTierSelected(EquippedTier);
+        question.WentToEarlier += SelectNextAvailableTier;
+    }
+
+    protected override void Enabled()
+    {
+        if (!CanModifyCurrentVehicle())
+        {
+            Object.SetActive(false);
+            return;
+        }
+        BeginVisit();
+        LoadCurrentUpgrades();
+        ShowCategoriesPanel();
+    }
+
+    protected override void Disabled() => EndVisitIfActive();
+
+    static bool CanModifyCurrentVehicle()
+    {
+        bool may = Values is CarValuesManager values && values != null && !string.IsNullOrEmpty(values.ownedCarKey)
+            && VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager);
+        if (!may) InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        return may;
+    }
+
+    /// <summary>Which differential is fitted and which wheels are driven is also told by the car itself, which is right in any doubt.</summary>
+    void LoadCurrentUpgrades()
+    {
+        var document = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(Values!.ownedCarKey));
+        currentCarUpgradesData = document?.upgrades ?? new();
+        if (document?.carValues is not { } values) return;
+        Fit(UpgradePartType.Differential, values.differential);
+        Fit(UpgradePartType.Drivetrain, values.driveTrain);
+
+        void Fit(UpgradePartType part, int tier)
+        {
+            currentCarUpgradesData.SetEquippedTier(part, Math.Max(0, tier));
+            if (tier > 0) currentCarUpgradesData.AddPurchasedTier(part, tier);
+        }
+    }
+
+    // ---- all parts
+
+    public void ShowCategoriesPanel()
+    {
+        selectedUpgrade = null;
+        currentlySelectedTier = -1;
+        question.Hide();
+        title.Content = "";
+        strip.Content.Clear();
+        steps.Clear();
+        var upgrades = Database.allUpgrades;
+        for (int i = 0; i < upgrades.Count; i++)
+        {
+            int index = i;
+            if (upgrades[i] is { } upgrade) AddPart(upgrade).Clicked += () => OnCategorySelected(index);
+        }
+        if (CarModel is { } car) statistics.DisplayCarStats(With(currentCarUpgradesData, car), car);
+        TellPageChanged();
+    }
+
+    Button AddPart(UpgradeDefinition upgrade)
+    {
+        var card = strip.Content.Pressable(upgrade.upgradeName, padding: 14);
+        card.Area.SizeDelta = new(136, Height);
+        card.Get<Column>()!.Gap = 8;
+        var head = card.Area.Row();
+        head.SizeDelta = new(0, 44);
+        head.Icon(IconOf(upgrade.partType), 32).Area.SizeDelta = new(32, 0);
+        var name = card.Area.Text(upgrade.upgradeName, Letters.LabelBold);
+        (name.SmallestSize, name.Area.SizeDelta) = (11, new(0, 18));
+        int last = Math.Max(upgrade.tiers.Count - 1, 1);
+        var lane = card.Area.Lane(currentCarUpgradesData.GetEquippedTier(upgrade.partType) / (float)last);
+        (lane.Dash, lane.Gap, lane.Thickness) = (104f / last - 4, 4, 5);
+        return card;
+    }
+
+    static Icon IconOf(UpgradePartType part) => part switch
+    {
+        UpgradePartType.Intake => Icons.Nitro,
+        UpgradePartType.Turbo => Icons.Turbo,
+        UpgradePartType.ECU => Icons.Engine,
+        UpgradePartType.FuelSystem => Icons.Fuel,
+        UpgradePartType.Exhaust => Icons.Audio,
+        UpgradePartType.CoolingSystem => Icons.Heat,
+        UpgradePartType.Brakes => Icons.Brakes,
+        UpgradePartType.Tires => Icons.Wheel,
+        UpgradePartType.WeightReduction => Icons.Weight,
+        UpgradePartType.Downforce => Icons.Spoiler,
+        UpgradePartType.Clutch => Icons.Gears,
+        UpgradePartType.Differential => Icons.Settings,
+        _ => Icons.Steering,
+    };
+
+    // ---- the steps of one part
+
+    int EquippedTier => selectedUpgrade is null ? -1 : currentCarUpgradesData.GetEquippedTier(selectedUpgrade.partType);
+
+    public void OnCategorySelected(int categoryIndex)
+    {
+        if ((uint)categoryIndex >= (uint)Database.allUpgrades.Count)
+        {
+            GameLog.Warn($"[UpgradePanelManager] Invalid category index: {categoryIndex}");
+            return;
+        }
+        selectedUpgrade = Database.allUpgrades[categoryIndex]!;
+        _browsedTabs.Add(TabName);
+        FillSteps();
+        int next = EquippedTier + 1;
+        bool leadsOn = selectedUpgrade.isSequential && next < selectedUpgrade.tiers.Count && !IsTierOwned(next);
+        OnTierSelected(leadsOn ? next : EquippedTier, isInstant: true);
+        TellPageChanged();
+    }
+
+    void FillSteps()
+    {
+        strip.Content.Clear();
+        steps.Clear();
+        for (int i = 0; i < selectedUpgrade!.tiers.Count; i++)
+        {
+            int tier = i;
+            var button = AddStep(strip.Content, Describe(i), IconOf(selectedUpgrade.partType));
+            button.Clicked += () => OnTierSelected(tier);
+            steps.Add(button);
+        }
+    }
+
+    ShownStep Describe(int tier)
+    {
+        var info = selectedUpgrade!.tiers[tier];
+        string name = info?.store?.displayName is { Length: > 0 } given ? given : "As built";
+        var rarity = info?.store?.tier ?? (StoreTier)Math.Min(tier, (int)StoreTier.S);
+        if (tier == EquippedTier) return new(name, rarity, CardState.Equipped);
+        if (IsTierOwned(tier)) return new(name, rarity, CardState.Equip);
+        bool hasEconomy = TryResolveUpgradeEconomy(info, out var economy);
+        var badge = ResolveStoreLockBadge(info?.store, economy, hasEconomy, isOwned: false);
+        if (badge == ItemLockBadge.CrateLocked) return new(name, rarity, CardState.Crate);
+        if (badge == ItemLockBadge.LevelLocked) return new(name, rarity, CardState.LevelLocked, Level: economy?.requiredLevel ?? 0);
+        bool isForTokens = economy?.currency == CurrencyType.Token;
+        string price = isForTokens ? $"{InventoryService.GetCount(selectedUpgrade.partToken)} of {economy!.price}" : PriceText(economy);
+        return new(name, rarity, CardState.Buy, price, ComesAfterAnother: IsTierLocked(tier), IsForTokens: isForTokens);
+    }
+
+    static string PriceText(UpgradeDefinition.CarTierEconomy? economy) =>
+        economy is { price: > 0 } ? new CurrencyAmount(economy.price, economy.currency).ToFormattedString() : "";
+
+    public static Button AddStep(Area cards, ShownStep step, Icon icon, bool isChosen = false)
+    {
+        var card = cards.Pressable(step.Name, padding: 14, isChosen: isChosen);
+        card.Area.SizeDelta = new(CarWidgets.CardWidth, Height);
+        card.Area.TierLight(step.Tier, 0.5f, 0.3f);
+        var head = card.Area.Row();
+        head.SizeDelta = new(0, 46);
+        head.Icon(icon, 36, step.State == CardState.Crate || step.ComesAfterAnother ? Ink.Faint : null);
+        head.Spring();
+        head.TierLetter(step.Tier);
+        card.Area.Text(step.Name, Letters.BodyBold).Cuts = true;
+        if (step.ComesAfterAnother || step.IsForTokens)
+        {
+            var line = card.Area.Row(6);
+            if (step.ComesAfterAnother) line.Icon(Icons.Lock, 12, Ink.Falling);
+            else line.Icon(Icons.Token, 15, Ink.Soft);
+            line.Text(step.Price, Letters.LabelBold, step.ComesAfterAnother ? Ink.Soft : null);
+        }
+        else card.Area.CardLine(step.State, step.Price, step.Level);
+        return card;
+    }
+
+    /// <summary>Shows what a step would change, and what it takes to get it.</summary>
+    public void OnTierSelected(int tierIndex) => OnTierSelected(tierIndex, isInstant: false);
+
+    void OnTierSelected(int tier, bool isInstant)
+    {
+        if (selectedUpgrade is null || (uint)tier >= (uint)steps.Count) return;
+        if ((uint)currentlySelectedTier < (uint)steps.Count) steps[currentlySelectedTier].Get<PressLook>()!.IsChosen = false;
+        currentlySelectedTier = tier;
+        steps[tier].Get<PressLook>()!.IsChosen = true;
+        if (steps[tier].Object.IsActive) ScrollRectSmoothCenterer.Center(strip, steps[tier].Area, isInstant);
+        PreviewUpgrade(tier);
+        Ask(tier);
+    }
+
+    void Ask(int tier)
+    {
+        question.Hide();
+        if (tier == EquippedTier) return;
+        question.Object.SetActive(true);
+        var info = selectedUpgrade!.tiers[tier];
+        string name = Describe(tier).Name;
+        bool isOwned = IsTierOwned(tier), hasEconomy = TryResolveUpgradeEconomy(info, out var economy);
+        var badge = ResolveStoreLockBadge(info?.store, economy, hasEconomy, isOwned);
+        if (badge == ItemLockBadge.LevelLocked) question.ShowLevelLocked($"LEVEL {economy!.requiredLevel}", name);
+        else if (badge == ItemLockBadge.CrateLocked) question.ShowLevelLocked("From crates only", name);
+        else if (!isOwned && IsTierLocked(tier)) question.ShowSequentialLocked(Describe(FirstUnboughtTier()).Name, "First comes");
+        else if (isOwned) question.Show("", name, approve: "Equip");
+        else if (economy is { currency: CurrencyType.Token, price: > 0 } && selectedUpgrade.partToken is { } token)
+            question.ShowToken(null, token.displayName, $"{InventoryService.GetCount(token)}", $"{economy.price}", InventoryService.Has(token, economy.price));
+        else question.Show(PriceText(economy), name, economy is null || CurrencyManager.HasEnough(economy.currency, economy.price));
+    }
+
+    int FirstUnboughtTier()
+    {
+        for (int i = 1; i < selectedUpgrade!.tiers.Count; i++)
+            if (!IsTierOwned(i)) return i;
+        return -1;
+    }
+
+    public void SelectNextAvailableTier()
+    {
+        if (selectedUpgrade is not null && FirstUnboughtTier() is > 0 and var next) OnTierSelected(next);
+    }
+
+    void PreviewUpgrade(int tier)
+    {
+        title.Content = Describe(tier).Name;
+        if (CarModel is not { } car) return;
+        var changed = currentCarUpgradesData.Clone();
+        changed.SetEquippedTier(selectedUpgrade!.partType, tier);
+        statistics.DisplayComparison(With(currentCarUpgradesData, car), With(changed, car), car);
+    }
+
+    static CarValuesData With(UpgradesData upgrades, CarScriptableData car) => Database.ApplyUpgradesToCar(car.ToCarValuesData(), upgrades, car);
+
+    // ---- the way back
+
+    public bool HasInternalBack => selectedUpgrade is not null;
+    public string InternalBackLabel => "Categories";
+
+    public bool HandleBackButton()
+    {
+        if (!HasInternalBack) return false;
+        ShowCategoriesPanel();
+        return true;
+    }
+
+    static void TellPageChanged()
+    {
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+    }
+
+    // ---- what the player did here
+
+    readonly List<string> _browsedTabs = [];
+    readonly HashSet<string> _changedTabs = [], _purchasedTabs = [];
+    bool _visitActive;
+    double _visitStartedAt;
+
+    string TabName => GameAnalytics.NormalizeToken(selectedUpgrade?.upgradeName);
+    public bool HasSavedChangesDuringVisit => _changedTabs.Count > 0;
+
+    void BeginVisit()
+    {
+        (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
+        _browsedTabs.Clear();
+        _changedTabs.Clear();
+        _purchasedTabs.Clear();
+    }
+
+    public void EndVisitIfActive()
+    {
+        if (!_visitActive) return;
+        _visitActive = false;
+        GameAnalytics.LogUpgradeVisit(_browsedTabs, _changedTabs, _purchasedTabs, VisitSeconds.Since(_visitStartedAt));
+    }
+}
+
+/// <summary>A part of the car that can be made better, one step of it, with what it costs or why it cannot be had.</summary>
+public sealed record ShownStep(string Name, StoreTier Tier, CardState State, string Price = "", int Level = 0,
+    bool ComesAfterAnother = false, bool IsForTokens = false);
+
+/// <summary>How long a visit to a screen took, in whole seconds.</summary>
+static class VisitSeconds
+{
+    public static int Since(double start) => Math.Max(0, Maths.RoundToInt((float)(Clock.SinceStart - start)));
 }

@@ -48,7 +48,7 @@ public static class CardStates
         Step("From crates", new("Race gearbox", StoreTier.S, CardState.Crate));
 
         void Step(string name, ShownStep step, bool isChosen = false) =>
-            UpgradeScreen.AddStep(Named(line, name), step, Icons.Turbo, isChosen);
+            UpgradePanelManager.AddStep(Named(line, name), step, Icons.Turbo, isChosen);
     }
 
     static void AddCrates(Area line)

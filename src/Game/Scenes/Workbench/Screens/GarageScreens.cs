@@ -18,15 +18,7 @@ public static class GarageScreens
 {
     public static void Register()
     {
-        Backdrops.OnStage("Garage cars", GarageScreen.BuildOwned, "coupe", 0.37f, 9.4f);
-        Backdrops.OnStage("Garage new", GarageScreen.BuildNew, "trackcoupe", 0.37f, 9.4f);
-        Backdrops.OnStage("Garage for sale", GarageScreen.BuildForSale, "roadster", 0.37f, 8.8f);
         Backdrops.OnStage("Card states", CardStates.Build, "coupe");
-        Backdrops.OnStage("First car", PurchaseScreens.BuildFirst, "hatch", 0.37f, 8.6f);
-        Backdrops.OnStage("Buy 1 question", PurchaseScreens.BuildQuestion, "trackcoupe", 0.37f, 9.4f);
-        InTheDark("Buy 2 paid", PurchaseScreens.BuildPaid, "trackcoupe");
-        OnOwnStage("Buy 3 yours", PurchaseScreens.BuildYours, "trackcoupe");
-        Backdrops.OnStage("Buy 4 garage", PurchaseScreens.BuildInGarage, "trackcoupe", 0.37f, 9.4f);
         WithCrate("Crate 1 closed", CrateScreens.BuildClosed, 0, 0.5f);
         WithCrate("Crate 2 crack", CrateScreens.BuildCrack, 15, 0.5f, dark: true);
         WithCrate("Crate 3 rewards", CrateScreens.BuildRewards, 62, 0.71f, dark: true);
@@ -47,17 +39,6 @@ public static class GarageScreens
             Showroom.Build(("electric", "62,000"), ("supercar", "890,000"), ("suv", "36,000"));
             AddEye(0.5f, 12, 3, 1.6f, new(0, 1.15f, 0));
         });
-        InHall("Tuning", TuningScreen.Build, at: 0.52f, distance: 8);
-        InHall("Statistics", StatisticsScreen.Build, at: 0.5f);
-        InHall("Upgrade parts", UpgradeScreen.BuildParts, at: 0.38f, distance: 8, lift: 0.1f);
-        InHall("Upgrade steps", UpgradeScreen.BuildSteps, at: 0.5f, distance: 9.4f, lift: 0.22f);
-        InHall("Suspension alignment", SuspensionScreen.BuildAlignment, at: 0.39f, distance: 7.3f, height: 0.85f, steer: -30,
-            camber: -4.5f, lower: 0.05f);
-        InHall("Suspension damping", SuspensionScreen.BuildDamping, at: 0.36f, distance: 7.4f, height: 0.85f, lower: 0.09f, turn: 105);
-        InHall("Maintenance fuel", MaintenanceScreen.BuildFuel, at: 0.37f, turn: 95);
-        InHall("Maintenance wash", MaintenanceScreen.BuildWash, at: 0.37f, dirt: 0.62f);
-        InHall("Maintenance oil", MaintenanceScreen.BuildOil, at: 0.37f);
-        InHall("Maintenance repair", MaintenanceScreen.BuildRepair, at: 0.37f);
     }
 
     /// <summary>The car stands there with its lights on.</summary>

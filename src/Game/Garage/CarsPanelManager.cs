@@ -1,0 +1,236 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Scrolling;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Workshop;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>The list of cars along the lower edge. The chosen one stands on the stage, with its figures and, when it is new, its price.</summary>
+public sealed partial class CarsPanelManager : Component
+{
+    const float AboveCards = CarWidgets.StripBottom + CarWidgets.CardHeight + 6;
+
+    public float ftueIdleFallbackDelay = 10; // seconds, until a new player who looks at a car beyond his means sees the first one again
+
+    CarStatisticsUI statistics = null!;
+    ConfirmationStrip question = null!;
+    ScrollView strip = null!;
+    Choice lists = null!;
+    Area welcome = null!;
+    Text welcomeMoney = null!;
+
+    CarGarageManager garageManager = null!;
+    List<GarageCarUIData> cars = [];
+    readonly List<Button> cards = [];
+    int chosen = -1;
+    bool isCatalogue;
+    string selectedOwnedCarKey = "";
+    float ftueIdleTimer = -1;
+
+    public static CarsPanelManager Build(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 150);
+        screen.Child<Shade>(prepare: shade => (shade.From, shade.Strength) = (At.Bottom, 0.85f)).Area.Band(0, 330);
+        var statistics = CarStatisticsUI.Build(screen);
+        var row = screen.Row(name: "Lists").Band(0, 40, Surfaces.Margin + 2, Surfaces.Margin, AboveCards);
+        var lists = row.Tabs(0, "My cars", "New cars");
+        var welcome = screen.Column(8, "Welcome").Hang(At.TopLeft, x: Surfaces.Margin, y: 34);
+        welcome.Text("Choose your first car", Letters.Headline).HasShadow = true;
+        var money = welcome.Text("", Letters.Lead, Ink.Soft);
+        money.HasShadow = true;
+        var strip = screen.Strip();
+        var question = ConfirmationStrip.New(screen, AboveCards + 50);
+        question.Hide();
+        return screen.Object.Add<CarsPanelManager>(made =>
+        {
+            (made.statistics, made.question, made.strip, made.lists) = (statistics, question, strip, lists);
+            (made.welcome, made.welcomeMoney) = (welcome, money);
+        });
+    }
+
+    protected override void Created()
+    {
+        question.CarBought += OnBuyCarClicked;
+        question.CheckedOut += static () => StoreRouting.OpenCrates();
+        lists.Changed += list =>
+        {
+            if (list == 1) garageManager.GoToNewCars();
+            else garageManager.GoToOwnedCars();
+        };
+    }
+
+    public void Initialize(CarGarageManager manager) => garageManager = manager;
+
+    static int PlayerLevel => UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
+    static MenuVehicleManager? Stage => MenuVehicleManager.Instance;
+
+    // ---- the two lists
+
+    public void ShowPanel(CarGarageManager.GarageState state)
+    {
+        ftueIdleTimer = -1;
+        isCatalogue = state == CarGarageManager.GarageState.New;
+        bool isFirst = garageManager.IsInitialCarSelection;
+        welcome.Object.SetActive(isFirst);
+        welcomeMoney.Content = $"You have {new CurrencyAmount(CurrencyManager.Cash, CurrencyType.Cash).ToFormattedString()}";
+        lists.Object.SetActive(!isFirst);
+        lists.SetOptions([$"My cars  {GarageCarDataUtility.GetOwnedCarCount()}", $"New cars  {CarRegistryHolder.GetCarCount()}"], isCatalogue ? 1 : 0);
+        garageManager.NotePanelViewed(state);
+        if (isCatalogue) ShowCatalogue();
+        else ShowOwnedCars();
+    }
+
+    void ShowOwnedCars()
+    {
+        cars = GarageCarDataUtility.GetOwnedCarsData();
+        selectedOwnedCarKey = UserDetails.Instance?.SelectedOwnedCarKey ?? "";
+        garageManager.NoteOwnedCarBrowsed(selectedOwnedCarKey);
+        FillCards();
+        int selected = cars.FindIndex(car => car.OwnedCarKey == selectedOwnedCarKey);
+        if (!TrySelectOwnedCar(selected, allowMainMenuTransition: false) && !TrySelectOwnedCar(0, allowMainMenuTransition: false)) ShowNothing();
+    }
+
+    void ShowCatalogue()
+    {
+        cars = GarageCarDataUtility.ConvertToUIData(CarRegistryHolder.GetCarList());
+        browsedCarIds.Clear();
+        FillCards();
+        if (cars.Count > 0) OnNewCarSelected(0);
+        else ShowNothing();
+    }
+
+    void ShowNothing()
+    {
+        chosen = -1;
+        statistics.SetPanelActive(false, false);
+        question.Hide();
+    }
+
+    void FillCards()
+    {
+        chosen = -1;
+        cards.Clear();
+        strip.Content.Clear();
+        for (int i = 0; i < cars.Count; i++)
+        {
+            int index = i;
+            var (shown, state) = Describe(cars[i]);
+            var card = strip.Content.CarCard(shown, state, canPay: new CurrencyAmount(shown.Price, CurrencyType.Cash).CanAfford());
+            card.Clicked += () => OnCardPressed(index);
+            cards.Add(card);
+        }
+    }
+
+    (ShownCar Shown, CardState State) Describe(GarageCarUIData car)
+    {
+        CarRegistryHolder.TryGetCarById(car.CarId, out var model);
+        var shown = ShownCars.ToCard(car, model);
+        if (car.OwnedCarKey.Length > 0) return (shown, car.OwnedCarKey == selectedOwnedCarKey ? CardState.Equipped : CardState.Equip);
+        return ResolveCarCardLockBadge(car, PlayerLevel, out int level) switch
+        {
+            ItemLockBadge.CrateLocked => (shown, CardState.Crate),
+            ItemLockBadge.LevelLocked => (shown with { Level = level }, CardState.LevelLocked),
+            _ => (shown, CardState.Buy),
+        };
+    }
+
+    void OnCardPressed(int index)
+    {
+        if (isCatalogue) OnNewCarSelected(index);
+        else TrySelectOwnedCar(index, allowMainMenuTransition: true);
+    }
+
+    /// <summary>Only the ring moves, so that keys and pad stay on their card.</summary>
+    void Choose(int index, bool isInstant)
+    {
+        if ((uint)chosen < (uint)cards.Count) cards[chosen].Get<PressLook>()!.IsChosen = false;
+        chosen = index;
+        if ((uint)index >= (uint)cards.Count) return;
+        cards[index].Get<PressLook>()!.IsChosen = true;
+        if (Object.IsActive) ScrollRectSmoothCenterer.Center(strip, cards[index].Area, isInstant);
+    }
+
+    /// <summary>The list is filled while the screen is still closed.</summary>
+    protected override void Enabled() => StartRoutine(CenterChosenCard());
+
+    IEnumerator<Wait> CenterChosenCard()
+    {
+        yield return Wait.NextFrame;
+        if ((uint)chosen < (uint)cards.Count) ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
+    }
+
+    // ---- a car of the player's
+
+    public bool TrySelectOwnedCar(int index, bool allowMainMenuTransition)
+    {
+        if ((uint)index >= (uint)cars.Count || cars[index].OwnedCarKey is not { Length: > 0 } key) return false;
+        garageManager.NoteOwnedCarBrowsed(key);
+        if (Stage == null || Stage.SpawnCarByOwnedKey(key) == SpawnCarResult.Failed) return false;
+        string previous = selectedOwnedCarKey;
+        selectedOwnedCarKey = key;
+        if (UserDetails.Instance is { } details && details.SelectedOwnedCarKey != key)
+        {
+            details.SelectedOwnedCarKey = key;
+            UserDetailsJsonHandler.SaveUserDetails(details);
+        }
+        question.Hide();
+        ShowFigures(cars[index]);
+        statistics.Figures!.Button("Tuning", Icons.Wrench).Clicked += garageManager.GoToTuning;
+        Relabel(cars.FindIndex(car => car.OwnedCarKey == previous));
+        Relabel(index);
+        Choose(index, isInstant: !allowMainMenuTransition);
+        if (allowMainMenuTransition && garageManager.IsInitialCarSelection) MenuTransitionManager.Instance!.GoToMainMenu();
+        return true;
+    }
+
+    /// <summary>The last line of a card says whether its car is the chosen one.</summary>
+    void Relabel(int index)
+    {
+        if ((uint)index >= (uint)cards.Count) return;
+        cards[index].Object.Children[^1].Destroy();
+        cards[index].Area.CardLine(Describe(cars[index]).State, "", 0);
+    }
+
+    // ---- a car of the catalogue
+
+    public void OnNewCarSelected(int index)
+    {
+        if ((uint)index >= (uint)cars.Count || !CarRegistryHolder.TryGetCarById(cars[index].CarId, out var model)) return;
+        Choose(index, isInstant: chosen < 0);
+        PreviewNewCar(cars[index], model);
+    }
+
+    void ShowFigures(GarageCarUIData car)
+    {
+        CarRegistryHolder.TryGetCarById(car.CarId, out var model);
+        statistics.SetPanelActive(true, !garageManager.IsInitialCarSelection);
+        statistics.DisplayCarStats(car.CarValues, model);
+    }
+
+    // ---- a new player who only looks at what he cannot have
+
+    protected override void Frame()
+    {
+        if (ftueIdleTimer < 0) return;
+        if (Devices.Touches.Count > 0 || Devices.IsHeld(MouseButton.Left)) ftueIdleTimer = ftueIdleFallbackDelay;
+        else if ((ftueIdleTimer -= Clock.UnscaledFrameTime) <= 0)
+        {
+            ftueIdleTimer = -1;
+            OnNewCarSelected(0);
+        }
+    }
+
+    protected override void Disabled() => ftueIdleTimer = -1;
+}

@@ -1,0 +1,164 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Garage;
+
+public enum MaintenanceTab { Unassigned = -1, FuelStation, CarWash, OilChange, Repair }
+
+/// <summary>A building may offer one service or all of them.</summary>
+public enum TabBarMode { SingleTab, AllTabs }
+
+/// <summary>Fuel, wash, oil and dents. In the menu all but the dents; on the road whatever the building offers.</summary>
+public sealed class MaintenancePanelManager : Component, IMenuVisit
+{
+    public int oilChangePrice = 2000, carWashPrice = 200, repairPrice = 1000; // cash
+
+    static readonly (Icon, string)[] stations = [(Icons.Fuel, "Fuel station"), (Icons.Wash, "Car wash"), (Icons.Oil, "Oil change")];
+
+    Choice bar = null!;
+    Area panel = null!;
+
+    VehicleManager? currentVehicle;
+    MaintenanceTab currentTab, requestedTab = MaintenanceTab.Unassigned;
+    TabBarMode currentMode = TabBarMode.AllTabs;
+    object? activeSource;
+    ServiceStation? station;
+
+    bool _visitActive;
+    double _visitStartedAt;
+    CarCondition entered;
+
+    /// <summary>A world source's panel is done with: the building lets the car go.</summary>
+    public event Action? Finished;
+
+    public static MaintenancePanelManager? Instance { get; private set; }
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 150);
+        var bar = screen.CategoryBar(0, stations);
+        var panel = screen.Panel("Station", gap: 18).Hang(At.TopRight, 348, x: Surfaces.Margin, y: 88);
+        screen.Object.Add<MaintenancePanelManager>(made =>
+        {
+            (made.bar, made.panel) = (bar, panel);
+            bar.Changed += tab => made.SelectTab((MaintenanceTab)tab);
+        });
+    }
+
+    protected override void Created() => Instance = this;
+
+    // ---- opening
+
+    /// <summary>Before the panel opens at a building: what it offers, and to which car.</summary>
+    public void ConfigureSource(object source, MaintenanceTab tab, TabBarMode mode, VehicleManager? vehicle) =>
+        (activeSource, requestedTab, currentMode, currentVehicle) = (source, tab, mode, vehicle);
+
+    protected override void Enabled()
+    {
+        if (currentVehicle == null) currentVehicle = References.CurrentVehicle.VehicleManager;
+        if (!VehicleTuningAccess.CanDriverService(currentVehicle))
+        {
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            Object.SetActive(false);
+            return;
+        }
+        if (GameState.IsInMenu && activeSource is null && !_visitActive) (_visitActive, _visitStartedAt, entered) = (true, Clock.SinceStart, CarCondition.Of(currentVehicle));
+        SelectTab(requestedTab);
+    }
+
+    protected override void Disabled()
+    {
+        EndVisitIfActive();
+        station?.Hide();
+        (station, activeSource, currentVehicle) = (null, null, null);
+        (currentMode, requestedTab) = (TabBarMode.AllTabs, MaintenanceTab.Unassigned);
+    }
+
+    public static bool IsTabAllowedInContext(MaintenanceTab tab, bool isMenu) => tab != MaintenanceTab.Unassigned && !(isMenu && tab == MaintenanceTab.Repair);
+
+    public void SelectTab(MaintenanceTab tab)
+    {
+        station?.Hide();
+        panel.Clear();
+        if (!VehicleTuningAccess.CanDriverService(currentVehicle))
+        {
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            return;
+        }
+        currentTab = IsTabAllowedInContext(tab, GameState.IsInMenu) ? tab : MaintenanceTab.FuelStation;
+        bar.Object.SetActive(currentMode == TabBarMode.AllTabs && currentTab != MaintenanceTab.Repair);
+        if (currentTab != MaintenanceTab.Repair) bar.SetWithoutNotifying((int)currentTab);
+        var car = currentVehicle!.carManager!;
+        station = currentTab switch
+        {
+            MaintenanceTab.CarWash => new CarWashUI(car, carWashPrice),
+            MaintenanceTab.OilChange => new OilChangeUI(car, oilChangePrice),
+            MaintenanceTab.Repair => new RepairUI(car, repairPrice),
+            _ => new FuelStationUI(car),
+        };
+        station.TransactionCompleted += OnTransactionCompleted;
+        station.Show(panel);
+    }
+
+    void OnTransactionCompleted()
+    {
+        InfoToast.Show(currentTab switch
+        {
+            MaintenanceTab.CarWash => InfoToast.ToastId.CarWashed,
+            MaintenanceTab.OilChange => InfoToast.ToastId.OilChanged,
+            MaintenanceTab.Repair => InfoToast.ToastId.CarRepaired,
+            _ => InfoToast.ToastId.Refueled,
+        });
+        if (!GameState.IsInMenu && currentMode == TabBarMode.SingleTab) Finished?.Invoke();
+    }
+
+    /// <summary>The car has left whoever opened the panel.</summary>
+    public void CloseFromSource(object source)
+    {
+        if (activeSource != source) return;
+        activeSource = null;
+        Finished?.Invoke();
+    }
+
+    // ---- what the player did here
+
+    public bool HasSavedChangesDuringVisit =>
+        currentVehicle != null && CarCondition.Of(currentVehicle) is var now && (now.Fuel != entered.Fuel || now.HasFreshOilSince(entered) || now.IsCleanSince(entered));
+
+    public void EndVisitIfActive()
+    {
+        if (!_visitActive) return;
+        _visitActive = false;
+        var now = CarCondition.Of(currentVehicle);
+        GameAnalytics.LogMaintenanceVisit(now.Fuel != entered.Fuel, Name(entered.Fuel), Name(now.Fuel), now.HasFreshOilSince(entered),
+            now.IsCleanSince(entered), VisitSeconds.Since(_visitStartedAt));
+
+        static string Name(FuelType fuel) => GameAnalytics.NormalizeToken(FuelCatalog.GetDisplayName(fuel));
+    }
+
+    /// <summary>What a visit can change.</summary>
+    readonly record struct CarCondition(FuelType Fuel, byte Oil, float Grime)
+    {
+        const float Clean = 0.001f;
+
+        public static CarCondition Of(VehicleManager? vehicle)
+        {
+            var car = vehicle != null ? vehicle.carManager : null;
+            if (car == null) return new(FuelCatalog.GetDefaultFuelType(), 255, 0);
+            return new(car.fuelSystem != null ? car.fuelSystem.GetCurrentFuelType() : FuelCatalog.GetDefaultFuelType(),
+                car.engineOilSystem != null ? car.engineOilSystem.GetOilConditionByte() : (byte)255, car.carValuesManager!.Grime01);
+        }
+
+        public bool HasFreshOilSince(CarCondition before) => Oil == 255 && before.Oil != 255;
+        public bool IsCleanSince(CarCondition before) => Grime <= Clean && before.Grime > Clean;
+    }
+}

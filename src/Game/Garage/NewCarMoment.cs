@@ -1,0 +1,28 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>A car that has just become the player's has the stage to itself, until the player goes on.</summary>
+public static class NewCarMoment
+{
+    const int OverMenus = 400;
+
+    public static void Show(string ownedCarKey, Action goOn)
+    {
+        CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string carId, out _);
+        var values = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey));
+        if (values is null || !CarRegistryHolder.TryGetCarById(carId, out var model))
+        {
+            goOn();
+            return;
+        }
+        var stage = Canvas.New("New car", OverMenus);
+        stage.Area.Celebrate(ShownCars.Measure(values, model), () =>
+        {
+            stage.Object.Destroy();
+            goOn();
+        });
+    }
+}

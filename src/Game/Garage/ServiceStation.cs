@@ -1,0 +1,192 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using SkiaSharp;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>One service for a car: how the car stands, what it costs to put right, and an advert that may pay for it.</summary>
+public abstract class ServiceStation(CarManager car, string? advert)
+{
+    protected readonly CarManager Car = car;
+    Text price = null!;
+    Button pay = null!;
+    Button? payByAdvert;
+
+    public event Action? TransactionCompleted;
+
+    protected abstract int Price { get; }
+    protected abstract bool IsReady { get; }
+    protected abstract string Verb { get; }
+
+    protected abstract void Draw(Area panel);
+    protected abstract void Refresh();
+    protected abstract void Serve();
+
+    public void Show(Area panel)
+    {
+        Draw(panel);
+        panel.Line();
+        var row = panel.Row();
+        price = row.Price("", style: Letters.Title);
+        (price.SmallestSize, price.Area.Grow) = (15, 1);
+        pay = row.MainButton(Verb, hint: Hint.Confirm);
+        pay.Area.SizeDelta = new(0, 48);
+        pay.Clicked += () => Pay(free: false);
+        if (advert is not null && AdsManager.IsRewardedAdAvailable)
+        {
+            payByAdvert = panel.Button("Watch an advert instead", Icons.Watch);
+            payByAdvert.Area.SizeDelta = new(0, 44);
+            payByAdvert.Clicked += () => AdsManager.ShowRewardedAd(advert, () => Pay(free: true), Update);
+        }
+        Car.carValuesManager!.OnMaintenanceChanged += Update;
+        Update();
+    }
+
+    public void Hide() => Car.carValuesManager!.OnMaintenanceChanged -= Update;
+
+    void Update(CarValuesManager values) => Update();
+
+    protected void Update()
+    {
+        Refresh();
+        price.Content = new CurrencyAmount(Price, CurrencyType.Cash).ToFormattedString();
+        pay.IsInteractable = IsReady;
+        if (payByAdvert != null) payByAdvert.Object.SetActive(IsReady);
+    }
+
+    void Pay(bool free)
+    {
+        if (!IsReady) return;
+        if (!free && !new CurrencyAmount(Price, CurrencyType.Cash).TrySpend())
+        {
+            InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+            return;
+        }
+        Serve();
+        Update();
+        TransactionCompleted?.Invoke();
+    }
+}
+
+/// <summary>Litres of one of four fuels. Only the owner may change the kind.</summary>
+public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "maintenance_refuel")
+{
+    Text amount = null!;
+    Slider slider = null!;
+    FuelType selected;
+
+    bool IsSame => Car.fuelSystem == null || selected == Car.fuelSystem.GetCurrentFuelType();
+    int Capacity => Car.fuelSystem != null ? Car.fuelSystem.GetFuelTankCapacityLiters() : 0;
+    int Target => Math.Clamp((int)slider.Value, 0, Capacity);
+    int ToBuy => Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
+
+    protected override string Verb => "Refuel";
+    protected override int Price => ToBuy * FuelCatalog.GetPricePerLiter(selected);
+    protected override bool IsReady => Price >= 1 && Car.fuelSystem!.CanRefuelFromCurrentDriver;
+
+    protected override void Draw(Area panel)
+    {
+        selected = Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelType() : FuelCatalog.GetDefaultFuelType();
+        var kinds = panel.Segments(FuelCatalog.GetFuelIndex(selected), FuelCatalog.DisplayNames);
+        kinds.Area.SizeDelta = new(0, 38);
+        kinds.IsInteractable = VehicleTuningAccess.CanOwnerTune(Car.vehicleManager);
+        kinds.Changed += kind =>
+        {
+            selected = FuelCatalog.AllFuelTypes[kind];
+            Update();
+        };
+        amount = panel.Text("", Letters.Headline);
+        slider = panel.Slider(0, Math.Max(Capacity, 1), Capacity);
+        slider.Area.SizeDelta = new(0, 34);
+        slider.Changed += _ => Update();
+    }
+
+    protected override void Refresh() => amount.Content = $"{Target}/{Capacity} L";
+
+    protected override void Serve()
+    {
+        if (IsSame) Car.fuelSystem!.RefuelAmount(ToBuy);
+        else Car.fuelSystem!.SetFuelTypeAndAmount(selected, Target);
+    }
+}
+
+/// <summary>A service that has one figure from 0 to 100 per cent to tell.</summary>
+public abstract class ConditionStation(CarManager car, int price, string? advert) : ServiceStation(car, advert)
+{
+    Text figure = null!, words = null!;
+    LaneLine lane = null!;
+
+    protected sealed override int Price => Math.Max(0, price);
+
+    protected override void Draw(Area panel)
+    {
+        var state = panel.Column(12);
+        figure = state.Text("", Letters.Hero);
+        lane = state.Lane(0);
+        (lane.Thickness, lane.Dash) = (7, 22);
+        words = state.Text("", Letters.Body, Ink.Soft);
+        words.Wraps = true;
+    }
+
+    protected void Tell(float part, SKColor color, string text)
+    {
+        figure.Content = $"{Math.Clamp(Maths.RoundToInt(part * 100), 0, 100)}%";
+        (lane.Part, lane.Color) = (part, color);
+        words.Content = text;
+    }
+}
+
+public sealed class CarWashUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_wash")
+{
+    int GrimePercent => Math.Clamp(Maths.RoundToInt(Car.carValuesManager!.Grime01 * 100), 0, 100);
+
+    protected override string Verb => "Wash";
+    protected override bool IsReady => GrimePercent > 0 && Car.grimeAccumulation != null && Car.grimeAccumulation.CanWashFromCurrentDriver;
+    protected override void Refresh() => Tell(1 - GrimePercent / 100f, Ink.Light, "Clean");
+    protected override void Serve() => Car.grimeAccumulation!.SetGrime(0);
+}
+
+public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_oil")
+{
+    const float NoDegradation = 0.6f, SomeDegradation = 0.3f; // the quality from which on
+
+    bool HasOil => Car.engineOilSystem != null && Car.carValuesManager!.VehicleType == VehicleType.ICE;
+
+    protected override string Verb => "Change oil";
+    protected override bool IsReady =>
+        HasOil && Car.engineOilSystem!.GetOilConditionByte() < 255 && Car.engineOilSystem.CanChangeOilFromCurrentDriver;
+
+    protected override void Refresh()
+    {
+        float quality = HasOil ? Car.engineOilSystem!.GetOilConditionByte() / 255f : 1;
+        if (!HasOil) Tell(1, Ink.Success, "No oil needed for EV.");
+        else if (quality >= NoDegradation) Tell(quality, Ink.Success, "No performance degradation.");
+        else if (quality >= SomeDegradation) Tell(quality, Ink.Warning, "Some performance degradation.");
+        else Tell(quality, Ink.Error, "Engine failure imminent!");
+    }
+
+    protected override void Serve() => Car.engineOilSystem!.ChangeOilFull();
+}
+
+public sealed class RepairUI(CarManager car, int price) : ServiceStation(car, null)
+{
+    const float LeastDent = 0.0005f; // metres
+
+    Text words = null!;
+    bool HasDents => Car.carDentDeformer != null && Car.carDentDeformer.HasAnyDent(LeastDent);
+
+    protected override int Price => Math.Max(0, price);
+    protected override string Verb => "Repair";
+    protected override bool IsReady => HasDents && VehicleTuningAccess.CanDriverService(Car.vehicleManager);
+    protected override void Draw(Area panel) => words = panel.Text("", Letters.Body, Ink.Soft);
+    protected override void Refresh() => words.Content = HasDents ? "Your car has dents." : "Not a scratch.";
+    protected override void Serve() => Car.carDentDeformer!.ResetDents();
+}

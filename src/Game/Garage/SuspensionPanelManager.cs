@@ -1,0 +1,197 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Suspension;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>
+/// Wheels and springs. The car beside the sliders follows every move at once, for its owner alone; saving makes it real, leaving forgets it.
+/// </summary>
+public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler, IMenuVisit
+{
+    static readonly (Icon, string)[] categories =
+        [(Icons.Wheel, "Alignment"), (Icons.Scale, "Spacers"), (Icons.Flip, "Anti-roll"), (Icons.Suspension, "Damping")];
+
+    Area sliders = null!;
+    Choice axle = null!, category = null!;
+    AxleSign car = null!;
+    Button save = null!;
+
+    SuspensionSettings stockSettings, enteredSettings, previewSettings;
+    bool _visitActive, _wasStockAtEntry, _madeChangeDuringVisit;
+    double _visitStartedAt;
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 150);
+        var category = screen.CategoryBar(0, categories);
+        var panel = screen.Panel("Settings", gap: 16).Hang(At.TopRight, 348, x: Surfaces.Margin, y: 88);
+        var head = panel.Row(18);
+        var car = head.Child<AxleSign>("Car");
+        var side = head.Column(8);
+        side.Grow = 1;
+        side.Text("Axle", Letters.Label, Ink.Soft);
+        var axle = side.Segments(0, "Front", "Rear");
+        axle.Area.SizeDelta = new(0, 38);
+        var sliders = panel.Column(16, "Sliders");
+        var buttons = panel.Row(8);
+        var revert = buttons.Button("Revert", Icons.Undo);
+        revert.Area.SizeDelta = new(0, 48);
+        var save = buttons.MainButton("Save", hint: Hint.Confirm);
+        (save.Area.Grow, save.Area.SizeDelta) = (1, new(0, 48));
+        screen.Object.Add<SuspensionPanelManager>(made =>
+        {
+            (made.sliders, made.axle, made.category, made.car, made.save) = (sliders, axle, category, car, save);
+            revert.Clicked += made.RevertToOriginalSettings;
+            save.Clicked += made.SaveSettings;
+            axle.Changed += _ => made.ShowSliders();
+            category.Changed += _ => made.ShowSliders();
+        });
+    }
+
+    static CarSuspensionManager? Suspension =>
+        References.CurrentVehicle.CarManager != null ? References.CurrentVehicle.CarManager.carSuspensionManager : null;
+
+    public static bool CanOpenForCurrentVehicle() => VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager);
+
+    public bool HasPreviewChanges => !SuspensionSetting.AreAlike(previewSettings, enteredSettings);
+    public bool HasSavedChangesDuringVisit { get; private set; }
+
+    // ---- opening and closing
+
+    protected override void Enabled()
+    {
+        if (!CanOpenForCurrentVehicle())
+        {
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            Object.SetActive(false);
+            return;
+        }
+        var values = References.CurrentVehicle.CarValuesManager!;
+        enteredSettings = previewSettings = values.SuspensionSettings;
+        stockSettings = values.carScriptableData?.ToStockSuspensionSettings() ?? SuspensionSettings.Default;
+        (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
+        _wasStockAtEntry = SuspensionSetting.AreAlike(enteredSettings, stockSettings);
+        _madeChangeDuringVisit = HasSavedChangesDuringVisit = false;
+        category.SetWithoutNotifying(0);
+        ShowSliders();
+    }
+
+    protected override void Disabled()
+    {
+        EndVisitIfActive();
+        DiscardPreviewChanges(refreshUI: false);
+    }
+
+    // ---- sliders
+
+    void ShowSliders()
+    {
+        bool isByAxle = category.Chosen is 0 or 3;
+        axle.Object.SetActive(isByAxle);
+        (car.IsFront, car.IsBoth) = (axle.Chosen == 0, !isByAxle);
+        sliders.Clear();
+        foreach (var setting in SuspensionSetting.For(category.Chosen, isFront: axle.Chosen == 0)) AddSlider(setting);
+        if (Suspension != null) Suspension.ResetSteeringPreview();
+        save.IsInteractable = HasPreviewChanges;
+    }
+
+    /// <summary>A name, a value and a slider with a mark where the factory left it.</summary>
+    void AddSlider(SuspensionSetting setting)
+    {
+        var row = sliders.Column(4, setting.Name);
+        var words = row.Row();
+        words.Text(setting.Name, Letters.Label, Ink.Soft).Area.Grow = 1;
+        float now = setting.Read(previewSettings);
+        var value = words.Text(setting.Write(now), Letters.BodyBold);
+        var line = row.Child("Line");
+        line.SizeDelta = new(0, 30);
+        line.Child<StockMark>("Stock", mark => mark.Part = Math.Clamp((setting.Read(stockSettings) - setting.Low) / (setting.High - setting.Low), 0, 1)).Area.Fill();
+        var slider = line.Slider(setting.Low, setting.High, now);
+        slider.Area.Fill();
+        slider.Changed += chosen =>
+        {
+            if (!CanOpenForCurrentVehicle()) return;
+            value.Content = setting.Write(chosen);
+            setting.Set(ref previewSettings, chosen);
+            _madeChangeDuringVisit = true;
+            Preview(setting.Steers);
+        };
+    }
+
+    void Preview(bool steers)
+    {
+        save.IsInteractable = HasPreviewChanges;
+        if (Suspension == null) return;
+        Suspension.ApplyPreviewSettings(previewSettings);
+        if (steers) Suspension.PreviewSteering(previewSettings.front.alignment.steeringAngle);
+        else Suspension.ResetSteeringPreview();
+    }
+
+    // ---- keeping or not
+
+    public void RevertToOriginalSettings()
+    {
+        if (!CanOpenForCurrentVehicle()) return;
+        foreach (var setting in SuspensionSetting.For(category.Chosen, isFront: axle.Chosen == 0)) setting.Set(ref previewSettings, setting.Read(stockSettings));
+        Preview(steers: false);
+        ShowSliders();
+    }
+
+    public void SaveSettings()
+    {
+        if (!HasPreviewChanges || !CanOpenForCurrentVehicle()) return;
+        var values = References.CurrentVehicle.CarValuesManager!;
+        values.SuspensionSettings = previewSettings;
+        if (values.CommitSuspensionFromLive())
+        {
+            enteredSettings = previewSettings;
+            HasSavedChangesDuringVisit = true;
+            InfoToast.Show("Suspension configured!");
+        }
+        else
+        {
+            values.SuspensionSettings = enteredSettings;
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        }
+        ShowSliders();
+    }
+
+    public void DiscardPreviewChanges(bool refreshUI)
+    {
+        previewSettings = enteredSettings;
+        if (Suspension != null)
+        {
+            Suspension.ClearGameplayPreviewVisualsAfterAccessLoss();
+            Suspension.ResetSteeringPreview();
+        }
+        if (refreshUI) ShowSliders();
+    }
+
+    // ---- the way back forgets what was only tried out
+
+    public bool HasInternalBack => false;
+    public string InternalBackLabel => "";
+
+    public bool HandleBackButton()
+    {
+        if (!IsActiveAndEnabled) return false;
+        if (HasPreviewChanges) DiscardPreviewChanges(refreshUI: false);
+        return true;
+    }
+
+    public void EndVisitIfActive()
+    {
+        if (!_visitActive) return;
+        _visitActive = false;
+        GameAnalytics.LogSuspensionVisit(_wasStockAtEntry, _madeChangeDuringVisit, madePurchase: false, VisitSeconds.Since(_visitStartedAt));
+    }
+}

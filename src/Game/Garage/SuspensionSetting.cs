@@ -1,0 +1,74 @@
+using System.Globalization;
+using Kestrava.Game.Driving.Suspension;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>One thing that can be set on an axle: its limits, how it is written, and where it lies in the settings.</summary>
+public sealed record SuspensionSetting(
+    string Name, float Low, float High, string Format, string Unit, float Per, Func<SuspensionSettings, float> Read, SuspensionSetting.Change Set)
+{
+    public delegate void Change(ref SuspensionSettings settings, float value);
+
+    const float Alike = 0.01f; // smaller differences are none
+
+    /// <summary>The front wheels turn to show it.</summary>
+    public bool Steers { get; init; }
+
+    public string Write(float value) => (value / Per).ToString(Format, CultureInfo.InvariantCulture) + Unit;
+
+    static readonly SuspensionSetting[] frontAlignment =
+    [
+        new("Camber", -10, 10, "F1", "°", 1, s => s.front.alignment.camber, (ref s, v) => s.front.alignment.camber = v),
+        new("Toe", -5, 5, "F1", "°", 1, s => s.front.alignment.toe, (ref s, v) => s.front.alignment.toe = v),
+        new("Ackermann", 0, 100, "F1", "%", 1, s => s.front.alignment.ackermann, (ref s, v) => s.front.alignment.ackermann = v) { Steers = true },
+        new("Max Steer", 10, 50, "F1", "°", 1, s => s.front.alignment.steeringAngle, (ref s, v) => s.front.alignment.steeringAngle = v) { Steers = true },
+    ];
+
+    static readonly SuspensionSetting[] rearAlignment =
+    [
+        new("Camber", -10, 10, "F1", "°", 1, s => s.rear.alignment.camber, (ref s, v) => s.rear.alignment.camber = v),
+        new("Toe", -5, 5, "F1", "°", 1, s => s.rear.alignment.toe, (ref s, v) => s.rear.alignment.toe = v),
+    ];
+
+    static readonly SuspensionSetting[] spacers =
+    [
+        new("Front Spacer", -0.1f, 0.1f, "F2", "m", 1, s => s.front.spacer, (ref s, v) => s.front.spacer = v),
+        new("Rear Spacer", -0.1f, 0.1f, "F2", "m", 1, s => s.rear.spacer, (ref s, v) => s.rear.spacer = v),
+    ];
+
+    static readonly SuspensionSetting[] antiRoll =
+    [
+        new("Front Stiffness", 1000, 15000, "F1", "kN", 1000, s => s.front.antiRollBarStiffness, (ref s, v) => s.front.antiRollBarStiffness = v),
+        new("Rear Stiffness", 1000, 15000, "F1", "kN", 1000, s => s.rear.antiRollBarStiffness, (ref s, v) => s.rear.antiRollBarStiffness = v),
+    ];
+
+    static readonly SuspensionSetting[] frontDamping =
+    [
+        new("Ride Height", 0.2f, 0.8f, "F2", "m", 1, s => s.front.damping.rideHeight, (ref s, v) => s.front.damping.rideHeight = v),
+        new("Stiffness", 5000, 50000, "F1", "kN", 1000, s => s.front.damping.stiffness, (ref s, v) => s.front.damping.stiffness = v),
+        new("Bump Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.front.damping.bumpRate, (ref s, v) => s.front.damping.bumpRate = v),
+        new("Rebound Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.front.damping.reboundRate, (ref s, v) => s.front.damping.reboundRate = v),
+    ];
+
+    static readonly SuspensionSetting[] rearDamping =
+    [
+        new("Ride Height", 0.2f, 0.8f, "F2", "m", 1, s => s.rear.damping.rideHeight, (ref s, v) => s.rear.damping.rideHeight = v),
+        new("Stiffness", 5000, 50000, "F1", "kN", 1000, s => s.rear.damping.stiffness, (ref s, v) => s.rear.damping.stiffness = v),
+        new("Bump Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.rear.damping.bumpRate, (ref s, v) => s.rear.damping.bumpRate = v),
+        new("Rebound Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.rear.damping.reboundRate, (ref s, v) => s.rear.damping.reboundRate = v),
+    ];
+
+    static readonly SuspensionSetting[] all =
+        [.. frontAlignment, .. rearAlignment, .. spacers, .. antiRoll, .. frontDamping, .. rearDamping];
+
+    /// <summary>Alignment, spacers, anti-roll bars and damping, by number.</summary>
+    public static SuspensionSetting[] For(int category, bool isFront) => category switch
+    {
+        0 => isFront ? frontAlignment : rearAlignment,
+        1 => spacers,
+        2 => antiRoll,
+        _ => isFront ? frontDamping : rearDamping,
+    };
+
+    public static bool AreAlike(SuspensionSettings a, SuspensionSettings b) => all.All(setting => MathF.Abs(setting.Read(a) - setting.Read(b)) <= Alike);
+}

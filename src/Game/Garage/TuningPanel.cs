@@ -1,0 +1,101 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Suspension;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>The four rooms where a car is changed. Each says how the car stands there.</summary>
+public sealed class TuningPanel : Component
+{
+    const float Height = 164;
+
+    Area rooms = null!;
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 150);
+        screen.Child<Shade>(prepare: shade => (shade.From, shade.Strength) = (At.Bottom, 0.8f)).Area.Band(0, 300);
+        var rooms = screen.Row(Surfaces.CardGap, name: "Rooms").Hang(At.Bottom, 1216, Height, y: 28);
+        screen.Object.Add<TuningPanel>(panel => panel.rooms = rooms);
+    }
+
+    protected override void Enabled()
+    {
+        rooms.Clear();
+        var menu = MenuTransitionManager.Instance!;
+        var values = References.CurrentVehicle.CarValuesManager;
+        if (values == null || values.carScriptableData is not { } car || string.IsNullOrEmpty(values.ownedCarKey)) return;
+        var document = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(values.ownedCarKey));
+        if (document is null) return;
+
+        if (menu.customizePanel != null) AddRoom("Customize", Icons.Paint, "Paint, wheels, vinyls").Clicked += menu.GoCustomize;
+        var (done, all) = CountSteps(document.upgrades);
+        int score = GarageCarDataUtility.CalculateScore(document.carValues);
+        var upgrade = AddRoom("Upgrade", Icons.Turbo, $"{done} of {all} steps", (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(car, score), score);
+        upgrade.Clicked += menu.GoUpgrade;
+        upgrade.Area.Child("Gap").SizeDelta = new(0, 1);
+        upgrade.Area.Lane(done / (float)all);
+        bool isStock = SuspensionSetting.AreAlike(document.carValues.suspensionSettings, car.ToStockSuspensionSettings());
+        AddRoom("Suspension", Icons.Suspension, isStock ? "As built" : "Your own").Clicked += menu.GoSuspension;
+        AddMaintenance(document.carValues).Clicked += menu.GoMaintenance;
+    }
+
+    static (int Done, int All) CountSteps(UpgradesData upgrades)
+    {
+        int done = 0, all = 0;
+        foreach (var upgrade in References.UpgradeDatabase!.allUpgrades)
+        {
+            if (upgrade is null) continue;
+            done += upgrades.GetEquippedTier(upgrade.partType);
+            all += upgrade.tiers.Count - 1;
+        }
+        return (done, Math.Max(all, 1));
+    }
+
+    Button AddMaintenance(CarValuesData car)
+    {
+        bool isElectric = car.vehicleType == VehicleType.EV;
+        float fuel = isElectric ? 1 : car.currentFuelLiters / MathF.Max(car.iceSystem?.fuelTankCapacity ?? 1, 1);
+        float oil = isElectric ? 1 : car.oilCondition / 255f, clean = 1 - car.grimeAmount / 255f;
+        string state = fuel < 0.3f ? "Needs fuel" : oil < 0.6f ? "Needs oil" : clean < 0.6f ? "Needs a wash" : "All is well";
+        var room = AddRoom("Maintenance", Icons.Wrench, state);
+        var levels = room.Area.Row(14);
+        if (!isElectric) AddLevel(levels, Icons.Fuel, fuel);
+        AddLevel(levels, Icons.Wash, clean);
+        if (!isElectric) AddLevel(levels, Icons.Oil, oil);
+        return room;
+    }
+
+    Button AddRoom(string name, Icon icon, string state, StoreTier tier = default, int score = 0)
+    {
+        var room = rooms.Pressable(name, padding: 20, isChosen: rooms.Object.Children.Count == 0);
+        (room.Area.Grow, room.Area.SizeDelta) = (1, new(10, Height));
+        room.Get<Column>()!.Gap = 7;
+        var head = room.Area.Row();
+        head.SizeDelta = new(0, 46);
+        head.Icon(icon, 38);
+        head.Spring();
+        if (score > 0) head.Plate(tier, score, 22);
+        room.Area.Text(name, Letters.Title with { Size = 20 });
+        room.Area.Text(state, Letters.Label, Ink.Soft);
+        return room;
+    }
+
+    /// <summary>Yellow and red as the car would show it on the road.</summary>
+    static void AddLevel(Area row, Icon icon, float part)
+    {
+        var level = row.Row(7);
+        level.Grow = 1;
+        level.Icon(icon, 14, Ink.Soft);
+        var lane = level.Lane(part, part < 0.3f ? Ink.Error : part < 0.6f ? Ink.Warning : Ink.Light);
+        (lane.Dash, lane.Gap, lane.Area.SizeDelta, lane.Area.Grow) = (9, 3, new(10, 0), 1);
+    }
+}

@@ -1,0 +1,117 @@
+using Kestrava.Engine;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Workshop;
+
+namespace Kestrava.Game.Garage;
+
+// prices, locks, and how a step comes into the car: paid first, written into the car's save, and given back when that fails
+public sealed partial class UpgradePanelManager
+{
+    bool IsTierOwned(int tier) => selectedUpgrade!.tiers[tier]?.store is null || currentCarUpgradesData.HasPurchasedTier(selectedUpgrade.partType, tier);
+
+    bool IsTierLocked(int tier) => selectedUpgrade!.isSequential && tier >= 1 && !IsTierOwned(tier - 1);
+
+    /// <summary>Prices follow the car's tier. True without one for what is free.</summary>
+    bool TryResolveUpgradeEconomy(UpgradeDefinition.TierInfo? info, out UpgradeDefinition.CarTierEconomy? economy)
+    {
+        economy = null;
+        if (info?.store is null) return true;
+        if (Values!.carScriptableData?.store is not { } car)
+        {
+            Log.Error("[UpgradePanelManager] Cannot resolve upgrade economy: current car has no StoreItem tier.");
+            return false;
+        }
+        if (info.TryGetEconomy(car.tier, out economy)) return true;
+        Log.Error($"[UpgradePanelManager] Missing {car.tier} car-tier economy for {selectedUpgrade?.upgradeName ?? "unknown upgrade"} / {info.store.displayName}.");
+        return false;
+    }
+
+    static ItemLockBadge ResolveStoreLockBadge(StoreItem? store, UpgradeDefinition.CarTierEconomy? economy, bool hasEconomy, bool isOwned)
+    {
+        if (isOwned || store is null) return ItemLockBadge.None;
+        bool isToBeFound = store is { scope: StoreScope.Global, requiresPreOwnership: true }
+            || store.acquisition == StoreAcquisition.Crate && economy is { price: 0 };
+        if (!hasEconomy || isToBeFound && !InventoryService.IsPreOwned(store)) return ItemLockBadge.CrateLocked;
+        int level = UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
+        return EconomyDebugOptions.DisableLevelLocks || level >= (economy?.requiredLevel ?? 0) ? ItemLockBadge.None : ItemLockBadge.LevelLocked;
+    }
+
+    void Approve(int tier)
+    {
+        if (selectedUpgrade is null || (uint)tier >= (uint)selectedUpgrade.tiers.Count) return;
+        if (IsTierOwned(tier)) EquipUpgrade(tier);
+        else if (TryResolveUpgradeEconomy(selectedUpgrade.tiers[tier], out var economy) && economy is { currency: CurrencyType.Token, price: > 0 })
+            ApplyUpgradeWithToken(tier, selectedUpgrade.partToken, economy.price);
+        else BuyUpgrade(tier);
+    }
+
+    public void BuyUpgrade(int tierIndex)
+    {
+        if (!CanModifyCurrentVehicle() || !TryResolveUpgradeEconomy(selectedUpgrade!.tiers[tierIndex], out var economy)) return;
+        var price = new CurrencyAmount(economy?.price ?? 0, economy?.currency ?? CurrencyType.Cash);
+        if (!price.TrySpend()) StoreRouting.NotEnough(price.type);
+        else if (!Fit(tierIndex)) CurrencyManager.RefundCurrency(price.type, price.amount);
+        else FinishPurchase(tierIndex, price.amount >= 1 ? InfoToast.ToastId.Purchased : InfoToast.ToastId.Equipped);
+    }
+
+    public void ApplyUpgradeWithToken(int tierIndex, StoreItem? token, int tokensNeeded)
+    {
+        if (!CanModifyCurrentVehicle() || token is null || tokensNeeded <= 0) return;
+        if (!InventoryService.TryConsume(token, tokensNeeded)) StoreRouting.NotEnough(CurrencyType.Token);
+        else if (!Fit(tierIndex)) InventoryService.Add(token, tokensNeeded);
+        else FinishPurchase(tierIndex, InfoToast.ToastId.Purchased);
+    }
+
+    public void EquipUpgrade(int tierIndex)
+    {
+        if (!CanModifyCurrentVehicle() || !Fit(tierIndex)) return;
+        _changedTabs.Add(TabName);
+        InfoToast.Show(InfoToast.ToastId.Equipped);
+        FillSteps();
+        OnTierSelected(tierIndex);
+    }
+
+    void FinishPurchase(int tier, InfoToast.ToastId toast)
+    {
+        _changedTabs.Add(TabName);
+        _purchasedTabs.Add(TabName);
+        InfoToast.Show(toast);
+        FillSteps();
+        OnTierSelected(FirstUnboughtTier() is > 0 and var next ? next : tier);
+    }
+
+    /// <summary>Into the save and onto the road, or neither: then everything is as it was, and the player hears of it.</summary>
+    bool Fit(int tier)
+    {
+        var before = currentCarUpgradesData.Clone();
+        currentCarUpgradesData.AddPurchasedTier(selectedUpgrade!.partType, tier);
+        currentCarUpgradesData.SetEquippedTier(selectedUpgrade.partType, tier);
+        if (ApplyUpgradesAndPatchDocument()) return true;
+        currentCarUpgradesData = before;
+        InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        return false;
+    }
+
+    bool ApplyUpgradesAndPatchDocument()
+    {
+        var values = Values!;
+        if (values.carScriptableData is not { } car) return false;
+        var upgraded = Database.ApplyUpgradesToCar(new(), currentCarUpgradesData, car);
+        CarValuesData? written = null;
+        bool isWritten = CarJsonHandler.TryPatchDocument(values.ownedCarKey, document =>
+        {
+            document.upgrades = currentCarUpgradesData.Clone();
+            UpgradeDatabase.CopyUpgradePerformance(document.carValues, upgraded);
+            written = document.carValues;
+        }, createIfMissing: false);
+        if (isWritten) values.ApplyUpgradeDocument(written!);
+        else Log.Error($"[UpgradePanelManager] Cannot apply upgrades: document patch failed for {values.ownedCarKey}");
+        return isWritten;
+    }
+}
