@@ -1,5 +1,6 @@
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Catalogues;
@@ -13,6 +14,7 @@ public sealed class GameContent
     public readonly UpgradeDatabase Upgrades;
     public readonly StoreItemDatabase StoreItems = new();
     public readonly RewardConfig Rewards = Table.Read<RewardConfig>(RewardConfig.File);
+    public readonly CrateDatabase Crates = Table.Read<CrateDatabase>(CrateDatabase.File);
     public readonly RimDatabase Rims = Table.Read<RimDatabase>("parts/rims.json");
     public readonly BrakeDatabase Brakes = Table.Read<BrakeDatabase>("parts/brakes.json");
     public readonly SpoilerDatabase Spoilers = Table.Read<SpoilerDatabase>("parts/spoilers.json");

@@ -20,6 +20,7 @@ public sealed class GlobalReferencesInstaller : Component
         References.UpgradeDatabase = content.Upgrades;
         References.StoreItemDatabase = content.StoreItems;
         References.RewardConfig = content.Rewards;
+        References.CrateDatabase = content.Crates;
         References.CarPartsDatabase = content.CarParts;
         References.FlagsDatabase = content.Flags;
         References.BrakeDatabase = content.Brakes;

@@ -7,6 +7,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters.OnFoot;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Foundation;
@@ -79,6 +80,7 @@ public static partial class References
     public static UpgradeDatabase? UpgradeDatabase { get; set; }
     public static StoreItemDatabase? StoreItemDatabase { get; set; }
     public static RewardConfig? RewardConfig { get; set; }
+    public static CrateDatabase? CrateDatabase { get; set; }
     public static CarPartsDatabase? CarPartsDatabase { get; set; }
     public static FlagsDatabase? FlagsDatabase { get; set; }
     public static BrakeDatabase? BrakeDatabase { get; set; }
@@ -106,6 +108,7 @@ public static partial class References
         UpgradeDatabase = null;
         StoreItemDatabase = null;
         RewardConfig = null;
+        CrateDatabase = null;
         CarPartsDatabase = null;
         FlagsDatabase = null;
         BrakeDatabase = null;

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
@@ -24,6 +25,8 @@ public sealed class MenuHead : Component
     protected override void Frame()
     {
         var menu = MenuTransitionManager.Instance;
-        Title.Content = GameState.IsInMenu && menu != null && menu.CurrentState != MenuState.Main ? MenuTransitionManager.LabelOf(menu.CurrentState) : "";
+        bool isNamed = GameState.IsInMenu && menu != null && menu.CurrentState != MenuState.Main
+            && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen asks a question of its own
+        Title.Content = isNamed ? MenuTransitionManager.LabelOf(menu!.CurrentState) : "";
     }
 }

@@ -31,7 +31,7 @@ public class GarageTests
         Assert.Equal(expected, GarageCarDataUtility.CalculateUpgradedTier(tier, stock, score));
 
     [Fact]
-    public void OwnedCarsStandByModelAndAge()
+    public void OwnedCarsStandInTheOrderTheyCame()
     {
         string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
         GameLoop.Begin();
@@ -45,10 +45,9 @@ public class GarageTests
                 var values = CarRegistryHolder.GetCarData(0)!.ToCarValuesData();
                 values.brakes = 5;
                 Assert.True(CarJsonHandler.TryPatchDocument(key, file => file.carValues = values, createIfMissing: true));
-                Thread.Sleep(20); // files are told apart by their age
             }
             var cars = GarageCarDataUtility.GetOwnedCarsData();
-            Assert.Equal([keys[1], keys[0]], cars.Select(car => car.OwnedCarKey));
+            Assert.Equal(keys[..2], cars.Select(car => car.OwnedCarKey));
             Assert.True(GarageCarDataUtility.HasAtLeastTwoOwnedCars());
             Assert.True(cars[0].UpgradedTier > cars[0].InitialTier); // its brakes are better than the model's
             Assert.Equal(("Test Car", "S"), (cars[0].CarName, cars[0].Tier));

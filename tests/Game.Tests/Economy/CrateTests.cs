@@ -1,0 +1,109 @@
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Tests.Saves;
+
+namespace Kestrava.Game.Tests.Economy;
+
+/// <summary>A player with the game's real tables.</summary>
+public abstract class PlayerWithMoney : SaveFolder
+{
+    protected static readonly GameContent Content = new();
+
+    protected PlayerWithMoney() => Enter();
+
+    protected void Enter()
+    {
+        StartWithAccount();
+        new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = Content.Cars);
+        new SceneObject("Catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = Content);
+        new SceneObject("Progress").Add<ProgressionManager>();
+        RewardResolver.Luck = new(7);
+    }
+
+    protected static UserDetails Player => UserDetails.Instance!;
+    protected static CarScriptableData Model(string id) => CarRegistryHolder.TryGetCarById(id, out var car) ? car : throw new ArgumentException(id);
+}
+
+public sealed class CrateTests : PlayerWithMoney
+{
+    static CrateDefinition Crate(string id) => References.CrateDatabase!.Get(id)!;
+
+    [Fact]
+    public void TheChancesThatThePlayerReadsAreThoseOfTheRolls()
+    {
+        CarOwnershipManager.AcquireCar(Model("hatch"));
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(40));
+        var state = CrateUserState.Read(null);
+        foreach (var crate in References.CrateDatabase!.crates)
+        {
+            var request = CrateRollEngine.BuildRequest(crate) with { focusSelectedCar = crate.focusSelectedCar };
+            var told = new List<RewardResolver.RewardChance>();
+            RewardResolver.GetChances(request, state, told);
+            Assert.Equal(References.RewardConfig!.ExpectedCount(crate.generosity) * 100, told.Sum(chance => chance.chancePercent), 1);
+
+            const int Openings = 4000;
+            var kinds = new Dictionary<RewardKind, int>();
+            int count = 0;
+            for (int i = 0; i < Openings; i++)
+            {
+                var grants = new List<RewardGrant>();
+                RewardResolver.Resolve(request with { generosity = 0 }, state, grants); // one at a time
+                foreach (var grant in grants) kinds[grant.kind] = kinds.GetValueOrDefault(grant.kind) + 1;
+                count += grants.Count;
+            }
+            Assert.Equal(Openings, count);
+            float all = told.Sum(chance => chance.chancePercent);
+            foreach (var kind in told.GroupBy(chance => chance.grant.kind))
+                Assert.InRange(kinds.GetValueOrDefault(kind.Key) / (float)Openings, kind.Sum(chance => chance.chancePercent) / all - 0.03f,
+                    kind.Sum(chance => chance.chancePercent) / all + 0.03f);
+        }
+    }
+
+    [Fact]
+    public void AtTheThresholdSomethingGoodIsCertain()
+    {
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
+        CarOwnershipManager.AcquireCar(Model("hatch"));
+        Assert.Equal([0, 0, 0, 0, 0, 0.2f, 0.4f, 0.6f, 0.8f, 1], Enumerable.Range(0, 10).Select(count => CrateService.PityChance(count, 10)));
+        var crate = Crate("exotic");
+        for (int i = 0; i < 30; i++)
+        {
+            CurrencyManager.AddCurrency(CurrencyType.Gem, 60);
+            CrateService.GetOrCreateCrateInventory().PityCountByCrateId[crate.id] = 9;
+            Assert.True(CrateService.TryBuyOpen(crate, out var result, out string reason), reason);
+            Assert.True(result!.headlineReward.rarity >= StoreTier.A);
+            Assert.Equal(0, CrateService.GetPityCount(crate));
+        }
+    }
+
+    [Fact]
+    public void ACrateThatHasNothingGivesTheMoneyBack()
+    {
+        var nothing = new CrateDefinition { id = "none", price = 500, allowedBuckets = [new(CrateBucket.BodyKit, 1)] };
+        References.RewardConfig = new(); // pays nothing
+        Assert.False(CrateService.TryBuyOpen(nothing, out _, out string reason));
+        Assert.Equal(("No eligible rewards found.", 40000), (reason, CurrencyManager.Cash));
+        CrateService.AddOwned(nothing, 1);
+        Assert.False(CrateService.TryOpen(nothing, out _, out _));
+        Assert.Equal(1, CrateService.GetOwnedCount(nothing));
+    }
+
+    [Fact]
+    public void FreeCratesComeOncePerCooldownAndCashPricesRiseInBetween()
+    {
+        CarOwnershipManager.AcquireCar(Model("hatch"));
+        var crate = Crate("junkyard");
+        Assert.True(CrateService.TryBuyOpen(crate, out _, out _));
+        Assert.Equal(crate.price + crate.cashBuyPriceIncrease, CrateService.GetCurrentPrice(crate).amount);
+        Assert.True(CrateService.TryClaimFree(crate, out _, out _));
+        Assert.Equal(crate.price, CrateService.GetCurrentPrice(crate).amount);
+        Assert.False(CrateService.TryClaimFree(crate, out _, out string reason));
+        Assert.Equal("Free claim is not ready yet.", reason);
+        Assert.True(CrateService.TryGetCooldownRemaining(crate, out var left));
+        Assert.InRange(left.TotalMinutes, crate.cooldownMinutes - 1, crate.cooldownMinutes);
+    }
+}
