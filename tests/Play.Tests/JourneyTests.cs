@@ -26,6 +26,8 @@ public sealed class JourneyTests : IDisposable
         Tap("Return");
         WaitFor("the question for the looks", picture => !IsWarm(picture, 50, 642) && IsWarm(picture, 130, 642));
         Tap("Return");
+        WaitFor("the price of the first car", picture => IsWarm(picture, 1170, 450));
+        Tap("Return");
         WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
         WaitFor("the ignition lamp", picture => HasColour(picture, 606, 655, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
