@@ -70,7 +70,7 @@ public sealed class CharacterBody : Component
         {
             GroundNormal = SurfaceAt(hit);
             IsGrounded = Maths.Angle(GroundNormal, Vector3.UnitY) <= SteepestSlope;
-            feet.Y -= Math.Max(0, hit.Distance - Skin);
+            feet.Y -= hit.Distance - Skin; // up a little for whoever was put right onto the ground: touching it, he could not take a step
             if (!IsGrounded) feet = Slide(feet, Maths.ProjectOnPlane(new(0, fall, 0), hit.Normal));
             return feet;
         }

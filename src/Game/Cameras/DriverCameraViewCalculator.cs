@@ -1,6 +1,8 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters.Seated;
+using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.Cameras;
 
@@ -10,6 +12,7 @@ public sealed class DriverCameraViewCalculator : Component
     const float MinScreenFraction = 0.01f;
     const float MinFieldOfView = 1;
 
+    public CarManager? carManager;
     public float targetViewportX = 0.5f, targetViewportY = 0.1f; // of the wheel's middle, from the left and from below
     public float targetScreenHeight = 0.6f;                      // that the wheel's rim fills
     public float targetAspect = 16 / 9f;
@@ -26,6 +29,21 @@ public sealed class DriverCameraViewCalculator : Component
         positionParent = rotationParent = viewParent != null ? viewParent.Transform : null;
         (localPosition, localRotation, fov) = (calculatedLocalPosition, Maths.Euler(calculatedLocalEulerAngles), fieldOfView);
         return IsActiveAndEnabled && viewParent != null;
+    }
+
+    /// <summary>The car's wheel or its hands have changed. False when it lacks one of them.</summary>
+    public bool TryRecalculateDriverCameraView()
+    {
+        var wheel = carManager != null && carManager.wheelSetup != null ? Array.Find(carManager.wheelSetup.steeringWheels, static wheel => wheel is { IsThere: true }) : null;
+        var hands = carManager != null ? carManager.Object.FindInChildren<SteeringWheelIKController>() : null;
+        if (wheel is null) Engine.Log.Warn("[DriverCameraViewCalculator] Recalculate failed: no steering wheel target.");
+        else if (hands == null) Engine.Log.Warn("[DriverCameraViewCalculator] Recalculate failed: no SteeringWheelIKController hand radius source.");
+        else
+        {
+            RecalculateDriverCameraView(wheel, hands.handRadius);
+            return true;
+        }
+        return false;
     }
 
     /// <summary>Works the view out anew for a steering wheel and the radius at which hands grip it.</summary>

@@ -101,10 +101,11 @@ public static class DrivenCar
             place.Transform.SetLocalPose(anchor.Position, Maths.Euler(anchor.Pitch, 0, 0));
             var view = place.Add<CameraReference>();
             (view.cameraName, view.fieldOfView, view.isInterior) = (anchor.Name, anchor.FieldOfView, anchor.IsInterior);
+            view.useLocalCharacterAnchor = anchor.IsInterior; // whoever rides along looks from his own seat
             holder.cameraReferences.Add(view);
             if (!anchor.IsInterior || hub.wheelSetup.steeringWheels is not [{ } wheel, ..]) continue;
             view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye => // high enough to see the road over the dashboard
-                (eye.targetViewportY, eye.steeringWheelLookAmount) = (-0.1f, 0.2f));
+                (eye.carManager, eye.targetViewportY, eye.steeringWheelLookAmount) = (hub, -0.1f, 0.2f));
             view.driverCameraViewCalculator.RecalculateDriverCameraView(wheel, model.SteeringWheel.HandRadius);
         }
     }

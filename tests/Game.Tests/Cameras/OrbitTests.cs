@@ -1,0 +1,103 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Tests.Cameras;
+
+public class OrbitTests
+{
+    const float Frame = 1 / 60f;
+
+    readonly Transform car;
+    readonly VehicleOrbitMode orbit;
+
+    public OrbitTests()
+    {
+        GameLoop.Begin();
+        car = new SceneObject("car").Transform;
+        orbit = OrbitFramings.BuildCamera();
+        orbit.SetTarget(car);
+        orbit.ResetToDefault();
+        UnifiedCameraSystem.Instance!.SetMode(orbit, 0);
+        Run(1);
+    }
+
+    static Transform Eye => UnifiedCameraSystem.Instance!.Transform;
+
+    /// <summary>0 behind the car, 90 at its left side.</summary>
+    float Yaw => Maths.Repeat(MathF.Atan2(-Eye.Position.X, -Eye.Position.Z) * Maths.Degrees, 360);
+
+    static void Run(float seconds)
+    {
+        for (int i = 0; i < MathF.Round(seconds * 60); i++) GameLoop.Step(Frame);
+    }
+
+    [Fact]
+    public void The_car_turns_under_the_finger_runs_on_and_stops()
+    {
+        float before = Yaw;
+        Devices.ReportMouse(MouseButton.Left, true);
+        GameLoop.Step(Frame);
+        for (int i = 0; i < 10; i++)
+        {
+            Devices.ReportMouse(new Vector2(400 + i * 20, 300), new(20, 0));
+            GameLoop.Step(Frame);
+        }
+        Devices.ReportMouse(MouseButton.Left, false);
+        float released = Yaw;
+        Run(1.4f);
+        float stopped = Yaw;
+        Assert.InRange(Maths.DeltaAngle(before, released), 5, 40);
+        Assert.InRange(Maths.DeltaAngle(released, stopped), 10, 80);
+        Run(0.05f);
+        Assert.Equal(stopped, Yaw, 0.2f);
+    }
+
+    [Fact]
+    public void A_new_framing_takes_the_shorter_way_round()
+    {
+        orbit.ApplyStateConfig(new() { overrideRotation = true, rotationX = 350 });
+        Run(1.2f);
+        orbit.ApplyStateConfig(new() { overrideRotation = true, rotationX = 10 });
+        for (int i = 0; i < 60; i++)
+        {
+            GameLoop.Step(Frame);
+            Assert.InRange(MathF.Abs(Maths.DeltaAngle(0, Yaw)), 0, 13);
+        }
+        Assert.Equal(10, Yaw, 1.5f);
+    }
+
+    [Fact]
+    public void A_focus_shows_the_point_and_gives_the_old_framing_back_without_a_jump()
+    {
+        var point = new Vector3(-0.9f, 0.7f, 0.4f);
+        var before = orbit.targetOffset;
+        orbit.FocusOnPointWithDirection(point, -Vector3.UnitX, 2);
+        Run(1.4f);
+        Assert.Equal(2, Vector3.Distance(Eye.Position, point), 0.15f);
+        Assert.True(Eye.Position.X < point.X - 1.5f);
+        Assert.InRange(UnifiedCameraSystem.Instance!.cam.WorldToViewport(point).Y, 0.55f, 0.75f);
+
+        orbit.FocusOnPoint(point + Vector3.UnitZ, 1.5f);
+        Run(1);
+        orbit.ClearFocus();
+        for (int i = 0; i < 90; i++)
+        {
+            var last = Eye.Position;
+            GameLoop.Step(Frame);
+            Assert.InRange(Vector3.Distance(last, Eye.Position), 0, 0.25f);
+        }
+        Assert.Equal(before, orbit.targetOffset);
+    }
+
+    [Fact]
+    public void Every_screen_and_view_has_its_framing()
+    {
+        foreach (var state in Enum.GetValues<MenuState>()) Assert.NotNull(orbit.GetConfigForState(state));
+        foreach (var view in Enum.GetValues<CustomizationViewType>())
+            Assert.True(view is CustomizationViewType.Interior or CustomizationViewType.LicensePlate
+                || orbit.customizationViews.Exists(config => config.viewType == view), view.ToString());
+    }
+}

@@ -1,0 +1,101 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.Characters;
+
+/// <summary>Ann walks, and Bob watches her over a common line.</summary>
+public sealed class SeenByOthersTests : IDisposable
+{
+    const float Lifted = 0.045f; // metres of the ball over the ground
+
+    readonly PeerTown town = new(RoadQuality.Everyday);
+
+    public void Dispose() => town.Dispose();
+
+    static CharacterManager Ann => SceneLoader.FindFirst<CharacterManager>()!;
+
+    static void Prepare()
+    {
+        GameStart.ResetStatics();
+        new SceneObject("people").Add<CharacterRegistryHolder>(holder => holder.characterRegistry = CharacterContent.Register());
+        CharacterTemplate.Register();
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
+    }
+
+    static bool IsDressed()
+    {
+        Thread.Sleep(1); // bodies are read beside the game
+        return SceneLoader.FindFirst<CharacterManager>() is var ann && ann != null && ann.characterVisualSwapper!.IsContentLoaded;
+    }
+
+    [Fact]
+    public void She_looks_walks_and_waves_there_as_here()
+    {
+        var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
+        town.Run(0.5);
+        ann.Do(static () =>
+        {
+            CharacterTemplate.Spawn(5).SetCharacterVisibleState(true);
+            Ann.RequestSetRegionColor(4, new(200, 10, 20, 255));
+        });
+        Assert.True(town.RunUntil(() => bob.Ask(IsDressed), 60));
+        town.Run(0.5);
+        Assert.Equal((5, 200), bob.Ask(static () => (Ann.CharacterModelId, (int)Ann.CharacterRegionColors[4].r)));
+
+        ann.Do(static () => Ann.RPC_PlayEmote(3));
+        town.Run(0.5);
+        Assert.Equal(3, bob.Ask(static () => Ann.characterAnimator.currentEmoteIndex));
+
+        ann.Do(static () => VirtualControls.SetAxis("Vertical", Ann, 0.28f));
+        town.Run(1);
+        Assert.Equal(-1, bob.Ask(static () => Ann.characterAnimator.currentEmoteIndex));
+        Assert.True(bob.Ask(static () => Ann.characterAnimator.animator!.Moving));
+        var (steps, slip) = Watch(bob);
+        Assert.True(steps >= 7, $"{steps} steps in four seconds");
+        Assert.InRange(slip, 0, 0.05f);
+        float behind = ann.Ask(static () => Ann.Transform.Position.Z) - bob.Ask(static () => Ann.Transform.Position.Z);
+        Assert.InRange(behind, 0, 0.8f);
+    }
+
+    /// <summary>Four seconds of walking: how often a foot came down, and how far it moved over the ground at worst while it stood there.</summary>
+    (int Steps, float Slip) Watch(PeerWorld watcher)
+    {
+        float worst = 0;
+        int steps = 0;
+        watcher.Do(static () => Ann.characterAnimator.animator!.IsEnabled = false); // nobody poses unseen people, so it is done by hand
+        var planted = new Vector3?[2];
+        for (int i = 0; i < 240; i++)
+        {
+            town.Run(1 / 60.0);
+            var feet = watcher.Ask(static () =>
+            {
+                Ann.characterAnimator.animator!.Step(1 / 60f);
+                return new[] { BallOf(-1), BallOf(1) };
+            });
+            for (int side = 0; side < 2; side++)
+            {
+                if (feet[side].Y > Lifted)
+                {
+                    planted[side] = null;
+                    continue;
+                }
+                if (planted[side] is null) steps++;
+                var stands = planted[side] ??= feet[side];
+                worst = MathF.Max(worst, (feet[side] - stands with { Y = feet[side].Y }).Length());
+            }
+        }
+        return (steps, worst);
+    }
+
+    static Vector3 BallOf(int side)
+    {
+        var body = Ann.characterAnimator.animator!;
+        return body.Transform.TransformPoint(body.Bones.Joints[Skeleton.Of(Limb.Toes, side)]);
+    }
+}
