@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
@@ -58,7 +59,9 @@ public sealed partial class CharacterManager
     [RemoteCall(Senders.InputAuthority, Receivers.Others, Key = 1651463373)]
     void NotifyPodiumPurchaseDelivery(Vector3 worldPosition) => OnPodiumPurchaseDelivery?.Invoke(worldPosition);
 
-    internal static void ForgetListeners()
+    static CharacterManager() => Statics.ResetWith(ForgetListeners);
+
+    static void ForgetListeners()
     {
         (OnFriendRequestNotification, OnEmojiSpawned, OnPodiumPurchaseDelivery) = (null, null, null);
         OnFriendRequestReceived = OnBecameFriendsWith = OnFriendRemovedBy = null;

@@ -3,6 +3,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Characters;
@@ -17,7 +18,7 @@ public class HandsTests
     public HandsTests()
     {
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
         var models = new GameContent().Cars;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);

@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 
@@ -22,7 +23,7 @@ public sealed class SeenByOthersTests : IDisposable
 
     static void Prepare()
     {
-        GameStart.ResetStatics();
+        Statics.Reset();
         new SceneObject("people").Add<CharacterRegistryHolder>(holder => holder.characterRegistry = CharacterContent.Register());
         CharacterTemplate.Register();
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
