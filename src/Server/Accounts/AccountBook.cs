@@ -148,7 +148,7 @@ sealed class AccountBook(Database database)
             row.GetInt64(4), row.GetInt64(5), row.GetInt64(6), row.GetInt64(7), row.GetTime(8))))!;
 
     static async Task<Startup> Start(Change change, Profile profile) =>
-        new(profile, await Notifications.Inbox.Read(change, profile.UserId), (int)await Social.Presence.CountOnline(change));
+        new(profile, await Notifications.Inbox.Read(change, profile.UserId), (int)await Social.Presence.CountOnline(change, profile.UserId));
 }
 
 record Profile(string UserId, string Username, int SelectedProfilePictureId, string? Email, bool IsGuest,

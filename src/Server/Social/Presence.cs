@@ -64,7 +64,9 @@ sealed class Presence(Database database, Channels channels, RoomDirectory rooms,
     public async Task<Whereabouts> Of(string user, string asker) =>
         (await OfFriends(asker)).Find(friend => friend.FriendId == user) ?? throw new Refused(403, "Only friends can be followed.");
 
-    public static Task<long> CountOnline(Change change) => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}");
+    /// <summary>With the one who asks, whose channel may not be open yet.</summary>
+    public static async Task<long> CountOnline(Change change, string user) =>
+        1 + await change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive} AND user_id <> {user}");
 
     async Task Change(string user, FormattableString sql)
     {
