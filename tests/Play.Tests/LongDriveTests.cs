@@ -5,7 +5,6 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
-using Kestrava.Engine.Time;
 using Kestrava.Game;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Catalogues;
@@ -74,31 +73,27 @@ public sealed class LongDriveTests : IDisposable
         Assert.True(travel.Result, $"No ground at {world}");
     }
 
-    /// <summary>Along the first course, past many shifts of the origin: the camera stays behind the car. Tells the slowest frames, in ms.</summary>
-    static float[] FollowTheRoad(float metres, float speed)
+    /// <summary>Along the first course, past many shifts of the origin: the camera stays behind the car.</summary>
+    static void FollowTheRoad(float metres, float speed)
     {
         var line = BakedWorld.Placements.Courses.First(course => course.Name == "Grand Tour").Line;
         var camera = UnifiedCameraSystem.Instance!.Transform;
         var body = Car.vehicleRigidbody!;
         body.IsKinematic = true;
         var cells = new HashSet<(int, int)>();
-        var times = new List<float>();
         int next = 1;
         for (float s = 0; s < metres; s += speed / 60)
         {
             while (Vector3.Distance(line[next], Place) < 8 || Vector3.Dot(line[next] - Place, line[next + 1] - line[next]) < 0) next++;
             var way = Vector3.Normalize(line[next] - Place);
             body.Transform.SetPose(Car.Transform.Position + way * speed / 60, Maths.LookRotation(way));
-            double begin = Clock.SinceStart;
             GameLoop.Step(1f / 60);
-            times.Add((float)(Clock.SinceStart - begin) * 1000);
             cells.Add(WorldOriginManager.CurrentCell);
             Assert.True(Vector3.Distance(camera.Position, Car.Transform.Position) < 25, $"The camera is {camera.Position - Car.Transform.Position} from the car at {Place}");
             Thread.Sleep(2);
         }
         body.IsKinematic = false;
         Assert.True(cells.Count > 6);
-        return [.. times.OrderDescending().Take(12)];
     }
 
     [Fact]
@@ -115,13 +110,17 @@ public sealed class LongDriveTests : IDisposable
         Drive(12, static () => { });
         Assert.True(Vector3.Distance(start, Place) > 150, $"From {start} to {Place}");
 
-        var worst = FollowTheRoad(metres: 3000, speed: 60);
-        Console.WriteLine(string.Join(" ", worst.Select(ms => ms.ToString("0.0"))));
+        FollowTheRoad(metres: 3000, speed: 60);
 
-        // a wall at an angle is heard and dents; the sea gives the car back
-        Drive(0.5f, static () => { });
+        // the front of a house by the road, at an angle
+        Put(new(5560, 4, 2002), 20);
         int hits = 0;
         Car.carManager!.OnCarCollision += (in Contact _) => hits++;
+        Car.vehicleRigidbody!.Velocity = Car.Transform.Forward * 18;
+        Drive(2, static () => { });
+        Assert.True(hits > 0, $"Nothing was hit on the way to {Place}");
+
+        // the sea gives the car back
         Put(new(5600, 4, 1960), 180);
         bool wasWet = false;
         Drive(8, () => wasWet |= Place.Y < -0.5f);

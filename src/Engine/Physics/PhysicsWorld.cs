@@ -35,7 +35,7 @@ public static partial class PhysicsWorld
         {
             Gravity = new(0, -9.81f, 0),
             BroadPhaseFilter = new LayerFilter(),
-            NarrowPhaseFilter = new TriangleEdgeCollisionFilter(),
+            NarrowPhaseFilter = new SolidFronts(),
             SolveMode = SolveMode.Deterministic,
         };
         created.DynamicTree.Filter = static (a, b) => !StandStillTogether(a, b) && World.DefaultDynamicTreeFilter(a, b);

@@ -52,7 +52,7 @@ public static class IslandDriveScene
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));
-        var follow = eye.Add<VehicleCameraMode>();
+        var follow = eye.Add<VehicleCameraMode>(view => (view.screenFill, view.heightScale) = (0.27f, 0.95f)); // one sees the road over the roof
         var fixedView = eye.Add<StaticCameraMode>();
         eye.Add<CameraManager>(cameras =>
             (cameras.unifiedCameraSystem, cameras.vehicleCameraMode, cameras.staticCameraMode) = (system, follow, fixedView));

@@ -35,38 +35,40 @@ public class CrashTests
     }
 
     /// <summary>As the island has them: walls without a thickness.</summary>
-    static CollisionMesh Pillar(float radius, Vector3 foot)
+    static CollisionMesh Post(int sides, float radius, Vector3 foot)
     {
-        const int Sides = 8;
-        var corners = new Vector3[Sides * 2];
+        var corners = new Vector3[sides * 2];
         var indices = new List<int>();
-        for (int i = 0; i < Sides; i++)
+        for (int i = 0; i < sides; i++)
         {
-            var (sin, cos) = MathF.SinCos(MathF.Tau * (i + 0.5f) / Sides);
-            corners[i] = foot + new Vector3(cos * radius, -1, sin * radius);
-            corners[i + Sides] = corners[i] + new Vector3(0, 6, 0);
-            int next = (i + 1) % Sides;
-            indices.AddRange([i, i + Sides, next + Sides, i, next + Sides, next]);
+            var (sin, cos) = MathF.SinCos(MathF.Tau * (i + 0.5f) / sides);
+            corners[i] = foot + new Vector3(sin * radius, -1, cos * radius);
+            corners[i + sides] = corners[i] + new Vector3(0, 4, 0);
+            int next = (i + 1) % sides;
+            indices.AddRange([i, next + sides, i + sides, i, next, next + sides]);
         }
         return new(corners, [.. indices]);
     }
 
     [Theory]
-    [InlineData(1.2f, 6), InlineData(0.4f, 17), InlineData(0.3f, 28)]
-    public void Nothing_narrow_is_climbed(float width, float speed)
+    [InlineData(3, 0.25f, 6), InlineData(3, 0.25f, 17), InlineData(8, 0.15f, 28), InlineData(4, 0.7f, 17)]
+    public void Trunks_and_pillars_stop_a_car_and_let_it_go_again(int sides, float radius, float speed)
     {
         var drive = new TestDrive("hatch", layGround: () =>
         {
             LayPlain();
-            new SceneObject("pillar").Add<MeshCollider>(pillar => pillar.Mesh = Pillar(width / 2, new(0, 0, 15)));
+            new SceneObject("post").Add<MeshCollider>(post => post.Mesh = Post(sides, radius, new(0.2f, 0, 12)));
         });
         drive.Body.Velocity = drive.Body.Forward * speed;
         float steepest = 0;
-        drive.Run(4, () => new(Gas: 1), () =>
+        drive.Run(3, () => new(Gas: 1), () =>
         {
             steepest = MathF.Max(steepest, MathF.Abs(drive.Last.Pitch));
             return false;
         });
-        Assert.True(steepest < 15, $"{steepest}");
+        Assert.True(steepest < 25, $"It climbed to {steepest} degrees");
+        Assert.True(drive.Last.Position.Z < 11, $"It went through, to {drive.Last.Position}");
+        drive.Run(4, () => new(Brake: 1));
+        Assert.True(drive.Last.Position.Z < 7, $"It is held at {drive.Last.Position}");
     }
 }

@@ -35,7 +35,7 @@ Matter things(vec3 v, vec3 n) {
     }
     if (is(SurfaceWindow)) {
         // some are lit at night; their pairs of panes differ
-        float on = step(.62, tint.a) * step(.05 + .9 * fract(tint.a * 57.), origin.w), room = fract(sin(dot(floor(uv * vec2(1.7, 2.6)), vec2(12.9, 78.2))) * 4375.5);
+        float on = step(.62, tint.a) * step(.05 + .9 * fract(floor(tint.a * 255. + .5) * .37), origin.w), room = fract(sin(dot(floor(uv * vec2(1.7, 2.6)), vec2(12.9, 78.2))) * 4375.5);
         m.glow = a.rgb * tint.rgb * b.w * on * (.42 + .58 * smoothstep(.2, 2.3, uv.y)) * (.62 + .38 * room);
         m.open = 1.;
     }
