@@ -8,6 +8,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
@@ -150,7 +151,7 @@ public sealed partial class APIManager : Component
         if (UserDetails.Instance is not null) return;
         HadSavedUserDetailsFileAtBoot = UserDetailsJsonHandler.HasSavedUserDetailsFile;
         var details = UserDetails.Instance = UserDetailsJsonHandler.LoadUserDetails() ?? CreateUserDetails();
-        bool changed = RefreshCountry(details);
+        bool changed = RefreshCountry(details) | UpdateLanguageFromPhone(details);
         if (IsInvalidDeviceId(details.Account.DeviceId))
         {
             details.Account.DeviceId = BuildDeviceId();
@@ -163,6 +164,17 @@ public sealed partial class APIManager : Component
         }
         CurrencyManager.InitializeBalances(details);
         if (changed) UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    /// <summary>The game speaks the device's language until the player picks another. True when something changed.</summary>
+    internal static bool UpdateLanguageFromPhone(UserDetails details)
+    {
+        string device = LanguageManager.GetPhoneLanguageCode(), kept = LanguageManager.NormalizeIso6391(details.LanguageCode, "en");
+        bool isOwnChoice = details.IsLanguageDifferentFromPhone && kept != device;
+        string language = isOwnChoice ? kept : device;
+        if (language == details.LanguageCode && isOwnChoice == details.IsLanguageDifferentFromPhone) return false;
+        (details.LanguageCode, details.IsLanguageDifferentFromPhone) = (language, isOwnChoice);
+        return true;
     }
 
     static UserDetails CreateUserDetails()
