@@ -36,6 +36,7 @@ public static class CarTemplate
     const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
     const float FrontSideHold = 0.645f, RearSideHold = 0.61f; // the tail goes a little before the nose
     const float PulledDriftGrip = 0.2f; // of the rear tyres in drift mode, where the front wheels pull the car straight
+    const float FullPowerHeat = 2; // whoever never lifts his foot pays for it after some minutes
     const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
 
     public static string NameOf(string carId) => $"car/{carId}";
@@ -155,7 +156,7 @@ public static class CarTemplate
         var values = hub.carValuesManager;
         hub.nitroSystem = car.Add<NitroSystem>(nitro => (nitro.carManager, nitro.carValuesManager) = (hub, values));
         hub.fuelSystem = car.Add<FuelSystem>(fuel => (fuel.carManager, fuel.carValuesManager) = (hub, values));
-        hub.heatSystem = car.Add<HeatSystem>(heat => (heat.carManager, heat.carValuesManager) = (hub, values));
+        hub.heatSystem = car.Add<HeatSystem>(heat => (heat.carManager, heat.carValuesManager, heat.powerHeatMultiplier) = (hub, values, FullPowerHeat));
         hub.engineOilSystem = car.Add<EngineOilSystem>(oil => (oil.carManager, oil.carValuesManager) = (hub, values));
         hub.grimeAccumulation = car.Add<GrimeAccumulation>(grime =>
             (grime.carManager, grime.carValuesManager, grime.carPaintManager) = (hub, values, hub.carPaintManager));

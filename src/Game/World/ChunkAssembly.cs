@@ -32,5 +32,8 @@ static class ChunkAssembly
             (light.Color, light.Strength, light.Range) = (place.Color, 1, place.Range);
             (light.Angle, light.Falloff, light.OnlyAtNight) = (place.Angle, place.Falloff, !place.IsAlwaysOn);
         });
+        if (!place.IsAlwaysOn) return;
+        lamp.Tag = "Tunnel"; // only there lamps burn by day: under them everything echoes
+        lamp.Add<SphereCollider>(tunnel => (tunnel.Radius, tunnel.IsTrigger) = (place.Range, true));
     }
 }

@@ -14,7 +14,7 @@ sealed class RecoveryProbe
     const float ClearRecoverySearchRadius = 50; // m
     const float SmoothOpenSpaceProbeDistance = 8; // m
     const float RecoveryGroundRayUp = 6, RecoveryGroundRayDown = 50, MaxRecoveryGroundDrop = 12; // m
-    const float RecoveryGroundLift = 0.08f; // m
+    const float RecoveryGroundLift = 0.08f, Headroom = 1; // m
     const float MinRecoverySupportNormalY = 0.7880108f; // cosine of 38 degrees
     const float MinSupportPlaneDeviation = 0.35f, MaxSupportPlaneDeviation = 0.9f, SuspensionDeviationMultiplier = 0.6f; // m, m, of the springs' travel
     const float MinRecoveryBoundsSizeSqr = 0.25f;
@@ -114,6 +114,9 @@ sealed class RecoveryProbe
     bool FindGround(Vector3 candidate)
     {
         float up = RecoveryGroundRayUp + Radius;
+        // under a bridge one stays under it
+        if (PhysicsWorld.Raycast(candidate + Vector3.UnitY * Headroom, Vector3.UnitY, up, out var deck, GroundedPlacementUtility.GroundMask) && deck.Normal.Y < 0)
+            up = Headroom + deck.Distance * 0.9f;
         for (int i = 0; i < supports.Count; i++)
         {
             var support = supports[i];

@@ -4,6 +4,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving.Surfaces;
 
@@ -23,9 +24,15 @@ public static class SurfaceTagResolver
 
     static readonly ConditionalWeakTable<Collider, Entry> known = []; // an entry goes with its collider
 
+    const float BeachHeight = 2; // metres over the sea up to which meadows are sand, as one sees them
+
     /// <summary>Under a wheel, on every physics step.</summary>
-    public static string ResolveTag(Wheel wheel, string fallbackTag) =>
-        GroundTags.Of((Surface)wheel.HitSurface) ?? ResolveTag(wheel.HitCollider, wheel.HitPoint, fallbackTag);
+    public static string ResolveTag(Wheel wheel, string fallbackTag)
+    {
+        string? tag = GroundTags.Of((Surface)wheel.HitSurface);
+        if (tag == GroundTags.Grass && References.HasWaterLevel && wheel.HitPoint.Y < References.WaterLevelY + BeachHeight) return GroundTags.Sand;
+        return tag ?? ResolveTag(wheel.HitCollider, wheel.HitPoint, fallbackTag);
+    }
 
     public static string ResolveTag(Collider? hitCollider, Vector3 hitPoint, string fallbackTag) =>
         ResolveTag(hitCollider, hitPoint, fallbackTag, out _);
