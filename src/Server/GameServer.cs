@@ -52,7 +52,7 @@ sealed class GameServer : IAsyncDisposable
             .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Vinyls>()
             .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
             .AddSingleton<FriendBook>().AddSingleton<ClanBook>()
-            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>();
+            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddService<RoomBoard>();
 
         var app = builder.Build();
         app.UseExceptionHandler(Answer);

@@ -75,6 +75,21 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
+    public async Task FriendsMeetThoughTheyLoggedInOnTwoMachines()
+    {
+        await using var neighbour = await StartNeighbour();
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}"));
+        object wish(Caller who, bool mayCreate) =>
+            new { AuthCookie = who.Token, app_version = "1", region = "eu", name = "Quay", may_create = mayCreate, is_visible = true };
+        string place = (await ann.Post("/lobby/seat", wish(ann, mayCreate: true)))["address"]!.GetValue<string>();
+        Assert.Equal(Address, place);
+        Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
+        await Task.Delay(1500); // machines tell each other once a second
+        var listed = (await bob.Post("/lobby", wish(bob, mayCreate: false)))[0]!;
+        Assert.Equal(("Quay", 1), (listed["name"]!.GetValue<string>(), listed["player_count"]!.GetValue<int>()));
+    }
+
+    [Fact]
     public async Task AClanIsRuledFromAbove()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));

@@ -1,5 +1,6 @@
 using System.Net.Http.Headers;
 using System.Net.Http.Json;
+using System.Net.NetworkInformation;
 using System.Net.WebSockets;
 using System.Text;
 using System.Text.Json;
@@ -17,7 +18,7 @@ public abstract class Town : IAsyncLifetime
     protected string DatabaseFile => Path.Combine(folder, "test.db");
     protected string Address => $"127.0.0.1:{server.Port}";
 
-    public async Task InitializeAsync() => server = await Start(port: 0);
+    public async Task InitializeAsync() => server = await Start(FreePort());
 
     protected async Task Restart()
     {
@@ -27,6 +28,19 @@ public abstract class Town : IAsyncLifetime
 
     protected Task Stop() => server.DisposeAsync().AsTask();
     protected async Task StartAgain() => server = await Start(server.Port);
+
+    /// <summary>Another machine on the same database.</summary>
+    private protected Task<GameServer> StartNeighbour() => Start(FreePort());
+
+    /// <summary>Below those that the system gives to outgoing connections.</summary>
+    static int FreePort()
+    {
+        var taken = IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Select(listener => listener.Port).ToHashSet();
+        int port;
+        do port = Random.Shared.Next(20_000, 32_000);
+        while (taken.Contains(port));
+        return port;
+    }
 
     Task<GameServer> Start(int port) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile, "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json"),
         "--logins-per-minute", "10000", "--requests-per-second", "10000"]);
@@ -39,9 +53,9 @@ public abstract class Town : IAsyncLifetime
     }
 
     /// <summary>Logs in a player; the same name is the same device.</summary>
-    protected async Task<Caller> Enter(string name)
+    protected async Task<Caller> Enter(string name, string? address = null)
     {
-        var caller = new Caller(Address);
+        var caller = new Caller(address ?? Address);
         var login = await caller.Post("/login", new { device_id = $"the secret device of {name}", username = name });
         caller.UseToken(login["token"]!["access_token"]!.GetValue<string>());
         caller.Id = login["user_id"]!.GetValue<string>();

@@ -56,6 +56,9 @@ static class Tables
             room text, region text, is_private integer NOT NULL, entered_at text, seen_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS presence_by_room ON presence (room);
 
+        CREATE TABLE IF NOT EXISTS rooms (
+            key text PRIMARY KEY, machine text NOT NULL, address text NOT NULL, version text, region text, told text, seen_at text NOT NULL);
+
         CREATE TABLE IF NOT EXISTS clans (
             id text PRIMARY KEY, name text NOT NULL, name_key text NOT NULL UNIQUE, description text NOT NULL, privacy integer NOT NULL,
             created_at text NOT NULL, updated_at text NOT NULL);

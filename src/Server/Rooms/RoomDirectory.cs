@@ -49,15 +49,32 @@ sealed class RoomDirectory
         {
             ForgetEmptyRooms();
             return [.. rooms.Values.Where(room => room.IsVisible && room.Version == version && room.Region == region)
-                .Select(room => new Listed(room.Name, Taken(room.Key), room.Seats, room.Properties is { } told ? told with { A = null } : null))];
+                .Select(Tell)];
         }
     }
+
+    public bool Has(string key)
+    {
+        lock (counter) return rooms.ContainsKey(key);
+    }
+
+    /// <summary>All rooms, for the machines beside this one. Those that are not to be listed tell nothing of themselves.</summary>
+    public List<(string Key, string Version, string Region, Listed? Told)> Told()
+    {
+        lock (counter)
+        {
+            ForgetEmptyRooms();
+            return [.. rooms.Values.Select(room => (room.Key, room.Version, room.Region, room.IsVisible ? Tell(room) : null))];
+        }
+    }
+
+    Listed Tell(OpenRoom room) => new(room.Name, Taken(room.Key), room.Seats, room.Properties is { } told ? told with { A = null } : null);
 
     /// <summary>Keeps a seat for the player until he comes. The answer is the room's key.</summary>
     public string Promise(string user, Wish wish)
     {
         var (version, region, name) = (Code(wish.AppVersion), Code(wish.Region), Tidy(wish.Name));
-        string key = $"{version}/{region}/{Uri.EscapeDataString(name.ToLowerInvariant())}";
+        string key = KeyOf(wish);
         lock (counter)
         {
             ForgetEmptyRooms();
@@ -72,6 +89,8 @@ sealed class RoomDirectory
             return key;
         }
     }
+
+    public static string KeyOf(Wish wish) => $"{Code(wish.AppVersion)}/{Code(wish.Region)}/{Uri.EscapeDataString(Tidy(wish.Name).ToLowerInvariant())}";
 
     void ForgetEmptyRooms()
     {

@@ -14,17 +14,20 @@ static class RoomEndpoints
     public static void Map(RouteGroupBuilder rooms)
     {
         rooms.MapGet("/regions", (Settings settings) => settings.Regions);
-        rooms.MapPost("/lobby", async (Look look, Sessions sessions, RoomDirectory directory) =>
+        rooms.MapPost("/lobby", async (Look look, Sessions sessions, RoomBoard board) =>
         {
             await Recognise(sessions, look.AuthCookie);
-            return directory.All(look.AppVersion, look.Region);
+            return await board.All(look.AppVersion, look.Region);
         });
-        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, Ticket ticket, Settings settings) =>
+        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
-            string room = directory.Promise(user, new(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties));
-            string address = settings.Address ?? http.Connection.LocalIpAddress!.MapToIPv4().ToString(), opens = ticket.Write(room, user);
-            return new { Address = $"{address}:{settings.Port}", Ticket = opens, Key = ticket.KeyFor(opens) };
+            var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties);
+            string room = RoomDirectory.KeyOf(wish), own = $"{settings.Address ?? http.Connection.LocalIpAddress!.MapToIPv4().ToString()}:{settings.Port}";
+            string? elsewhere = await board.FindElsewhere(room, own, knock.MayCreate);
+            if (elsewhere is null) directory.Promise(user, wish);
+            string opens = ticket.Write(room, user);
+            return new { Address = elsewhere ?? own, Ticket = opens, Key = ticket.KeyFor(opens) };
         });
     }
 
