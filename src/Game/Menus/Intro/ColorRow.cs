@@ -64,6 +64,8 @@ public sealed class ColorRow : Component
         if (!picker.Object.IsActiveSelf) picker.Object.FindInChildren<ColorPicker>()!.Set(ToInk(color));
     }
 
+    internal Swatch FindSwatch(int color) => swatches[color];
+
     void TogglePicker()
     {
         bool opens = !picker.Object.IsActiveSelf;

@@ -1,0 +1,49 @@
+using Kestrava.Game.Hud;
+
+namespace Kestrava.Game.Tests.Hud;
+
+public class HudZoneTests
+{
+    sealed class Sign : HudEntity { }
+
+    readonly TopHudController controller;
+
+    public HudZoneTests()
+    {
+        GameLoop.Begin();
+        controller = new SceneObject("zones").Add<TopHudController>();
+    }
+
+    static Sign New(int priority, int zone = 0) => new SceneObject($"{priority}").Add<Sign>(sign => (sign.zoneId, sign.priority) = (zone, priority));
+
+    [Fact]
+    public void The_strongest_shows_and_equals_wait_for_the_one_that_is_there()
+    {
+        Sign weak = New(3), strong = New(5), equal = New(3), elsewhere = New(1, zone: 1);
+        foreach (var sign in (Sign[])[weak, elsewhere, strong, equal]) sign.RequestShow();
+        Assert.Equal([false, true, true, false], new[] { weak, elsewhere, strong, equal }.Select(sign => sign.IsVisible));
+        strong.RequestHide();
+        Assert.True(weak.IsVisible && !equal.IsVisible);
+        weak.RequestHide();
+        Assert.True(equal.IsVisible);
+        strong.RequestShow(); // takes a slot below the one that shows
+        Assert.True(strong.IsVisible && !equal.IsVisible);
+    }
+
+    [Fact]
+    public void Who_is_destroyed_leaves_the_zone_empty_until_somebody_new_asks()
+    {
+        Sign gone = New(5), waiting = New(3), other = New(1);
+        gone.RequestShow();
+        waiting.RequestShow();
+        gone.Object.Destroy();
+        waiting.RequestShow(); // is waiting already
+        Assert.False(waiting.IsVisible);
+        other.RequestShow();
+        Assert.True(waiting.IsVisible && !other.IsVisible);
+        controller.IsEnabled = false;
+        Assert.False(waiting.IsVisible);
+        other.RequestShow();
+        Assert.False(other.IsVisible);
+    }
+}

@@ -1,0 +1,72 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+
+namespace Kestrava.Game.Tests.Interface;
+
+public class DialogTests
+{
+    public DialogTests()
+    {
+        GameLoop.Begin();
+        GameStart.ResetStatics();
+        Display.Size = new(1280, 720);
+        ConfirmationDialog.Build(Canvas.New("question").Area);
+        InfoToast.Build(Canvas.New("toast").Area);
+        UnlockItemPanelHandler.Build(Canvas.New("won").Area);
+        Step(0.01f);
+    }
+
+    static void Step(float seconds)
+    {
+        for (float t = 0; t < seconds - 0.005f; t += 0.01f) GameLoop.Step(0.01f);
+    }
+
+    [Fact]
+    public void Only_the_newest_question_is_answered()
+    {
+        var dialog = ConfirmationDialog.Instance!;
+        var answers = new List<string>();
+        ConfirmationDialog.Show("One?", "YES", "NO", yes => answers.Add($"one {yes}"), CurrencyAmount.None);
+        Assert.Equal((200, false), (dialog.contentRect.SizeDelta.Y, dialog.productPriceText.Object.IsActive));
+        ConfirmationDialog.Show("Two?", "YES", "NO", yes => answers.Add($"two {yes}"), new(500, CurrencyType.Gold));
+        Assert.Equal((400, "<sprite=1> 500"), (dialog.contentRect.SizeDelta.Y, dialog.productPriceText.Content));
+        dialog.noButton.Press();
+        Assert.False(dialog.contentPanel.IsActive);
+        ConfirmationDialog.Show("Three?", "YES", "NO", yes => answers.Add($"three {yes}"));
+        dialog.Hide();
+        Assert.Equal(["two False"], answers);
+    }
+
+    [Fact]
+    public void The_newest_toast_has_its_whole_second()
+    {
+        var toast = InfoToast.Instance!;
+        InfoToast.Show(InfoToast.ToastId.NotEnoughGold);
+        Step(0.8f);
+        InfoToast.Show("Parked.");
+        Step(0.9f);
+        Assert.Equal(("Parked.", true), (toast.infoToastText.Content, toast.infoToastAnimator.Object.IsActive));
+        Step(0.5f);
+        Assert.False(toast.infoToastAnimator.Object.IsActive);
+        Assert.Equal(("Ad not available yet.", ""), (InfoToast.MessageFor(InfoToast.ToastId.AdNotAvailable), InfoToast.MessageFor((InfoToast.ToastId)15)));
+    }
+
+    [Fact]
+    public void What_was_won_comes_in_from_the_worst_to_the_best()
+    {
+        var panel = UnlockItemPanelHandler.Instance!;
+        UnlockItemPanelHandler.Show([new(null, "Paint", "", StoreTier.S), new(null, "Cash", "5", StoreTier.F), new(null, "Rim", "", StoreTier.B)]);
+        Step(0.05f);
+        var rows = new List<WordTag>();
+        panel.content.Object.FindInChildren(rows);
+        Assert.Equal(["F", "B", "S"], rows.Select(tier => tier.Content));
+        float Shown(int row) => panel.content.Object.Children[row].FindInChildren<Group>()!.Alpha;
+        Assert.True(Shown(0) > 0 && Shown(1) == 0);
+        Step(0.7f);
+        Assert.Equal((1, 1), (Shown(0), Shown(2)));
+    }
+}
