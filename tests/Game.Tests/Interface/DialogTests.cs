@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
@@ -12,7 +13,7 @@ public class DialogTests
     public DialogTests()
     {
         GameLoop.Begin();
-        GameStart.ResetStatics();
+        Statics.Reset();
         Display.Size = new(1280, 720);
         ConfirmationDialog.Build(Canvas.New("question").Area);
         InfoToast.Build(Canvas.New("toast").Area);

@@ -1,5 +1,6 @@
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Tests.Saves;
 
@@ -12,7 +13,7 @@ public sealed class GameAnalyticsTests : SaveFolder
     public GameAnalyticsTests()
     {
         Storage.DataFolder = Folder;
-        GameStart.ResetStatics();
+        Statics.Reset();
         AnalyticsService.InstallBackend(backend = new());
         AnalyticsContext.BeginAppSession();
     }
