@@ -43,23 +43,11 @@ public sealed partial class MenuTransitionManager
         if (hasArrived && Find(MenuState.Upgrade, out UpgradePanelManager? upgrades)) upgrades.ShowCategoriesPanel();
     }
 
-    public void GoSettings() => GoIf(settingPanel != null, MenuState.Settings);
-    public void GoStore() => GoIf(storePanel != null, MenuState.Store);
+    public void GoSettings() => NavigateTo(MenuState.Settings);
+    public void GoStore() => NavigateTo(MenuState.Store);
 
-    void GoIf(bool exists, MenuState state)
-    {
-        if (exists) NavigateTo(state);
-    }
-
-    public void GoStoreTab()
-    {
-        if (storePanel != null) NavigateToTab(MenuState.Store);
-    }
-
-    public void GoInventoryTab()
-    {
-        if (inventoryPanel != null) NavigateToTab(MenuState.Inventory);
-    }
+    public void GoStoreTab() => NavigateToTab(MenuState.Store);
+    public void GoInventoryTab() => NavigateToTab(MenuState.Inventory);
 
     public void GoToProfile()
     {

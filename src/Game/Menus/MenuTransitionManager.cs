@@ -8,6 +8,7 @@ using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 
 namespace Kestrava.Game.Menus;
@@ -65,7 +66,7 @@ public sealed partial class MenuTransitionManager : Component
     /// <summary>False when the screen is open already, or the player must first choose a car.</summary>
     public bool NavigateTo(MenuState nextState, bool clearHistory = false)
     {
-        if (IsInitialCarSelection || nextState == currentState) return false;
+        if (IsInitialCarSelection || nextState == currentState || !CanOpen(nextState)) return false;
         string? trigger = TrackNavigation(currentState, nextState);
         if (clearHistory) navigationHistory.Clear();
         else navigationHistory.Push(currentState);
@@ -76,12 +77,20 @@ public sealed partial class MenuTransitionManager : Component
     /// <summary>From here one step leads back to the main menu, whatever way the player came.</summary>
     public bool NavigateToTab(MenuState nextState)
     {
-        if (IsInitialCarSelection || nextState == currentState) return false;
+        if (IsInitialCarSelection || nextState == currentState || !CanOpen(nextState)) return false;
         string? trigger = TrackNavigation(currentState, nextState);
         navigationHistory.Clear();
         if (nextState != MenuState.Main) navigationHistory.Push(MenuState.Main);
         Enter(nextState, trigger);
         return true;
+    }
+
+    /// <summary>Nobody is led to an empty stage.</summary>
+    bool CanOpen(MenuState state)
+    {
+        if (PanelOf(state) != null) return true;
+        InfoToast.Show("COMING SOON");
+        return false;
     }
 
     bool IsInitialCarSelection => CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection;
