@@ -78,7 +78,7 @@ public sealed partial class VehicleOrbitMode
     {
         LeaveInterior();
         orbitVelocity = Vector2.Zero;
-        targetFieldOfView = exteriorDefaultFov;
+        targetFieldOfView = ExteriorFov;
         gesture.EndPinch();
         SetCustomTarget(null);
         ClearDistanceLimitsOverride();

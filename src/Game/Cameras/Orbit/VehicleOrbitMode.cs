@@ -73,7 +73,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         if (target is not { IsThere: true }) target = References.CurrentVehicle.VehicleManager is var vehicle && vehicle != null ? vehicle.Transform : null;
         if (activeCameraTransform is not null) SeedFrom(activeCameraTransform, activeCamera);
         else if (!hasSeededState) SeedFrom(Transform, null);
-        if (!UseInteriorView) targetFieldOfView = exteriorDefaultFov;
+        if (!UseInteriorView) targetFieldOfView = ExteriorFov;
     }
 
     public void OnExit()
@@ -109,6 +109,18 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         else if (useCustomTargetView && customTargetTransform is { IsThere: true }) LookAtCustomTarget(deltaTime);
         else Orbit(deltaTime);
         return new(currentPosition, currentRotation, currentFieldOfView);
+    }
+
+    /// <summary>A narrow screen shows more above and below, never less at the sides: the car stays beside the panels.</summary>
+    float ExteriorFov
+    {
+        get
+        {
+            const float UsualAspect = 16 / 9f;
+            float aspect = activeCamera != null ? activeCamera.Aspect : UsualAspect;
+            if (!(aspect is > 0 and < UsualAspect)) return exteriorDefaultFov;
+            return 2 * MathF.Atan(MathF.Tan(exteriorDefaultFov / 2 * Maths.Radians) * UsualAspect / aspect) * Maths.Degrees;
+        }
     }
 
     CameraState Rest() => activeCameraTransform is { } place ? new(place.Position, place.Rotation, currentFieldOfView)

@@ -48,7 +48,7 @@ public sealed class PlayerProfilePanelManager : Component
         words.Grow = 1;
         var title = words.Row(10);
         playerNameText = title.Text("", Letters.Headline);
-        (playerNameText.IsLiteral, playerNameText.SmallestSize) = (true, 18);
+        (playerNameText.IsLiteral, playerNameText.SmallestSize, playerNameText.Area.Grow) = (true, 18, 1);
         openChangeNamePanelButton = title.IconButton(Icons.Edit, 34);
         var progress = words.Row(10);
         playerLevelText = progress.Text("", Letters.LabelBold);
@@ -165,7 +165,8 @@ public sealed class PlayerProfilePanelManager : Component
         playerDistanceText.Content = FormatDistance(seen.DriveDistanceKm * 1000.0);
         playerDriveTimeText.Content = FormatPlayTime(seen.PlayTimeMinutes * 60.0);
         playerRaceWinsText.Content = $"{seen.OnlineRaceWins}";
-        SetAdditionalStats($"{seen.BestTopSpeedKph:F0} KM/H", $"{seen.BestDriftPoints:N0}", FormatDistance(seen.DriftTotalMeters), $"{seen.CarsOwned}");
+        SetAdditionalStats($"{seen.BestTopSpeedKph:F0} KM/H", $"{seen.BestDriftPoints:N0}", FormatDistance(seen.DriftTotalMeters),
+            $"{Math.Max(seen.CarsOwned, details.OwnedCarKeys.Count)}"); // a car that was there before the statistics counts too
     }
 
     public void SetPlayerNameText(string? username) => playerNameText.Content = username ?? "";
