@@ -2,6 +2,9 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Tests.Cameras;
@@ -99,5 +102,20 @@ public class OrbitTests
         foreach (var view in Enum.GetValues<CustomizationViewType>())
             Assert.True(view is CustomizationViewType.Interior or CustomizationViewType.LicensePlate
                 || orbit.customizationViews.Exists(config => config.viewType == view), view.ToString());
+    }
+
+    [Fact]
+    public void Every_part_is_found_on_every_car()
+    {
+        foreach (var model in new GameContent().Cars.Cars)
+        {
+            var body = CarContent.Car(model!.carId);
+            foreach (var anchor in Enum.GetValues<CameraFocusAnchor>()[1..])
+            {
+                if (anchor == CameraFocusAnchor.Exhaust && model.vehicleType == VehicleType.EV) continue;
+                Assert.True(CarAnchors.TryFind(body, anchor, out var place), $"{anchor} of {body.Id}");
+                Assert.Equal(place, Vector3.Clamp(place, body.Low - new Vector3(0.25f), body.High + new Vector3(0.25f)));
+            }
+        }
     }
 }

@@ -1,5 +1,7 @@
 using System.Numerics;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Cameras.Orbit;
@@ -15,7 +17,7 @@ public sealed partial class VehicleOrbitMode
 
     public List<CustomizationViewConfig> customizationViews = [];
 
-    readonly CarAnchors anchors = new();
+    SceneObject? plateMark; // stands on the rear plate and looks away from it
     CustomizationViewType currentCustomizationView;
 
     public void SetCustomizationView(CustomizationViewType viewType) => SetCustomizationView(viewType, CameraFocusAnchor.None);
@@ -76,15 +78,28 @@ public sealed partial class VehicleOrbitMode
     bool TryGetAnchorLocalPoint(CameraFocusAnchor anchor, out Vector3 point)
     {
         point = default;
-        var car = References.CurrentVehicle.CarManager;
-        if (target is not { IsThere: true } || car == null || !anchors.TryGetWorldPosition(car, anchor, out var place)) return false;
+        if (target is not { IsThere: true } || !TryGetAnchorWorldPosition(anchor, out var place)) return false;
         point = target.InverseTransformPoint(place - new Vector3(0, targetOffsetDeltaY, 0));
         return true;
     }
 
-    static Transform? FindLicensePlateTarget()
+    static bool TryGetAnchorWorldPosition(CameraFocusAnchor anchor, out Vector3 position)
     {
-        return null;
+        position = default;
+        var vehicle = References.CurrentVehicle.VehicleManager;
+        string car = vehicle != null ? vehicle.carManager.carValuesManager.carId : "";
+        if (!CarContent.HasCar(car) || !CarAnchors.TryFind(CarContent.Car(car), anchor, out var own)) return false;
+        position = vehicle!.Transform.TransformPoint(own);
+        return true;
+    }
+
+    Transform? FindLicensePlateTarget()
+    {
+        if (target is not { IsThere: true } || !TryGetAnchorWorldPosition(CameraFocusAnchor.LicensePlate, out var place)) return null;
+        if (plateMark == null) plateMark = new("plate");
+        plateMark.SetParent(target.Object);
+        plateMark.Transform.SetPose(place, target.Rotation * Maths.Euler(0, 180, 0));
+        return plateMark.Transform;
     }
 
     static CameraReference? FindInteriorCameraReference()
