@@ -131,7 +131,8 @@ public sealed partial class APIManager
             };
         }
 
-        public override void Write(Utf8JsonWriter writer, UserNotification value, JsonSerializerOptions options) => throw new NotImplementedException();
+        public override void Write(Utf8JsonWriter writer, UserNotification value, JsonSerializerOptions options) =>
+            JsonSerializer.Serialize(writer, new { value.Id, value.Type, Payload = (object?)value.Payload, value.CreatedAt }, options);
     }
 
     // ---- what can be asked

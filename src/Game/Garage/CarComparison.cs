@@ -12,9 +12,9 @@ public static class CarComparison
     {
         var panel = screen.Panel("Comparison", gap: 13).Hang(At.TopRight, CarWidgets.SideWidth, x: Surfaces.Margin, y: 88);
         var plates = panel.Row(10);
-        plates.Plate(now.Tier, now.Score);
+        plates.Plate(now.Score, tier: now.Tier);
         plates.Icon(Icons.Next, 13, Ink.Soft);
-        plates.Plate(then.Tier, then.Score);
+        plates.Plate(then.Score, tier: then.Tier);
         var figures = panel.Row();
         Fact($"{then.TopSpeed}KPH", "Top speed", then.TopSpeed - now.TopSpeed);
         Fact($"{then.ToHundred:F1}S", "0 to 100", MathF.Round(now.ToHundred - then.ToHundred, 1));

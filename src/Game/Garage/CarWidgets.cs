@@ -70,11 +70,6 @@ public static class CarWidgets
 
     // ---- signs of a car
 
-    /// <summary>A score whose letter is the car's own tier, which upgrades can raise, not the one that the bare figure would
-    /// earn.</summary>
-    public static TierPlate Plate(this Area parent, StoreTier tier, int score, float height = 24) =>
-        parent.Child<TierPlate>("Plate", plate => (plate.Tier, plate.Score, plate.PlateHeight) = (tier, score, height));
-
     /// <summary>The letter of a tier on its colour.</summary>
     public static TierLetter TierLetter(this Area parent, StoreTier tier, float size = 22) =>
         parent.Child<TierLetter>("Tier", letter => (letter.Tier, letter.Size) = (tier, size));
@@ -97,7 +92,7 @@ public static class CarWidgets
         bool isLocked = state is CardState.Crate or CardState.LevelLocked;
         card.Area.TierLight(car.Tier, isLocked ? 0.25f : 0.6f, 0.46f);
         var head = card.Area.Row();
-        head.Plate(car.Tier, car.Score, 18);
+        head.Plate(car.Score, 18, car.Tier);
         if (isNew) head.Tag("NEW");
         head.Spring();
         head.Text(car.Drive, Letters.Micro, Ink.Soft);
@@ -153,7 +148,7 @@ public static class CarWidgets
         screen.Object.Add<Celebrates>();
         var words = screen.Column(12, "Car").Hang(At.BottomLeft, 760, x: 56, y: 52);
         var signs = words.Row(12);
-        if (score > 0) signs.Plate(tier, score, 30);
+        if (score > 0) signs.Plate(score, 30, tier);
         else signs.TierLetter(tier, 30);
         signs.Tag("NEW");
         var title = words.Text(name, Letters.Hero with { Size = 64 });
@@ -184,7 +179,7 @@ public static class CarWidgets
         var name = panel.Column(10);
         name.Text(car.Name, Letters.Title).SmallestSize = 17;
         var signs = name.Row(10);
-        signs.Plate(car.Tier, car.Score);
+        signs.Plate(car.Score, tier: car.Tier);
         signs.Text(car.Drive, Letters.LabelBold, Ink.Soft);
         if (seller.Length > 0)
         {
@@ -240,34 +235,6 @@ public static class CarWidgets
         var text = button.Area.Price(price, canPay);
         (text.Align, text.Area.Grow) = (0.5f, 1);
         return button;
-    }
-}
-
-/// <summary>A car's score as a number plate: the band carries the tier.</summary>
-public sealed class TierPlate : Graphic, IContent
-{
-    public StoreTier Tier;
-    public int Score;
-    public float PlateHeight = 24;
-
-    TextStyle Style => new(PlateHeight * 0.58f, Weight.Bold, 1.02f, Track: 0.02f);
-    float Band => PlateHeight * 0.92f;
-
-    public float NaturalWidth => Band + Pen.WidthOf(Score.ToString(), Style) + PlateHeight * 0.6f;
-    public float HeightAt(float width) => PlateHeight;
-
-    protected override void Draw(Pen pen)
-    {
-        var color = ColorSheet.Instance.GetTierColor(Tier);
-        float radius = PlateHeight * 0.2f, middle = pen.Height / 2;
-        var plate = SKRect.Create(0, middle - PlateHeight / 2, NaturalWidth, PlateHeight);
-        pen.Box(plate, Ink.Light, radius);
-        pen.Canvas.Save();
-        pen.Cut(plate, radius);
-        pen.Box(SKRect.Create(0, plate.Top, Band, PlateHeight), color);
-        pen.Canvas.Restore();
-        pen.Text(Tier.ToString(), Band / 2, middle, Style, Ink.On(color), 0.5f);
-        pen.Text(Score.ToString(), Band + PlateHeight * 0.28f, middle, Style, Ink.Dark);
     }
 }
 

@@ -83,7 +83,7 @@ public sealed class TuningPanel : Component
         head.SizeDelta = new(0, 46);
         head.Icon(icon, 38);
         head.Spring();
-        if (score > 0) head.Plate(tier, score, 22);
+        if (score > 0) head.Plate(score, 22, tier);
         room.Area.Text(name, Letters.Title with { Size = 20 });
         room.Area.Text(state, Letters.Label, Ink.Soft);
         return room;

@@ -14,12 +14,14 @@ public sealed class DriversReadings : Component
     const float RedShare = 0.93f; // of the highest revolutions
 
     DrivingReadout readout = null!;
+    bool isShown = true;
 
     protected override void Created() => readout = Get<DrivingReadout>()!;
 
     protected override void Frame()
     {
         var car = VehicleManager.UsedInstance != null ? VehicleManager.UsedInstance.carManager : null;
+        Show(car != null);
         if (car == null) return;
         readout.Gauge.Speed = (int)(car.carRigidbody.Velocity.Length() * KphPerMps);
         readout.Gauge.Gear = GearOf(car);
@@ -33,6 +35,14 @@ public sealed class DriversReadings : Component
         }
         ShowTanks(car);
         ShowLamps(car);
+    }
+
+    /// <summary>On foot there is nothing to read.</summary>
+    void Show(bool isDriving)
+    {
+        if (isShown == isDriving) return;
+        isShown = isDriving;
+        foreach (var instrument in Object.Children) instrument.SetActive(isDriving);
     }
 
     void ShowTanks(CarManager car)

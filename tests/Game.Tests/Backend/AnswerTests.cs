@@ -48,6 +48,9 @@ public sealed class AnswerTests
         Assert.Equal((null, null, default), (read[1].Id, read[1].Payload, read[1].CreatedAt));
         Assert.Equal("gem", Assert.IsType<APIManager.MoneyReceivedPayload>(read[2].Payload).CurrencyType);
         Assert.Null(read[3].Payload);
+
+        var again = JsonSerializer.Deserialize<List<APIManager.UserNotification>>(JsonSerializer.Serialize(read, APIManager.json), APIManager.json)!;
+        Assert.Equal(("a", 5000, read[0].CreatedAt), (again[0].Id, Assert.IsType<APIManager.CarSoldPayload>(again[0].Payload).Price, again[0].CreatedAt));
     }
 
     /// <summary>One car that cannot be read must not close the market.</summary>

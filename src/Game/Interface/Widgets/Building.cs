@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -105,12 +106,8 @@ public static class Building
         return lane;
     }
 
-    public static ScorePlate Plate(this Area parent, int score, float height = 24)
-    {
-        var plate = parent.Child<ScorePlate>("Plate");
-        (plate.Score, plate.PlateHeight) = (score, height);
-        return plate;
-    }
+    public static ScorePlate Plate(this Area parent, int score, float height = 24, StoreTier? tier = null) =>
+        parent.Child<ScorePlate>("Plate", plate => (plate.Score, plate.PlateHeight, plate.Tier) = (score, height, tier));
 
     public static Figure Figure(this Area parent, string content, TextStyle? style = null, float align = 0)
     {

@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -58,6 +59,7 @@ public sealed class StageCarCard : Component
         CarName.Content = model.carName;
         var saved = values.ownedCarKey.Length > 0 ? CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(values.ownedCarKey)) : null;
         Score.Score = GarageCarDataUtility.CalculateScore(saved ?? model.ToCarValuesData());
+        Score.Tier = (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(model, Score.Score);
         Energy.Content = values.FuelTankCapacity > 0 ? $"{Maths.RoundToInt(100 * Maths.Clamp01(values.CurrentFuelLiters / values.FuelTankCapacity))}%" : "Electric";
         Dirt.Content = values.Grime01 switch { >= FilthyFrom => "Filthy", >= DirtyFrom => "Dusty", _ => "Clean" };
     }

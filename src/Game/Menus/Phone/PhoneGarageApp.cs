@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -58,7 +59,7 @@ public sealed class PhoneGarageApp : Component
         card.Clicked += () => OnCarSelected(index);
         var top = card.Area.Row(8);
         top.Text(car.CarName, Letters.BodyBold).Area.Grow = 1;
-        top.Plate(car.Score, 19);
+        top.Plate(car.Score, 19, (StoreTier)car.UpgradedTier);
         var row = card.Area.Row(10);
         row.Car(car.CarId, 132);
         var figures = row.Column(5);

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
@@ -8,6 +9,10 @@ namespace Kestrava.Game.Interface.Widgets.Signs;
 public sealed class ScorePlate : Graphic, IContent
 {
     public int Score;
+
+    /// <summary>A car's own tier, which upgrades can raise. Without one, the letter that the bare figure earns.</summary>
+    public StoreTier? Tier;
+
     public float PlateHeight = 24;
 
     TextStyle Style => new(PlateHeight * 0.58f, Weight.Bold, 1.02f, Track: 0.02f);
@@ -18,7 +23,7 @@ public sealed class ScorePlate : Graphic, IContent
 
     protected override void Draw(Pen pen)
     {
-        var (tier, color) = TierCalculator.CalculateTier(Score);
+        var (tier, color) = Tier is { } own ? (own.ToString(), ColorSheet.Instance.GetTierColor(own)) : TierCalculator.CalculateTier(Score);
         float radius = PlateHeight * 0.2f, middle = pen.Height / 2;
         var plate = SKRect.Create(0, middle - PlateHeight / 2, NaturalWidth, PlateHeight);
         pen.Box(plate, Ink.Light, radius);
