@@ -79,7 +79,7 @@ public sealed class NotificationPanel : Component
     protected override void Frame()
     {
         if (Current is null) return;
-        if (Clock.UnscaledTime >= hideTime) Set(null);
+        if (Clock.UnscaledTime >= hideTime) Decline(); // no answer is a no
         else if (Current.OnAccept is not null && Devices.WasPressed(Key.Enter)) Accept();
     }
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 
@@ -13,13 +14,16 @@ public sealed partial class MotionSync
     public void Teleport(Vector3 worldPosition, Quaternion rotation, TeleportMotionPolicy motionPolicy)
     {
         if (!HasStateAuthority) return;
-        var vehicle = References.CurrentVehicle.VehicleManager;
         var origin = WorldOriginManager.Instance;
-        if (origin != null && vehicle != null && vehicle.vehicleRigidbody == body) origin.SnapOriginToWorldPosition(worldPosition);
+        if (origin != null && IsFollowed) origin.SnapOriginToWorldPosition(worldPosition);
         var (velocity, turn) = motionPolicy == TeleportMotionPolicy.Zero ? default : (body.Velocity, body.AngularVelocity);
         body.Teleport(WorldOriginManager.LocalFromWorld(worldPosition), rotation);
         if (!body.IsKinematic) (body.Velocity, body.AngularVelocity) = (velocity, turn);
         body.Wake();
         Jump();
     }
+
+    /// <summary>The origin goes with the local player's car, or with him on foot.</summary>
+    bool IsFollowed => References.CurrentVehicle.VehicleManager is var vehicle && vehicle != null ? vehicle.vehicleRigidbody == body
+        : WorldTrackedTargetResolver.LocalWalker is Component walker && walker.Object == Object;
 }

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.World.Teleports;
@@ -17,15 +18,16 @@ public sealed partial class TeleportManager
     static CharacterManager? LocalCharacter => CharacterManager.LocalInstance;
     static bool IsOnFoot => LocalCharacter is var character && character != null && !character.IsInVehicle;
 
-    public static bool HasCharacterStateAuthority(CharacterManager? character) => character != null && character == LocalCharacter;
+    public static bool HasCharacterStateAuthority(CharacterManager? character) => character != null && character.HasStateAuthority;
 
     public static bool TeleportCharacterToPose(CharacterManager? character, Vector3 localPosition, Quaternion rotation,
         TeleportMotionPolicy motionPolicy, float intangibleSeconds)
     {
         if (!HasCharacterStateAuthority(character)) return false;
-        character!.Transform.Position = localPosition;
+        character!.motionSync.Teleport(WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy);
         character.localCharacterController.SetRotation(Maths.ToEuler(rotation).Y);
         character.localCharacterController.ResetMovementState();
+        if (intangibleSeconds > 0 && !character.IsInVehicle) IntangibilityUtility.RequestPhaseFor(character, intangibleSeconds, GhostGrace);
         CharacterTeleported?.Invoke(character);
         return true;
     }
