@@ -59,5 +59,6 @@ public static class GameStart
         PeopleScene.Register();
         StreetScene.Register();
         PartsScene.Register();
+        WornCarScene.Register();
     }
 }

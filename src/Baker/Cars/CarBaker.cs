@@ -9,7 +9,7 @@ static class CarBaker
 {
     static readonly string[] inputs =
     [
-        "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks/CarFile.cs", "src/Game/CarLooks/CarModel.cs", "src/Game/CarLooks/CarPart.cs",
+        "content/cars", "src/Baker/Cars", "src/Baker/Shapes", "src/Game/CarLooks/CarFile.cs", "src/Game/CarLooks/CarModel.cs", "src/Game/CarLooks/CarPart.cs",
         "src/Game/CarLooks/CarMaterial.cs", "src/Game/CarLooks/PaintSheet.cs", "src/Game/CarLooks/PartName.cs",
         "src/Engine/Drawing/Mesh.cs", "src/Engine/Drawing/Vertex.cs", "src/Engine/Drawing/Surface.cs",
     ];

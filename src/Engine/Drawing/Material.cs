@@ -93,6 +93,19 @@ public sealed class Material : EngineObject
         if (enabled ? keywords.Add(keyword) : keywords.Remove(keyword)) Version++;
     }
 
+    /// <summary>Whether nobody could tell them apart on the screen.</summary>
+    public bool LooksLike(Material other)
+    {
+        if (ReferenceEquals(this, other)) return true;
+        if (!ReferenceEquals(shader, other.shader) || RenderQueue != other.RenderQueue || !keywords.SetEquals(other.keywords)) return false;
+        for (int i = 0; i < shader?.Properties.Count; i++)
+        {
+            var id = shader.Properties[i].Id;
+            if (GetVector(id) != other.GetVector(id) || !ReferenceEquals(GetTexture(id), other.GetTexture(id))) return false;
+        }
+        return true;
+    }
+
     public Material Copy(string? name = null)
     {
         var copy = new Material(shader, name ?? Name)

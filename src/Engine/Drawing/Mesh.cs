@@ -30,6 +30,9 @@ public sealed class Mesh
     internal readonly List<Batch> Batches = [];
     internal Gpu.GpuMesh? OnCard;
 
+    /// <summary>Only for meshes that were joined of parts which still move.</summary>
+    internal Limbs? Limbs;
+
     /// <summary>Grows with every change of the vertices, so that the renderer knows when its copy is old.</summary>
     public int Version { get; private set; }
 

@@ -10,6 +10,9 @@ public sealed class MeshRenderer : Drawable
     Matrix4x4 place;
     int placeVersion = -1, boundsVersion;
 
+    /// <summary>A <see cref="JoinedRenderer"/> draws it at present.</summary>
+    internal bool IsJoined;
+
     /// <summary>Until materials are chosen, each part of a mesh wears the plain one of its name.</summary>
     public Mesh? Mesh
     {
@@ -47,7 +50,7 @@ public sealed class MeshRenderer : Drawable
 
     internal override void Collect(View view)
     {
-        if (mesh is null) return;
+        if (mesh is null || IsJoined) return;
         Refresh();
         if (view.Sees(bounds)) view.Add(mesh, Materials, new(place, Tint, Share, Numbers), bounds.Center, CastsShadows);
     }

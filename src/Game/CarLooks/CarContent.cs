@@ -25,7 +25,18 @@ public static class CarContent
 
     /// <summary>One of the parts that a player can change on a car, such as its front bumper; variant 0 is the standard one.</summary>
     public static CarPart Kit(string carId, string slot, int variant) =>
-        Part(Path.Combine("cars", carId, $"{slot.Replace(' ', '_')}_{variant}.part"));
+        Part(AddressOfKit(carId, slot, variant) + ".part");
+
+    public static string AddressOfKit(string carId, string slot, int variant) => $"cars/{carId}/{slot.Replace(' ', '_')}_{variant}";
+
+    /// <summary>Parts load by the addresses that stand in the catalogues, and pictures by their name: "rim_3", "cars/hatch/fenders_1", "flags/DE_flag".</summary>
+    public static void RegisterContent() => Assets.RegisterFinder(static address =>
+    {
+        if (HasFile(address.StartsWith("cars/", StringComparison.Ordinal) ? "" : "parts", address + ".part", out string part)) return () => Task.Run(() => Part(part) as object);
+        return HasFile("parts", address + ".png", out _) ? () => Task.Run(() => Picture(address) as object) : null;
+    });
+
+    static bool HasFile(string folder, string file, out string path) => File.Exists(Path.Combine(Storage.BakedFolder, path = Path.Combine(folder, file)));
 
     /// <summary>What is printed on a flag or a plate: "flags/DE_flag", "plates/LicensePlate_EU".</summary>
     public static Texture Picture(string name) => pictures.GetOrAdd(name, name => new(() =>

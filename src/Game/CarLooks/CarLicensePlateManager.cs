@@ -1,12 +1,131 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarLooks.Parts;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The licence plates of a car.</summary>
+/// <summary>The licence plates of a car, one on each bumper that has a place for it.</summary>
 public sealed class CarLicensePlateManager : Component
 {
+    [Needed] public CarManager carManager = null!;
+
+    PartSlot? front, rear;
+    Texture? baked; // what the plate editor has made, or another player's
+
     /// <summary>Where the server keeps the picture on the plate; empty without one.</summary>
     public string VinylPath { get; private set; } = "";
 
-    public void OnNetworkedLicensePlateVinylIdChanged(string vinylId) => VinylPath = vinylId.Length > 0 ? "/vinyls/" + vinylId : "";
+    CarValuesManager Values => carManager.carValuesManager;
+
+    protected override void Created()
+    {
+        var loader = carManager.carContentLoader;
+        if (loader == null) return;
+        front = new(loader, part => Put(part, CarSocketType.LicensePlateFront));
+        rear = new(loader, part => Put(part, CarSocketType.LicensePlateRear));
+        loader.OnExteriorLoaded += _ => RefreshPlatePresentation();
+        loader.OnExteriorUnloaded += _ => ClearAllPlates();
+        carManager.carSocketManager!.OnSocketTypesChanged += Move;
+        Values.OnLicensePlateChanged += Refresh;
+        APIManager.OnCountryIso2Ready += Refresh;
+    }
+
+    protected override void Destroyed()
+    {
+        APIManager.OnCountryIso2Ready -= Refresh;
+        ClearAllPlates();
+    }
+
+    void Refresh(CarValuesManager values) => RefreshPlatePresentation();
+    void Refresh(string country) => RefreshPlatePresentation();
+
+    public void ClearAllPlates()
+    {
+        front?.Clear();
+        rear?.Clear();
+    }
+
+    public void RefreshPlatePresentation()
+    {
+        var values = Values;
+        if (front is null || !values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
+        if (IsPreview(values) && CarValuesManager.ResolvePreviewLicensePlateTemplateId() is var preview && preview != values.LicensePlateTemplateId)
+        {
+            values.SetLicensePlateTemplate(preview); // and come back with it
+            return;
+        }
+        UpdateLicensePlate(values.LicensePlateId);
+        ApplyPlateOverlay();
+    }
+
+    /// <summary>A car in a shop window wears the plate of the player's country.</summary>
+    static bool IsPreview(CarValuesManager values) => values.CanEdit && values.ownedCarKey.Length == 0 && References.CurrentVehicle.CarValuesManager == values;
+
+    public void UpdateLicensePlate(int plateId)
+    {
+        string? address = plateId < 0 ? null : $"licenseplate_{plateId}";
+        front?.Wear(address);
+        rear?.Wear(address);
+    }
+
+    void Move(IReadOnlySet<CarSocketType> changed)
+    {
+        if (changed.Contains(CarSocketType.LicensePlateFront)) front?.Refit();
+        if (changed.Contains(CarSocketType.LicensePlateRear)) rear?.Refit();
+    }
+
+    IEnumerable<SceneObject> Put(CarPart part, CarSocketType type)
+    {
+        if (carManager.carSocketManager!.GetSocket(type) is not { } socket) yield break;
+        var plate = LicensePlate.Fix(part, socket);
+        plate.Get<LicensePlate>()!.SetBaseTexture(Picture());
+        yield return plate;
+    }
+
+    // ---- what is printed on them
+
+    IEnumerable<LicensePlate> Plates => (rear?.Worn ?? []).Concat(front?.Worn ?? []).Where(static plate => plate != null).Select(static plate => plate.Get<LicensePlate>()!);
+
+    Texture? Picture()
+    {
+        if (baked != null) return baked;
+        var design = CarValuesManager.TryGetPlateTemplateDatabase()?.GetTemplateByNetId(Values.LicensePlateTemplateId);
+        return design is null ? null : CarContent.Picture($"plates/{design.templateSprite}_written");
+    }
+
+    public void ApplyPlateOverlay() => ApplyLicensePlateVinylTexture(Picture());
+
+    public void ApplyLicensePlateVinylTexture(Texture? texture)
+    {
+        foreach (var plate in Plates) plate.SetBaseTexture(texture);
+    }
+
+    /// <summary>A finished picture; none goes back to the chosen design.</summary>
+    public void SetPreviewVinylTexture(Texture? texture)
+    {
+        baked = texture;
+        ApplyPlateOverlay();
+    }
+
+    public bool TryGetLoadedPlateVinylTexture([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out Texture? texture) => (texture = baked) != null;
+
+    public bool TryGetAnyPlate([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out LicensePlate? plate) => (plate = Plates.FirstOrDefault()) != null;
+
+    public void OnNetworkedLicensePlateVinylIdChanged(string vinylId) => VinylPath = VinylPaths.Of(vinylId);
+
+    public void SetLicensePlateVinylTextureId(string? textureId)
+    {
+        VinylPath = VinylPaths.Of(textureId ?? "");
+        Values.LicensePlateVinylTextureId = textureId ?? "";
+    }
+}
+
+/// <summary>Where the server keeps pictures. Ids come from other players: only letters, digits, "-" and "_" reach an address.</summary>
+static class VinylPaths
+{
+    public static string Of(string id) => id.Length > 0 && id.All(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '_') ? "/vinyls/" + id : "";
 }

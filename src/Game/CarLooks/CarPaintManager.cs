@@ -1,5 +1,9 @@
+using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Paint;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -14,31 +18,238 @@ public sealed class RendererGroup
     public string GroupName = "";
     public RendererGroupType groupType;
     public PaintCategory category;
-    public byte variant;
+    public byte variant; // 1: the rear one of its kind
     public Material? sharedMaterial; // of all that belongs to the group
+
+    internal PaintData lastApplied;
+    internal bool lastAppliedValid;
 }
 
-/// <summary>The paintable surfaces of a car.</summary>
-public sealed class CarPaintManager : Component
+/// <summary>
+/// The paint of a car. Each group of surfaces has one material for the car's whole life; whoever puts a part on the car takes its materials from here.
+/// </summary>
+public sealed partial class CarPaintManager : Component
 {
+    [Needed] public CarManager carManager = null!;
     public RendererGroup[] rendererGroups = [];
+
+    const float GlowStrength = 4;
+
+    Material? interior; // panels and leather in one
+    Texture? overlay, windowOverlay;
 
     /// <summary>The groups have their materials.</summary>
     public bool propertiesInitialized { get; private set; }
     public event Action<CarPaintManager>? OnInitialized;
 
+    // ---- life
+
+    /// <summary>In the order of the stock paints, then what a player can add and paint on its own.</summary>
+    public void Initialize() => Initialize(
+    [
+        New("Paint", RendererGroupType.Paint, CarMaterial.Paint),
+        New("Rim", RendererGroupType.Rim, CarMaterial.Rim),
+        New("Caliper", RendererGroupType.Caliper, CarMaterial.Caliper),
+        New("Leather1", RendererGroupType.Leather, CarMaterial.Interior),
+        New("Window", RendererGroupType.Window, CarMaterial.Window),
+        New("Interior1", RendererGroupType.Interior, CarMaterial.Interior),
+        New("RimRear", RendererGroupType.Rim, CarMaterial.Rim, variant: 1),
+        .. CustomPaintParts.OrderedKeys.Select(static key => New(CustomPaintParts.GroupOf(key), RendererGroupType.Exterior, CarMaterial.Paint, PaintCategory.Custom)),
+    ]);
+
     public void Initialize(params RendererGroup[] groups)
     {
         rendererGroups = groups;
+        interior = Find("Leather1")?.sharedMaterial;
+        if (Find("Interior1") is { } panels) panels.sharedMaterial = interior;
         propertiesInitialized = true;
         OnInitialized?.Invoke(this);
     }
 
-    public static PaintCategory GetGroupCategory(RendererGroup group) =>
-        group.category != PaintCategory.None ? group.category : group.groupType switch
+    static RendererGroup New(string name, RendererGroupType type, string material, PaintCategory category = PaintCategory.None, byte variant = 0)
+    {
+        var group = new RendererGroup { GroupName = name, groupType = type, category = category, variant = variant, sharedMaterial = new(CarMaterial.ShaderOf(material), name) };
+        if (category == PaintCategory.None) group.category = GetGroupCategory(group);
+        return group;
+    }
+
+    protected override void Started()
+    {
+        carManager.carValuesManager.Follow(this, CarValuesManager.PAINT_FLAG, _ => ApplyVisualProperties());
+    }
+
+    protected override void Destroyed()
+    {
+        foreach (var group in rendererGroups)
+            if (group.sharedMaterial != null) group.sharedMaterial.Destroy();
+    }
+
+    // ---- which material belongs where
+
+    /// <summary>For a part that wears the car's own colours.</summary>
+    public Material MaterialOf(string subMesh) => subMesh switch
+    {
+        CarMaterial.Paint => Shared("Paint"),
+        CarMaterial.Window => Shared("Window"),
+        CarMaterial.Interior => Shared("Leather1"),
+        CarMaterial.Rim => Shared("Rim"),
+        CarMaterial.Caliper => Shared("Caliper"),
+        _ => Unpainted(subMesh),
+    };
+
+    public Material MaterialOfRim(string subMesh, bool isSecond) => isSecond && subMesh == CarMaterial.Rim ? Shared("RimRear") : MaterialOf(subMesh);
+
+    /// <summary>For a part that is painted by itself.</summary>
+    public Material MaterialOfCustom(string subMesh, string key) => subMesh == CarMaterial.Paint ? Shared(CustomPaintParts.GroupOf(key)) : MaterialOf(subMesh);
+
+    Material Shared(string group) => Find(group)?.sharedMaterial is var material && material != null ? material : Unpainted(CarMaterial.Fixed);
+    RendererGroup? Find(string name) => Array.Find(rendererGroups, group => group.GroupName == name);
+
+    static readonly Dictionary<string, Material> unpainted = []; // alike on all cars
+
+    public static Material Unpainted(string subMesh)
+    {
+        if (unpainted.TryGetValue(subMesh, out var material) && material != null) return material;
+        unpainted[subMesh] = material = new(CarMaterial.ShaderOf(subMesh), subMesh);
+        if (subMesh != CarMaterial.Glow) return material;
+        material.SetKeyword("_EMISSION", true);
+        material.SetColor("_EmissionColor", new(GlowStrength, GlowStrength, GlowStrength, 1));
+        return material;
+    }
+
+    /// <summary>From afar the body keeps its paint, and everything else is plain matter in its own colour.</summary>
+    public FarLook LookFromAfar(Material material)
+    {
+        if (ReferenceEquals(material, Shared("Paint"))) return new(material, Vector3.One);
+        var plain = Unpainted(CarMaterial.Fixed);
+        if (ReferenceEquals(material.Shader, Shader.CarGlass)) return new(plain, new(0.03f), Surface.Plastic);
+        var color = ReferenceEquals(material, interior) ? material.GetColor("_LeatherColor") : material.GetColor("_BaseColor");
+        return new(plain, color.AsVector3() * color.AsVector3()); // near enough to linear
+    }
+
+    // ---- groups
+
+    public int GetGroupIndexForMaterialName(string? materialName)
+    {
+        string name = (materialName ?? "").Replace(" (Instance)", "").Trim();
+        return name.Length == 0 ? -1 : Array.FindIndex(rendererGroups, group => group.GroupName == name);
+    }
+
+    public int GetGroupIndexForType(RendererGroupType type) =>
+        GetGroupIndexForType(type, 0) is var front and >= 0 ? front : Array.FindIndex(rendererGroups, group => group.groupType == type);
+
+    public int GetGroupIndexForType(RendererGroupType type, byte variant) =>
+        Array.FindIndex(rendererGroups, group => group.groupType == type && group.variant == variant);
+
+    public bool TryGetGroup(int index, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out RendererGroup? group) =>
+        (group = (uint)index < (uint)rendererGroups.Length ? rendererGroups[index] : null) is not null;
+
+    public PaintCategory GetGroupCategory(int groupIndex) => TryGetGroup(groupIndex, out var group) ? GetGroupCategory(group) : PaintCategory.None;
+    public static PaintCategory GetGroupCategory(RendererGroup group) => group.category != PaintCategory.None ? group.category : GetDefaultCategory(group.groupType);
+
+    public static PaintCategory GetDefaultCategory(RendererGroupType type) => type switch
+    {
+        RendererGroupType.Paint or RendererGroupType.Window or RendererGroupType.Exterior => PaintCategory.Body,
+        RendererGroupType.Rim or RendererGroupType.Caliper => PaintCategory.Wheels,
+        RendererGroupType.Interior or RendererGroupType.Leather => PaintCategory.Interior,
+        _ => PaintCategory.None,
+    };
+
+    public static string GetCategoryDisplayName(PaintCategory category) => category == PaintCategory.None ? "" : category.ToString();
+
+    // ---- painting
+
+    /// <summary>Only slots that have got another paint cost anything.</summary>
+    public void ApplyVisualProperties()
+    {
+        var values = carManager.carValuesManager;
+        if (!propertiesInitialized) return;
+        int count = Math.Min(values.PaintCount, rendererGroups.Length);
+        for (int i = 0; i < count; i++)
         {
-            RendererGroupType.Paint or RendererGroupType.Window or RendererGroupType.Exterior => PaintCategory.Body,
-            RendererGroupType.Rim or RendererGroupType.Caliper => PaintCategory.Wheels,
-            _ => PaintCategory.Interior,
-        };
+            var group = rendererGroups[i];
+            var paint = values.GetPaint(i);
+            if (group.sharedMaterial == null || group.lastAppliedValid && PaintsEqual(group.lastApplied, paint)) continue;
+            (group.lastApplied, group.lastAppliedValid) = (paint, true);
+            Apply(group, paint);
+        }
+    }
+
+    public static bool PaintsEqual(PaintData a, PaintData b) => (a.color, a.material, a.baseMaterial, a.customMaterialId ?? "") == (b.color, b.material, b.baseMaterial, b.customMaterialId ?? "");
+
+    void Apply(RendererGroup group, PaintData paint)
+    {
+        var material = group.sharedMaterial!;
+        var color = paint.color.ToColor();
+        if (ReferenceEquals(material, interior))
+        {
+            material.SetColor(group.groupType == RendererGroupType.Leather ? "_LeatherColor" : "_InteriorColor", color);
+            return;
+        }
+        material.SetColor("_BaseColor", color);
+        PaintFinish.Apply(material, paint.material, color, lowMid, lowEdge);
+        if (group.groupType == RendererGroupType.Rim && paint.material == MaterialType.Gloss) Polish(material);
+        bool isWindow = group.groupType == RendererGroupType.Window;
+        if (!isWindow) ApplyTexture(group, material, paint.customMaterialId);
+        var picture = isWindow ? windowOverlay : overlay;
+        material.SetTexture("_OverlayMap", picture);
+        material.SetFloat("_OverlayStrength", picture != null ? 1 : 0);
+    }
+
+    /// <summary>Under the gloss of a rim lies metal, not primer.</summary>
+    static void Polish(Material rim)
+    {
+        rim.SetFloat("_Metallic", 0.9f);
+        rim.SetFloat("_Smoothness", 0.72f);
+        rim.SetFloat("_ClearCoatStrength", 0.3f);
+    }
+
+    void ApplyTexture(RendererGroup group, Material material, string? textureId)
+    {
+        bool isThere = PaintTextureCache.TryGetTexture(textureId, out var texture);
+        material.SetTexture("_BaseMap", texture);
+        var tiling = isThere ? PaintTextureCache.Find(textureId)!.tiling : Vector2.One;
+        material.SetScaleOffset("_BaseMap", new(tiling, 0, 0));
+        if (isThere || string.IsNullOrEmpty(textureId)) return;
+        PaintTextureCache.GetTexture(textureId, loaded =>
+        {
+            if (this == null || loaded == null) return;
+            group.lastAppliedValid = false;
+            ApplyVisualProperties();
+        });
+    }
+
+    public Vector4 lowMid = new(0.35f, 1.55f, 1.35f, 1), lowEdge = new(1.55f, 0.35f, 1.55f, 1); // pearl on grey paint
+
+    // ---- liveries
+
+    public Texture? OverlayTexture => overlay;
+    public Texture? WindowOverlayTexture => windowOverlay;
+
+    public void SetOverlayTexture(Texture? texture)
+    {
+        if (ReferenceEquals(texture, overlay)) return;
+        overlay = texture;
+        InvalidateAppliedCacheForGroupType(invertWindow: true);
+        ApplyVisualProperties();
+    }
+
+    public void SetWindowOverlayTexture(Texture? texture)
+    {
+        if (ReferenceEquals(texture, windowOverlay)) return;
+        windowOverlay = texture;
+        InvalidateAppliedCacheForGroupType(invertWindow: false);
+        ApplyVisualProperties();
+    }
+
+    public void InvalidateAppliedCache(int groupIndex)
+    {
+        if (TryGetGroup(groupIndex, out var group)) group.lastAppliedValid = false;
+    }
+
+    public void InvalidateAppliedCacheForGroupType(bool invertWindow)
+    {
+        foreach (var group in rendererGroups)
+            if (group.groupType == RendererGroupType.Window != invertWindow) group.lastAppliedValid = false;
+    }
 }

@@ -1,5 +1,8 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Wheels;
@@ -10,21 +13,112 @@ namespace Kestrava.Game.CarLooks;
 /// <summary>The rims and tyres of a car. Their size changes how it drives.</summary>
 public sealed class CarRimManager : Component
 {
+    public enum RimPaintAxis { FrontRear, LeftRight }
+
     const float INCHES_TO_METERS = 0.0254f, MM_TO_METERS = 0.001f;
 
     [Needed] public CarManager carManager = null!;
     public float frontWidthMultiplier = 0.8f; // front tyres are that much narrower
+    public Transform[] rimAttachmentPoints = []; // front left, front right, rear left, rear right
 
-    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.TIRE_FLAG, UpdateAllWheels);
+    PartSlot? front, rear;
+    WheelConfig frontTires, rearTires; // as they are shown
+    RimPaintAxis rimPaintAxis;
+    bool rimsVisible = true;
+
+    CarValuesManager Values => carManager.carValuesManager;
+
+    public IReadOnlyList<SceneObject> SpawnedRims => [.. (front?.Worn ?? []).Concat(rear?.Worn ?? [])];
+
+    protected override void Created()
+    {
+        if (carManager.carContentLoader == null) return;
+        front = new(carManager.carContentLoader, rim => Put(rim, 0));
+        rear = new(carManager.carContentLoader, rim => Put(rim, 2));
+        carManager.carContentLoader.OnExteriorLoaded += _ => Wear();
+        carManager.carContentLoader.OnExteriorUnloaded += _ => Clear();
+    }
+
+    protected override void Started()
+    {
+        rimPaintAxis = (RimPaintAxis)Values.RimPaintAxis;
+        Values.Follow(this, CarValuesManager.TIRE_FLAG, UpdateAllWheels);
+        Values.Follow(this, CarValuesManager.RIM_FLAG, _ => Wear());
+    }
+
+    protected override void Destroyed() => Clear();
+
+    void Clear()
+    {
+        front?.Clear();
+        rear?.Clear();
+    }
+
+    // ---- what is seen
+
+    void Wear()
+    {
+        var values = Values;
+        if (front is null || rear is null || !values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
+        rimPaintAxis = (RimPaintAxis)values.RimPaintAxis;
+        front.Wear(References.RimDatabase?.GetRimByNetId(values.FrontWheel.rimId)?.rimPrefab);
+        rear.Wear(References.RimDatabase?.GetRimByNetId(values.RearWheel.rimId)?.rimPrefab);
+        if (frontTires != WithoutRim(values.FrontWheel)) front.Refit();
+        if (rearTires != WithoutRim(values.RearWheel)) rear.Refit();
+    }
+
+    static WheelConfig WithoutRim(WheelConfig wheel) => wheel with { rimId = 0 };
+
+    /// <summary>Two wheels of one axle: each a rim with its tyre, turned outwards.</summary>
+    IEnumerable<SceneObject> Put(CarPart rim, int firstPlace)
+    {
+        bool isFront = firstPlace == 0;
+        var size = isFront ? Values.FrontWheel : Values.RearWheel;
+        if (isFront) frontTires = WithoutRim(size);
+        else rearTires = WithoutRim(size);
+        float up = size.tireDiameter / TireShape.Diameter, across = GetEffectiveTireWidth(size, isFront) / TireShape.Width;
+        Mesh[] tire = [.. Enumerable.Range(0, CarPart.LevelCount).Select(level => TireShape.At(size, level))];
+        for (int place = firstPlace; place < Math.Min(firstPlace + 2, rimAttachmentPoints.Length); place++)
+        {
+            var wheel = new SceneObject(rim.Name, rimAttachmentPoints[place].Object) { Layer = rimAttachmentPoints[place].Object.Layer };
+            wheel.Transform.LocalScale = new(across, up, up);
+            if (place % 2 == 1) wheel.Transform.LocalRotation = Maths.Euler(0, 180, 0);
+            bool isSecond = rimPaintAxis == RimPaintAxis.FrontRear ? !isFront : place % 2 == 1;
+            PartLooks.Show(wheel, rim.Levels, name => carManager.carPaintManager!.MaterialOfRim(name, isSecond));
+            PartLooks.Show(new SceneObject("tire", wheel) { Layer = wheel.Layer }, tire, carManager.carPaintManager!.MaterialOf);
+            if (!rimsVisible) wheel.SetActive(false);
+            yield return wheel;
+        }
+    }
+
+    /// <summary>The workshop takes them off to show what lies behind.</summary>
+    public void SetRimsActive(bool active)
+    {
+        rimsVisible = active;
+        foreach (var wheel in SpawnedRims)
+            if (wheel != null) wheel.SetActive(active);
+    }
+
+    public RimPaintAxis GetRimPaintAxis() => rimPaintAxis;
+
+    public void SetRimPaintAxis(RimPaintAxis axis)
+    {
+        if (axis == rimPaintAxis) return;
+        rimPaintAxis = axis;
+        Values.RimPaintAxis = (byte)axis;
+        front?.Refit();
+        rear?.Refit();
+    }
+
+    public bool IsDefaultRim(int rimNetId) => Values.carScriptableData?.IsDefaultRim(rimNetId) == true;
+
+    public void UpdateTireVisuals() => UpdateAllWheels(Values);
+
+    // ---- what is felt
 
     void UpdateAllWheels(CarValuesManager values)
     {
         WheelConfig front = values.FrontWheel, rear = values.RearWheel;
-        if (!CarDriveReady.HasTires(front) || !CarDriveReady.HasTires(rear))
-        {
-            if (values.IsInitialized) WarnOfTires(front, rear);
-            return;
-        }
         for (int i = 0; i < carManager.axles.Count; i++)
         {
             var config = i == 0 ? front : rear;
@@ -32,12 +126,6 @@ public sealed class CarRimManager : Component
             int width = GetEffectiveTireWidth(config, isFront: i == 0);
             foreach (var wheel in carManager.axles[i].Wheels) UpdatePhysicsWheel(wheel, radius, width);
         }
-    }
-
-    static void WarnOfTires(WheelConfig front, WheelConfig rear)
-    {
-        var (axle, bad) = CarDriveReady.HasTires(front) ? ("rear", rear) : ("front", front);
-        GameLog.Warn($"[CarRimManager] Invalid {axle} tire values: {bad.tireWidth}/{bad.tireAspectRatio}/R{bad.tireDiameter}.");
     }
 
     int GetEffectiveTireWidth(WheelConfig wheel, bool isFront) =>

@@ -4,11 +4,11 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
-using Kestrava.Game.Sounds;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -18,76 +18,101 @@ public static class DrivenCar
     static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // a blow does not reach it
     static readonly string[] doors = [PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.RearDoorLeft, PartName.RearDoorRight];
 
+    static readonly string[] moving = [.. doors, PartName.SteeringWheel];
+
     static readonly ConcurrentDictionary<(string Car, string Piece, int Level), Mesh> meshes = new(); // shared by all cars of a model
 
+    /// <summary>Builds the body and whatever moves on it. What players can change comes and goes by itself: see <see cref="Wear"/>.</summary>
     public static void Dress(SceneObject car, CarManager hub, CarModel model)
     {
-        var materials = ShowCar.Materials(model);
-        AddPaints(hub, materials);
+        var paints = hub.carPaintManager;
+        paints.Initialize();
         var body = new SceneObject("body", car);
-        var skin = Show(body, model, materials, level => ShowCar.Body(model, level, without: [PartName.SteeringWheel, .. inside, .. doors]));
-        var hung = doors.Select(name => AddDoor(body, model, materials, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
-        Show(new("cabin", body), model, materials, level => model.Parts.Where(part => inside.Contains(part.Name)).Select(part => (part.Levels[level], Matrix4x4.Identity)));
+        var cabin = new SceneObject("cabin", body);
+        var skin = Show(body, model, paints, level => Pieces(model, level, static part => !moving.Contains(part) && !inside.Contains(part)));
+        var hung = doors.Select(name => AddDoor(body, model, paints, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
+        Show(cabin, model, paints, level => Pieces(model, level, inside.Contains));
         hub.carDentDeformer.deformableMeshes = skin;
         var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         WaterSplash.Add(body, hub, ground);
-        CarLamps.Add(body, hub.carLightManager, model, materials[CarMaterial.Fixed]);
-        AddSteeringWheel(body, hub, model, materials);
+        CarLamps.Add(body, hub.carLightManager, model, CarPaintManager.Unpainted(CarMaterial.Fixed));
+        AddSteeringWheel(body, hub, model, paints);
         CarSeats.Add(car, body, hub, model, hung.GetValueOrDefault);
         AddViews(car, hub, model);
-        foreach (var pipe in ShowCar.Pipes(model)) ExhaustFlames.Add(car, hub, pipe.Position);
 
         var wheels = new WheelData[4];
-        for (int i = 0; i < wheels.Length; i++) wheels[i] = AddWheel(car, hub, model, materials, i);
+        for (int i = 0; i < wheels.Length; i++) wheels[i] = HangWheel(car, hub, model, i);
         (hub.wheelSetup.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
+        Wear(car, hub, model, body, cabin, wheels);
     }
 
-    /// <summary>In the order of the stock paints.</summary>
-    static void AddPaints(CarManager hub, Dictionary<string, Material> materials) => hub.carPaintManager.Initialize(
-        new() { GroupName = "Body", groupType = RendererGroupType.Paint, sharedMaterial = materials[CarMaterial.Paint] },
-        new() { GroupName = "Rims", groupType = RendererGroupType.Rim, sharedMaterial = materials[CarMaterial.Rim] },
-        new() { GroupName = "Calipers", groupType = RendererGroupType.Caliper, sharedMaterial = materials[CarMaterial.Caliper] },
-        new() { GroupName = "Leather", groupType = RendererGroupType.Leather, sharedMaterial = materials[CarMaterial.Interior] });
+    static IEnumerable<(Mesh, Matrix4x4)> Pieces(CarModel model, int level, Func<string, bool> belongs) =>
+        model.Parts.Where(part => belongs(part.Name)).Select(part => (part.Levels[level], Matrix4x4.Identity));
 
-    static WheelData AddWheel(SceneObject car, CarManager hub, CarModel model, Dictionary<string, Material> materials, int index)
+    /// <summary>Everything that the car's values choose, each kind in the care of its own component.</summary>
+    static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, WheelData[] wheels)
+    {
+        Transform[] spinning = [.. wheels.Select(static wheel => wheel.rotatingTransform!)], still = [.. wheels.Select(static wheel => wheel.nonRotatingTransform!)];
+        var together = car.Add<JoinedRenderer>(all => (all.Reaches, all.LookFromAfar) = (ShowCar.Reaches, hub.carPaintManager.LookFromAfar));
+        hub.carContentLoader = car.Add<CarContentLoader>(loader =>
+            (loader.carManager, loader.exteriorRoot, loader.interiorRoot, loader.joined) = (hub, body.Transform, cabin.Transform, together));
+        hub.carSocketManager = car.Add<CarSocketManager>(sockets =>
+        {
+            sockets.socket_fronthood = SocketOn(body, model, "socket_fronthood");
+            sockets.socket_headhood = SocketOn(body, model, "socket_headhood");
+            sockets.socket_lightbar = SocketOn(body, model, "socket_lightbar");
+        });
+        hub.carRimManager.rimAttachmentPoints = spinning;
+        hub.carBrakeManager = car.Add<CarBrakeManager>(brakes => (brakes.carManager, brakes.discAttachmentPoints, brakes.caliperAttachmentPoints) = (hub, spinning, still));
+        hub.carSpoilerManager = car.Add<CarSpoilerManager>(spoiler => spoiler.carManager = hub);
+        hub.carPartsManager = car.Add<CarPartsManager>(parts => parts.carManager = hub);
+        hub.carLightsManager = car.Add<CarLightsManager>(lights => (lights.carManager, lights.model) = (hub, model));
+        hub.carBodyKitManager = car.Add<CarBodyKitManager>(kits => kits.carManager = hub); // last: the others then hear of its sockets
+    }
+
+    static Transform? SocketOn(SceneObject body, CarModel model, string name)
+    {
+        if (model.FindPart(PartName.Body)?.FindSocket(name) is not { } socket) return null;
+        var place = new SceneObject(name, body);
+        place.Transform.SetLocalPose(socket.Position, socket.Rotation);
+        return place.Transform;
+    }
+
+    /// <summary>A carrier that moves with the suspension, and in it what turns with the wheel.</summary>
+    static WheelData HangWheel(SceneObject car, CarManager hub, CarModel model, int index)
     {
         var axle = hub.axles[index / 2];
-        var home = Matrix4x4.CreateTranslation(-model.WheelAnchors[index]);
         var carrier = new SceneObject($"wheel carrier {index}", car);
         carrier.Transform.LocalPosition = model.WheelAnchors[index];
-        Show(carrier, model, materials, level => [Moved(ShowCar.Caliper(model, index, level))]);
         var spinning = new SceneObject($"wheel {index}", carrier);
-        Show(spinning, model, materials, level => ShowCar.Turning(model, index, level).Select(Moved));
         carrier.Add<WheelModel>(looks =>
         {
             looks.Wheel = (index % 2 == 0 ? axle.leftWheel : axle.rightWheel)!;
             (looks.Carrier, looks.Spinning) = (carrier.Transform, spinning.Transform);
         });
         return new() { nonRotatingTransform = carrier.Transform, rotatingTransform = spinning.Transform };
-
-        (Mesh, Matrix4x4) Moved((Mesh Mesh, Matrix4x4 Place) piece) => (piece.Mesh, piece.Place * home);
     }
 
     /// <summary>Its object stands on the hinge.</summary>
-    static CarDoor? AddDoor(SceneObject body, CarModel model, Dictionary<string, Material> materials, string name, List<MeshRenderer> skin)
+    static CarDoor? AddDoor(SceneObject body, CarModel model, CarPaintManager paints, string name, List<MeshRenderer> skin)
     {
         if (model.FindPart(name) is not { Hinge: { } hinge } part) return null;
         var door = new SceneObject(name, body);
         door.Transform.LocalPosition = hinge.Position;
         var home = Matrix4x4.CreateTranslation(-hinge.Position);
-        skin.AddRange(Show(door, model, materials, level => [(part.Levels[level], home)]));
+        skin.AddRange(Show(door, model, paints, level => [(part.Levels[level], home)]));
         return door.Add<CarDoor>(swing => swing.Hinge = hinge);
     }
 
     /// <summary>Its object stands on the column; its forward axis points at the driver.</summary>
-    static void AddSteeringWheel(SceneObject body, CarManager hub, CarModel model, Dictionary<string, Material> materials)
+    static void AddSteeringWheel(SceneObject body, CarManager hub, CarModel model, CarPaintManager paints)
     {
         if (model.FindPart(PartName.SteeringWheel) is not { } part) return;
         var wheel = new SceneObject("steering wheel", body);
         var turn = Maths.LookRotation(-model.SteeringWheel.Column);
         wheel.Transform.SetLocalPose(model.SteeringWheel.Center, turn);
         var home = Matrix4x4.CreateTranslation(-model.SteeringWheel.Center) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(turn));
-        Show(wheel, model, materials, level => [(part.Levels[level], home)]);
+        Show(wheel, model, paints, level => [(part.Levels[level], home)]);
         hub.wheelSetup.steeringWheels = [wheel.Transform];
     }
 
@@ -110,7 +135,7 @@ public static class DrivenCar
         }
     }
 
-    static List<MeshRenderer> Show(SceneObject on, CarModel model, Dictionary<string, Material> materials, Func<int, IEnumerable<(Mesh, Matrix4x4)>> piecesAt)
+    static List<MeshRenderer> Show(SceneObject on, CarModel model, CarPaintManager paints, Func<int, IEnumerable<(Mesh, Matrix4x4)>> piecesAt)
     {
         var levels = new LevelsOfDetail.Level[CarPart.LevelCount];
         var shown = new List<MeshRenderer>(levels.Length);
@@ -118,7 +143,7 @@ public static class DrivenCar
         {
             var looks = on.Add<MeshRenderer>();
             looks.Mesh = meshes.GetOrAdd((model.Id, on.Name, level), key => MeshJoin.Join($"{key.Car} {key.Piece}", piecesAt(key.Level)));
-            looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => materials[part.Name])];
+            looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => paints.MaterialOf(part.Name))];
             levels[level] = new(ShowCar.Reaches[level], looks);
             shown.Add(looks);
         }

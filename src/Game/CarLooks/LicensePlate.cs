@@ -1,5 +1,7 @@
+using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Parts;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -8,29 +10,54 @@ public sealed class LicensePlate : Component
 {
     static readonly PropertyId BaseMapId = "_BaseMap";
 
-    public MeshRenderer? plateRenderer;
+    public MeshRenderer? plateRenderer; // close by; the coarser ones show the same
 
+    readonly List<MeshRenderer> renderers = [];
     Material? materialInstance;
 
     public static LicensePlate Build(SceneObject car, CarSocket socket, int model = 0)
     {
-        var plate = new SceneObject("plate", car);
-        plate.Transform.SetLocalPose(socket.Position, socket.Rotation);
-        var looks = plate.Add<MeshRenderer>(looks =>
-            (looks.Mesh, looks.Materials) = (CarContent.Shared($"licenseplate_{model}").Levels[0], [new(Shader.Lit, "plate")]));
-        return plate.Add<LicensePlate>(own => own.plateRenderer = looks);
+        var place = new SceneObject("plate", car);
+        place.Transform.SetLocalPose(socket.Position, socket.Rotation);
+        return Fix(CarContent.Shared($"licenseplate_{model}"), place.Transform).Get<LicensePlate>()!;
+    }
+
+    public static SceneObject Fix(CarPart part, Transform on)
+    {
+        var plate = PartLooks.Build(part, on, CarPaintManager.Unpainted);
+        plate.Add<LicensePlate>(own =>
+        {
+            plate.FindInChildren(own.renderers);
+            own.plateRenderer = own.renderers.Count > 0 ? own.renderers[0] : null;
+        });
+        return plate;
     }
 
     /// <summary>None shows the island's usual plate.</summary>
     public void SetBaseTexture(Texture? texture)
     {
-        if (plateRenderer == null) return;
+        if (texture == null && materialInstance == null) return;
         if (materialInstance == null)
         {
-            plateRenderer.Materials = [materialInstance = plateRenderer.Materials[0]!.Copy()];
+            materialInstance = new(Shader.Lit, "plate");
             materialInstance.SetScaleOffset(BaseMapId, new(1, -1, 0, 1)); // a plate is read from its upper edge down
+            foreach (var looks in renderers) looks.Materials = [.. looks.Materials.Select(_ => materialInstance)];
         }
         materialInstance.SetTexture(BaseMapId, texture);
+    }
+
+    /// <summary>A point of the picture, 0 to 1, on the plate's face in the world.</summary>
+    public bool TryGetWorldPointFromNormalizedUV(Vector2 uv, out Vector3 worldPoint)
+    {
+        worldPoint = default;
+        if (plateRenderer == null || plateRenderer.Mesh is not { } mesh) return false;
+        uv = Vector2.Clamp(uv, Vector2.Zero, Vector2.One);
+        Vector3 low = mesh.Bounds.Min, size = mesh.Bounds.Max - low, middle = mesh.Bounds.Center;
+        var point = size.X <= size.Y && size.X <= size.Z ? new Vector3(middle.X, low.Y + uv.X * size.Y, low.Z + uv.Y * size.Z)
+            : size.Y <= size.Z ? new(low.X + uv.X * size.X, middle.Y, low.Z + uv.Y * size.Z)
+            : new(low.X + uv.X * size.X, low.Y + uv.Y * size.Y, middle.Z);
+        worldPoint = plateRenderer.Transform.TransformPoint(point);
+        return true;
     }
 
     protected override void Destroyed()

@@ -16,6 +16,30 @@ public sealed class SocketSurfaceBinding
     public bool trackRotation;
     public Quaternion originalLocalRotation = Quaternion.Identity;
 
+    /// <summary>A place keeps its distance from the skin below it, and its own direction.</summary>
+    public static SocketSurfaceBinding ToNearestTriangle(Transform socket, MeshRenderer skin)
+    {
+        var mesh = skin.Mesh!;
+        var (place, best, nearest) = (socket.LocalPosition, 0, float.MaxValue);
+        for (int i = 0; i < mesh.Indices.Length; i += 3)
+        {
+            var middle = (At(i) + At(i + 1) + At(i + 2)) / 3;
+            if (Vector3.DistanceSquared(middle, place) is var distance && distance < nearest) (best, nearest) = (i, distance);
+        }
+        Vector3 a = At(best), ab = At(best + 1) - a, ac = At(best + 2) - a, normal = Vector3.Cross(ab, ac), to = place - a;
+        float area = normal.LengthSquared();
+        float second = area > 0 ? Vector3.Dot(Vector3.Cross(to, ac), normal) / area : 0, third = area > 0 ? Vector3.Dot(Vector3.Cross(ab, to), normal) / area : 0;
+        return new()
+        {
+            socket = socket, targetMesh = skin,
+            vertexIndex0 = (int)mesh.Indices[best], vertexIndex1 = (int)mesh.Indices[best + 1], vertexIndex2 = (int)mesh.Indices[best + 2],
+            barycentricWeights = new(1 - second - third, second, third),
+            normalOffset = area > 0 ? Vector3.Dot(to, Vector3.Normalize(normal)) : 0, originalLocalRotation = socket.LocalRotation,
+        };
+
+        Vector3 At(int index) => mesh.Vertices[mesh.Indices[index]].Position;
+    }
+
     public void UpdateSocket(ReadOnlySpan<Vertex> deformedVertices)
     {
         if (socket == null || targetMesh == null) return;

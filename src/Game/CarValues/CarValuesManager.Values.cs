@@ -86,6 +86,9 @@ public sealed partial class CarValuesManager
 
     [Replicated, CarValue(LIGHTS_FLAG)] public partial int FlagId { get; set; }
 
+    public Vector4 StrobeLightColor { get => NetworkedStrobeLightColor.ToColor(); set => NetworkedStrobeLightColor = new(value); }
+    public Vector4 NeonLightColor { get => NetworkedNeonLightColor.ToColor(); set => NetworkedNeonLightColor = new(value); }
+
     // ---- painted axis of the rims, and the server's ids of the baked decals
 
     [Replicated, CarValue(None)] public partial byte RimPaintAxis { get; set; }

@@ -77,8 +77,18 @@ public sealed class GameContent
         if (car.store is not null) car.store.displayName = car.carName;
         Sell(file, car.store, StoreCategory.Car, car.carId, OwnershipModel.Car);
         car.bodyKitDatabase = bodyKits.Dress(car, this);
+        AddUsualPaints(car);
         if (CarChecks.FindMistake(car, this) is { } mistake) throw new TableException(file, mistake);
         Cars.cars.Add(car);
+    }
+
+    /// <summary>Tables name the paint of body, rims, calipers and leather; the rest is alike on all cars.</summary>
+    static void AddUsualPaints(CarScriptableData car)
+    {
+        if (car.paints is not { Count: 4 } paints) return;
+        paints.Add(new(new(40, 44, 46, 150), MaterialType.Gloss, BaseMaterialType.Window));
+        paints.Add(new(new("#4E4F52"), MaterialType.Gloss, BaseMaterialType.CustomizableMaterial)); // panels
+        paints.Add(paints[1]); // rear rims
     }
 
     /// <summary>Puts an item into the store. Inventories keep its id, which is made of what it is and its number there.</summary>

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Dents;
@@ -78,6 +79,16 @@ public sealed partial class CarManager : NetworkedComponent
     [Needed] public Rigidbody carRigidbody = null!;
     [Needed] public MotionSync motionSync = null!;
     [Needed] public RoadFlowSteeringAssist roadFlowSteeringAssist = null!;
+
+    // ---- what it wears, for whoever looks at it; a car without looks has none of these
+
+    public CarContentLoader? carContentLoader;
+    public CarSocketManager? carSocketManager;
+    public CarBodyKitManager? carBodyKitManager;
+    public CarSpoilerManager? carSpoilerManager;
+    public CarBrakeManager? carBrakeManager;
+    public CarPartsManager? carPartsManager;
+    public CarLightsManager? carLightsManager;
 
     // ---- shared by the parts of the car, on this peer alone
 

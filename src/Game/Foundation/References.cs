@@ -2,6 +2,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters.OnFoot;
@@ -87,6 +88,8 @@ public static partial class References
     public static RimDatabase? RimDatabase { get; set; }
     public static CarLightsDatabase? CarLightsDatabase { get; set; }
     public static SpoilerDatabase? SpoilerDatabase { get; set; }
+    public static PaintTextureDatabase? PaintTextureDatabase { get; set; }
+    public static PaintFinishDatabase? PaintFinishDatabase { get; set; }
     public static CarPhotoDatabase? CarPhotoDatabase { get; set; }
     public static BodyKitIconDatabase? BodyKitIconDatabase { get; set; }
     public static ProfilePictureDatabase? ProfilePictureDatabase { get; set; }
@@ -115,6 +118,9 @@ public static partial class References
         RimDatabase = null;
         CarLightsDatabase = null;
         SpoilerDatabase = null;
+        PaintTextureDatabase = null;
+        PaintFinishDatabase = null;
+        PaintTextureCache.Clear();
         CarPhotoDatabase = null;
         BodyKitIconDatabase = null;
         ProfilePictureDatabase = null;

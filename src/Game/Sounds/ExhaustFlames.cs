@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving;
 
@@ -30,11 +29,10 @@ public static class ExhaustFlames
         return material;
     }
 
-    /// <param name="mouth">where the pipe ends, relative to the car</param>
-    public static void Add(SceneObject car, CarManager hub, Vector3 mouth)
+    /// <param name="tail">the end of the pipe, which looks backwards</param>
+    public static void Add(SceneObject tail, CarManager hub)
     {
-        var pipe = new SceneObject("exhaust", car);
-        pipe.Transform.SetLocalPose(mouth, Maths.Euler(0, 180, 0));
+        var pipe = new SceneObject("exhaust", tail);
         var exhaust = pipe.Add<ExhaustScript>();
         exhaust.popParticles = [AddFire(pipe, Yellow, Red, flames =>
         {

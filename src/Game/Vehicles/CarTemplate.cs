@@ -44,6 +44,7 @@ public static class CarTemplate
     /// <summary>Makes every model known to the rooms of this peer. Whoever looks at nothing may leave out the looks.</summary>
     public static void Register(CarRegistry registry, bool areSeen = true)
     {
+        CarContent.RegisterContent();
         foreach (var model in registry.Cars)
         {
             if (model is null) continue;
@@ -145,9 +146,9 @@ public static class CarTemplate
         hub.carRimManager = car.Add<CarRimManager>();
         hub.carRimManager.carManager = hub;
         hub.carLightManager = car.Add<CarLightManager>();
-        hub.carPaintManager = car.Add<CarPaintManager>();
+        hub.carPaintManager = car.Add<CarPaintManager>(paints => paints.carManager = hub);
         hub.carVinylManager = car.Add<CarVinylManager>();
-        hub.carLicensePlateManager = car.Add<CarLicensePlateManager>();
+        hub.carLicensePlateManager = car.Add<CarLicensePlateManager>(plates => plates.carManager = hub);
     }
 
     /// <summary>What is used up, wears or gets dirty on the way.</summary>

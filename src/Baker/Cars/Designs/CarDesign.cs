@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Baker.Cars.Designs;
 
@@ -69,6 +70,20 @@ sealed record CarDesign(string Id)
     public float RoofEnd => Header - RoofRun;
     public float BackBase => RoofEnd - BackRun; // the foot of the rear window
     public bool Hatchback => BackBase - Tail < 0.28f;
+
+    /// <summary>With the name, the wheels and the factory colours of its table.</summary>
+    public CarDesign AsSold()
+    {
+        var car = Table.Read<CarScriptableData>($"cars/{Id}.json");
+        string[] name = car.carName.ToUpperInvariant().Split(' ', 2);
+        string[] paints = [.. car.paints!.Select(static paint => paint.color.ToHex()[..7])];
+        return this with
+        {
+            Maker = name[0], Model = name[1], Tier = $"{car.store!.tier}",
+            Tyre = new(car.tireWidth, car.tireAspectRatio, car.tireDiameter), Rim = car.rimId,
+            Paint = paints[0], RimColor = paints[1], Calipers = paints[2], Leather = paints[3],
+        };
+    }
 
     /// <summary>Refuses numbers of which no car can be built.</summary>
     public void Check()

@@ -8,10 +8,8 @@ static class Fleet
 {
     public static readonly CarDesign Hatch = new("hatch")
     {
-        Maker = "TAVIK", Model = "PIP", Tier = "F",
         Drawings = [.. Flanks.Hatch, .. Faces.Hatch, .. Tails.Hatch],
         Wheelbase = 2.50f, FrontOverhang = 0.76f, RearOverhang = 0.62f, Width = 1.79f, Height = 1.50f,
-        Tyre = new(215, 45, 18), Rim = 0,
         Dash = 0.26f, ScreenRun = 0.70f, RoofRun = 1.62f, BackRun = 0.34f, RoofDrop = 0.07f,
         NoseHeight = 0.785f, CowlHeight = 0.985f, BeltFront = 0.955f, BeltRear = 1.035f, DeckHeight = 1.03f, TailHeight = 0.97f,
         TailTaper = 0.86f, TailRound = 0.20f, Tumblehome = 0.165f,
@@ -19,27 +17,21 @@ static class Fleet
         Prow = [0, 0.031f, 0.092f, 0.104f, 0.039f], Stern = [0, -0.023f, 0.03f, 0.03f, -0.054f],
         Spoiler = Spoiler.Roof, Pipes = "48,36,3.4",
         PlateFront = 0.505f, PlateRear = 0.72f, BadgeFront = 0.715f, BadgeRear = 0.84f,
-        Paint = "#419692", Leather = "#333230",
     };
 
     public static readonly CarDesign Saloon = new("saloon")
     {
-        Maker = "TAVIK", Model = "MAREL", Tier = "D",
         Drawings = [.. Flanks.Saloon, .. Faces.Saloon, .. Tails.Saloon],
-        Tyre = new(235, 45, 19), Rim = 6,
         ScreenRun = 0.74f, RoofRun = 1.24f, BackRun = 0.62f,
         ChromeTrim = true,
         Pipes = "52,38,3.8 43,38,3.8",
         PlateFront = 0.345f, PlateRear = 0.77f, BadgeFront = 0.715f, BadgeRear = 0.985f,
-        Paint = "#1D3865",
     };
 
     public static readonly CarDesign Estate = new("estate")
     {
-        Maker = "OSTREL", Model = "FJELL", Tier = "D",
         Drawings = [.. Flanks.Estate, .. Faces.Estate, .. Tails.Estate],
         Wheelbase = 2.86f, FrontOverhang = 0.86f, RearOverhang = 1.02f, Width = 1.87f, Height = 1.475f,
-        Tyre = new(235, 45, 19), Rim = 1,
         ScreenRun = 0.74f, RoofRun = 2.12f, BackRun = 0.40f, RoofDrop = 0.055f,
         NoseHeight = 0.80f, BeltRear = 1.01f, DeckHeight = 1.03f, TailHeight = 0.99f,
         NoseTaper = 0.89f, NoseRound = 0.22f,
@@ -48,15 +40,12 @@ static class Fleet
         RoofRails = true, ChromeTrim = true,
         Spoiler = Spoiler.Roof, Pipes = "54,37,3.8",
         PlateFront = 0.41f, PlateRear = 0.70f, BadgeFront = 0.755f, BadgeRear = 0.84f,
-        Paint = "#154E54",
     };
 
     public static readonly CarDesign Coupe = new("coupe")
     {
-        Maker = "SARRANO", Model = "LIRA", Tier = "B",
         Drawings = [.. Flanks.Coupe, .. Faces.Coupe, .. Tails.Coupe],
         Wheelbase = 2.60f, FrontOverhang = 0.92f, RearOverhang = 0.86f, Width = 1.93f, Height = 1.255f, Clearance = 0.14f,
-        Tyre = new(285, 30, 20), Rim = 2,
         Dash = 0.42f, ScreenRun = 0.86f, RoofRun = 0.66f, BackRun = 1.08f, RoofDrop = 0.055f, HeaderDrop = 0.055f,
         NoseHeight = 0.625f, CowlHeight = 0.86f, BeltFront = 0.85f, BeltRear = 0.925f, DeckHeight = 0.95f, TailHeight = 0.93f,
             Kick = 0.035f,
@@ -67,15 +56,12 @@ static class Fleet
         Doors = 2,
         Splitter = 0.03f, Skirt = 0.025f, Pipes = "52,33,5 40,33,5",
         PlateFront = 0, PlateRear = 0.66f, BadgeFront = 0.53f, BadgeRear = 0.89f, NameRear = 0.895f,
-        Paint = "#A81218", Calipers = "#D11D18", Leather = "#333230",
     };
 
     public static readonly CarDesign Muscle = new("muscle")
     {
-        Maker = "CORVANE", Model = "BRUTO", Tier = "C",
         Drawings = [.. Flanks.Muscle, .. Faces.Muscle, .. Tails.Muscle],
         Wheelbase = 2.75f, FrontOverhang = 0.88f, RearOverhang = 1.12f, Width = 1.93f, Height = 1.35f, Clearance = 0.17f,
-        Tyre = new(275, 35, 20), Rim = 11,
         Dash = 0.66f, ScreenRun = 0.64f, RoofRun = 0.78f, BackRun = 0.98f, RoofDrop = 0.06f, HeaderDrop = 0.05f,
         NoseHeight = 0.80f, CowlHeight = 0.965f, BeltFront = 0.945f, BeltRear = 1.00f, DeckHeight = 1.04f, TailHeight = 1.04f,
         NoseTaper = 0.93f, TailTaper = 0.93f, NoseRound = 0.13f, TailRound = 0.10f, Shoulder = 0.085f, Tumblehome = 0.17f,
@@ -86,15 +72,12 @@ static class Fleet
         Doors = 2, Stripes = true,
         Scoop = 0.055f, Splitter = 0.025f, Spoiler = Spoiler.Lip, Pipes = "58,36,4.8 47,36,4.8",
         PlateFront = 0.465f, PlateRear = 0.66f, BadgeFront = 0.65f, BadgeRear = 0.845f,
-        Paint = "#E69718", Calipers = "#3C3C3C",
     };
 
     public static readonly CarDesign Suv = new("suv")
     {
-        Maker = "OSTREL", Model = "TOR", Tier = "D",
         Drawings = [.. Flanks.Suv, .. Faces.Suv, .. Tails.Suv],
         Wheelbase = 2.78f, FrontOverhang = 0.80f, RearOverhang = 0.80f, Width = 1.94f, Height = 1.76f, Clearance = 0.27f,
-        Tyre = new(255, 45, 21), Rim = 4,
         Dash = 0.52f, ScreenRun = 0.52f, RoofRun = 2.10f, BackRun = 0.26f, RoofDrop = 0.04f, HeaderDrop = 0.035f,
         NoseHeight = 1.00f, CowlHeight = 1.16f, BeltFront = 1.12f, BeltRear = 1.19f, DeckHeight = 1.20f, TailHeight = 1.14f,
         NoseTaper = 0.93f, TailTaper = 0.93f, NoseRound = 0.15f, TailRound = 0.12f, Tumblehome = 0.125f,
@@ -104,15 +87,12 @@ static class Fleet
         Cladding = true, RoofRails = true,
         Skirt = 0.03f, Spoiler = Spoiler.Roof, Pipes = "66,39,4",
         PlateFront = 0.52f, PlateRear = 0.885f, BadgeFront = 0.77f, BadgeRear = 1.02f,
-        Paint = "#897655",
     };
 
     public static readonly CarDesign Pickup = new("pickup")
     {
-        Maker = "CORVANE", Model = "DRAY", Tier = "E",
         Drawings = [.. Flanks.Pickup, .. Faces.Pickup, .. Tails.Pickup],
         Wheelbase = 3.30f, FrontOverhang = 0.88f, RearOverhang = 1.12f, Width = 1.98f, Height = 1.80f, Clearance = 0.34f,
-        Tyre = new(275, 55, 20), Rim = 4,
         Dash = 0.50f, ScreenRun = 0.58f, RoofRun = 1.02f, BackRun = 0.10f, RoofDrop = 0.045f,
         NoseHeight = 1.04f, CowlHeight = 1.20f, BeltFront = 1.17f, BeltRear = 1.17f, DeckHeight = 1.16f, TailHeight = 1.15f,
         NoseTaper = 0.95f, TailTaper = 0.97f, NoseRound = 0.10f, TailRound = 0.03f, Shoulder = 0.05f, Tumblehome = 0.15f,
@@ -122,15 +102,12 @@ static class Fleet
         Doors = 2, Bed = true, Cladding = true,
         Skirt = 0.06f, Pipes = "62,44,4.2",
         PlateFront = 0, PlateRear = 0.54f,
-        Paint = "#C3BEAE", Leather = "#76614D",
     };
 
     public static readonly CarDesign Electric = new("electric")
     {
-        Maker = "ILVANE", Model = "ONE", Tier = "C",
         Drawings = [.. Flanks.Electric, .. Faces.Electric, .. Tails.Electric],
         Wheelbase = 2.95f, FrontOverhang = 0.80f, RearOverhang = 0.90f, Width = 1.89f, Height = 1.43f, Clearance = 0.17f,
-        Tyre = new(245, 40, 21), Rim = 5,
         Dash = 0.30f, ScreenRun = 0.96f, RoofRun = 0.98f, BackRun = 1.10f, RoofDrop = 0.075f, HeaderDrop = 0.065f,
         NoseHeight = 0.68f, CowlHeight = 0.93f, BeltFront = 0.93f, BeltRear = 1.00f, DeckHeight = 1.03f, TailHeight = 1.03f,
         NoseTaper = 0.84f, NoseRound = 0.36f, Shoulder = 0.08f, Tumblehome = 0.21f,
@@ -139,15 +116,12 @@ static class Fleet
         ShoulderCrease = 0.9f,
         Electric = true, BlackRoof = true, SlimMirrors = true,
         PlateFront = 0.40f, PlateRear = 0.74f, BadgeFront = 0.575f, BadgeRear = 0.97f,
-        Paint = "#ABB1B6", Leather = "#555652",
     };
 
     public static readonly CarDesign Roadster = new("roadster")
     {
-        Maker = "SARRANO", Model = "BRISA", Tier = "C",
         Drawings = [.. Flanks.Roadster, .. Faces.Roadster, .. Tails.Roadster],
         Wheelbase = 2.38f, FrontOverhang = 0.82f, RearOverhang = 0.78f, Width = 1.77f, Height = 1.20f, Clearance = 0.14f,
-        Tyre = new(225, 45, 18), Rim = 7,
         Dash = 0.56f, ScreenRun = 0.46f, RoofRun = 0.92f, BackRun = 0.22f, RoofDrop = 0.03f, HeaderDrop = 0.03f,
         NoseHeight = 0.66f, CowlHeight = 0.87f, BeltFront = 0.835f, BeltRear = 0.86f, DeckHeight = 0.90f, TailHeight = 0.84f,
         NoseTaper = 0.78f, TailTaper = 0.82f, NoseRound = 0.40f, TailRound = 0.30f, Shoulder = 0.085f, Tumblehome = 0.14f,
@@ -157,15 +131,12 @@ static class Fleet
         Doors = 2, OpenTop = true,
         Pipes = "42,32,4",
         PlateFront = 0, PlateRear = 0.60f, BadgeFront = 0.575f, BadgeRear = 0.74f,
-        Paint = "#254A3C", Calipers = "#D11D18",
     };
 
     public static readonly CarDesign Supercar = new("supercar")
     {
-        Maker = "SARRANO", Model = "FULMAR", Tier = "S",
         Drawings = [.. Flanks.Supercar, .. Faces.Supercar, .. Tails.Supercar],
         Wheelbase = 2.70f, FrontOverhang = 0.98f, RearOverhang = 0.64f, Width = 2.02f, Height = 1.14f, Clearance = 0.11f,
-        Tyre = new(305, 25, 22), Rim = 8, RimColor = "#68696B",
         Dash = 0.14f, ScreenRun = 1.00f, RoofRun = 0.42f, BackRun = 1.22f, RoofDrop = 0.035f, HeaderDrop = 0.05f,
         NoseHeight = 0.53f, CowlHeight = 0.79f, BeltFront = 0.80f, BeltRear = 0.90f, DeckHeight = 0.915f, TailHeight = 0.89f, Kick = 0.03f,
         NoseTaper = 0.80f, TailTaper = 0.95f, NoseRound = 0.46f, TailRound = 0.10f, Shoulder = 0.13f, Tumblehome = 0.24f,
@@ -175,93 +146,77 @@ static class Fleet
         Doors = 2, MidEngine = true, BlackPillars = true, SlimMirrors = true,
         Splitter = 0.045f, Skirt = 0.04f, Pipes = "13,67,5",
         PlateFront = 0, PlateRear = 0.505f, BadgeFront = 0.465f, BadgeRear = 0.88f,
-        Paint = "#D96512", Calipers = "#F8BC1D", Leather = "#333230",
     };
 
     public static readonly CarDesign HotHatch = Hatch with
     {
         Id = "hothatch",
-        Model = "PIP R", Tier = "B",
         Drawings = [.. Flanks.Hatch, .. Faces.HatchStreet, .. Tails.Hatch],
-        Tyre = new(245, 35, 19), Rim = 1, RimColor = "#717375",
         Flare = 0.028f, ArchBand = 0.055f,
         BlackRoof = true,
         Splitter = 0.035f, Skirt = 0.03f, Spoiler = Spoiler.Blade, Pipes = "10,37,4.8",
         PlateFront = 0.555f,
-        Paint = "#C8D925", Calipers = "#D11D18", Leather = "#333230",
     };
 
     public static readonly CarDesign FastSaloon = Saloon with
     {
         Id = "fastsaloon",
-        Model = "MAREL V", Tier = "A",
         Drawings = [.. Flanks.Saloon, .. Faces.FastSaloon, .. Tails.Saloon],
-        Tyre = new(275, 30, 21), Rim = 9, RimColor = "#7A7B7D",
         Kick = 0.025f,
         Hip = 0.02f, Flare = 0.030f,
         ChromeTrim = false,
         Splitter = 0.03f, Skirt = 0.025f,
-        Paint = "#6D0E25", Calipers = "#F8BC1D", Leather = "#333230",
     };
 
     public static readonly CarDesign TrackCoupe = Coupe with
     {
         Id = "trackcoupe",
-        Model = "LIRA GT", Tier = "S",
         Drawings = [.. Flanks.Coupe, .. Flanks.Vents, .. Faces.Coupe, .. Tails.Coupe],
-        Tyre = new(285, 30, 20), Rim = 8, RimColor = "#BCBDC0",
         Flare = 0.045f,
         Stripes = true,
         Splitter = 0.06f, Skirt = 0.045f, Spoiler = Spoiler.Wing,
-        Paint = "#EBEDF1", Calipers = "#D11D18", Leather = "#962C1E",
     };
 
     public static readonly CarDesign BigMuscle = Muscle with
     {
         Id = "bigmuscle",
-        Model = "BRUTO 9", Tier = "A",
-        Tyre = new(315, 30, 20), Rim = 3, RimColor = "#626365",
         Kick = 0.04f,
         Hip = 0.045f, Flare = 0.040f, ArchBand = 0.05f,
         BlackRoof = true, Stripes = false,
         Scoop = 0.10f, Splitter = 0.05f, Skirt = 0.03f, Spoiler = Spoiler.None,
-        Paint = "#4E186A", Calipers = "#CCD121", Leather = "#333230",
     };
 
     public static readonly CarDesign Dot = Hatch with
     {
         Id = "dot",
-        Maker = "ILVANE", Model = "DOT", Tier = "E",
         Drawings = [.. Flanks.Hatch, .. Faces.Dot, .. Tails.Dot],
         Wheelbase = 2.44f, FrontOverhang = 0.64f, RearOverhang = 0.56f, Width = 1.74f, Height = 1.55f,
-        Tyre = new(215, 45, 18), Rim = 10,
         Dash = 0.24f, ScreenRun = 0.68f, RoofRun = 1.52f, BackRun = 0.28f,
         NoseHeight = 0.80f, CowlHeight = 1.00f, BeltFront = 0.975f,
         NoseRound = 0.24f,
         Electric = true, BlackRoof = true, SlimMirrors = true,
         Spoiler = Spoiler.None, Pipes = "",
         PlateFront = 0.46f, PlateRear = 0.505f, BadgeFront = 0.64f, BadgeRear = 0.82f,
-        Paint = "#CCE6F5", Leather = "#555652",
     };
 
     public static readonly CarDesign Arc = Supercar with
     {
         Id = "arc",
-        Maker = "ILVANE", Model = "ARC", Tier = "S",
         Drawings = [.. Flanks.Arc, .. Faces.Arc, .. Tails.Arc],
         Height = 1.12f,
-        Tyre = new(305, 25, 22), Rim = 5, RimColor = "#909194",
         ScreenRun = 1.08f, RoofRun = 0.52f, BackRun = 1.20f,
         Kick = 0.05f,
         Electric = true, BlackRoof = true,
         Pipes = "",
         PlateRear = 0.57f, BadgeFront = 0.46f,
-        Paint = "#C3836D", Calipers = "#219CBE", Leather = "#962C1E",
     };
 
+    /// <summary>All of them, with the names, wheels and colours that their tables in <c>content/cars</c> give them.</summary>
     public static readonly CarDesign[] All =
     [
-        Hatch, Saloon, Estate, Coupe, Muscle, Suv, Pickup, Electric, Roadster, Supercar, HotHatch, FastSaloon, TrackCoupe, BigMuscle, Dot,
-            Arc,
+        .. ((CarDesign[])
+        [
+            Hatch, Saloon, Estate, Coupe, Muscle, Suv, Pickup, Electric, Roadster, Supercar, HotHatch, FastSaloon, TrackCoupe, BigMuscle, Dot, Arc,
+        ]).Select(static design => design.AsSold()),
     ];
 }

@@ -12,6 +12,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     Material? material;
     Mesh? mesh;
     int firstCopy;
+    long preparedViews;
 
     public int Calls { get; private set; }
     public long Triangles { get; private set; }
@@ -32,12 +33,15 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     /// <summary>Writes down where every copy stands. Nothing is drawn before all numbers of the view are sent.</summary>
     public void Prepare(View view)
     {
-        foreach (var batch in view.Solid) batch.First = numbers.Write<Instance>(batch.Instances.AsSpan(0, batch.Count));
+        preparedViews++;
+        foreach (var batch in view.Solid) batch.First = FirstOf(batch.Mesh, batch.Instances.AsSpan(0, batch.Count));
         if (clearFirst.Length < view.ClearCount) clearFirst = new int[view.Clear.Length];
         view.SortClear();
         var order = view.ClearInOrder;
-        for (int i = 0; i < order.Length; i++) clearFirst[i] = numbers.Write<Instance>(new(ref view.Clear[order[i]].Instance));
+        for (int i = 0; i < order.Length; i++) clearFirst[i] = FirstOf(view.Clear[order[i]].Mesh, new(ref view.Clear[order[i]].Instance));
     }
+
+    int FirstOf(Mesh mesh, ReadOnlySpan<Instance> copies) => mesh.Limbs?.Write(numbers, preparedViews) ?? numbers.Write(copies);
 
     public void DrawSolid(View view, Needs needs)
     {

@@ -16,7 +16,7 @@ out vec3 object, objectNormal;
 #endif
 
 void main() {
-    int at = firstCopy + gl_InstanceID * 5;
+    int place = int(inSurface + .5), at = firstCopy + (gl_InstanceID + (place >> 10)) * 5; // joined meshes name their part above the surface
     vec4 x = texelFetch(numbers, at), y = texelFetch(numbers, at + 1), z = texelFetch(numbers, at + 2), p = vec4(inPosition, 1);
     world = vec3(dot(x, p), dot(y, p), dot(z, p));
     normal = vec3(dot(x.xyz, inNormal), dot(y.xyz, inNormal), dot(z.xyz, inNormal));
@@ -24,7 +24,7 @@ void main() {
     copyNumbers = texelFetch(numbers, at + 4);
     uv = inUv;
     tint = inTint;
-    surface = int(inSurface + .5);
+    surface = place & 1023;
 #if defined(PAINT) || defined(WALLS)
     object = inPosition;
     objectNormal = inNormal;

@@ -9,11 +9,11 @@ flat out int surface;
 #endif
 
 void main() {
-    int at = firstCopy + gl_InstanceID * 5;
+    int place = int(inSurface + .5), at = firstCopy + (gl_InstanceID + (place >> 10)) * 5; // joined meshes name their part above the surface
     vec4 p = vec4(inPosition, 1);
     gl_Position = viewProjection * vec4(dot(texelFetch(numbers, at), p), dot(texelFetch(numbers, at + 1), p), dot(texelFetch(numbers, at + 2), p), 1);
 #ifdef LEAVES
     uv = inUv;
-    surface = int(inSurface + .5);
+    surface = place & 1023;
 #endif
 }

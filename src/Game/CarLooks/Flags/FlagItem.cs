@@ -2,6 +2,8 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks.Flags;
@@ -12,7 +14,29 @@ public sealed class FlagItem : Component
     public MeshRenderer? contentRenderer;
     public string texturePropertyName = "_BaseMap";
 
+    public float minSpeedForDirection = 0.25f; // m/s
+
     Material? materialInstance;
+    ProceduralFlag? proceduralFlag;
+    CarManager? ownerCarManager;
+
+    public void Initialize(CarManager carManager) => (ownerCarManager, proceduralFlag) = (carManager, Object.FindInChildren<ProceduralFlag>());
+
+    public void ApplyFlagData(FlagData? flagData)
+    {
+        if (flagData?.flagTexture is { } texture) SetFlagTexture(CarContent.Picture("flags/" + texture));
+        else GameLog.Warn("FlagItem: Invalid flag data or missing texture!");
+    }
+
+    /// <summary>The wind of the drive blows it backwards.</summary>
+    protected override void Frame()
+    {
+        if (proceduralFlag == null || ownerCarManager == null) return;
+        var telemetry = ownerCarManager.carInternalState;
+        float speed = telemetry != null && telemetry.HasSpawned ? telemetry.Speed : ownerCarManager.carRigidbody is var body && body != null ? body.Velocity.Length() : 0;
+        proceduralFlag.SetSpeedWind(speed);
+        if (speed >= minSpeedForDirection) proceduralFlag.SetWindDirection(-ownerCarManager.Transform.Forward);
+    }
 
     /// <summary>The cloth alone; the pole is a part like any other.</summary>
     /// <param name="turn">degrees; 90 lets it stream backwards</param>

@@ -1,0 +1,115 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>
+/// Shows a car only when it is whole. Its body, its cabin and what it wears arrive in their own time; as long as anybody holds the gate, all of it
+/// stays hidden.
+/// </summary>
+public sealed class CarContentLoader : Component
+{
+    [Flags]
+    public enum CarContentParts { None, Exterior = 1, ExteriorReadWrite = 2, Core = 3, Interior = 4, All = 7 }
+
+    [Needed] public CarManager carManager = null!;
+    [Needed] public Transform exteriorRoot = null!, interiorRoot = null!;
+    public JoinedRenderer? joined; // draws the parts that arrive together
+
+    public event Action<CarContentLoader>? OnExteriorLoaded, OnExteriorUnloaded, OnInteriorLoaded, OnInteriorUnloaded;
+    public event Action? OnVisualSuppressionStarted, OnVisualSuppressionReleased;
+
+    readonly List<Drawable> hidden = [], found = [];
+    CarContentParts loadedParts;
+    int gate;
+
+    public bool IsContentLoaded => loadedParts.HasFlag(CarContentParts.Core);
+    public bool IsInteriorLoaded => loadedParts.HasFlag(CarContentParts.Interior);
+    public bool IsLoading { get; private set; }
+    public bool IsVisualSuppressed => gate > 0;
+
+    protected override void Started() => LoadParts(ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core);
+
+    // ---- what is asked for
+
+    public void LoadContent() => LoadParts(CarContentParts.All);
+    public void UnloadContent() => UnloadParts(CarContentParts.All);
+    public void RequestOccupantInterior() => LoadParts(CarContentParts.Interior);
+
+    public void ReleaseOccupantInterior()
+    {
+        if (!ShouldKeepInteriorLoadedWhenUnoccupied) UnloadParts(CarContentParts.Interior);
+    }
+
+    /// <summary>One's own car and those in the menu keep their fine cabin; the others have one for whoever looks in from outside.</summary>
+    public bool ShouldKeepInteriorLoadedWhenUnoccupied => GameState.IsInMenu || carManager.HasRuntimeStateAuthority;
+
+    public void LoadParts(CarContentParts parts)
+    {
+        var missing = parts & ~loadedParts;
+        if (missing == CarContentParts.None) return;
+        bool hadCore = IsContentLoaded, hadInterior = IsInteriorLoaded;
+        IsLoading = true;
+        BeginInitGate();
+        loadedParts |= missing;
+        ShowRoots();
+        foreach (var root in (Transform[])[exteriorRoot, interiorRoot]) Hide(root.Object);
+        IsLoading = false;
+        if (IsContentLoaded && !hadCore) OnExteriorLoaded?.Invoke(this);
+        if (IsInteriorLoaded && !hadInterior) OnInteriorLoaded?.Invoke(this);
+        EndInitGate();
+    }
+
+    public void UnloadParts(CarContentParts parts)
+    {
+        var gone = parts & loadedParts;
+        if (gone == CarContentParts.None) return;
+        bool hadCore = IsContentLoaded, hadInterior = IsInteriorLoaded;
+        loadedParts &= ~gone;
+        ShowRoots();
+        if (hadCore && !IsContentLoaded) OnExteriorUnloaded?.Invoke(this);
+        if (hadInterior && !IsInteriorLoaded) OnInteriorUnloaded?.Invoke(this);
+    }
+
+    void ShowRoots() => exteriorRoot.Object.SetActive(IsContentLoaded);
+
+    // ---- the gate: each who begins it ends it, whatever becomes of his part
+
+    public void BeginInitGate()
+    {
+        if (gate++ == 0) OnVisualSuppressionStarted?.Invoke();
+    }
+
+    public void EndInitGate()
+    {
+        gate = Math.Max(0, gate - 1);
+        if (gate > 0) return;
+        foreach (var drawable in hidden)
+            if (drawable != null) drawable.ForceOff = false;
+        hidden.Clear();
+        if (joined != null) joined.Renew();
+        OnVisualSuppressionReleased?.Invoke();
+    }
+
+    /// <summary>Whoever has just put something on the car hands it over.</summary>
+    public void RegisterSpawnedObject(SceneObject? root)
+    {
+        if (root == null) return;
+        if (IsVisualSuppressed) Hide(root);
+        else if (joined != null) joined.Renew();
+    }
+
+    void Hide(SceneObject root)
+    {
+        found.Clear();
+        root.FindInChildren(found);
+        foreach (var drawable in found)
+        {
+            if (drawable.ForceOff) continue;
+            drawable.ForceOff = true;
+            hidden.Add(drawable);
+        }
+    }
+}

@@ -1,0 +1,90 @@
+using System.Numerics;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.CarLooks.Paint;
+
+public enum PaintTextureType { Exterior, Interior, Both, ExteriorAndRim }
+
+/// <summary>A pattern for paint. Saved cars know it by its id of at most 8 characters.</summary>
+public sealed class PaintTextureItem
+{
+    public string id = "";
+    public string textureReference = ""; // address of its picture
+    public PaintTextureType textureType;
+    public Vector2 tiling => new(repeats); // over the whole texture space of a car
+    public float repeats = 1;
+    public NetworkColor defaultColor = NetworkColor.White;
+    public StoreItem? store;
+
+    public bool IsCompatible(RendererGroupType group) => textureType switch
+    {
+        PaintTextureType.Exterior => group is RendererGroupType.Paint or RendererGroupType.Exterior,
+        PaintTextureType.Interior => group == RendererGroupType.Interior,
+        PaintTextureType.Both => group is RendererGroupType.Paint or RendererGroupType.Exterior or RendererGroupType.Interior,
+        PaintTextureType.ExteriorAndRim => group is RendererGroupType.Paint or RendererGroupType.Exterior or RendererGroupType.Rim,
+        _ => false,
+    };
+}
+
+public sealed class PaintTextureDatabase
+{
+    public List<PaintTextureItem> textures = [];
+
+    public PaintTextureItem? GetTextureItem(string? id) => textures.Find(texture => texture.id == id);
+    public List<PaintTextureItem> GetTexturesByCategory(PaintTextureType type) => textures.FindAll(texture => texture.textureType == type);
+    public List<PaintTextureItem> GetTexturesForGroup(RendererGroupType group) => textures.FindAll(texture => texture.IsCompatible(group));
+}
+
+/// <summary>A finish on sale.</summary>
+public sealed class PaintFinishItem
+{
+    public MaterialType materialType;
+    public StoreItem? store;
+}
+
+public sealed class PaintFinishDatabase
+{
+    public List<PaintFinishItem> finishes = [];
+
+    public IReadOnlyList<PaintFinishItem> Finishes => finishes;
+    public PaintFinishItem? GetFinish(MaterialType materialType) => finishes.FindLast(finish => finish.materialType == materialType);
+}
+
+/// <summary>Every pattern is loaded once, for all cars, and stays.</summary>
+public static class PaintTextureCache
+{
+    static readonly Dictionary<string, AssetHandle<Texture>> loads = [];
+
+    public static PaintTextureItem? Find(string? textureId) => string.IsNullOrEmpty(textureId) ? null : References.PaintTextureDatabase?.GetTextureItem(textureId);
+
+    /// <summary>Never starts a load, so that painting may ask at any time.</summary>
+    public static bool TryGetTexture(string? textureId, out Texture? texture)
+    {
+        texture = Find(textureId) is { } item && loads.TryGetValue(item.id, out var load) ? load.Result : null;
+        return texture != null;
+    }
+
+    /// <summary>Tells null for a texture that there is not.</summary>
+    public static void GetTexture(string? textureId, Action<Texture?>? onLoaded = null)
+    {
+        if (Find(textureId) is not { } item)
+        {
+            onLoaded?.Invoke(null);
+            return;
+        }
+        if (!loads.TryGetValue(item.id, out var load)) loads[item.id] = load = Assets.Load<Texture>(item.textureReference);
+        if (load.IsDone) onLoaded?.Invoke(load.Result);
+        else if (onLoaded is not null) load.Completed += done => onLoaded(done.Result);
+    }
+
+    public static void Preload(IEnumerable<PaintTextureItem> items)
+    {
+        foreach (var item in items) GetTexture(item.id);
+    }
+
+    public static void Clear() => loads.Clear();
+}

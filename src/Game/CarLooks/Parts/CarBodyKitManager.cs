@@ -1,0 +1,65 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
+
+namespace Kestrava.Game.CarLooks.Parts;
+
+/// <summary>Bumpers, skirts and fenders. What hangs on them, plates, exhausts and lights, moves along.</summary>
+public sealed class CarBodyKitManager : Component
+{
+    [Needed] public CarManager carManager = null!;
+
+    readonly PartSlot[] slots = new PartSlot[4]; // by BodyKitType
+    readonly BodyKitPart?[] worn = new BodyKitPart?[4];
+
+    protected override void Created()
+    {
+        for (int i = 0; i < slots.Length; i++)
+        {
+            var type = (BodyKitType)i;
+            slots[i] = new(carManager.carContentLoader!, part => [Put(part, type)], TakeOff);
+        }
+        carManager.carContentLoader!.OnExteriorLoaded += _ => Wear();
+        carManager.carContentLoader.OnExteriorUnloaded += _ => Clear();
+    }
+
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.BODYKIT_FLAG, _ => Wear());
+    protected override void Destroyed() => Clear();
+
+    void Clear()
+    {
+        foreach (var slot in slots) slot?.Clear();
+    }
+
+    /// <summary>In the order front bumper, rear bumper, side skirts, fender.</summary>
+    public BodyKitPart[] GetSpawnedBodyKitParts() => [.. worn.Where(static part => part != null)!];
+
+    void Wear()
+    {
+        var values = carManager.carValuesManager;
+        if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
+        var catalogue = values.carScriptableData?.bodyKitDatabase;
+        int[] ids = [values.FrontBumperId, values.RearBumperId, values.SideSkirtId, values.FenderId];
+        for (int i = 0; i < ids.Length; i++) slots[i].Wear(catalogue?.GetBodyKitByNetIdAndType(ids[i], (BodyKitType)i)?.prefab);
+    }
+
+    SceneObject Put(CarPart part, BodyKitType type)
+    {
+        var made = BodyKitPart.Build(part, carManager.carContentLoader!.exteriorRoot, carManager.carPaintManager.MaterialOf);
+        var kit = made.Get<BodyKitPart>()!;
+        worn[(int)type] = kit;
+        carManager.carDentDeformer.RegisterBodyKitPart(kit);
+        carManager.carSocketManager!.RegisterSocketsFromPart(kit, type);
+        return made;
+    }
+
+    void TakeOff(SceneObject made)
+    {
+        var kit = made.Get<BodyKitPart>()!;
+        for (int i = 0; i < worn.Length; i++)
+            if (worn[i] == kit) worn[i] = null;
+        carManager.carDentDeformer.UnregisterBodyKitPart(kit);
+        if (carManager.carSocketManager != null) carManager.carSocketManager.UnregisterSocketsFromPart(kit);
+    }
+}

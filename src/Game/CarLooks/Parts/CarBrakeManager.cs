@@ -1,0 +1,114 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.CarLooks.Parts;
+
+/// <summary>Discs that glow when they are hot, and the calipers that squeeze them.</summary>
+public sealed class CarBrakeManager : Component
+{
+    const float ModelledDiameter = 245; // mm
+    const float LeastChange = 0.002f; // of the glow
+
+    [Needed] public CarManager carManager = null!;
+    public Transform[] discAttachmentPoints = [], caliperAttachmentPoints = []; // left ones have even numbers
+
+    public float maxEmissionIntensity = 4;
+    public float heatMultiplier = 0.015f; // per m/s of speed, at full brake and per second
+    public float coolingMultiplier = 0.2f; // per second
+
+    static readonly Vector4 hot = new(1, 0.22f, 0.04f, 1);
+
+    PartSlot discs = null!, calipers = null!;
+    Material? glowing;
+    float localBrakeGlow, shownGlow;
+
+    protected override void Created()
+    {
+        var loader = carManager.carContentLoader!;
+        discs = new(loader, part => Put(part, discAttachmentPoints, DiscMaterial));
+        calipers = new(loader, part => Put(part, caliperAttachmentPoints, carManager.carPaintManager.MaterialOf));
+        discs.Settled += Fit;
+        calipers.Settled += Fit;
+        loader.OnExteriorLoaded += _ => Wear();
+        loader.OnExteriorUnloaded += _ => Clear();
+    }
+
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.BRAKE_FLAG, _ => Wear());
+
+    protected override void Destroyed()
+    {
+        Clear();
+        if (glowing != null) glowing.Destroy();
+    }
+
+    void Clear()
+    {
+        discs?.Clear();
+        calipers?.Clear();
+    }
+
+    void Wear()
+    {
+        var values = carManager.carValuesManager;
+        if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
+        discs.Wear(References.BrakeDatabase?.GetDiscByNetId(values.BrakeDiscId)?.discPrefab);
+        calipers.Wear(References.BrakeDatabase?.GetCaliperByNetId(values.BrakeCaliperId)?.caliperPrefab);
+        Fit();
+    }
+
+    static IEnumerable<SceneObject> Put(CarPart part, Transform[] places, Func<string, Material> materialOf)
+    {
+        for (int i = 0; i < places.Length; i++)
+        {
+            var made = new SceneObject(part.Name, places[i].Object) { Layer = places[i].Object.Layer };
+            PartLooks.Show(made, i % 2 == 1 ? part.Levels : PartLooks.Mirror(part), materialOf);
+            yield return made;
+        }
+    }
+
+    void Fit()
+    {
+        var values = carManager.carValuesManager;
+        var size = new Vector3(values.BrakeDiscDiameter / ModelledDiameter);
+        foreach (var made in discs.Worn.Concat(calipers.Worn))
+            if (made != null) made.Transform.LocalScale = size;
+        foreach (var made in calipers.Worn)
+            if (made != null) made.Transform.LocalRotation = Maths.Euler(values.BrakeCaliperRotation, 0, 0);
+    }
+
+    // ---- heat
+
+    /// <summary>Cold discs look like any metal and share its material.</summary>
+    Material DiscMaterial(string subMesh)
+    {
+        if (glowing == null) glowing = CarPaintManager.Unpainted(CarMaterial.Fixed).Copy("brake glow");
+        return glowing;
+    }
+
+    protected override void Frame()
+    {
+        if (GameState.IsInMenu || glowing == null) return;
+        float speed = carManager.carRigidbody is var body && body != null ? body.Velocity.Length() : 0;
+        localBrakeGlow = Maths.Clamp01(localBrakeGlow + (speed * BrakeInput() * heatMultiplier - coolingMultiplier) * Clock.FrameTime);
+        bool isCold = localBrakeGlow == 0;
+        if (MathF.Abs(localBrakeGlow - shownGlow) < LeastChange && !(isCold && shownGlow > 0)) return;
+        shownGlow = localBrakeGlow;
+        glowing.SetKeyword("_EMISSION", !isCold);
+        glowing.SetColor("_EmissionColor", hot * (localBrakeGlow * localBrakeGlow * maxEmissionIntensity));
+    }
+
+    /// <summary>The local player's pedal counts for his own car; of others one sees the brake light.</summary>
+    float BrakeInput()
+    {
+        bool isMine = carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;
+        if (!isMine) return carManager.HasNetworkState && carManager.BrakeLight ? 1 : 0;
+        return InputManager.BrakeInput > 0.01f ? InputManager.BrakeInput : 0;
+    }
+}

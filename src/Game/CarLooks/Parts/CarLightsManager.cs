@@ -1,0 +1,111 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.CarLooks.Parts;
+
+/// <summary>Lights for show: strobes at the front, a bar on the roof, neon below.</summary>
+public sealed class CarLightsManager : Component
+{
+    const float emissionIntensity = 4;
+    const float FlashTime = 0.9f; // s: two short flashes, then a pause
+
+    [Needed] public CarManager carManager = null!;
+    public CarModel? model; // tells neon how large the car is
+
+    PartSlot strobes = null!, lightbar = null!;
+    Material? strobeGlow;
+    SceneObject? neon;
+    int neonId = -1, strobeGroupMask;
+    Vector4 neonColor;
+
+    CarContentLoader Loader => carManager.carContentLoader!;
+    CarSocketManager Sockets => carManager.carSocketManager!;
+
+    protected override void Created()
+    {
+        strobes = new(Loader, PutStrobes);
+        lightbar = new(Loader, part => Sockets.GetSocket(CarSocketType.Lightbar) is { } socket ? [PartLooks.Build(part, socket, carManager.carPaintManager.MaterialOf)] : []);
+        Loader.OnExteriorLoaded += _ => Wear();
+        Loader.OnExteriorUnloaded += _ => Clear();
+        Loader.OnVisualSuppressionReleased += Wear;
+        Sockets.OnSocketTypesChanged += changed =>
+        {
+            if (changed.Contains(CarSocketType.StrobeLights)) strobes.Refit();
+        };
+    }
+
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.LIGHTS_FLAG, _ => Wear());
+
+    protected override void Destroyed()
+    {
+        Clear();
+        if (strobeGlow != null) strobeGlow.Destroy();
+    }
+
+    void Clear()
+    {
+        strobes?.Clear();
+        lightbar?.Clear();
+        if (neon != null) neon.Destroy();
+        neonId = -1;
+    }
+
+    void Wear()
+    {
+        var values = carManager.carValuesManager;
+        if (!values.IsReadyForConsumers || !Loader.IsContentLoaded) return;
+        strobes.Wear(Address(values.StrobeLightId, CarLightType.StrobeLight));
+        if (strobeGroupMask != values.StrobeGroupMask) strobes.Refit();
+        lightbar.Wear(Address(values.LightbarId, CarLightType.Lightbar));
+        if (!Loader.IsVisualSuppressed) ShineBelow(values.NeonLightId, values.NeonLightColor);
+
+        static string? Address(int id, CarLightType type) => References.CarLightsDatabase?.GetLightByNetIdAndType(id, type)?.lightPrefab;
+    }
+
+    void ShineBelow(int id, Vector4 color)
+    {
+        if (id == neonId && color == neonColor) return;
+        (neonId, neonColor) = (id, color);
+        if (neon != null) neon.Destroy();
+        if (id < 0 || model is null) return;
+        neon = new("neon", Loader.exteriorRoot.Object) { Layer = Loader.exteriorRoot.Object.Layer };
+        Underglow.Add(neon, model, id, new(color));
+    }
+
+    IEnumerable<SceneObject> PutStrobes(CarPart part)
+    {
+        strobeGroupMask = carManager.carValuesManager.StrobeGroupMask;
+        var pairs = Sockets.GetPairedSockets(CarSocketType.StrobeLights) ?? [];
+        for (int group = 0; group < pairs.Count; group++)
+        {
+            if ((strobeGroupMask >> group & 1) == 0) continue;
+            foreach (var socket in (Transform?[])[pairs[group].left, pairs[group].right])
+                if (socket is { IsThere: true }) yield return PartLooks.Build(part, socket, StrobeMaterial);
+        }
+    }
+
+    Material StrobeMaterial(string subMesh)
+    {
+        if (subMesh != CarMaterial.Glow) return carManager.carPaintManager.MaterialOf(subMesh);
+        if (strobeGlow != null) return strobeGlow;
+        strobeGlow = CarPaintManager.Unpainted(CarMaterial.Glow).Copy("strobe");
+        strobeGlow.SetKeyword("_EMISSION", true);
+        return strobeGlow;
+    }
+
+    protected override void Frame()
+    {
+        if (strobeGlow == null || strobes.Worn.Count == 0) return;
+        double at = Clock.Time / FlashTime % 1;
+        bool isLit = GameState.IsInMenu || at is < 0.1 or > 0.2 and < 0.3;
+        var color = carManager.carValuesManager.StrobeLightColor;
+        strobeGlow.SetColor("_BaseColor", color);
+        strobeGlow.SetColor("_EmissionColor", new(color.AsVector3() * (isLit ? emissionIntensity : 0.15f), 1));
+    }
+}

@@ -1,0 +1,44 @@
+using System.Collections.Concurrent;
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.CarLooks.Parts;
+
+/// <summary>Makes objects of the parts that cars wear. Their meshes are shared by all cars.</summary>
+public static class PartLooks
+{
+    static readonly ConcurrentDictionary<CarPart, Mesh[]> mirrored = new();
+
+    /// <summary>A new object below another one, in its middle.</summary>
+    /// <param name="materialOf">the material for each of the names in <see cref="CarMaterial"/></param>
+    public static SceneObject Build(CarPart part, Transform on, Func<string, Material> materialOf)
+    {
+        var made = new SceneObject(part.Name, on.Object) { Layer = on.Object.Layer };
+        Show(made, part.Levels, materialOf);
+        return made;
+    }
+
+    public static List<MeshRenderer> Show(SceneObject on, IReadOnlyList<Mesh> meshes, Func<string, Material> materialOf)
+    {
+        var shown = new List<MeshRenderer>(meshes.Count);
+        var levels = new LevelsOfDetail.Level[meshes.Count];
+        for (int i = 0; i < levels.Length; i++)
+        {
+            if (meshes[i].Indices.Length == 0)
+            {
+                levels[i] = new(ShowCar.Reaches[i]);
+                continue;
+            }
+            var mesh = meshes[i];
+            shown.Add(on.Add<MeshRenderer>(looks => (looks.Materials, looks.Mesh) = ([.. mesh.SubMeshes.Select(part => materialOf(part.Name))], mesh)));
+            levels[i] = new(ShowCar.Reaches[i], shown[^1]);
+        }
+        on.Add<LevelsOfDetail>(all => all.Levels = levels);
+        return shown;
+    }
+
+    /// <summary>The same part for the other side of the car.</summary>
+    public static Mesh[] Mirror(CarPart part) => mirrored.GetOrAdd(part, static part =>
+        [.. part.Levels.Select(mesh => MeshJoin.Join(part.Name, (mesh, Matrix4x4.CreateScale(-1, 1, 1))))]);
+}
