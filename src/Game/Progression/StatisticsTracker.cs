@@ -42,6 +42,13 @@ public static class StatisticsTracker
 
     public static void AddDriftTotal(float meters) { if (Statistics is { } all) Add(ref all.DriftTotalMeters, meters); }
     public static void TryUpdateDriftStreak(float meters) { if (Statistics is { } all) Raise(ref all.DriftStreakMeters, meters); }
+    public static void TryUpdateDriftRecord(int points)
+    {
+        if (Statistics is not { } all || points <= all.BestDriftPoints) return;
+        all.BestDriftPoints = points;
+        HasChanges = true;
+    }
+
     public static void AddDriftCombo() { if (Statistics is { } all) Add(ref all.DriftCombos, 1); }
     public static void AddDriftCash(int cash) { if (Statistics is { } all) Add(ref all.DriftCashEarned, cash); }
 

@@ -29,17 +29,21 @@ public sealed partial class InputManager
         if (Pressed(Key.R, PadButton.Back)) SnapRecover();
         if (Devices.WasPressed(Key.I)) ToggleIgnition();
         if (Devices.WasPressed(Key.K)) ToggleCruiseControl();
+        if (Devices.WasPressed(Key.O)) SetLock();
+        if (Devices.WasPressed(Key.H)) TellVehicle(static vehicle => vehicle.StartHorn());
+        if (Devices.WasReleased(Key.H)) TellVehicle(static vehicle => vehicle.StopHorn());
         if (Devices.WasPressed(Key.M)) ToggleManualGears();
         if (Devices.WasPressed(Key.G)) InOutVehicle();
     }
 
     static bool Pressed(Key key, PadButton button) => Devices.WasPressed(key) || Devices.WasPressed(button);
 
-    static void TellCar(Action<CarManager> what)
+    static void TellVehicle(Action<VehicleManager> what)
     {
-        var vehicle = VehicleManager.UsedInstance;
-        if (vehicle != null) what(vehicle.carManager);
+        if (VehicleManager.UsedInstance is var vehicle && vehicle != null) what(vehicle);
     }
+
+    static void TellCar(Action<CarManager> what) => TellVehicle(vehicle => what(vehicle.carManager));
 
     static void TellPedals(Action<CarController> what) => TellCar(car =>
     {
