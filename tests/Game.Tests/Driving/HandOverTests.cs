@@ -56,7 +56,7 @@ public sealed class HandOverTests : IDisposable
         town.Run(0.5);
         ann.Do(static () =>
         {
-            RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car => car.Get<VehicleManager>()!.OwnerUserId = "ann");
+            RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann");
             Car.carValuesManager.InitializeCar();
             Car.SetIgnitionState(true);
         });
