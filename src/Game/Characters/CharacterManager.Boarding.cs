@@ -100,10 +100,10 @@ public sealed partial class CharacterManager
 
     public void ExitVehicle()
     {
-        if (currentVehicle is not VehicleManager car || car == null || !HasStateAuthority || climbing != null) return;
-        leftVehicle = car;
+        if (seatIndex < 0 || !HasStateAuthority) return;
+        var car = leftVehicle = currentVehicle!;
         car.GetOffVehicle(this);
-        LeaveSeat();
+        if (seatIndex >= 0) LeaveSeat(); // the car's seats are written elsewhere
     }
 
     /// <summary>At the wheel of a car that this peer has just brought along.</summary>
@@ -123,7 +123,7 @@ public sealed partial class CharacterManager
         if (!VehicleManager.TryFindSeatedVehicle(this, out var car, out int seat))
         {
             leftVehicle = null;
-            if (IsInVehicle) LeaveSeat();
+            if (seatIndex >= 0) LeaveSeat();
         }
         else if (car != leftVehicle && (car != currentVehicle || seat != seatIndex)) TakeSeat(car, seat);
     }
@@ -146,18 +146,23 @@ public sealed partial class CharacterManager
 
     IEnumerator<Wait> ClimbIn(CarSeats.Seat place)
     {
-        OpenDoor(place, true);
-        var (from, turn) = (Transform.LocalPosition, Transform.LocalRotation);
-        for (float time = 0; time < Ducks + Slides; time += Clock.FrameTime)
+        try
         {
-            float share = Ease((time - Ducks) / Slides); // the head goes down before the body goes in
-            Transform.SetLocalPose(Vector3.Lerp(from, Vector3.Zero, share), Maths.Slerp(turn, Quaternion.Identity, Ease(time / (Ducks + Slides))));
-            yield return Wait.NextFrame;
+            OpenDoor(place, true);
+            var (from, turn) = (Transform.LocalPosition, Transform.LocalRotation);
+            for (float time = 0; time < Ducks + Slides; time += Clock.FrameTime)
+            {
+                float share = Ease((time - Ducks) / Slides); // the head goes down before the body goes in
+                Transform.SetLocalPose(Vector3.Lerp(from, Vector3.Zero, share), Maths.Slerp(turn, Quaternion.Identity, Ease(time / (Ducks + Slides))));
+                yield return Wait.NextFrame;
+            }
+            SettleDown(place);
+            yield return Wait.Seconds(Shuts);
         }
-        climbing = null;
-        SettleDown(place);
-        yield return Wait.Seconds(Shuts);
-        OpenDoor(place, false);
+        finally
+        {
+            OpenDoor(place, false);
+        }
     }
 
     void SettleDown(CarSeats.Seat place)
@@ -176,8 +181,9 @@ public sealed partial class CharacterManager
     {
         StopClimbing();
         var car = currentVehicle!;
-        bool climbs = CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts;
-        if (car.TryGetSeat(seatIndex, out var place)) climbing = StartRoutine(ClimbOut(place, climbs));
+        bool climbs = CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts, hasSeat = car.TryGetSeat(seatIndex, out var place);
+        seatIndex = -1;
+        if (hasSeat) climbing = StartRoutine(ClimbOut(place, climbs));
         else StandUp();
     }
 
@@ -190,7 +196,13 @@ public sealed partial class CharacterManager
         }
         characterIKManager.ClearIK();
         var outside = place.Root.InverseTransformPoint(ExitPlace(place));
-        if (takesTime)
+        if (!takesTime)
+        {
+            Transform.SetLocalPose(outside, Quaternion.Identity);
+            StandUp();
+            yield break;
+        }
+        try
         {
             OpenDoor(place, true);
             yield return Wait.Seconds(Shuts);
@@ -202,12 +214,13 @@ public sealed partial class CharacterManager
                 if (!stands && time > Ducks) characterAnimator.SetSeated(!(stands = true));
                 yield return Wait.NextFrame;
             }
+            StandUp();
+            yield return Wait.Seconds(Shuts);
         }
-        else Transform.SetLocalPose(outside, Quaternion.Identity);
-        climbing = null;
-        StandUp();
-        yield return Wait.Seconds(Shuts);
-        OpenDoor(place, false);
+        finally
+        {
+            OpenDoor(place, false);
+        }
     }
 
     void StandUp()
@@ -247,11 +260,7 @@ public sealed partial class CharacterManager
         }
     }
 
-    void StopClimbing()
-    {
-        StopRoutine(climbing);
-        climbing = null;
-    }
+    void StopClimbing() => StopRoutine(climbing);
 
     // ---- doors and places
 
