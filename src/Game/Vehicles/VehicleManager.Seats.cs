@@ -95,7 +95,7 @@ public sealed partial class VehicleManager
         else if (HasRuntimeStateAuthority) AssignPassengerToSeat(character, seat);
         else
         {
-            if (PassengerCount == 0) pendingDriver = character;
+            pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
             if (!IsHeldByLivePlayer) TickVehicle();
             else if (PassengerCount == 0) RPC_RequestReleaseVehicle();
             else RPC_RequestTakeDriverSeat(person);
@@ -162,6 +162,7 @@ public sealed partial class VehicleManager
     /// <summary>At once here, and with the next frame for everybody who reads it.</summary>
     void HearSeats()
     {
+        if (GetSeatIndex(pendingDriver) >= 0) pendingDriver = null;
         OnVehicleSeatMembershipChanged?.Invoke(this);
         EvaluateLocalDriverControl();
         if (HasRuntimeStateAuthority) carManager.carInternalState.RebuildInterestFromSeats();
@@ -231,7 +232,7 @@ public sealed partial class VehicleManager
     void Refuse(CallInfo call, string why)
     {
         GameLog.Info($"[VehicleManager] {why} player={call.Sender} car='{Name}'");
-        if (!call.Sender.IsNone) RPC_RefuseBoarding(call.Sender);
+        if (HasRuntimeStateAuthority) RPC_RefuseBoarding(call.Sender); // else the sender hears that the car is free
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]

@@ -78,7 +78,11 @@ public sealed class HandOverTests : IDisposable
 
         ann.Do(static () => Car.NetworkedObject.ReleaseAuthority());
         town.Run(0.3);
-        bob.Do(static () => Car.NetworkedObject.RequestAuthority());
+        bob.Do(static () =>
+        {
+            Car.vehicleManager.SuppressEmptyParkRelease(); // nobody sits in it
+            Car.NetworkedObject.RequestAuthority();
+        });
         Assert.True(town.RunUntil(() => bob.Ask(static () => Car.carInternalState.CanWriteState)));
         var taken = ConditionAt(bob);
         Assert.Equal(left.Fuel, taken.Fuel, 0.15f); // what travels is this coarse
