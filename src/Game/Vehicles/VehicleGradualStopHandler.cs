@@ -65,6 +65,7 @@ public sealed partial class VehicleGradualStopHandler : NetworkedComponent
         var body = vehicleManager.vehicleRigidbody;
         body.Velocity = body.AngularVelocity = Vector3.Zero;
         vehicleManager.carManager.NormalizeDrivetrainForStoppedRelease();
+        vehicleManager.carManager.SetLocalPhysicsState(false);
         vehicleManager.TickVehicle();
     }
 }
