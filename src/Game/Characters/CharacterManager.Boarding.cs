@@ -172,7 +172,7 @@ public sealed partial class CharacterManager
         if (!HasStateAuthority) return;
         References.SetCurrentVehicle(currentVehicle);
         if (CameraManager.Instance != null) CameraManager.Instance.SetCurrentVehicle(currentVehicle!, isDriver);
-        playerVehicleStateManager.CurrentState = isDriver ? PlayerState.Driver : PlayerState.Passenger;
+        playerVehicleStateManager.EnterVehicle(currentVehicle!, isDriver);
     }
 
     // ---- getting up
@@ -191,7 +191,7 @@ public sealed partial class CharacterManager
     {
         if (HasStateAuthority)
         {
-            playerVehicleStateManager.CurrentState = PlayerState.Walk;
+            playerVehicleStateManager.ExitVehicle();
             if (CameraManager.Instance != null) CameraManager.Instance.ExitVehicle();
         }
         characterIKManager.ClearIK();
@@ -253,7 +253,7 @@ public sealed partial class CharacterManager
             if (hasSeat) person.Transform.Position = person.ExitPlace(place);
             if (person.HasStateAuthority)
             {
-                person.playerVehicleStateManager.CurrentState = PlayerState.Walk;
+                person.playerVehicleStateManager.ExitVehicle();
                 if (CameraManager.Instance != null) CameraManager.Instance.ExitVehicle();
             }
             person.StandUp();

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -100,4 +101,14 @@ public sealed partial class VehicleManager
 
     static void TellDespawned(uint id) => OwnedVehicleDespawned?.Invoke(id);
     static void TellReleased(uint id) => NonOwnedVehicleAuthorityReleased?.Invoke(id);
+
+    static VehicleManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
+    {
+        registered.Clear();
+        UsedInstance = null;
+        (OnVehicleSeatMembershipChanged, OnVehicleDespawned) = (null, null);
+        (OwnedVehicleDespawned, NonOwnedVehicleAuthorityReleased) = (null, null);
+    }
 }
