@@ -225,6 +225,7 @@ public sealed partial class APIManager : Component
         OnNotificationReceived = null;
         OnFriendPresenceReceived = null;
         OnRealtimeReconnected = null;
+        neighbours = [];
         ResetClock();
     }
 }
