@@ -3,6 +3,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Catalogues;
 
@@ -26,6 +27,8 @@ public sealed class GameContent
     public readonly PaintTextureDatabase PaintTextures = Table.Read<PaintTextureDatabase>("parts/textures.json");
     public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
 
+    public readonly ProgressTables Progress;
+
     const float DiscInRim = 25.4f * 0.78f; // mm of a disc for each inch of its rim
 
     readonly BodyKitTable bodyKits = Table.Read<BodyKitTable>(BodyKitTable.File);
@@ -38,6 +41,7 @@ public sealed class GameContent
         Upgrades = UpgradeTable.Read(this);
         foreach (string file in Table.FilesIn("cars")) AddCar(file);
         Cars.cars.Sort(static (a, b) => a!.store!.price.CompareTo(b!.store!.price));
+        Progress = new(StoreItems);
     }
 
     void SellParts()
