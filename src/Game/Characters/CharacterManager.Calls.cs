@@ -65,5 +65,7 @@ public sealed partial class CharacterManager
     {
         (OnFriendRequestNotification, OnEmojiSpawned, OnPodiumPurchaseDelivery) = (null, null, null);
         OnFriendRequestReceived = OnBecameFriendsWith = OnFriendRemovedBy = null;
+        (OnCharacterSpawned, UserIdRegistered) = (null, null);
+        live.Clear();
     }
 }
