@@ -29,9 +29,6 @@ public static class SocialScreens
         AmongFriends("friends-search", FriendsScreen.BuildSearch);
         BesideTheCar("friends-search-short", FriendsScreen.BuildSearchShort);
         Backdrops.OnStage("main-menu-friends", FriendsScreen.BuildInMenu, "trackcoupe", 0.525f);
-        OnRoad("chat-closed", coast, ChatWindow.BuildClosed);
-        OnRoad("chat", coast, ChatWindow.Build);
-        OnRoad("chat-private", coast, ChatWindow.BuildDirect);
         OnRoad("room-players", avenue, RoomPlayersScreen.Build);
         OnRoad("player-details", avenue, RoomPlayersScreen.BuildDetails);
         OnRoad("player-details-waiting", avenue, RoomPlayersScreen.BuildDetailsWaiting);
