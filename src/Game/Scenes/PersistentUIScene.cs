@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Play;
+using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
 using Kestrava.Game.Workshop;
 
@@ -36,6 +37,7 @@ public static class PersistentUIScene
             holder.suspensionPanel = Panel("Suspension", SuspensionPanelManager.Build);
             holder.maintenancePanel = Panel("Maintenance", MaintenancePanelManager.Build);
             holder.confirmationPanel = ConfirmationPanelController.Build(Screen("Confirmation", Question));
+            holder.progressPanel = Panel("Progress", ProgressPanelManager.Build);
             holder.fpsTextObject = BuildFrameRate();
             holder.settingsPanel = Panel("Settings", SettingPanel.Build);
             holder.confettiOverlayController = ConfettiOverlayController.Build().Get<ConfettiOverlayController>();
