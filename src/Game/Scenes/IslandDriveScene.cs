@@ -8,7 +8,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
-using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Room;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.World;
@@ -50,7 +50,7 @@ public static class IslandDriveScene
         TouchControls.New(screen);
         NotificationPanel.New(screen);
         SkillReadout.New(screen);
-        ChatUIController.Build(screen);
+        RoomCompany.Build(screen);
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));

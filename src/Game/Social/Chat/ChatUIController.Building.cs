@@ -30,8 +30,9 @@ public sealed partial class ChatUIController
     /// <summary>The way in, and the latest line for a while.</summary>
     void AddClosed(Area place)
     {
-        var row = place.Row(12, name: "Closed").Hang(At.BottomLeft, 460, x: Surfaces.Margin, y: 288);
-        var button = row.RoundButton(Icons.Chat, "↵");
+        var row = place.Row(12, name: "Closed").Hang(At.BottomLeft, x: Surfaces.Margin, y: 288);
+        buttons = row.Row(12, name: "Buttons");
+        var button = buttons.RoundButton(Icons.Chat, "↵");
         button.Clicked += () => SetChatVisibility(true);
         unread = button.Area.Child<CountBadge>("Unread");
         unread.Area.IgnoresLayout = true;
@@ -67,6 +68,8 @@ public sealed partial class ChatUIController
 
         scrollRect = window.List(7);
         Area.Of(scrollRect).Grow = 1;
+        scrollRect.Content.Object.Get<Column>()!.Align = 1;
+        scrollRect.Content.Object.Add<AsHighAsWindow>(height => height.Window = Area.Of(scrollRect));
         messagePool = new Text[Rows];
         for (int i = 0; i < Rows; i++)
         {
@@ -81,5 +84,14 @@ public sealed partial class ChatUIController
         inputField.Submitted += _ => SendMessage();
         foot.IconButton(SocialWidgets.Send, 44, ButtonKind.Paper).Clicked += SendMessage;
         chatBox.SetActive(false);
+    }
+
+    /// <summary>The first lines stand where one writes, not far above.</summary>
+    sealed class AsHighAsWindow : Component, IContent
+    {
+        [Needed] public Area Window = null!;
+
+        public float NaturalWidth => 0;
+        public float HeightAt(float width) => Window.Height;
     }
 }

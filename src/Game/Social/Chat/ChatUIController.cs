@@ -27,6 +27,7 @@ public sealed partial class ChatUIController : Component
     [Needed] public Text[] messagePool = null!;
     [Needed] public ChatTargetSelector chatTargetSelector = null!;
     [Needed] public FocusPanel writing = null!;
+    [Needed] public Area buttons = null!; // stand where the closed chat does, and make room for the open one
     [Needed] public CountBadge unread = null!;
 
     /// <summary>What makes room for the open window, and whether it comes back by itself.</summary>

@@ -22,9 +22,6 @@ public static class SocialScreens
         AmongFriends("friends-search", FriendsScreen.BuildSearch);
         BesideTheCar("friends-search-short", FriendsScreen.BuildSearchShort);
         Backdrops.OnStage("main-menu-friends", FriendsScreen.BuildInMenu, "trackcoupe", 0.525f);
-        OnRoad("room-players", avenue, RoomPlayersScreen.Build);
-        OnRoad("player-details", avenue, RoomPlayersScreen.BuildDetails);
-        OnRoad("player-details-waiting", avenue, RoomPlayersScreen.BuildDetailsWaiting);
         OnRoad("friends-in-play", avenue with { CarAt = 0.69f }, FriendsScreen.BuildInPlay);
         OnRoad("news-in-play", coast, InboxScreen.BuildInPlay);
         Backdrops.OnStage("news", InboxScreen.Build, "trackcoupe", 0.525f);

@@ -9,54 +9,10 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus.Progress;
-using Kestrava.Game.Scenes.Workbench.Screens;
+using Kestrava.Game.Social.Emoji;
 using SkiaSharp;
 
-namespace Kestrava.Game.Social;
-
-/// <summary>An emoji that rises from somebody's head, grows and fades, for everybody to see.</summary>
-public sealed class RisingEmoji : Component
-{
-    const float LifeLength = 1.5f, Smallest = 0.425f, Largest = 0.6f; // seconds, metres
-    const int Units = 64;
-
-    public int Index;
-    public Vector3 Speed = new(0, 1.25f, 0);
-    float age;
-    Group group = null!;
-
-    public static RisingEmoji Send(int index, Vector3 from, Vector3 speed)
-    {
-        var emoji = new SceneObject("Emoji");
-        emoji.Transform.Position = from;
-        return emoji.Add<RisingEmoji>(rising => (rising.Index, rising.Speed) = (index, speed));
-    }
-
-    protected override void Created()
-    {
-        var canvas = Object.Add<WorldCanvas>(canvas =>
-            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit, canvas.FacesCamera, canvas.PaintsEvery) = (new(Units), Units, 3, true, 0));
-        canvas.Area.Child<EmojiSign>("Picture", sign => (sign.Index, sign.Size) = (Index, Units * 0.9f)).Area.Fill();
-        group = canvas.Object.Add<Group>();
-        Show();
-    }
-
-    protected override void Frame()
-    {
-        age += Clock.FrameTime;
-        Transform.Position += Speed * Clock.FrameTime;
-        Speed *= 0.98f;
-        Show();
-        if (age >= LifeLength) Object.Destroy();
-    }
-
-    void Show()
-    {
-        float part = Math.Clamp(age / LifeLength, 0, 1);
-        group.Alpha = 1 - part;
-        Transform.LocalScale = new(Smallest + (Largest - Smallest) * part);
-    }
-}
+namespace Kestrava.Game.Scenes.Workbench.Screens;
 
 /// <summary>A meeting at night, and what people think of it.</summary>
 public static class EmojiRoom
@@ -74,7 +30,6 @@ public static class EmojiRoom
         foreach (var (at, picture, height) in people) AddPerson(at, picture, height);
         screen.Child<Shade>().Area.Band(1, 110);
         DrivingHud.AddStatus(screen, "<sprite=0> 1,284,500  <sprite=1> 320  <sprite=2> 85", players: 6);
-        OnFootHud.AddPicker(screen, _ => { });
         screen.Object.Add<AtStart>(start =>
             start.Do = () => Backdrops.LookPast(Camera.Main!, 34, new(-1.2f, 1.75f, 10.5f), new(0.2f, 1.45f, 0), 0.36f));
         screen.Object.Add<Applause>();
@@ -118,7 +73,8 @@ public static class EmojiRoom
             if (wait < Pause) return;
             wait = 0;
             var (at, _, height) = people[sent % people.Length];
-            RisingEmoji.Send(favourites[sent % favourites.Length], at + new Vector3(0, height + 0.25f, 0), new(sent * 7 % 5 * 0.2f - 0.4f, 1.25f, 0));
+            EmojiBillboardParticle.New(favourites[sent % favourites.Length], at + new Vector3(0, height + 0.25f, 0))
+                .Initialize(1.5f, new(sent * 7 % 5 * 0.2f - 0.4f, 1.25f, 0), 0.425f, 0.6f);
             sent++;
         }
     }
