@@ -53,7 +53,6 @@ public static class IslandDriveScene
         SkillReadout.New(screen);
         RoomCompany.Build(screen);
         DailyTaskHud.Build(screen);
-        ChatUIController.Build(screen);
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));
