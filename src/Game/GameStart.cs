@@ -53,7 +53,6 @@ public static class GameStart
         FleetScene.Register();
         ShellScreens.Register();
         GarageScreens.Register();
-        WorkshopScreens.Register();
         DrivingScreens.Register();
         SocialScreens.Register();
         PeopleScene.Register();

@@ -8,6 +8,7 @@ using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
@@ -50,10 +51,11 @@ public sealed partial class CanvasElementsManager
 
     protected override void Frame()
     {
-        if (ActiveOverlay is not (GameplayOverlay.None or GameplayOverlay.SpeedCheck) || !Focus.Reaches(Object)) return;
+        bool isFree = ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck && !ChatUIController.IsOpen;
+        if (!isFree || !Focus.Reaches(Object)) return;
         if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
         else if (Devices.WasPressed(Key.P)) TogglePhoneUI();
-        else if (Devices.WasPressed(Key.Tab)) OpenMinimap();
+        else if (Devices.WasPressed(Key.Q)) OpenMinimap();
         else if (Devices.WasPressed(Key.U)) OpenOfflineEventMenu();
     }
 

@@ -145,6 +145,7 @@ public sealed class GameplayScreen : Component
         RewardHud.New(screen);
         LevelHud.New(screen);
         UnlockedItemHud.New(screen);
+        DailyTaskHud.Build(screen);
     }
 
     /// <summary>How many are in the room; alone there is nobody to count.</summary>

@@ -8,6 +8,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Social.Room;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.World;
@@ -46,6 +47,7 @@ public static class IslandDriveScene
     {
         var screen = Canvas.New("Instruments").Area;
         var screens = GameplayScreen.New(screen, OverInstruments);
+        RoomCompany.Build(Area.Of(screens.genericUI!));
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));

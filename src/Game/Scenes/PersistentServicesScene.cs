@@ -13,6 +13,9 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social;
+using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Clans;
+using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
@@ -43,7 +46,13 @@ public static class PersistentServicesScene
         Keep<APIManager>("Account");
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");
-        Keep<ProgressionManager>("Progress");
+        Keep<ProgressionManager>("Progress", manager => manager.database = content.Progress.Tasks);
+        Keep<DailyTasksManager>("Tasks of the day");
+        Keep<DailyRewardsManager>("Daily rewards", manager => manager.database = content.Progress.Daily);
+        Keep<WatchRewardsManager>("Rewards for adverts", manager => manager.database = content.Progress.Watch);
+        Keep<FriendManager>("Friends");
+        Keep<ClanManager>("Clans");
+        Keep<ChatService>("Chat");
         Keep<NotificationManager>("News");
         Keep<RoomFlashReporter>("Challenge reporter");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);

@@ -3,6 +3,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.Vehicles;
@@ -10,57 +11,35 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>A car as an object of the room: whose it is, who sits in it, and which peer simulates it.</summary>
 public sealed partial class VehicleManager : NetworkedComponent
 {
-    public const int SeatCount = 4;
-
     [Needed] public CarManager carManager = null!;
     [Needed] public Rigidbody vehicleRigidbody = null!;
     [Needed] public VehicleVisualChanger vehicleVisualChanger = null!;
     [Needed] public VehicleSoundManager vehicleSoundManager = null!;
 
-    [Replicated, Characters(8)] public partial string OwnerUserId { get; set; }
+    [Replicated, Characters(8)] public partial string VehicleOwnerUserId { get; set; }
     [Replicated] public partial bool IsLocked { get; set; }
     [Replicated] internal partial uint CarInternalStateId { get; set; }
-
-    /// <summary>Who sits on each seat; the driver on the first.</summary>
-    [Replicated, Capacity(SeatCount)] public partial ReplicatedArray<NetworkedObject?> NetworkPassengers { get; }
-
-    /// <summary>The car is being taken out of the world.</summary>
-    public bool IsKilling { get; private set; }
 
     public bool HasRuntimeStateAuthority => HasStateAuthority;
 
     public bool IsOwnedByLocalPlayer => HasSpawned
-        && RoomRunner.UserIdOf(RoomRunner.LocalPlayer) is { Length: > 0 } localUser && OwnerUserId == localUser;
-
-    public int PassengerCount
-    {
-        get
-        {
-            int count = 0;
-            for (int i = 0; HasSpawned && i < SeatCount; i++)
-                if (NetworkPassengers[i] != null) count++;
-            return count;
-        }
-    }
+        && RoomRunner.UserIdOf(RoomRunner.LocalPlayer) is { Length: > 0 } localUser && VehicleOwnerUserId == localUser;
 
     protected override void Spawned()
     {
+        registered.Add(this);
+        seats = Get<CarSeats>();
+        keepsWhenEmpty = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
         SyncDrivingPhysics();
         KeepTelemetry();
+        if (PassengerCount > 0) OnVehicleSeatMembershipChanged?.Invoke(this);
+        TickVehicle();
     }
 
-    protected override void AuthorityChanged()
+    protected override void StateChanged(ReadOnlySpan<string> properties)
     {
-        KeepTelemetry();
-        InitializeOwnedCar();
-    }
-
-    protected override void Despawned()
-    {
-        IsKilling = true;
-        DisableLocalDriverMode();
-        Values.SaveFuelGrimeAndOilState();
+        if (properties.Contains(nameof(NetworkPassengers))) HearSeats();
     }
 
     // ---- the car's values

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Workshop.Colors;
 using SkiaSharp;
 
 namespace Kestrava.Game.Workshop;
@@ -16,7 +17,7 @@ public sealed class DecalTools : Component
 
     /// <summary>Several decals have no one colour, so it is locked then.</summary>
     public Group Colors { get; private set; } = null!;
-    public ColorPicker Picker { get; private set; } = null!;
+    public Tintwell Picker { get; private set; } = null!;
     public SwitchLook FlipAcross { get; private set; } = null!;
     public SwitchLook FlipDown { get; private set; } = null!;
     public SwitchLook Forward { get; private set; } = null!;
@@ -30,12 +31,11 @@ public sealed class DecalTools : Component
     public SwitchLook Italic { get; private set; } = null!;
 
     /// <summary>Below whatever the panel already holds.</summary>
-    public static DecalTools New(Area panel, SKColor color, SKColor[] kept) => panel.Object.Add<DecalTools>(tools =>
+    public static DecalTools New(Area panel) => panel.Object.Add<DecalTools>(tools =>
     {
         var colors = panel.Column(11, "Colors");
         tools.Colors = colors.Object.Add<Group>();
-        tools.Picker = colors.ColorPicker(color, 92);
-        colors.SavedColors(color, kept);
+        tools.Picker = Tintwell.Build(colors);
         var edits = panel.Row(8, name: "Edits");
         (tools.FlipAcross, tools.FlipDown, tools.Forward, tools.Backward) = (Edit(Icons.Flip), Edit(flipDown), Edit(Icons.Up), Edit(Icons.Down));
         tools.FlipAcross.OnInk = tools.FlipDown.OnInk = flipped;

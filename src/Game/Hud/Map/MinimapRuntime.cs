@@ -58,7 +58,7 @@ public sealed class MinimapRuntime : Component
     {
         if (!IsOpen) return;
         if (FindPlayer() is var (place, heading)) (expandedRenderer.You, expandedRenderer.Heading) = (place, heading);
-        if (Devices.WasPressed(Key.Tab)) CanvasElementsManager.Instance!.CloseMinimap();
+        if (Devices.WasPressed(Key.Q)) CanvasElementsManager.Instance!.CloseMinimap();
     }
 
     public void RecenterOnPlayer()

@@ -130,10 +130,7 @@ public sealed partial class GameSpawner : Component
             return false;
         }
         References.SetOwnedVehicle(car);
-        References.SetCurrentVehicle(car);
-        car.EnableLocalDriverMode();
         character.Sit(car);
-        CameraManager.Instance!.SetCurrentVehicle(car, isDriver: true);
         if (vehicleSpawnIntangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(car, vehicleSpawnIntangibleSeconds, GhostGrace);
         return true;
     }
@@ -145,7 +142,7 @@ public sealed partial class GameSpawner : Component
         CarRegistryHolder.Registry!.TryGetCarById(model, out var data);
         var standing = VehicleSpawnHeightUtility.ComputeSpawnPosition(data, WorldOriginManager.LocalFromWorld(positionWorld), rotation);
         var spawned = WorldSpawn.SpawnWorld(CarTemplate.NameOf(model), WorldOriginManager.WorldFromLocal(standing), rotation, RoomRunner.LocalPlayer,
-            car => car.Get<VehicleManager>()!.OwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
+            car => car.Get<VehicleManager>()!.VehicleOwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
         var values = spawned.Get<CarValuesManager>()!;
         values.ownedCarKey = key;
         values.InitializeCar();

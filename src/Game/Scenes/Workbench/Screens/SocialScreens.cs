@@ -15,13 +15,6 @@ public static class SocialScreens
 
     public static void Register()
     {
-        OverCards("progress-tasks", ProgressScreen.BuildTasks);
-        OverCards("progress-tasks-done", ProgressScreen.BuildTasksDone);
-        OverCards("progress-tasks-over", ProgressScreen.BuildTasksOver);
-        OverCards("progress-watch", ProgressScreen.BuildWatch);
-        OverCards("progress-watch-over", ProgressScreen.BuildWatchOver);
-        OverCards("daily-reward", DailyRewardScreen.Build);
-        OverCards("daily-reward-claimed", DailyRewardScreen.BuildClaimed);
         AmongFriends("friends", FriendsScreen.Build);
         BesideTheCar("friends-none", FriendsScreen.BuildNone);
         AmongFriends("friends-requests", FriendsScreen.BuildRequests);
@@ -29,19 +22,11 @@ public static class SocialScreens
         AmongFriends("friends-search", FriendsScreen.BuildSearch);
         BesideTheCar("friends-search-short", FriendsScreen.BuildSearchShort);
         Backdrops.OnStage("main-menu-friends", FriendsScreen.BuildInMenu, "trackcoupe", 0.525f);
-        OnRoad("chat-closed", coast, ChatWindow.BuildClosed);
-        OnRoad("chat", coast, ChatWindow.Build);
-        OnRoad("chat-private", coast, ChatWindow.BuildDirect);
-        OnRoad("room-players", avenue, RoomPlayersScreen.Build);
-        OnRoad("player-details", avenue, RoomPlayersScreen.BuildDetails);
-        OnRoad("player-details-waiting", avenue, RoomPlayersScreen.BuildDetailsWaiting);
         OnRoad("friends-in-play", avenue with { CarAt = 0.69f }, FriendsScreen.BuildInPlay);
-        OnRoad("daily-reward-in-play", avenue with { CarAt = 0.6f, Down = 11, Distance = 7.4f }, DailyRewardScreen.BuildInPlay);
         OnRoad("news-in-play", coast, InboxScreen.BuildInPlay);
         Backdrops.OnStage("news", InboxScreen.Build, "trackcoupe", 0.525f);
         Backdrops.OnStage("news-empty", InboxScreen.BuildEmpty, "trackcoupe", 0.525f);
         OverCards("level-up", LevelUpScreen.Build);
-        BesideTheCar("achievements", AchievementsScreen.Build);
         Backdrops.OnStage("emoji-room", EmojiRoom.Build, null);
         Backdrops.OnStage("daily-claim-1", DailyRewardScreen.BuildLights, null);
         Backdrops.OnStage("daily-claim-2", DailyRewardScreen.BuildLanding, null);
