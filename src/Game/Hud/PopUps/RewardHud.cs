@@ -32,7 +32,7 @@ public sealed class RewardHud : HudEntity
 
     public int CurrentTotal { get; private set; }
 
-    bool MergeWindowExpired => Clock.SinceStart - _lastAddTime >= mergeWindow;
+    bool MergeWindowExpired => Clock.UnscaledTime - _lastAddTime >= mergeWindow;
 
     public static RewardHud New(Area screen) => New<RewardHud>(screen, HudZone.Won, 1, static (hud, panel) =>
     {
@@ -85,7 +85,7 @@ public sealed class RewardHud : HudEntity
 
     void AddToCurrentReward(CurrencyType type, int amount, RewardHudEventType eventType)
     {
-        (_currentType, _currentEventType, _lastAddTime) = (type, eventType, Clock.SinceStart);
+        (_currentType, _currentEventType, _lastAddTime) = (type, eventType, Clock.UnscaledTime);
         CurrentTotal += amount;
         (rewardText.Value, rewardText.Icon) = (CurrentTotal, ItemIcons.Of(type));
         var icon = GetIconSprite(eventType);
