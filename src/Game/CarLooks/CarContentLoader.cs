@@ -36,7 +36,7 @@ public sealed class CarContentLoader : Component
 
     public void LoadContent() => LoadParts(CarContentParts.All);
     public void UnloadContent() => UnloadParts(CarContentParts.All);
-    public void RequestOccupantInterior() => LoadParts(CarContentParts.Interior);
+    public void RequestOccupantInterior() => LoadParts(CarContentParts.All); // he sits in the body
 
     public void ReleaseOccupantInterior()
     {
