@@ -58,8 +58,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
 
     void Claim()
     {
-        if (!Days!.TryClaim(Days.CurrentStreakDay, out var won)) return;
-        ShowWon(won);
+        if (Days!.TryClaim(Days.CurrentStreakDay, out var won)) ShowWon(won);
         ProgressPanelManager.Instance!.CloseFromCurrentContext();
     }
 }
