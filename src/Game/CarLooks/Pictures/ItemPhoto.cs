@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Liveries;
 using SkiaSharp;
 using Surface = Kestrava.Engine.Drawing.Surface;
 
@@ -27,6 +28,7 @@ public static class ItemPhoto
     readonly record struct Shot(Texture Film, float Turn, float Pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> Pieces, Action<Dictionary<string, Material>>? Paint);
 
     public static Texture? Of(StoreItem? item) => item is PaintFinishItem paint ? OfPaint(paint.materialType, paints.GetValueOrDefault(paint.materialType, red))
+        : item is { category: StoreCategory.Vinyl } ? VinylSceneController.Vinyls?.vinyls.Find(vinyl => vinyl.store == item) is { } vinyl ? VinylPictures.Of(vinyl) : null
         : item is not { icon.Length: > 0 } ? null : item.category switch
     {
         StoreCategory.Rim => Take(item.icon, 68, 5, () => [(TireShape.At(CarContent.Car("coupe").FrontWheels, 0), Matrix4x4.Identity), Whole(item.icon)]),
@@ -36,7 +38,7 @@ public static class ItemPhoto
         StoreCategory.CarPart => Take(item.icon, item.icon.Contains("hood", StringComparison.Ordinal) ? 30 : 150, 18, () => [Whole(item.icon)]),
         StoreCategory.StrobeLight or StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)]),
         StoreCategory.BodyKit => OfKit(item.icon),
-        StoreCategory.Flag or StoreCategory.LicensePlate or StoreCategory.PaintTexture or StoreCategory.Vinyl => CarContent.Picture(item.icon),
+        StoreCategory.Flag or StoreCategory.LicensePlate or StoreCategory.PaintTexture => CarContent.Picture(item.icon),
         _ => null,
     };
 
