@@ -147,7 +147,7 @@ public static class CarTemplate
         hub.carRimManager.carManager = hub;
         hub.carLightManager = car.Add<CarLightManager>();
         hub.carPaintManager = car.Add<CarPaintManager>(paints => paints.carManager = hub);
-        hub.carVinylManager = car.Add<CarVinylManager>();
+        hub.carVinylManager = car.Add<CarVinylManager>(vinyls => vinyls.carManager = hub);
         hub.carLicensePlateManager = car.Add<CarLicensePlateManager>(plates => plates.carManager = hub);
     }
 
