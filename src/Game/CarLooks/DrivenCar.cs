@@ -4,6 +4,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarLooks.Dashboard;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
@@ -67,6 +68,7 @@ public static class DrivenCar
         hub.carSpoilerManager = car.Add<CarSpoilerManager>(spoiler => spoiler.carManager = hub);
         hub.carPartsManager = car.Add<CarPartsManager>(parts => parts.carManager = hub);
         hub.carLightsManager = car.Add<CarLightsManager>(lights => (lights.carManager, lights.model) = (hub, model));
+        DriversDials.Add(cabin, hub, model);
         hub.carBodyKitManager = car.Add<CarBodyKitManager>(kits => kits.carManager = hub); // last: the others then hear of its sockets
     }
 
