@@ -45,6 +45,8 @@ public static class DrivenCar
         for (int i = 0; i < wheels.Length; i++) wheels[i] = HangWheel(car, hub, model, i);
         (hub.wheelSetup.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
         Wear(car, hub, model, body, cabin, wheels);
+        hub.carContentLoader!.OnVisualSuppressionStarted += () => ground.IsEnabled = false;
+        hub.carContentLoader.OnVisualSuppressionReleased += () => ground.IsEnabled = true;
     }
 
     static IEnumerable<(Mesh, Matrix4x4)> Pieces(CarModel model, int level, Func<string, bool> belongs) =>

@@ -10,7 +10,7 @@ public sealed class DashDigits : Component
     public const string Signs = "0123456789RN";
 
     const int Places = 3;
-    const float Width = 0.0068f, Height = 0.0102f, Step = 0.0062f; // metres
+    const float Width = 0.0082f, Height = 0.0123f, Step = 0.0074f; // metres
 
     static Material? glowing;
 
@@ -26,10 +26,10 @@ public sealed class DashDigits : Component
         };
         if (glowing == null)
         {
-            glowing = new(Shader.Lit, "digits");
-            glowing.SetKeyword("_EMISSION", true);
-            glowing.SetColor("_EmissionColor", new(0.62f, 0.68f, 0.74f, 1));
-            glowing.SetTexture("_EmissionMap", CarContent.Picture("dash/digits"));
+            glowing = new(Shader.Unlit, "digits");
+            glowing.SetFloat("_Additive", 1);
+            glowing.SetColor("_BaseColor", new(0.8f, 0.86f, 0.92f, 1));
+            glowing.SetTexture("_BaseMap", CarContent.Picture("dash/digits"));
         }
         Object.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials, looks.CastsShadows) = (mesh, [glowing], false));
         Write(0);
