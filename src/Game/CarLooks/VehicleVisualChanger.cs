@@ -20,7 +20,8 @@ public sealed class VehicleVisualChanger : Component
 
     protected override void Created()
     {
-        if (Loader is not { } loader) return;
+        if (Loader == null) return;
+        var loader = Loader;
         loader.OnExteriorLoaded += Retry;
         loader.OnExteriorUnloaded += Retry;
         loader.OnInteriorLoaded += Retry;
@@ -28,7 +29,7 @@ public sealed class VehicleVisualChanger : Component
         loader.OnVisualSuppressionReleased += Retry;
     }
 
-    CarContentLoader? Loader => carManager.carContentLoader is var loader && loader != null ? loader : null;
+    CarContentLoader? Loader => carManager.carContentLoader;
 
     public void ChangeVisual(bool isInterior)
     {
@@ -40,11 +41,11 @@ public sealed class VehicleVisualChanger : Component
         }
         if (pending == isInterior) return;
         pending = isInterior;
-        if (isInterior) Loader?.RequestOccupantInterior();
-        else Loader?.LoadParts(CarContentLoader.CarContentParts.Core);
+        if (isInterior) Loader!.RequestOccupantInterior();
+        else Loader!.LoadParts(CarContentLoader.CarContentParts.Core);
     }
 
-    bool CanShow(bool isInterior) => Loader is not { } loader || !loader.IsVisualSuppressed && (isInterior ? loader.IsInteriorLoaded : loader.IsContentLoaded);
+    bool CanShow(bool isInterior) => Loader == null || !Loader.IsVisualSuppressed && (isInterior ? Loader.IsInteriorLoaded : Loader.IsContentLoaded);
 
     void Retry(CarContentLoader loader) => Retry();
 
