@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 
@@ -30,7 +31,27 @@ public sealed class CarContentLoader : Component
     public bool IsLoading { get; private set; }
     public bool IsVisualSuppressed => gate > 0;
 
-    protected override void Started() => LoadParts(ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core);
+    protected override void Started()
+    {
+        StartRoutine(WaitForValues());
+        LoadParts(ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core);
+    }
+
+    /// <summary>A car that does not know yet what it wears is white and has no wheels.</summary>
+    IEnumerator<Wait> WaitForValues()
+    {
+        const double Patience = 5; // s
+        double end = Clock.SinceStart + Patience;
+        BeginInitGate();
+        try
+        {
+            yield return Wait.Until(() => carManager.carValuesManager.IsReadyForConsumers || Clock.SinceStart >= end);
+        }
+        finally
+        {
+            EndInitGate();
+        }
+    }
 
     // ---- what is asked for
 

@@ -139,7 +139,7 @@ public static class CarTemplate
 
     static void AddLooks(SceneObject car, CarManager hub)
     {
-        hub.vehicleManager.vehicleVisualChanger = car.Add<VehicleVisualChanger>();
+        hub.vehicleManager.vehicleVisualChanger = car.Add<VehicleVisualChanger>(views => views.carManager = hub);
         hub.wheelSetup = car.Add<WheelSetup>();
         hub.carSuspensionManager = car.Add<CarSuspensionManager>();
         hub.carSuspensionManager.carManager = hub;
