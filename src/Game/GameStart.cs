@@ -59,5 +59,6 @@ public static class GameStart
         StreetScene.Register();
         PartsScene.Register();
         WornCarScene.Register();
+        PaintShopScene.Register();
     }
 }

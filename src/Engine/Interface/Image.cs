@@ -16,7 +16,15 @@ public sealed class Image : Graphic
     public SKImage? Picture;
 
     /// <summary>A picture of the game, a car's photo or what a camera sees. It replaces <see cref="Picture"/>.</summary>
-    public Texture? Texture { get => texture; set => texture = value; }
+    public Texture? Texture
+    {
+        get => texture;
+        set
+        {
+            if (!ReferenceEquals(texture, value)) fromTexture = null;
+            texture = value;
+        }
+    }
 
     /// <summary>The part of the picture that is shown, 0 to 1 from its upper left corner.</summary>
     public SKRect Source = new(0, 0, 1, 1);

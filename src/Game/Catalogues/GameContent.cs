@@ -25,6 +25,7 @@ public sealed class GameContent
     public readonly FlagsDatabase Flags = Table.Read<FlagsDatabase>("parts/flags.json");
     public readonly PaintFinishDatabase PaintFinishes = Table.Read<PaintFinishDatabase>("parts/finishes.json");
     public readonly PaintTextureDatabase PaintTextures = Table.Read<PaintTextureDatabase>("parts/textures.json");
+    public readonly VinylDatabase Vinyls = Table.Read<VinylDatabase>("parts/vinyls.json");
     public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
 
     public readonly ProgressTables Progress;
@@ -54,6 +55,8 @@ public sealed class GameContent
         foreach (var finish in PaintFinishes.finishes)
             Sell("parts/finishes.json", finish, StoreCategory.PaintFinish, finish.materialType, finish.price > 0 ? OwnershipModel.ReusablePart : OwnershipModel.StockDefault);
         foreach (var texture in PaintTextures.textures) SellTexture(texture);
+        foreach (var vinyl in Vinyls.vinyls)
+            Sell("parts/vinyls.json", vinyl.store, StoreCategory.Vinyl, vinyl.netId, vinyl.isText ? OwnershipModel.StockDefault : OwnershipModel.Consumable);
         foreach (var flag in Flags.flags) Sell("parts/flags.json", flag!.store, StoreCategory.Flag, flag.netId, icon: "flags/" + flag.flagTexture);
 
         for (var type = CarPartType.Exhaust; type <= CarPartType.HeadHood; type++)

@@ -1,13 +1,16 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
+using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
 
@@ -22,7 +25,9 @@ public sealed partial class CharacterManager
     const float Ducks = 0.30f, Slides = 0.75f, Shuts = 0.25f; // seconds
     const float AtDoor = 2.2f;                          // metres from the seat, from which one is seen to climb in
     const float Halts = 0.4f;                           // metres a second; a faster car is boarded and left at once
-    const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f;
+    const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f, ExitFallbackSearchRadius = 5; // metres
+    const float BehindCar = 3.8f; // metres from its middle
+    const float GhostAfterExit = 0.5f, GhostGrace = 0.15f; // seconds
     const double PendingEnterTimeout = 2.5;             // real seconds
 
     int seatIndex = -1;
@@ -34,6 +39,8 @@ public sealed partial class CharacterManager
     public bool IsInVehicle => currentVehicle != null;
     public bool isDriver => IsInVehicle && seatIndex == VehicleManager.DriverSeatIndex;
     public int GetCurrentSeatIndex() => seatIndex;
+
+    public NetworkedObject? CurrentVehicleNetworkObject => IsInVehicle ? currentVehicle!.NetworkedObject : null;
 
     /// <summary>He is on his way into a car or out of it.</summary>
     public bool IsVehicleActionPending { get; private set; }
@@ -115,6 +122,15 @@ public sealed partial class CharacterManager
 
     public bool SwitchToSeat(int target) => IsInVehicle && currentVehicle!.MovePassengerToSeat(this, target);
 
+    /// <summary>Only he himself and whoever simulates the car put him out of it.</summary>
+    [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 3232230251)]
+    void ForceExitVehicle(NetworkedObject? car, NetworkedObject? alternateCar, CallInfo call)
+    {
+        var current = CurrentVehicleNetworkObject;
+        if (current == null || current != car && current != alternateCar) return;
+        if (call.Sender == RoomRunner.LocalPlayer || call.Sender == current.StateAuthority) ExitVehicle();
+    }
+
     // ---- what the seats say
 
     void FollowSeats(VehicleManager? changed)
@@ -135,8 +151,10 @@ public sealed partial class CharacterManager
             && Vector3.Distance(Transform.Position, place.Root.Position) < AtDoor;
         StopClimbing();
         (currentVehicle, seatIndex) = (car, seat);
+        IntangibilityUtility.ClearIntangibility(this);
         localCharacterController.IsEnabled = capsule.IsEnabled = motionSync.IsEnabled = false;
         Object.SetParent(place.Root.Object);
+        ApplyCharacterShadowSettings();
         characterAnimator.SetSeated(true);
         ClearVehicleActionPending();
         if (climbs) climbing = StartRoutine(ClimbIn(place));
@@ -170,6 +188,7 @@ public sealed partial class CharacterManager
         Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
         characterIKManager.SetIK(place.Handler);
         if (!HasStateAuthority) return;
+        if (currentVehicle!.carManager.carContentLoader is var looks && looks != null) looks.RequestOccupantInterior();
         References.SetCurrentVehicle(currentVehicle);
         if (CameraManager.Instance != null) CameraManager.Instance.SetCurrentVehicle(currentVehicle!, isDriver);
         playerVehicleStateManager.EnterVehicle(currentVehicle!, isDriver);
@@ -183,6 +202,7 @@ public sealed partial class CharacterManager
         var car = currentVehicle!;
         bool climbs = CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts, hasSeat = car.TryGetSeat(seatIndex, out var place);
         seatIndex = -1;
+        if (HasStateAuthority && car.carManager.carContentLoader is var looks && looks != null) looks.ReleaseOccupantInterior();
         if (hasSeat) climbing = StartRoutine(ClimbOut(place, climbs));
         else StandUp();
     }
@@ -229,6 +249,7 @@ public sealed partial class CharacterManager
         if (Object.Parent != null) Object.SetParent(null);
         characterIKManager.ClearIK();
         characterAnimator.SetSeated(false);
+        ApplyCharacterShadowSettings();
         Transform.Rotation = Maths.Euler(0, Maths.ToEuler(Transform.Rotation).Y, 0);
         motionSync.IsEnabled = true;
         if (HasStateAuthority)
@@ -236,6 +257,7 @@ public sealed partial class CharacterManager
             capsule.IsEnabled = localCharacterController.IsEnabled = true;
             localCharacterController.ResetMovementState();
             motionSync.Jump();
+            if (IntangibilityUtility.HasActorOverlap(this)) IntangibilityUtility.RequestPhaseFor(this, GhostAfterExit, GhostGrace);
             References.SetCurrentVehicle(null);
         }
         OnVehicleStateChanged?.Invoke(false);
@@ -264,13 +286,21 @@ public sealed partial class CharacterManager
 
     // ---- doors and places
 
-    /// <summary>Beside his own door, or wherever near it there is room.</summary>
+    /// <summary>Beside his own door if there is room, else on the other side, else behind the car.</summary>
     Vector3 ExitPlace(CarSeats.Seat seat)
     {
+        var car = currentVehicle!.Transform;
         var beside = BesideSeat(seat);
-        return GroundedPlacementUtility.TryFindClearPositionNear(beside, ExitProbeRadius, ExitProbeHeight, null, ExitSearchRadius, out var clear, true)
-            ? clear : beside;
+        var inCar = car.InverseTransformPoint(beside);
+        var behind = car.TransformPoint(new(0, 0, -BehindCar));
+        if (FindRoom(beside, ExitSearchRadius, out var clear) || FindRoom(car.TransformPoint(inCar with { X = -inCar.X }), ExitSearchRadius, out clear)
+            || FindRoom(behind, ExitSearchRadius, out clear) || FindRoom(behind, ExitFallbackSearchRadius, out clear)) return clear;
+        GameLog.Warn($"[CharacterManager] Could not find a clear exit point for '{Name}'.");
+        return beside;
     }
+
+    static bool FindRoom(Vector3 place, float radius, out Vector3 clear) =>
+        GroundedPlacementUtility.TryFindClearPositionNear(place, ExitProbeRadius, ExitProbeHeight, null, radius, out clear, true);
 
     static void OpenDoor(CarSeats.Seat seat, bool isOpen)
     {

@@ -12,6 +12,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
+using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Scenes;
@@ -39,6 +40,7 @@ public static class PersistentUIScene
             holder.maintenancePanel = Panel("Maintenance", MaintenancePanelManager.Build);
             holder.confirmationPanel = ConfirmationPanelController.Build(Screen("Confirmation", Question));
             holder.progressPanel = Panel("Progress", ProgressPanelManager.Build);
+            holder.friendPanel = Panel("Friends", FriendPanelManager.Build);
             holder.fpsTextObject = BuildFrameRate();
             holder.settingsPanel = Panel("Settings", SettingPanel.Build);
             holder.confettiOverlayController = ConfettiOverlayController.Build().Get<ConfettiOverlayController>();

@@ -2,6 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
@@ -10,6 +11,7 @@ namespace Kestrava.Game.Vehicles;
 public sealed partial class VehicleManager
 {
     public const int DriverSeatIndex = 0, SeatSlots = 8;
+    const float GhostAtWheel = 0.5f, GhostGrace = 0.15f; // s; whoever takes the wheel of a ghost gets his own time to drive clear
 
     /// <summary>Who sits on each seat; the driver on the first.</summary>
     [Replicated, Capacity(SeatSlots)] public partial ReplicatedArray<NetworkedObject?> NetworkPassengers { get; }
@@ -17,10 +19,16 @@ public sealed partial class VehicleManager
     /// <summary>On every peer, when somebody sat down, moved or got up.</summary>
     public static event Action<VehicleManager>? OnVehicleSeatMembershipChanged;
 
+    /// <summary>On every peer, with the new driver or nobody.</summary>
+    public event Action<VehicleManager, CharacterManager?>? OnDriverChangedEvent;
+
+    public readonly record struct SeatOccupant(int SeatIndex, CharacterManager Character);
+
     /// <summary>The local player's person, who waits for this car to be his before he sits down at the wheel.</summary>
     public CharacterManager? pendingDriver { get; private set; }
 
     CarSeats? seats;
+    NetworkedObject? lastDriver; // whom the listeners know
 
     public int SeatCapacity => seats == null ? SeatSlots : Math.Min(SeatSlots, seats.Seats.Count);
     public NetworkedObject? DriverNetworkObject => HasSpawned ? NetworkPassengers[DriverSeatIndex] : null;
@@ -41,6 +49,14 @@ public sealed partial class VehicleManager
 
     public CharacterManager? GetPassengerInSeat(int seat) =>
         HasSpawned && (uint)seat < SeatCapacity && NetworkPassengers[seat] is var person && person != null ? person.Get<CharacterManager>() : null;
+
+    public List<SeatOccupant> GetSeatOccupants()
+    {
+        var occupants = new List<SeatOccupant>(SeatCapacity);
+        for (int seat = 0; seat < SeatCapacity; seat++)
+            if (GetPassengerInSeat(seat) is CharacterManager person) occupants.Add(new(seat, person));
+        return occupants;
+    }
 
     /// <summary>Somebody who has left the room takes no seat.</summary>
     public bool IsSeatTaken(int seat) => HasSpawned && NetworkPassengers[seat] is var person && person != null && RoomRunner.IsHere(person.InputAuthority);
@@ -132,7 +148,42 @@ public sealed partial class VehicleManager
             if (seat != seatIndex && NetworkPassengers[seat] == character.NetworkedObject) NetworkPassengers[seat] = null;
         NetworkPassengers[seatIndex] = character.NetworkedObject;
         keepsWhenEmpty = false;
+        if (seatIndex == DriverSeatIndex && IsIntangible) IntangibilityUtility.RequestPhaseFor(this, GhostAtWheel, GhostGrace);
         HearSeats();
+    }
+
+    // ---- the player changes cars, and whoever rides with him comes along
+
+    /// <summary>At the peer that simulates the car, whoever sat there. Nobody sits in two cars of this peer.</summary>
+    public bool ForceAssignOccupantForSwitch(CharacterManager? character, int seatIndex)
+    {
+        if (character == null) return false;
+        if (!HasRuntimeStateAuthority)
+        {
+            GameLog.Warn("[VehicleManager] ForceAssignOccupantForSwitch requires state authority.");
+            return false;
+        }
+        if ((uint)seatIndex >= SeatCapacity)
+        {
+            GameLog.Warn($"[VehicleManager] ForceAssignOccupantForSwitch invalid seatIndex={seatIndex} (maxSeats={SeatCapacity}).");
+            return false;
+        }
+        if (TryFindSeatedVehicle(character, out var before, out int seat) && before != this && before.HasRuntimeStateAuthority) before.NetworkPassengers[seat] = null;
+        AssignPassengerToSeat(character, seatIndex);
+        if (before != null && before != this) before.HearSeats();
+        return GetSeatIndex(character) == seatIndex;
+    }
+
+    public bool ForceClearAllOccupantsForSwitch()
+    {
+        if (!HasRuntimeStateAuthority)
+        {
+            GameLog.Warn("[VehicleManager] ForceClearAllOccupantsForSwitch requires state authority.");
+            return false;
+        }
+        for (int seat = 0; seat < SeatSlots; seat++) NetworkPassengers[seat] = null;
+        HearSeats();
+        return PassengerCount == 0;
     }
 
     void Empty(int seat)
@@ -164,6 +215,11 @@ public sealed partial class VehicleManager
     {
         if (GetSeatIndex(pendingDriver) >= 0) pendingDriver = null;
         OnVehicleSeatMembershipChanged?.Invoke(this);
+        if (lastDriver != DriverNetworkObject)
+        {
+            lastDriver = DriverNetworkObject;
+            OnDriverChangedEvent?.Invoke(this, currentDriver);
+        }
         EvaluateLocalDriverControl();
         if (HasRuntimeStateAuthority) carManager.carInternalState.RebuildInterestFromSeats();
         TickVehicle();

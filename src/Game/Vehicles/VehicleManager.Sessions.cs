@@ -108,7 +108,7 @@ public sealed partial class VehicleManager
     {
         registered.Clear();
         UsedInstance = null;
-        (OnVehicleSeatMembershipChanged, OnVehicleDespawned) = (null, null);
+        (OnVehicleRegistered, OnVehicleSeatMembershipChanged, OnVehicleDespawned) = (null, null, null);
         (OwnedVehicleDespawned, NonOwnedVehicleAuthorityReleased) = (null, null);
     }
 }

@@ -5,11 +5,13 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles.Intangibility;
 
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>A car as an object of the room: whose it is, who sits in it, and which peer simulates it.</summary>
-public sealed partial class VehicleManager : NetworkedComponent
+public sealed partial class VehicleManager : NetworkedComponent, IGhost
 {
     [Needed] public CarManager carManager = null!;
     [Needed] public Rigidbody vehicleRigidbody = null!;
@@ -17,7 +19,10 @@ public sealed partial class VehicleManager : NetworkedComponent
     [Needed] public VehicleSoundManager vehicleSoundManager = null!;
 
     [Replicated, Characters(8)] public partial string VehicleOwnerUserId { get; set; }
-    [Replicated] public partial bool IsLocked { get; set; }
+    [Replicated] public partial bool IsLocked { get; private set; }
+
+    /// <summary>It drives through other cars and people.</summary>
+    [Replicated(OnChanged = nameof(OnIntangibleChanged))] public partial bool IsIntangible { get; set; }
     [Replicated] internal partial uint CarInternalStateId { get; set; }
 
     public bool HasRuntimeStateAuthority => HasStateAuthority;
@@ -32,8 +37,10 @@ public sealed partial class VehicleManager : NetworkedComponent
         keepsWhenEmpty = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
         SyncDrivingPhysics();
+        OnVehicleRegistered?.Invoke(NetworkedObject, this);
+        OnIntangibleChanged();
         KeepTelemetry();
-        if (PassengerCount > 0) OnVehicleSeatMembershipChanged?.Invoke(this);
+        if (PassengerCount > 0) HearSeats();
         TickVehicle();
     }
 
@@ -41,6 +48,19 @@ public sealed partial class VehicleManager : NetworkedComponent
     {
         if (properties.Contains(nameof(NetworkPassengers))) HearSeats();
     }
+
+    // ---- lock and ghost
+
+    /// <summary>Only the owner locks his car. The answer is whether it is locked now.</summary>
+    public bool ChangeLockState()
+    {
+        if (IsOwnedByLocalPlayer && HasRuntimeStateAuthority) IsLocked = !IsLocked;
+        else GameLog.Warn("[VehicleManager] ChangeLockState denied: must be owner + state authority.");
+        return HasSpawned && IsLocked;
+    }
+
+    bool IGhost.CanHaunt => true;
+    void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible);
 
     // ---- the car's values
 

@@ -98,7 +98,8 @@ public sealed partial class CustomizePanelManager
         else if (exchange.Cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change);
         else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
             question.ShowRewarded(() => WatchAdvert(change), () => Revert(change), exchange.Cost.ToFormattedString(), change.About);
-        else question.Show(() => Keep(change), () => Revert(change), exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(), change.About, CurrencyManager.HasEnough(exchange.Cost));
+        else question.Show(() => Keep(change), change.Remove is null ? () => Revert(change) : () => Remove(change), exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(),
+            change.About, CurrencyManager.HasEnough(exchange.Cost), change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
     }
 
     void WatchAdvert(LookChange change) => AdsManager.ShowRewardedAd(AdvertPlace, () =>
@@ -107,24 +108,24 @@ public sealed partial class CustomizePanelManager
     }, () => Revert(change));
 
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
-    void Keep(LookChange change, bool isPaidByAdvert = false)
+    bool Keep(LookChange change, bool isPaidByAdvert = false)
     {
         var cost = change.Exchange.Cost;
         if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost))
         {
             Revert(change);
             StoreRouting.NotEnough(cost);
-            return;
+            return false;
         }
         if (!VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager)
-            || !change.Exchange.TryComplete(carValuesManager!.CommitAppearanceFromLive, isPaidByAdvert))
+            || !change.Exchange.TryComplete(change.Commit ?? carValuesManager!.CommitAppearanceFromLive, isPaidByAdvert))
         {
             Revert(change);
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
-            return;
+            return false;
         }
         pending = null;
-        initialVisualData = carValuesManager.CopyLiveVisual();
+        initialVisualData = carValuesManager!.CopyLiveVisual();
         Confirmation.Hide();
         change.Kept?.Invoke();
         equipped = [.. shown!.Worn()];
@@ -132,6 +133,24 @@ public sealed partial class CustomizePanelManager
         ShowEquipped(scrollIntoView: false);
         MarkCurrentCustomizeTabChanged(purchased: !cost.IsEmpty);
         InfoToast.Show(cost.IsEmpty ? InfoToast.ToastId.Equipped : InfoToast.ToastId.Purchased);
+        return true;
+    }
+
+    void KeepAndCopy(LookChange change)
+    {
+        var putCopy = change.Duplicate!();
+        if (Keep(change)) putCopy();
+    }
+
+    void Remove(LookChange change)
+    {
+        pending = null;
+        if (VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager) && change.Remove!())
+        {
+            initialVisualData = carValuesManager!.CopyLiveVisual();
+            MarkCurrentCustomizeTabChanged(purchased: false);
+        }
+        else InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
     void Revert(LookChange change)

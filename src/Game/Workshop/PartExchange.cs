@@ -26,9 +26,10 @@ public sealed class PartExchange
     public PartExchange Take(StoreItem? item)
     {
         if (item is null or { ownership: OwnershipModel.StockDefault }) return this;
+        int alreadyTaken = taken.Count(other => other == item);
         taken.Add(item);
-        cost.Add(item.ownership == OwnershipModel.Licensed ? CurrencyType.Cash : item.currency, PriceOf(item));
-        bool isNew = InventoryService.GetCount(item) < 1;
+        cost.Add(item.ownership == OwnershipModel.Licensed ? CurrencyType.Cash : item.currency, PriceOf(item, alreadyTaken));
+        bool isNew = InventoryService.GetCount(item) <= alreadyTaken;
         switch (item.ownership)
         {
             case OwnershipModel.ReusablePart or OwnershipModel.Consumable when !isNew:
@@ -56,11 +57,11 @@ public sealed class PartExchange
     }
 
     /// <summary>What it takes to put a thing on a car now. Licensed ones cost their fee each time.</summary>
-    public static int PriceOf(StoreItem? item) => item switch
+    public static int PriceOf(StoreItem? item, int alreadyTaken = 0) => item switch
     {
         null or { ownership: OwnershipModel.StockDefault } => 0,
         { ownership: OwnershipModel.Licensed } => EconomyEquipFee.GetFee(item),
-        _ => InventoryService.GetCount(item) > 0 ? 0 : item.price,
+        _ => InventoryService.GetCount(item) > alreadyTaken ? 0 : item.price,
     };
 
     /// <param name="commit">writes the car's save; false leaves wallet and backpack as they were too</param>

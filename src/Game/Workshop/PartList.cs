@@ -47,5 +47,13 @@ public sealed class LookChange
     /// <summary>A part of the list waits to be bought.</summary>
     public bool IsPart;
 
+    /// <summary>Writes the car's save. None: the car's looks without its decals.</summary>
+    public Func<bool>? Commit;
     public Action? Kept, Reverted;
+
+    /// <summary>It is on the car already: takes it off for good, in place of the way back.</summary>
+    public Func<bool>? Remove;
+
+    /// <summary>Can be had once more: copies it before it is kept, and puts the copy on the car afterwards.</summary>
+    public Func<Action>? Duplicate;
 }

@@ -3,11 +3,11 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Liveries;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Menus;
 using Kestrava.Game.Workshop;
-using Kestrava.Game.Workshop.Colors;
 
 namespace Kestrava.Game.Tests.Workshop;
 
@@ -62,5 +62,27 @@ public sealed class WorkshopTests : WholeGame
         Restart();
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
         Assert.Equal((3, 3, cash - 5200), (Car.FrontWheel.rimId, Car.RearWheel.rimId, CurrencyManager.Cash));
+    }
+
+    [Fact]
+    public void A_decal_is_paid_once_and_lies_on_the_car_after_a_restart()
+    {
+        int cash = CurrencyManager.Cash;
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Tap("Fox"); // takes its place
+        Steps(2);
+        Assert.Empty(Car.Vinyls);
+        Answer("Buy");
+        Steps(2);
+        Assert.Equal((1, cash - 350), (Car.Vinyls.Length, CurrencyManager.Cash));
+        Tap("Star");
+        Menu.GoBack(); // without paying
+
+        Restart();
+        Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
+        Assert.Equal("Fox", VinylSceneController.Vinyls!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
+        Until(() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the picture on the car");
     }
 }

@@ -6,12 +6,15 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Liveries;
+using SkiaSharp;
+using Surface = Kestrava.Engine.Drawing.Surface;
 
 namespace Kestrava.Game.CarLooks.Pictures;
 
 /// <summary>
 /// The picture of everything that can be won or bought, without a background, for cards. It is there at once and empty; soon after, the thing itself
-/// is photographed into it, one in each frame, so that no list stutters.
+/// is photographed into it.
 /// </summary>
 public static class ItemPhoto
 {
@@ -25,6 +28,7 @@ public static class ItemPhoto
     readonly record struct Shot(Texture Film, float Turn, float Pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> Pieces, Action<Dictionary<string, Material>>? Paint);
 
     public static Texture? Of(StoreItem? item) => item is PaintFinishItem paint ? OfPaint(paint.materialType, paints.GetValueOrDefault(paint.materialType, red))
+        : item is { category: StoreCategory.Vinyl } ? VinylSceneController.Vinyls?.vinyls.Find(vinyl => vinyl.store == item) is { } vinyl ? VinylPictures.Of(vinyl) : null
         : item is not { icon.Length: > 0 } ? null : item.category switch
     {
         StoreCategory.Rim => Take(item.icon, 68, 5, () => [(TireShape.At(CarContent.Car("coupe").FrontWheels, 0), Matrix4x4.Identity), Whole(item.icon)]),
@@ -34,7 +38,7 @@ public static class ItemPhoto
         StoreCategory.CarPart => Take(item.icon, item.icon.Contains("hood", StringComparison.Ordinal) ? 30 : 150, 18, () => [Whole(item.icon)]),
         StoreCategory.StrobeLight or StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)]),
         StoreCategory.BodyKit => OfKit(item.icon),
-        StoreCategory.Flag or StoreCategory.LicensePlate or StoreCategory.PaintTexture or StoreCategory.Vinyl => CarContent.Picture(item.icon),
+        StoreCategory.Flag or StoreCategory.LicensePlate or StoreCategory.PaintTexture => CarContent.Picture(item.icon),
         _ => null,
     };
 
@@ -74,19 +78,24 @@ public static class ItemPhoto
     static Texture Take(string name, float turn, float pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> pieces, Action<Dictionary<string, Material>>? paint = null,
         bool again = false)
     {
-        if (!known.TryGetValue(name, out var photo) || photo == null) known[name] = photo = Texture.ForCamera(Width, Height, name);
+        if (!known.TryGetValue(name, out var photo) || photo == null) known[name] = photo = new(Width, Height, name: name);
         else if (!again) return photo;
         waiting.Enqueue(new(photo, turn, pitch, pieces, paint));
         if (Photographer.Instance == null) new SceneObject("Photographer").Add<Photographer>();
         return photo;
     }
 
+    /// <summary>
+    /// Whatever a list asks for is photographed together: the things stand in rows before one camera, and the picture is cut into cards. Light and
+    /// shadows of the scene are then reckoned once, not for each card.
+    /// </summary>
     sealed class Photographer : Component
     {
-        const int OwnLayer = 30;     // nothing else gets into the picture
-        const float FieldOfView = 20;
+        const int Columns = 4, Rows = 4, OwnLayer = 30; // nothing else gets into the picture
+        const float CellWidth = Width / 100f, CellHeight = Height / 100f, Room = 1.08f, Away = 20; // metres
 
         static readonly Vector3 studio = new(0, 300, 0); // above every scene
+        static readonly Quaternion view = Maths.Euler(0, 180, 0);
 
         public static Photographer? Instance { get; private set; }
 
@@ -102,48 +111,73 @@ public static class ItemPhoto
 
         IEnumerator<Wait> Work()
         {
-            var camera = Object.Add<Camera>(eye =>
-            {
-                eye.IsEnabled = false;
-                (eye.Background, eye.SeesLayers, eye.FieldOfView) = (Vector4.Zero, 1u << OwnLayer, FieldOfView);
-            });
-            for (; waiting.Count > 0; waiting.Dequeue())
+            while (waiting.Count > 0)
             {
                 yield return Wait.EndOfFrame;
-                Take(waiting.Peek(), camera);
+                TakeAll();
             }
             Object.Destroy();
         }
 
-        void Take(Shot shot, Camera camera)
+        void TakeAll()
+        {
+            var shots = new List<Shot>();
+            while (shots.Count < Columns * Rows && waiting.TryDequeue(out var shot)) shots.Add(shot);
+            SceneObject[] things = [.. shots.Select(static (shot, cell) => PutUp(shot, CellPlace(cell % Columns, cell / Columns)))];
+            var film = Texture.ForCamera(Columns * Width, Rows * Height, "items");
+            Transform.SetPose(studio + new Vector3(0, 0, Away), view);
+            var camera = Object.Add<Camera>(eye =>
+            {
+                eye.IsEnabled = false;
+                (eye.Target, eye.Background, eye.SeesLayers, eye.OrthographicSize) = (film, Vector4.Zero, 1u << OwnLayer, Rows * CellHeight / 2);
+            });
+            var sky = Sky.Active;
+            var light = sky != null ? sky.OwnLight : null;
+            if (sky != null) sky.OwnLight = Daylight.At(34, -36) with { Fog = 0 };
+            camera.Render();
+            if (sky != null) sky.OwnLight = light;
+            using (var picture = Renderer.Read(film))
+                for (int i = 0; i < shots.Count && picture is not null; i++) Cut(picture, i % Columns, i / Columns, shots[i].Film);
+            foreach (var thing in things) thing.Destroy();
+            camera.Destroy();
+            film.Destroy();
+        }
+
+        static void Cut(SKBitmap picture, int column, int row, Texture card)
+        {
+            using var cell = new SKBitmap();
+            if (picture.ExtractSubset(cell, SKRectI.Create(column * Width, row * Height, Width, Height))) card.Take(cell);
+        }
+
+        /// <summary>As the camera sees them, from the upper left.</summary>
+        static Vector3 CellPlace(int column, int row) =>
+            studio + new Vector3((Columns / 2f - column - 0.5f) * CellWidth, (Rows / 2f - row - 0.5f) * CellHeight, 0);
+
+        static SceneObject PutUp(Shot shot, Vector3 place)
         {
             var materials = ShowCar.Materials(CarContent.Car("coupe"));
             shot.Paint?.Invoke(materials);
             var mesh = MeshJoin.Join(shot.Film.Name, shot.Pieces());
-            var thing = new SceneObject(shot.Film.Name);
-            (thing.Layer, thing.Transform.Position) = (OwnLayer, studio);
-            thing.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (mesh, [.. mesh.SubMeshes.Select(piece => materials[piece.Name])]));
-            var turn = Maths.Euler(-shot.Pitch, -shot.Turn, 0);
-            float distance = HalfHeight(mesh, turn) / MathF.Tan(FieldOfView / 2 * Maths.Radians) * 1.08f;
-            var middle = studio + mesh.Bounds.Center;
-            Transform.SetPose(middle + Vector3.Transform(new Vector3(0, 0, distance), turn), Maths.Euler(shot.Pitch, 180 - shot.Turn, 0));
-            var sky = Sky.Active;
-            var light = sky != null ? sky.OwnLight : null;
-            if (sky != null) sky.OwnLight = Daylight.At(34, shot.Turn - 36) with { Fog = 0 };
-            camera.Target = shot.Film;
-            camera.Render();
-            if (sky != null) sky.OwnLight = light;
-            thing.Destroy();
+            var turn = view * Quaternion.Conjugate(Maths.Euler(shot.Pitch, 180 - shot.Turn, 0));
+            float size = CellHeight / 2 / (HalfHeight(mesh, turn) * Room);
+            var thing = new SceneObject(shot.Film.Name) { Layer = OwnLayer };
+            thing.Transform.SetPose(place - Vector3.Transform(mesh.Bounds.Center * size, turn), turn);
+            thing.Transform.LocalScale = new(size);
+            thing.Add<MeshRenderer>(looks =>
+            {
+                (looks.Mesh, looks.Materials) = (mesh, [.. mesh.SubMeshes.Select(piece => materials[piece.Name])]);
+                looks.CastsShadows = false; // onto its neighbours
+            });
+            return thing;
         }
 
         /// <summary>Of a picture that shows all of it.</summary>
         static float HalfHeight(Mesh mesh, Quaternion turn)
         {
-            var back = Quaternion.Conjugate(turn);
             float reach = 0;
             foreach (var vertex in mesh.Vertices)
             {
-                var seen = Vector3.Transform(vertex.Position - mesh.Bounds.Center, back);
+                var seen = Vector3.Transform(vertex.Position - mesh.Bounds.Center, turn);
                 reach = MathF.Max(reach, MathF.Max(MathF.Abs(seen.X) * Height / Width, MathF.Abs(seen.Y)));
             }
             return reach;

@@ -43,6 +43,7 @@ public sealed partial class ChatUIController : Component
     bool _isVisible;
     int _currentPoolIndex;
     double previewEnds;
+    bool isAnswering; // the next Enter is an answer to a notification
 
     public static ChatUIController? Instance { get; private set; }
 
@@ -88,10 +89,9 @@ public sealed partial class ChatUIController : Component
         writing.IsEnabled = inputField.IsWriting;
         ShowPreview(Clock.UnscaledTime < previewEnds);
         if (_isVisible && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
-        else if (Devices.WasPressed(Key.Enter) && Focus.Reaches(Object) && !AnswersNotification) Write();
+        else if (Devices.WasPressed(Key.Enter) && Focus.Reaches(Object) && !isAnswering) Write();
+        isAnswering = NotificationPanel.Instance != null && NotificationPanel.Instance.Current?.OnAccept is not null;
     }
-
-    static bool AnswersNotification => NotificationPanel.Instance != null && NotificationPanel.Instance.Current?.OnAccept is not null;
 
     void Write()
     {

@@ -4,6 +4,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface;
@@ -72,6 +73,8 @@ public sealed class SendMoneyPanel : Component
     {
         (_receiverUserId, _receiverUsername) = (receiverUserId, receiverUsername);
         receiverText.Content = receiverPicture.PlayerName = receiverUsername;
+        receiverPicture.Picture = CharacterManager.FindByUserId(receiverUserId) is var receiver && receiver != null
+            ? References.ProfilePictureDatabase?.GetSpriteOrDefault(receiver.ProfilePictureId) : null;
         if (closeWhileCustom != null) closeWhileCustom.SetActive(false);
         amountInput.Text = "";
         Object.SetActive(true);

@@ -3,10 +3,9 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Liveries;
-using Kestrava.Game.Menus.Progress;
 using SkiaSharp;
 
-namespace Kestrava.Game.Workshop;
+namespace Kestrava.Game.Workshop.Decals;
 
 /// <summary>The decals on a car, the topmost first. One is in hand, or several as a group.</summary>
 public sealed class LayerList : Component
@@ -45,7 +44,7 @@ public sealed class LayerList : Component
 
     /// <param name="ground">what the decals lie on</param>
     /// <param name="canSave">several are grouped, and no saved group is like them</param>
-    public void Show(SKColor ground, IReadOnlyList<Decal> decals, ReadOnlySpan<int> chosen, bool isGrouping = false, bool canSave = false)
+    public void Show(SKColor ground, IReadOnlyList<VinylDecalData> decals, IReadOnlyCollection<int> chosen, bool isGrouping = false, bool canSave = false)
     {
         count.Content = $"Layers  <color=#F5F7FA80>{decals.Count}";
         group.IsOn = isGrouping;
@@ -56,30 +55,32 @@ public sealed class LayerList : Component
         for (int i = decals.Count - 1; i >= 0; i--) AddRow(decals[i], i, ground, chosen.Contains(i), isGrouping);
     }
 
-    void AddRow(Decal decal, int index, SKColor ground, bool isChosen, bool isGrouping)
+    void AddRow(VinylDecalData decal, int index, SKColor ground, bool isChosen, bool isGrouping)
     {
         var row = list.Content.Pressable("Layer", PressGround.Card, 6, isChosen).AsRow(9);
         row.Area.SizeDelta = new(0, RowHeight);
         row.Clicked += () => Selected?.Invoke(index);
         AddPicture(row.Area, decal, ground);
-        string name = decal.Text.Length > 0 ? decal.Text : char.ToUpperInvariant(decal.Shape[0]) + decal.Shape[1..];
+        string name = decal.isText ? decal.text ?? "" : VinylSceneController.Vinyls?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
         var label = row.Area.Text(name, Letters.LabelBold);
         (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, true);
         if (!isGrouping) row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
         else if (isChosen) row.Area.Icon(Icons.Check, 16).Area.SizeDelta = new(30, 0);
     }
 
-    static void AddPicture(Area row, Decal decal, SKColor ground)
+    static void AddPicture(Area row, VinylDecalData decal, SKColor ground)
     {
         var picture = row.Child<Image>("Ground", under => (under.Color, under.Radius) = (ground, 6)).Area;
         picture.SizeDelta = new(32);
-        if (decal.Text.Length > 0)
+        var color = new SKColor((byte)(decal.color.X * 255), (byte)(decal.color.Y * 255), (byte)(decal.color.Z * 255));
+        if (decal.isText)
         {
-            picture.Icon(Icons.Text, 20, decal.Color).Area.Fill();
+            picture.Icon(Icons.Text, 20, color).Area.Fill();
             return;
         }
+        if (VinylSceneController.Vinyls?.GetVinylByNetId(decal.netId) is not { } info) return;
         var shape = picture.Child<Image>("Shape");
-        (shape.Picture, shape.KeepsAspect) = (ExampleShapes.Picture(decal.Shape, decal.Color, 64), true);
+        (shape.Texture, shape.KeepsAspect, shape.Color) = (VinylPictures.Of(info), true, color);
         shape.Area.Fill(5, 5, 5, 5);
     }
 }

@@ -6,12 +6,11 @@ using Kestrava.Game.Liveries;
 using Kestrava.Game.Workshop.Colors;
 using SkiaSharp;
 
-namespace Kestrava.Game.Workshop;
+namespace Kestrava.Game.Workshop.Decals;
 
 /// <summary>What can be done with the decal in hand: colour, flips, order, and for words their text and letters.</summary>
 public sealed class DecalTools : Component
 {
-    static readonly string[] fonts = ["Sans", "Narrow", "Round", "Serif"];
     static readonly Icon flipDown = new("M5.4 9.8h13.2V2.4z", "M6.6 14.6h11.6v6.2z M3 12h18");
     static readonly SKColor flipped = new(0xFFFFA500);
 
@@ -22,6 +21,8 @@ public sealed class DecalTools : Component
     public SwitchLook FlipDown { get; private set; } = null!;
     public SwitchLook Forward { get; private set; } = null!;
     public SwitchLook Backward { get; private set; } = null!;
+
+    public Area Edits { get; private set; } = null!;
 
     /// <summary>Only shown for words.</summary>
     public Area Words { get; private set; } = null!;
@@ -36,7 +37,7 @@ public sealed class DecalTools : Component
         var colors = panel.Column(11, "Colors");
         tools.Colors = colors.Object.Add<Group>();
         tools.Picker = Tintwell.Build(colors);
-        var edits = panel.Row(8, name: "Edits");
+        var edits = tools.Edits = panel.Row(8, name: "Edits");
         (tools.FlipAcross, tools.FlipDown, tools.Forward, tools.Backward) = (Edit(Icons.Flip), Edit(flipDown), Edit(Icons.Up), Edit(Icons.Down));
         tools.FlipAcross.OnInk = tools.FlipDown.OnInk = flipped;
         tools.AddWords(panel);
@@ -56,7 +57,7 @@ public sealed class DecalTools : Component
         Text = Words.Field("Text");
         Text.Area.SizeDelta = new(0, 38);
         var row = Words.Row(8);
-        Font = row.DropDown(0, fonts);
+        Font = row.DropDown(0, VinylSceneController.GetAvailableFontNames());
         (Font.Area.SizeDelta, Font.Area.Grow) = (new(120, 34), 1);
         (Bold, Italic) = (Style("B"), Style("I"));
 
@@ -68,13 +69,17 @@ public sealed class DecalTools : Component
         }
     }
 
-    public void Show(Decal decal, bool isGroup = false)
+    /// <param name="decal">none is in hand</param>
+    public void Show(VinylDecalData? decal, bool isGroup)
     {
         (Colors.Alpha, Colors.IsInteractable) = (isGroup ? 0.4f : 1, !isGroup);
-        (FlipAcross.IsOn, FlipDown.IsOn) = (decal.Size.X < 0, decal.Size.Y < 0);
-        Words.Object.SetActive(decal.Text.Length > 0 && !isGroup);
-        Text.SetWithoutNotifying(decal.Text);
-        Font.SetWithoutNotifying(decal.Font);
-        (Bold.IsOn, Italic.IsOn) = (decal.IsBold, decal.IsItalic);
+        Edits.Object.SetActive(decal is not null);
+        Words.Object.SetActive(decal is { isText: true } && !isGroup);
+        if (decal is null) return;
+        (FlipAcross.IsOn, FlipDown.IsOn) = (decal.scale.X < 0, decal.scale.Y < 0);
+        Picker.SetWithoutNotifying(new(decal.color));
+        Text.SetWithoutNotifying(decal.text);
+        Font.SetWithoutNotifying(decal.fontId);
+        (Bold.IsOn, Italic.IsOn) = (decal.isBold, decal.isItalic);
     }
 }

@@ -2,13 +2,11 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Events;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Liveries;
 using SkiaSharp;
 
-namespace Kestrava.Game.Workshop;
+namespace Kestrava.Game.Workshop.Decals;
 
 /// <summary>
 /// The frame of a decal as it lies on the car, with a handle to turn it, one to size it and one to move it. It covers the screen and follows the camera.
@@ -30,29 +28,18 @@ public sealed class DecalHandles : Graphic
     /// <summary>The frames of what else is grouped.</summary>
     public Vector3[][] Others = [];
 
-    public static DecalHandles New(Area screen, Vector3[] edge, params Vector3[][] others)
+    public static DecalHandles New(Area screen)
     {
         DecalHandles handles = null!;
         Templates.Build(() =>
         {
             var area = screen.Child("Handles").Fill();
             var (turn, size, move) = (Add(Icons.Rotate), Add(Icons.Scale), Add(DecalHandles.move));
-            handles = area.Object.Add<DecalHandles>(made => (made.Turn, made.Size, made.Move, made.Edge, made.Others) = (turn, size, move, edge, others));
+            handles = area.Object.Add<DecalHandles>(made => (made.Turn, made.Size, made.Move) = (turn, size, move));
 
             DecalHandle Add(Icon icon) => area.Child<DecalHandle>("Handle", handle => handle.Icon = icon);
         });
         return handles;
-    }
-
-    public static Vector3[] FrameOf(Decal decal, PaintedSkin skin)
-    {
-        var half = decal.Half + new Vector2(0.03f);
-        var (sin, cos) = MathF.SinCos(decal.Turn * MathF.PI / 180);
-        return FrameOf(at =>
-        {
-            at *= half;
-            return skin.Find(decal.Place + new Vector2(at.X * cos - at.Y * sin, at.X * sin + at.Y * cos));
-        });
     }
 
     /// <param name="placeOf">where in the world a point of the decal lies; its corners are at 1 and −1</param>
@@ -67,6 +54,7 @@ public sealed class DecalHandles : Graphic
     protected override void Frame()
     {
         var camera = Camera.Main;
+        foreach (var handle in (ReadOnlySpan<DecalHandle>)[Turn, Size, Move]) handle.Object.SetActive(camera != null && Edge.Length > 0);
         if (camera == null || Edge.Length == 0) return;
         for (int i = 0; i < corners.Length; i++) corners[i] = OnScreen(camera, Edge[i * Steps]);
         Turn.Put(StemEnd(out _));
