@@ -5,6 +5,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface;
@@ -44,6 +45,7 @@ public static class PersistentServicesScene
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");
         Keep<ProgressionManager>("Progress");
+        Keep<IapManager>("Shop");
         Keep<NotificationManager>("News");
         Keep<RoomFlashReporter>("Challenge reporter");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);

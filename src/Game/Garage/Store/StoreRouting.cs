@@ -1,4 +1,5 @@
 using Kestrava.Game.Economy;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus;
 
@@ -17,11 +18,11 @@ public static class StoreRouting
 
     public static void NotEnough(CurrencyCostBundle cost) => NotEnough(CurrencyManager.GetFirstMissingCurrency(cost));
 
-    public static void OpenCrates() => OpenStore();
-    public static void Open(CurrencyType currency) => OpenStore();
+    public static void OpenCrates() => Open(CurrencyType.Token);
 
-    static void OpenStore()
+    public static void Open(CurrencyType currency)
     {
+        StoreManager.OpenAt(currency);
         if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoStore();
     }
 }
