@@ -63,7 +63,7 @@ public sealed partial class CarsPanelManager : Component
     protected override void Created()
     {
         question.CarBought += OnBuyCarClicked;
-        question.CheckedOut += static () => StoreRouting.OpenCrates();
+        question.CheckedOut += static () => Store.StoreManager.OpenCrates();
         lists.Changed += list =>
         {
             if (list == 1) garageManager.GoToNewCars();

@@ -1,87 +1,156 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Analytics;
-using Kestrava.Game.Saves;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Economy.Packs;
 
 /// <summary>
-/// Sells packs of money. A paid order is granted once and remembered in the player's document; the store hears of it only when that is on the disk.
-/// So a game that is killed anywhere in between neither loses a pack nor pays it twice.
+/// Sells packs for real money. A paid order is granted once and remembered in the player's document; the store hears of it only when that is on the
+/// disk. So a game that is killed anywhere in between neither loses a pack nor pays it twice.
 /// </summary>
-public sealed class IapManager : Component
+public sealed partial class IapManager : Component
 {
+    const string StoreName = "GooglePlay";
+    const float RestoreTimeoutSeconds = 10, MaxTimeoutStepSeconds = 0.25f; // a long stall counts as one short step
+
+    readonly Dictionary<string, StoreProduct> products = new(StringComparer.Ordinal);
+    readonly HashSet<string> processing = new(StringComparer.Ordinal);
+    bool isConnected, hasAskedForPurchases, isRestorePending;
+
     public static IapManager? Instance { get; private set; }
 
-    public PlatformStore Store { get; set; } = new();
+    public PlatformStore Store { get; } = new();
+
+    /// <summary>The store is connected and has something to sell.</summary>
+    public static bool IsReady { get; private set; }
 
     /// <summary>A purchase is on its way. Another one has to wait.</summary>
-    public bool IsPurchasing { get; private set; }
+    public static bool IsPurchasing { get; private set; }
 
-    public event Action<IapPurchaseDefinition>? OnPurchaseConfirmed;
-    public event Action<string, string>? OnPurchaseFailed; // product and reason
-    public event Action<string>? OnPurchaseDeferred;
+    /// <summary>What is wrong with the store; empty while it is ready.</summary>
+    public static string FailureReason { get; private set; } = "";
+
+    public static event Action? OnReady;
+    public static event Action<string>? OnFailed;
+    public static event Action<IapPurchaseResult>? OnPurchaseConfirmed, OnPurchaseDeferred;
+    public static event Action<string, string>? OnPurchaseFailed; // product and reason
+    public static event Action<bool, string>? OnRestoreCompleted;
 
     protected override void Created()
     {
-        Instance = this;
-        Store.Paid += HandlePaid;
-        Store.Failed += Fail;
-        Store.Deferred += HandleDeferred;
-    }
-
-    protected override void Started() => Store.RepeatUnconfirmed();
-
-    public string GetLocalizedPrice(string productId) => Store.GetPrice(productId);
-    public bool CanBuy(string productId) => !IsPurchasing && IapPurchaseDefinitions.Find(productId) is not null;
-
-    public void Buy(string productId)
-    {
-        if (IapPurchaseDefinitions.Find(productId) is null) Fail(productId, $"Unknown product id '{productId}'.");
-        if (!CanBuy(productId)) return;
-        IsPurchasing = true;
-        GameAnalytics.LogIapPurchaseStarted(productId, "Consumable", StoreName);
-        Store.Purchase(productId);
-    }
-
-    const string StoreName = "Local";
-
-    void HandleDeferred(string productId)
-    {
-        IsPurchasing = false;
-        GameAnalytics.LogIapPurchaseDeferred(productId, "Consumable", StoreName);
-        OnPurchaseDeferred?.Invoke(productId);
-    }
-
-    void HandlePaid(PaidOrder order)
-    {
-        if (IapPurchaseDefinitions.Find(order.ProductId) is not { } pack || UserDetails.Instance is not { } details)
+        if (Instance != null && Instance != this)
         {
-            Fail(order.ProductId, "Purchase was not fulfilled."); // it stays with the store
+            Object.Destroy();
             return;
         }
-        bool isNew = (details.FulfilledOrders ??= new(StringComparer.Ordinal)).Add(order.OrderId);
-        if (isNew) RewardService.Grant(new() { kind = pack.Kind, amount = pack.Amount * Math.Max(order.Quantity, 1) });
-        IsPurchasing = false;
-        Confirm(order);
-        if (!isNew) return;
-        GameAnalytics.LogIapPurchaseSucceeded(pack.ProductId, "Consumable", StoreName, order.OrderId, Store.GetPrice(pack.ProductId), 0, order.Quantity, "");
-        OnPurchaseConfirmed?.Invoke(pack);
+        Instance = this;
+        (IsReady, IsPurchasing, FailureReason) = (false, false, "");
+        Store.Connected += HandleConnected;
+        Store.Disconnected += HandleDisconnected;
+        Store.ProductsFetched += HandleProducts;
+        Store.PurchasePending += HandlePending;
+        Store.PurchaseConfirmed += HandleConfirmed;
+        Store.PurchaseFailed += HandleFailed;
+        Store.PurchaseDeferred += HandleDeferred;
+        Store.PurchasesFetched += HandlePurchases;
+        GeneralSettingsRuntime.RestorePurchasesRequested += RestorePurchases;
     }
 
-    /// <summary>Written first, then confirmed; once confirmed, it need not be remembered.</summary>
-    void Confirm(PaidOrder order)
+    protected override void Started() => Store.Connect();
+
+    protected override void Destroyed()
     {
-        if (!UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!)) return; // the store repeats it at the next start
-        Store.Confirm(order);
-        UserDetails.Instance!.FulfilledOrders.Remove(order.OrderId);
+        if (Instance != this) return;
+        GeneralSettingsRuntime.RestorePurchasesRequested -= RestorePurchases;
+        Instance = null;
     }
 
-    void Fail(string productId, string reason)
+    // ---- the store comes and goes
+
+    void HandleConnected()
     {
-        IsPurchasing = false;
-        GameAnalytics.LogIapPurchaseFailed(productId, "Consumable", StoreName, reason);
-        Log.Warn($"[IapManager] Purchase failed for '{productId}': {reason}");
-        OnPurchaseFailed?.Invoke(productId, reason);
+        isConnected = true;
+        if (products.Count == 0) Store.FetchProducts(IapPurchaseDefinitions.Entries);
+        else TryBecomeReady();
+    }
+
+    void HandleProducts(IReadOnlyList<StoreProduct> fetched)
+    {
+        products.Clear();
+        foreach (var product in fetched) products[product.Id] = product;
+        if (products.Count == 0) Log.Warn("[IapManager] No IAP products were fetched from the store.");
+        else TryBecomeReady();
+    }
+
+    void TryBecomeReady()
+    {
+        if (!isConnected || IsReady) return;
+        if (!hasAskedForPurchases) Store.FetchPurchases(); // what was paid when the game last ended
+        hasAskedForPurchases = true;
+        (IsReady, FailureReason) = (true, "");
+        OnReady?.Invoke();
+    }
+
+    void HandleDisconnected(string reason)
+    {
+        (isConnected, IsReady, FailureReason) = (false, false, $"IAP store disconnected: {reason}");
+        Log.Warn($"[IapManager] {FailureReason}");
+        OnFailed?.Invoke(FailureReason);
+        StartRoutine(Reconnect());
+    }
+
+    IEnumerator<Wait> Reconnect()
+    {
+        yield return Wait.NextFrame;
+        if (!isConnected) Store.Connect();
+    }
+
+    // ---- what it offers
+
+    public bool CanBuy(string productId) => IsReady && !IsPurchasing && products.ContainsKey(productId);
+
+    public bool TryGetOffer(string productId, out IapProductOffer offer)
+    {
+        offer = default;
+        if (!IapPurchaseDefinitions.TryGet(productId, out var pack)) return false;
+        var product = products.GetValueOrDefault(productId);
+        offer = new(productId, pack.ProductType, product is not null && IsReady, product?.LocalizedPrice ?? "", product?.IsoCurrencyCode ?? "", pack.Contents);
+        return true;
+    }
+
+    public string GetLocalizedPrice(string productId) => TryGetOffer(productId, out var offer) ? offer.LocalizedPrice : "";
+
+    // ---- what was once bought for good
+
+    public void RestorePurchases()
+    {
+        if (!IsReady) OnRestoreCompleted?.Invoke(false, "IAP is not ready.");
+        else if (isRestorePending) OnRestoreCompleted?.Invoke(false, "Restore purchases is already running.");
+        else
+        {
+            isRestorePending = true;
+            StartRoutine(WatchRestore());
+            Store.FetchPurchases();
+        }
+    }
+
+    IEnumerator<Wait> WatchRestore()
+    {
+        for (float waited = 0; isRestorePending; waited += MathF.Min(Clock.UnscaledFrameTime, MaxTimeoutStepSeconds))
+        {
+            if (waited >= RestoreTimeoutSeconds) CompleteRestore(false, "Restore purchases timed out.");
+            else yield return Wait.NextFrame;
+        }
+    }
+
+    /// <summary>Packs are used up when they are bought, so there is nothing to give again.</summary>
+    void HandlePurchases() => CompleteRestore(true, "");
+
+    void CompleteRestore(bool isDone, string message)
+    {
+        if (!isRestorePending) return;
+        isRestorePending = false;
+        OnRestoreCompleted?.Invoke(isDone, message);
     }
 }

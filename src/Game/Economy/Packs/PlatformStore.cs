@@ -2,8 +2,9 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Economy.Packs;
 
-/// <summary>An order that is paid. The store repeats it, also after a restart, until it is confirmed.</summary>
-public sealed record PaidOrder(string OrderId, string ProductId, int Quantity = 1);
+public sealed record StoreProduct(string Id, IapProductKind Kind, string LocalizedPrice, decimal Price, string IsoCurrencyCode);
+
+public sealed record StoreOrder(string TransactionId, string ProductId, int Quantity = 1, string Receipt = "", string AppleJwsRepresentation = "");
 
 /// <summary>
 /// What sells for real money. This one stands in where the platform has none: it takes no money, keeps its orders in a file like a real one
@@ -13,52 +14,67 @@ public sealed class PlatformStore
 {
     public enum Mood { Sells, Refuses, Waits }
 
-    const string OrdersKey = "store.unconfirmed";
+    const string PaidKey = "store.paid", WaitingKey = "store.waiting";
 
-    static readonly Dictionary<string, string> prices = new()
-    {
-        ["t1"] = "€0.99", ["t2"] = "€2.49", ["t3"] = "€4.99", ["t4"] = "€9.99",
-    };
+    static readonly decimal[] prices = [0.99m, 2.49m, 4.99m, 9.99m]; // euros, by the size of a pack
 
     public Mood Answers;
 
-    public event Action<PaidOrder>? Paid;
-    public event Action<string, string>? Failed; // product and reason
-    public event Action<string>? Deferred;
+    public event Action? Connected, PurchasesFetched;
+    public event Action<string>? Disconnected;
+    public event Action<IReadOnlyList<StoreProduct>>? ProductsFetched;
+    public event Action<StoreOrder>? PurchasePending, PurchaseConfirmed, PurchaseDeferred;
+    public event Action<StoreOrder, string, string>? PurchaseFailed; // with the name of the reason, and what it means
 
-    /// <summary>Empty for what is not sold.</summary>
-    public string GetPrice(string productId) => IapPurchaseDefinitions.Find(productId) is null ? "" : prices.GetValueOrDefault(productId[^2..], "");
+    public void Connect() => Connected?.Invoke();
+    public void Disconnect(string reason) => Disconnected?.Invoke(reason);
 
-    public void Purchase(string productId)
+    public void FetchProducts(IEnumerable<IapPurchaseDefinition> wanted) => ProductsFetched?.Invoke(
+        [.. wanted.Select(pack => (pack, price: prices[pack.ProductId[^1] - '1']))
+            .Select(offer => new StoreProduct(offer.pack.ProductId, offer.pack.ProductType, FormattableString.Invariant($"€{offer.price}"), offer.price, "EUR"))]);
+
+    public void Purchase(StoreProduct product)
     {
-        if (Answers == Mood.Refuses)
+        var order = new StoreOrder(Guid.NewGuid().ToString("N"), product.Id);
+        switch (Answers)
         {
-            Failed?.Invoke(productId, "The payment was refused.");
-            return;
+            case Mood.Refuses:
+                PurchaseFailed?.Invoke(order, "PaymentDeclined", "The payment was refused.");
+                break;
+            case Mood.Waits:
+                Write(WaitingKey, [.. Read(WaitingKey), order]);
+                PurchaseDeferred?.Invoke(order);
+                break;
+            default:
+                Write(PaidKey, [.. Unconfirmed, order]);
+                PurchasePending?.Invoke(order);
+                break;
         }
-        var order = new PaidOrder(Guid.NewGuid().ToString("N"), productId);
-        Keep([.. Unconfirmed, order]);
-        if (Answers == Mood.Waits) Deferred?.Invoke(productId);
-        else Paid?.Invoke(order);
     }
 
-    /// <summary>After a start, and whenever somebody asks: everything that nobody has confirmed.</summary>
-    public void RepeatUnconfirmed()
+    /// <summary>Everything that is paid and that nobody has confirmed comes again. What waited for its payment has it by now.</summary>
+    public void FetchPurchases()
     {
-        foreach (var order in Unconfirmed) Paid?.Invoke(order);
+        Write(PaidKey, [.. Unconfirmed, .. Read(WaitingKey)]);
+        Write(WaitingKey, []);
+        foreach (var order in Unconfirmed) PurchasePending?.Invoke(order);
+        PurchasesFetched?.Invoke();
     }
 
-    public void Confirm(PaidOrder order) => Keep([.. Unconfirmed.Where(kept => kept.OrderId != order.OrderId)]);
-
-    public PaidOrder[] Unconfirmed =>
-    [
-        .. Preferences.GetText(OrdersKey).Split(';', StringSplitOptions.RemoveEmptyEntries)
-            .Select(text => text.Split(',')).Select(parts => new PaidOrder(parts[0], parts[1])),
-    ];
-
-    static void Keep(PaidOrder[] orders)
+    public void ConfirmPending(StoreOrder order)
     {
-        Preferences.SetText(OrdersKey, string.Join(';', orders.Select(order => $"{order.OrderId},{order.ProductId}")));
+        Write(PaidKey, [.. Unconfirmed.Where(kept => kept.TransactionId != order.TransactionId)]);
+        PurchaseConfirmed?.Invoke(order);
+    }
+
+    public static StoreOrder[] Unconfirmed => Read(PaidKey);
+
+    static StoreOrder[] Read(string key) =>
+        [.. Preferences.GetText(key).Split(';', StringSplitOptions.RemoveEmptyEntries).Select(text => text.Split(',')).Select(parts => new StoreOrder(parts[0], parts[1]))];
+
+    static void Write(string key, StoreOrder[] orders)
+    {
+        Preferences.SetText(key, string.Join(';', orders.Select(order => $"{order.TransactionId},{order.ProductId}")));
         Preferences.Flush();
     }
 }

@@ -1,241 +1,171 @@
-using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Economy.Crates;
-using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Scrolling;
+using Kestrava.Game.Menus;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>One long page that is pulled sideways: cash, gold, gems, crates. The tabs above lead to its sections.</summary>
-public sealed class StoreManager : Component
+/// <summary>
+/// One long page that is pulled sideways: cash, gold, gems, crates. The tabs above lead to its sections, and every price in the game that is too high
+/// leads to the section that helps.
+/// </summary>
+public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVisit
 {
-    const float Top = 138, PackWidth = 268, CrateWidth = 284, SectionGap = 34;
-    const int Crates = 3; // the section behind the three currencies
+    public enum StoreCategoryId { Cash, Gold, Gem, Crates }
 
-    static int wantedSection;
+    const float Top = 138, SectionGap = 34;
 
+    static StoreCategoryId? pendingCategory;
+
+    readonly List<string> offersTapped = [], offersBought = [];
     Choice tabs = null!;
     ScrollView page = null!;
-    readonly List<Area> sections = [];
-    Area crateSection = null!;
+    IapOffersPanel offers = null!;
+    StoreCasePanelManager crates = null!;
+    bool isVisited;
+    double visitStartedAt;
 
-    public static StoreManager? Instance { get; private set; }
+    /// <summary>The store that is open, or null.</summary>
+    public static StoreManager? Active { get; private set; }
 
     public static void Build(Area screen)
     {
         screen.Child<Surface>("Ground", ground => (ground.Ground, ground.Radius) = (Ground.FullGlass, 0)).Area.Fill();
-        var line = screen.Row().Band(1, 40, Surfaces.Margin + 2, Surfaces.Margin, 84);
-        var tabs = line.Tabs(0, "Cash", "Gold", "Gem", "Crates");
-        var window = screen.Child("Page").Fill(top: Top, bottom: 28);
+        var root = screen.Child("Shelves").Fill();
+        var line = root.Row().Band(1, 40, Surfaces.Margin + 2, Surfaces.Margin, 84);
+        var tabs = line.Tabs(0, Enum.GetNames<StoreCategoryId>());
+        var window = root.Child("Page").Fill(top: Top, bottom: 28);
         window.Object.Add<RaycastReceiver>();
         var content = window.Row(SectionGap, name: "Sections").Pillar(0);
         content.Pivot = new(0, 0.5f);
         (content.Object.Get<Row>()!.Padding, content.Object.Get<Row>()!.Across) = (new(Surfaces.Margin, 0), Across.Stretch);
         var page = window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
-        screen.Object.Add<StoreManager>(store => (store.tabs, store.page) = (tabs, page));
+        var offers = IapOffersPanel.Build(content);
+        var crates = StoreCasePanelManager.Build(content, root.Object, screen);
+        screen.Object.Add<StoreManager>(store =>
+        {
+            (store.tabs, store.page, store.offers, store.crates) = (tabs, page, offers, crates);
+            tabs.Changed += section => store.SelectCategory((StoreCategoryId)section, animate: true);
+            offers.OfferTapped += product => Note(store.offersTapped, product);
+            offers.OfferBought += product => Note(store.offersBought, product);
+        });
     }
 
-    protected override void Created()
+    static void Note(List<string> products, string product)
     {
-        Instance = this;
-        for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++) sections.Add(AddPacks(currency));
-        crateSection = page.Content.Row(Surfaces.CardGap, name: "Crates");
-        crateSection.Object.Get<Row>()!.Across = Across.Stretch;
-        sections.Add(crateSection);
-        tabs.Changed += section => ScrollRectSmoothCenterer.Center(page, sections[section]);
+        if (!products.Contains(product)) products.Add(product);
     }
 
-    /// <summary>Before it opens: the section where it begins.</summary>
-    public static void OpenAt(CurrencyType currency) => wantedSection = Math.Min((int)currency, Crates);
+    // ---- ways in
+
+    public static StoreCategoryId CategoryForCurrency(CurrencyType currency) => currency switch
+    {
+        CurrencyType.Gold => StoreCategoryId.Gold,
+        CurrencyType.Gem => StoreCategoryId.Gem,
+        CurrencyType.Token => StoreCategoryId.Crates,
+        _ => StoreCategoryId.Cash,
+    };
+
+    public static void OpenForCurrency(CurrencyType currency) => OpenCategory(CategoryForCurrency(currency));
+    public static void OpenCrates() => OpenCategory(StoreCategoryId.Crates);
+
+    /// <summary>From anywhere, in the menu and over the road.</summary>
+    public static void OpenCategory(StoreCategoryId category)
+    {
+        if (Active != null)
+        {
+            Active.ShowStoreRoot(category, animate: true);
+            return;
+        }
+        pendingCategory = category;
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoStore();
+        else if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.OpenStorePanel();
+    }
+
+    // ---- open and closed
 
     protected override void Enabled()
     {
-        if (IapManager.Instance is IapManager shop && shop != null)
-        {
-            shop.OnPurchaseConfirmed += ShowBoughtPack;
-            shop.OnPurchaseFailed += TellFailure;
-            shop.OnPurchaseDeferred += TellWaiting;
-        }
-        FillCrates();
-        StartRoutine(GoToWantedSection());
+        Active = this;
+        if (!isVisited) BeginVisit();
+        StartRoutine(ShowFirstSection());
+    }
+
+    IEnumerator<Wait> ShowFirstSection()
+    {
+        var category = pendingCategory ?? StoreCategoryId.Cash;
+        pendingCategory = null;
+        ShowStoreRoot(category, animate: false);
+        yield return Wait.EndOfFrame;
+        SelectCategory(category, animate: false); // its place is known once it has been laid out
     }
 
     protected override void Disabled()
     {
-        if (IapManager.Instance is not IapManager shop || shop == null) return;
-        shop.OnPurchaseConfirmed -= ShowBoughtPack;
-        shop.OnPurchaseFailed -= TellFailure;
-        shop.OnPurchaseDeferred -= TellWaiting;
+        if (Active == this) Active = null;
+        EndVisitIfActive();
     }
 
-    IEnumerator<Wait> GoToWantedSection()
+    void ShowStoreRoot(StoreCategoryId category, bool animate)
     {
-        yield return Wait.NextFrame;
-        tabs.SetWithoutNotifying(wantedSection);
-        ScrollRectSmoothCenterer.Center(page, sections[wantedSection], instant: true);
-        wantedSection = 0;
+        crates.ShowStoreScreen();
+        crates.RefreshOffers();
+        offers.RefreshOffers();
+        SelectCategory(category, animate);
+        RefreshBackButton();
     }
 
-    // ---- packs of money
-
-    static void ShowBoughtPack(IapPurchaseDefinition pack)
+    void SelectCategory(StoreCategoryId category, bool animate)
     {
-        var currency = (CurrencyType)(int)pack.Kind;
-        UnlockItemPanelHandler.Show(
-            [new(Pictures.Sign(ItemIcons.Of(currency), ItemIcons.ColorOf(currency)), currency.ToString(), $"+{pack.Amount:N0}", StoreTier.A)]);
+        tabs.SetWithoutNotifying((int)category);
+        var section = category == StoreCategoryId.Crates ? crates.Section : offers.SectionOf((CurrencyType)(int)category);
+        ScrollRectSmoothCenterer.Center(page, section, instant: !animate);
     }
 
-    static void TellFailure(string product, string reason) => InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
-    static void TellWaiting(string product) => InfoToast.Show("Waiting for the payment.");
+    // ---- back: first out of a crate
 
-    /// <summary>Four packs of one currency in a square.</summary>
-    Area AddPacks(CurrencyType currency)
+    public bool HasInternalBack => crates.HasInternalBack;
+    public string InternalBackLabel => "Store";
+
+    public bool HandleBackButton()
     {
-        var section = page.Content.Column(Surfaces.CardGap, "Packs");
-        section.SizeDelta = new(2 * PackWidth + Surfaces.CardGap, 0);
-        var packs = IapPurchaseDefinitions.Entries.Where(pack => (int)pack.Kind == (int)currency).ToArray();
-        for (int i = 0; i < packs.Length; i += 2)
-        {
-            var row = section.Row(Surfaces.CardGap);
-            (row.Grow, row.Object.Get<Row>()!.Across) = (1, Across.Stretch);
-            for (int j = i; j < i + 2; j++) AddPack(row, currency, packs[j], size: j);
-        }
-        return section;
+        if (!crates.HandleBackButton()) return false;
+        RefreshBackButton();
+        return true;
     }
 
-    static void AddPack(Area row, CurrencyType currency, IapPurchaseDefinition pack, int size)
+    public static void RefreshBackButton()
     {
-        Func<int, SceneObject> pile = currency switch { CurrencyType.Cash => Treasure.Cash, CurrencyType.Gold => Treasure.Gold, _ => Treasure.Gems };
-        var card = row.Pressable(pack.ProductId, PressGround.Card, 16);
-        card.Area.SizeDelta = new(PackWidth, 0);
-        card.Area.Child<MoneyLight>("Light", light => light.Currency = currency).Area.IgnoresLayout = true;
-        card.Object.Children[^1].Get<Area>()!.Fill();
-        var picture = card.Area.Child("Picture");
-        picture.Grow = 1;
-        picture.Thing($"{currency} {size}", () => pile(size), turn: 32, above: 24).Area.Fill(24, -8, 24, 2);
-        card.Area.Text($"{CurrencyManager.GetCurrencyIcon(currency)} {pack.Amount:N0}", Letters.Title, align: 0.5f);
-        card.Area.Child("Gap").SizeDelta = new(0, 2);
-        var price = card.Area.Button(new PlatformStore().GetPrice(pack.ProductId));
-        price.Area.SizeDelta = new(0, 40);
-        price.Clicked += Buy;
-        card.Clicked += Buy;
-
-        void Buy()
-        {
-            if (IapManager.Instance != null) IapManager.Instance.Buy(pack.ProductId);
-        }
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
     }
 
-    // ---- crates
+    // ---- what the player did here
 
-    void FillCrates()
+    void BeginVisit()
     {
-        crateSection.Clear();
-        foreach (var crate in References.CrateDatabase!.crates) AddCrate(crate);
+        (isVisited, visitStartedAt) = (true, Clock.SinceStart);
+        offersTapped.Clear();
+        offersBought.Clear();
+        crates.ResetAnalyticsCounters();
     }
 
-    static Vector4 PaintOf(CrateDefinition crate) => crate.look switch
+    public void EndVisitIfActive()
     {
-        "Exotic" => CrateModel.Exotic,
-        "Focused" => CrateModel.Focused,
-        "Tuner" => CrateModel.Tuner,
-        _ => CrateModel.Junkyard,
-    };
-
-    void AddCrate(CrateDefinition crate)
-    {
-        var card = crateSection.Panel(crate.displayName, Ground.Card, 18, 10);
-        card.SizeDelta = new(CrateWidth, 0);
-        var head = card.Row();
-        var words = head.Column(4);
-        (words.Grow, words.SizeDelta) = (1, new(10, 0));
-        words.Text(crate.displayName, Letters.Title with { Size = 20 }).SmallestSize = 15;
-        words.Text(crate.rewardDescription, Letters.Label, Ink.Soft).Wraps = true;
-        head.IconButton(Icons.Info, 36).Clicked += () => CrateDetailsPanel.Show(crate);
-        var tiers = card.Row(5);
-        for (var letter = crate.maxTier; letter >= crate.minTier; letter--) tiers.TierLetter(letter, 20);
-        var picture = card.Child("Picture");
-        picture.Grow = 1;
-        picture.Thing(crate.displayName, () => CrateModel.Build(PaintOf(crate)), turn: -28, above: 12).Area
-            .Fill(-10, -8, -10, crate.focusSelectedCar ? 44 : -8);
-        if (crate.focusSelectedCar) AddFocus(picture, crate);
-        if (crate.pityEnabled) card.Pity(RewardResolver.TierFromValue(crate.pityValue), CrateService.GetPityCount(crate), crate.pityThreshold);
-        AddWays(card, crate);
+        if (!isVisited) return;
+        isVisited = false;
+        GameAnalytics.LogShopVisit(offersTapped, offersBought, Count(0, 0), Count(0, 1), Count(0, 2), Count(1, 0), Count(1, 1), Count(1, 2),
+            Count(2, 0), Count(2, 1), Count(2, 2), Count(3, 0), Count(3, 1), Count(3, 2), VisitSeconds.Since(visitStartedAt));
     }
 
-    /// <summary>The car that a crate favours; arrows change it.</summary>
-    void AddFocus(Area picture, CrateDefinition crate)
-    {
-        var cars = CrateService.GetFocusableCars();
-        int now = cars.FindIndex(car => car.carId == CrateService.GetFocusCarModelId(crate));
-        if (now < 0) return;
-        var row = picture.Row(6).Band(0, 62);
-        row.IconButton(Icons.Back, 32).Clicked += () => Turn(-1);
-        row.Car(cars[now].carId, 120).Area.Grow = 1;
-        row.IconButton(Icons.Next, 32).Clicked += () => Turn(1);
+    int Count(int tier, int action) => crates.GetCrateCounter(tier, action);
 
-        void Turn(int step)
-        {
-            CrateService.SetFocusCar(crate, cars[(now + step + cars.Count) % cars.Count].carId);
-            FillCrates();
-        }
-    }
-
-    /// <summary>How many there are, when the next free one comes, and everything that can be pressed.</summary>
-    void AddWays(Area card, CrateDefinition crate)
-    {
-        var state = card.Row();
-        state.SizeDelta = new(0, 18);
-        int owned = CrateService.GetOwnedCount(crate);
-        state.Text($"YOU HAVE: {owned}", Letters.Label, Ink.Soft).Area.Grow = 1;
-        if (CrateService.TryGetCooldownRemaining(crate, out var left))
-            state.Text($"NEXT IN  <color=white>{(int)left.TotalHours}:{left:mm\\:ss}", Letters.Label, Ink.Soft);
-        var buttons = card.Row(8);
-        if (owned > 0) Add(buttons.MainButton("OPEN NOW"), () => Finish(crate, CrateService.TryOpen(crate, out var result, out string reason), result, reason));
-        else if (CrateService.CanClaimFree(crate, out _))
-            Add(buttons.MainButton("FREE OPEN"), () => Finish(crate, CrateService.TryClaimFree(crate, out var result, out string reason), result, reason));
-        var price = CrateService.GetCurrentPrice(crate);
-        if (price.amount > 0) Add(buttons.PriceButton(price.ToFormattedString(), price.CanAfford()), () => BuyAndOpen(crate, price));
-
-        static void Add(Button button, Action pressed)
-        {
-            (button.Area.Grow, button.Area.SizeDelta) = (1, new(0, 46));
-            button.Clicked += pressed;
-        }
-    }
-
-    void BuyAndOpen(CrateDefinition crate, CurrencyAmount price)
-    {
-        if (price.CanAfford()) Finish(crate, CrateService.TryBuyOpen(crate, out var result, out string reason), result, reason);
-        else StoreRouting.NotEnough(price.type);
-    }
-
-    void Finish(CrateDefinition crate, bool isOpen, CrateService.CrateOpenResult? result, string reason)
-    {
-        FillCrates();
-        if (isOpen) CrateReveal.Show(result!);
-        else InfoToast.Show(reason);
-    }
-}
-
-/// <summary>A soft light in the colour of a currency.</summary>
-public sealed class MoneyLight : Graphic
-{
-    public CurrencyType Currency;
-
-    protected override void Draw(Pen pen)
-    {
-        pen.Canvas.Save();
-        pen.Cut(pen.Bounds, Surfaces.Card);
-        pen.Glow(pen.Width / 2, pen.Height * 0.42f, pen.Width * 0.55f, ItemIcons.ColorOf(Currency).WithAlpha(58), 0.75f);
-        pen.Canvas.Restore();
-    }
+    static StoreManager() => Statics.ResetWith(static () => (pendingCategory, Active) = (null, null));
 }
