@@ -22,11 +22,12 @@ public sealed class BakeOutput(string step, string repository, string folder)
         write(writer);
     }
 
-    /// <summary>Draws a picture without holes and writes it as a PNG.</summary>
-    internal void WritePicture(string file, int width, int height, Action<Artist> draw)
+    /// <summary>Draws a picture and writes it as a PNG.</summary>
+    internal void WritePicture(string file, int width, int height, Action<Artist> draw, bool hasHoles = false)
     {
-        using var picture = new SKBitmap(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque);
+        using var picture = new SKBitmap(width, height, SKColorType.Rgba8888, hasHoles ? SKAlphaType.Premul : SKAlphaType.Opaque);
         using var canvas = new SKCanvas(picture);
+        if (hasHoles) canvas.Clear();
         draw(new(canvas));
         canvas.Flush();
         using var data = picture.Encode(SKEncodedImageFormat.Png, 100);

@@ -18,6 +18,9 @@ public abstract class Connection(RoomPeer peer)
     /// <summary>One tick.</summary>
     public abstract void Step();
 
+    /// <summary>Gives up this way alone. The player goes on by another one.</summary>
+    public void Abandon() => Disconnect();
+
     public void Leave()
     {
         Peer.Close();

@@ -6,10 +6,11 @@ public sealed class LocalConnection : Connection
     readonly LocalRoom home;
     readonly Queue<Parcel> arrived = [];
 
-    internal LocalConnection(LocalRoom home, Vocabulary vocabulary) : this(home, vocabulary, new(home)) { }
+    internal LocalConnection(LocalRoom home, Vocabulary vocabulary, RoomPeer? from) : this(home, vocabulary, new(home), from) { }
 
-    LocalConnection(LocalRoom home, Vocabulary vocabulary, LocalRoad up) : base(new(vocabulary, up))
+    LocalConnection(LocalRoom home, Vocabulary vocabulary, LocalRoad up, RoomPeer? from) : base(from ?? new(vocabulary, up))
     {
+        from?.MoveTo(up);
         this.home = home;
         Up = up;
         Down = new(home);

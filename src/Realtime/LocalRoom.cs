@@ -17,10 +17,11 @@ public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = defau
     /// <summary>Seconds that the roads have lived through.</summary>
     public double Now { get; private set; }
 
-    public LocalConnection Join(string userId)
+    /// <param name="from">the player's side of a room that has ended</param>
+    public LocalConnection Join(string userId, RoomPeer? from = null)
     {
-        var connection = new LocalConnection(this, vocabulary);
-        Room.Join(connection.Down, userId, vocabulary.Edition, out int number);
+        var connection = new LocalConnection(this, vocabulary, from);
+        Room.Join(connection.Down, userId, vocabulary.Edition, out int number, from?.Seat ?? default);
         connection.Number = number;
         return connection;
     }

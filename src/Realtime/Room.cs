@@ -15,6 +15,8 @@ public sealed class Room(Vocabulary vocabulary)
     const int OrderedCost = 6; // against 1 for a state packet, since it reaches everybody
     const int CreditPerSecond = 400;
     const int MostCredit = 12_000; // a whole car document sent in pieces comes as hundreds of calls at once
+    const uint MostBrought = 1 << 24; // the highest count of an object that comes along; its slot must have numbers left
+    const int Youth = 10 * TicksPerSecond; // so long a new room takes in those whose last one ended under them, with all they held there
 
     readonly List<Player> players = [];
     readonly Dictionary<ObjectId, Replica> objects = [];
@@ -23,7 +25,7 @@ public sealed class Room(Vocabulary vocabulary)
     readonly Changes changes = new();
     readonly BitWriter writer = new(16 * 1024);
     uint revision = 1;
-    int lastPlayer;
+    int lastPlayer, age;
     Message begun;
 
     sealed class Player(int number, string userId, Link link, int slot)
@@ -33,6 +35,7 @@ public sealed class Room(Vocabulary vocabulary)
         public readonly Link Link = link;
         public readonly StateStream Stream = new(link, slot);
         public ObjectId Body;
+        public bool HasReturned;
         public int Credit = MostCredit;
     }
 
@@ -49,16 +52,16 @@ public sealed class Room(Vocabulary vocabulary)
 
     /// <summary>
     /// Lets a player in whose user id the caller has proved, unless the room is full or his program speaks another edition of the protocol.
-    /// His number was never used before in this room.
+    /// His number was never used before in this room, unless he brings it from one that has ended.
     /// </summary>
-    public Refusal Join(Link link, string userId, uint edition, out int number)
+    public Refusal Join(Link link, string userId, uint edition, out int number, FormerSeat former = default)
     {
         number = 0;
-        if (edition != vocabulary.Edition) return Refusal.OtherEdition;
-        if (players.Count == MostPlayers) return Refusal.TooMany;
-        int slot = 0;
-        while (players.Exists(player => player.Slot == slot)) slot++;
-        var newcomer = new Player(++lastPlayer, userId, link, slot);
+        if (WhyNot(edition, former) is not Refusal.None and var refusal) return refusal;
+        var newcomer = former.IsNone ? new Player(++lastPlayer, userId, link, FreeSlot())
+            : new(former.Number, userId, link, former.Slot) { HasReturned = true };
+        lastPlayer = Math.Max(lastPlayer, former.LastNumber);
+        if (players.Count == 0) Tick = Math.Max(Tick, former.Tick); // what is timed by it goes on
 
         Begin(Message.PlayerJoined, (uint)newcomer.Number);
         writer.WriteText(userId);
@@ -74,6 +77,20 @@ public sealed class Room(Vocabulary vocabulary)
         number = newcomer.Number;
         return Refusal.None;
     }
+
+    int FreeSlot()
+    {
+        int slot = 0;
+        while (players.Exists(player => player.Slot == slot)) slot++;
+        return slot;
+    }
+
+    /// <summary>What keeps somebody out. Whoever comes from a room that has ended needs the seat that he had there.</summary>
+    public Refusal WhyNot(uint edition, FormerSeat former = default) =>
+        edition != vocabulary.Edition ? Refusal.OtherEdition
+        : players.Count == MostPlayers ? Refusal.TooMany
+        : former.IsNone || age < Youth && former.IsPossible && !players.Exists(player => player.Number == former.Number || player.Slot == former.Slot)
+            ? Refusal.None : Refusal.NotAllowed;
 
     void Welcome(Player newcomer)
     {
@@ -120,6 +137,7 @@ public sealed class Room(Vocabulary vocabulary)
     public void Step()
     {
         Tick++;
+        age++;
         if (Tick % StepsPerPacket == 0) SendState();
         if (Tick % TicksPerSecond == 0)
             foreach (var player in players) player.Credit = Math.Min(player.Credit + CreditPerSecond, MostCredit);
@@ -170,7 +188,7 @@ public sealed class Room(Vocabulary vocabulary)
         if (message == Message.Spawn)
         {
             var refusal = Spawn(player, id, ref reader);
-            if (refusal == Refusal.None) return refusal;
+            if (refusal == Refusal.None || objects.ContainsKey(id)) return refusal; // he has heard of the one that is there
             Begin(Message.Despawn, id.Value); // or he would send the state of an object that nobody knows, in packets that nobody can read
             Tell(player);
             return refusal;
@@ -192,7 +210,8 @@ public sealed class Room(Vocabulary vocabulary)
 
     Refusal Spawn(Player player, ObjectId first, ref BitReader reader)
     {
-        bool isHis = first.InScene ? player.Number == Master : first.Slot == player.Slot && first.Count > lastCount[player.Slot];
+        bool isHis = first.InScene ? player.Number == Master
+            : first.Slot == player.Slot && first.Count > lastCount[player.Slot] || MayBring(player, first);
         if (!isHis) return Refusal.NotAllowed;
         if (objectList.Count(replica => replica.Group.SpawnedBy == player.Number) >= MostObjects) return Refusal.TooMany;
 
@@ -202,7 +221,7 @@ public sealed class Room(Vocabulary vocabulary)
         group.SpawnedBy = player.Number;
         foreach (var part in group.Parts) part.Holder = player.Number;
         changes.Apply(revision);
-        if (!first.InScene) lastCount[player.Slot] = group.Parts[^1].Id.Count;
+        if (!first.InScene) lastCount[first.Slot] = Math.Max(lastCount[first.Slot], group.Parts[^1].Id.Count);
         foreach (var part in group.Parts)
         {
             part.Confirmed[player.Slot] = revision; // he wrote it
@@ -214,6 +233,10 @@ public sealed class Room(Vocabulary vocabulary)
         revision++;
         return Refusal.None;
     }
+
+    /// <summary>What he held when his last room ended, whoever had spawned it there.</summary>
+    bool MayBring(Player player, ObjectId first) =>
+        player.HasReturned && age < Youth && first.Count < MostBrought && !objects.ContainsKey(first);
 
     Refusal Despawn(Replica replica)
     {

@@ -18,7 +18,11 @@ sealed class RoomClock
     public uint Steps { get; private set; }
     public uint Tick { get; private set; }
 
-    public void Begin(uint roomTick) => (ahead, Tick) = ((int)(roomTick - Steps), roomTick);
+    public void Begin(uint roomTick)
+    {
+        (ahead, Tick) = ((int)(roomTick - Steps), Math.Max(Tick, roomTick));
+        hasHeard = false;
+    }
 
     public void Step()
     {

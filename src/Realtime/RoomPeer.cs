@@ -4,12 +4,11 @@ namespace Kestrava.Realtime;
 /// One player's side of a room, with his own copy of every object. Input arrives through <see cref="Receive"/>, output leaves in <see
 /// cref="Step"/>.
 /// </summary>
-public sealed class RoomPeer(Vocabulary vocabulary, Link link)
+public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 {
     const int MostObjects = 2048; // a hostile host could fill the memory
     const int MostHeldMessages = 10_000;
 
-    readonly StateStream stream = new(link, slot: 0);
     readonly Dictionary<ObjectId, Replica> objects = [];
     readonly List<Replica> objectList = [];
     readonly List<Player> players = [];
@@ -17,6 +16,8 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
     readonly Changes changes = new();
     readonly BitWriter writer = new(16 * 1024);
     readonly RoomClock clock = new();
+    Link link = firstLink;
+    StateStream stream = new(firstLink, slot: 0);
     uint revision = 1;
     bool isClosed;
     int slot;
@@ -39,6 +40,9 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
 
     /// <summary>The room's tick at this moment, as well as it can be known from here.</summary>
     public uint Tick => clock.Tick;
+
+    /// <summary>The last room has ended, and the next one has not let us in yet.</summary>
+    public bool IsBetweenRooms { get; private set; }
 
     /// <summary>How many arrivals were dropped, by <see cref="Refusal"/>.</summary>
     public long[] Refused { get; } = new long[Enum.GetValues<Refusal>().Length];
@@ -74,6 +78,11 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
     public void Announce(SpawnedGroup group)
     {
         Add(group);
+        Tell(group);
+    }
+
+    void Tell(SpawnedGroup group)
+    {
         Begin(Message.Spawn, group.Root.Id);
         SpawnMessage.Write(writer, group);
         Tell();
@@ -151,6 +160,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
     {
         if (Number == 0) return;
         clock.Step();
+        if (IsBetweenRooms) return;
         if (clock.Steps % Room.StepsPerPacket != 0) return;
         stream.Send(Tick, clock.Steps, revision, objectList, Number, his: true);
         foreach (var replica in stream.TooLarge)
@@ -161,13 +171,57 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
         revision++;
     }
 
+    // ---- from a room that has ended into the next
+
+    /// <summary>Where the player sits, for the room that comes after this one.</summary>
+    public FormerSeat Seat => new(Number, slot, players.Max(player => player.Number), Tick);
+
+    /// <summary>
+    /// The room is gone, and another one shall take its place behind this link. Everything stands still where it is until that one's welcome; what
+    /// is said meanwhile nobody hears.
+    /// </summary>
+    public void MoveTo(Link next)
+    {
+        (link, IsBetweenRooms) = (next, true);
+        held.Clear();
+    }
+
+    /// <summary>
+    /// Each player brings what he holds. The first one also brings what stands in scenes and what nobody held, for he knows it as well as anybody.
+    /// The rest comes with its holders.
+    /// </summary>
+    void MoveIn()
+    {
+        stream = new(link, slot: 0) { NewestTick = stream.NewestTick };
+        IsBetweenRooms = false;
+        var known = objectList.Select(replica => replica.Group).Distinct().ToLookup(IsMineToBring);
+        foreach (var group in known[true]) Bring(group);
+        foreach (var group in known[false]) Lose(group);
+        foreach (var player in players.Where(player => player.Number != Number).ToArray())
+        {
+            Left?.Invoke(player);
+            players.Remove(player);
+        }
+        if (players is [{ Body.IsNone: false } own]) SetBody(own.Body);
+    }
+
+    bool IsMineToBring(SpawnedGroup group) => group.Root.Holder == Number && !group.InScene || IsMaster && (group.InScene || group.Root.Holder == 0);
+
+    void Bring(SpawnedGroup group)
+    {
+        var gained = group.Parts.Where(part => part.Holder != Number).ToArray();
+        foreach (var part in gained) part.Holder = Number;
+        Tell(group);
+        foreach (var part in gained) AuthorityChanged?.Invoke(part);
+    }
+
     // ---- what the room says
 
     public void Receive(ReadOnlySpan<byte> bytes, bool ordered)
     {
         if (isClosed) return;
-        if (!ordered) Refused[(int)TakeState(bytes)]++;
-        else if (held.Count > 0 || IsHeld && Number != 0) Hold(bytes);
+        if (!ordered) Refused[(int)(IsBetweenRooms ? Refusal.Early : TakeState(bytes))]++;
+        else if (held.Count > 0 || IsHeld && Number != 0 && !IsBetweenRooms) Hold(bytes);
         else Refused[(int)TakeMessage(bytes)]++;
     }
 
@@ -216,8 +270,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
         switch (message)
         {
             case Message.Despawn:
-                Despawned?.Invoke(replica.Group);
-                Remove(replica.Group);
+                Lose(replica.Group);
                 return Refusal.None;
             case Message.Request:
                 ReleaseAuthority(replica, (int)reader.ReadNumber());
@@ -238,14 +291,16 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
 
     Refusal TakeWelcome(int number, ref BitReader reader)
     {
-        slot = (int)reader.ReadNumber();
-        spawned = reader.ReadNumber();
+        int newSlot = (int)reader.ReadNumber();
+        spawned = Math.Max(spawned, reader.ReadNumber());
         stream.NewestTick = reader.Read(32);
         Master = (int)reader.ReadNumber();
         uint present = reader.ReadNumber();
-        if (reader.Failed || present > Room.MostPlayers || Number != 0) return Refusal.Damaged;
+        bool isExpected = IsBetweenRooms ? (number, newSlot) == (Number, slot) : Number == 0;
+        if (reader.Failed || present > Room.MostPlayers || !isExpected) return Refusal.Damaged;
         clock.Begin(stream.NewestTick);
-        Number = number;
+        (Number, slot) = (number, newSlot);
+        if (IsBetweenRooms) MoveIn();
         for (uint i = 0; i < present; i++)
             if (!AddPlayer((int)reader.ReadNumber(), ref reader)) return Refusal.Damaged;
         return Refusal.None;
@@ -253,8 +308,10 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
 
     bool AddPlayer(int number, ref BitReader reader)
     {
-        var player = new Player(number, reader.ReadText(Room.MostUserId));
-        if (reader.Failed || players.Count >= Room.MostPlayers || FindPlayer(number) is not null) return false;
+        string userId = reader.ReadText(Room.MostUserId);
+        var player = new Player(number, userId);
+        if (reader.Failed || players.Count >= Room.MostPlayers) return false;
+        if (FindPlayer(number) is not null) return number == Number; // he has moved in with himself
         players.Add(player);
         Joined?.Invoke(player);
         return true;
@@ -273,7 +330,10 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
     {
         changes.Clear();
         if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
-        if (objects.Count >= MostObjects || group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.TooMany;
+        if (objects.Count >= MostObjects) return Refusal.TooMany;
+        foreach (var part in group.Parts)
+            if (objects.TryGetValue(part.Id, out var own)) Lose(own.Group); // the room has it from somebody else, and his counts
+        if (!first.InScene && first.Slot == slot) spawned = Math.Max(spawned, group.Parts[^1].Id.Count);
         ApplyConfirmed(group.Parts);
         Add(group);
         Spawned?.Invoke(group);
@@ -321,6 +381,13 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link link)
             objects.Add(part.Id, part);
             objectList.Add(part);
         }
+    }
+
+    void Lose(SpawnedGroup group)
+    {
+        if (!objects.ContainsKey(group.Root.Id)) return; // a listener was faster
+        Despawned?.Invoke(group);
+        Remove(group);
     }
 
     void Remove(SpawnedGroup group)

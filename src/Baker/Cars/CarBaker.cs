@@ -33,11 +33,12 @@ static class CarBaker
         });
     }
 
-    /// <summary>Wheels, brakes, what hangs on the sockets of every car, and the pictures on flags and plates.</summary>
+    /// <summary>Wheels, brakes, what hangs on the sockets of every car, and the pictures on flags, plates and paint.</summary>
     static void BakeParts(BakeOutput output)
     {
         FlagPictures.Write(output);
         PlatePictures.Write(output);
+        PaintPatterns.Write(output);
         Parallel.ForEach(WheelParts.All().Concat(Fitting.All()), shared =>
         {
             var part = new CarPart

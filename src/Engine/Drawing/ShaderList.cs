@@ -52,9 +52,9 @@ public sealed partial class Shader
     public static readonly Shader CarGlass = new("Car Glass", "scene", ["PAINT", "GLASS", "CLEAR"], Transparent, qualityKeywords,
         paintProperties);
 
-    /// <summary>A car's seats and panels, which take the colours of two groups.</summary>
+    /// <summary>A car's seats and panels: two groups with a colour and a finish (smoothness, metal) each, and a pattern on the panels.</summary>
     public static readonly Shader CarInterior = new("Car Interior", "scene", ["THINGS", "INTERIOR"], Opaque, qualityKeywords,
-        [.. litProperties, Color("_InteriorColor"), Color("_LeatherColor")]);
+        [.. litProperties, Color("_InteriorColor"), Color("_LeatherColor"), Vector("_InteriorFinish", new(0.25f, 0, 0, 0)), Vector("_LeatherFinish", new(0.35f, 0, 0, 0))]);
 
     /// <summary>People in their clothes; see <see cref="PersonSurface"/>.</summary>
     public static readonly Shader Person = new("Person", "scene", ["PERSON"], Opaque, qualityKeywords,

@@ -14,7 +14,7 @@ public static class Maths
     public static int FloorToInt(float value) => ToInt(MathF.Floor(value));
     public static int CeilToInt(float value) => ToInt(MathF.Ceiling(value));
     public static int FloorToInt(double value) => double.IsFinite(value) ? (int)Math.Floor(value) : int.MinValue;
-    static int ToInt(float whole) => float.IsFinite(whole) ? (int)whole : int.MinValue;
+    public static int ToInt(float whole) => float.IsFinite(whole) ? (int)whole : int.MinValue;
 
     // ---- plain numbers
 

@@ -15,6 +15,7 @@ public static partial class RoomRunner
     static readonly HookList<NetworkTickHook> tickHooks = new();
     static Connection? connection;
     static LocalRoom? ownRoom;
+    static bool isLossTold;
 
     internal static RoomPeer? Peer => connection?.Peer;
 
@@ -33,8 +34,11 @@ public static partial class RoomRunner
     public static event Action<PlayerRef>? PlayerJoined; // also for the local player
     public static event Action<PlayerRef>? PlayerLeft; // his user id can still be read
 
-    /// <summary>The connection broke; the room's objects are gone.</summary>
+    /// <summary>The connection broke. The room's objects stand still until whoever hears this calls <see cref="Leave"/> or <see cref="GoOn"/>.</summary>
     public static event Action? ConnectionLost;
+
+    /// <summary>The next room has not let us in yet.</summary>
+    public static bool IsBetweenRooms => Peer is { IsBetweenRooms: true };
 
     /// <summary>Whether a player is still in the room.</summary>
     public static bool IsHere(PlayerRef player) => players.Contains(player);
@@ -75,7 +79,7 @@ public static partial class RoomRunner
     public static void Join(Connection newConnection, bool isHeld = false)
     {
         Leave();
-        connection = newConnection;
+        (connection, isLossTold) = (newConnection, false);
         var peer = newConnection.Peer;
         peer.IsHeld = isHeld;
         peer.Joined += player =>
@@ -93,6 +97,13 @@ public static partial class RoomRunner
         peer.AuthorityChanged += TellAuthorityChanged;
         peer.Called += RemoteCalls.Run;
         newConnection.Receive();
+    }
+
+    /// <summary>The room has ended, and goes on at the end of another connection: each player brings what he holds.</summary>
+    public static void GoOn(Connection next)
+    {
+        connection!.Abandon();
+        (connection, isLossTold) = (next, false);
     }
 
     /// <summary>Leaves the room. What the player held stays there for others; here everything that came from it is destroyed.</summary>
@@ -123,13 +134,17 @@ public static partial class RoomRunner
         if (connection is null) return;
         connection.Receive();
         connection?.Peer.Resume();
-        if (connection is { IsLost: true })
-        {
-            Leave();
-            ConnectionLost?.Invoke();
-        }
-        else JoinSceneObjects();
+        if (connection is { IsLost: true }) TellLoss();
+        else if (!IsBetweenRooms) JoinSceneObjects();
         ForgetUnnoticed();
+    }
+
+    static void TellLoss()
+    {
+        if (isLossTold) return;
+        isLossTold = true;
+        if (ConnectionLost is { } listeners) listeners();
+        else Leave();
     }
 
     internal static void Tick()

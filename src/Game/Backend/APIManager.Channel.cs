@@ -73,6 +73,7 @@ public sealed partial class APIManager
         }
         if (!forceReconnect && websocket is { IsReady: true }) return true;
         await DisconnectWebSocket();
+        if (isOfEpisode && neighbours.Length > 0) await FindServerAsync();
         string? token = await GetAuthTokenForRealtimeAsync();
         if (!IsRunning || token is null) return false;
 

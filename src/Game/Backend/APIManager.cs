@@ -17,6 +17,7 @@ namespace Kestrava.Game.Backend;
 /// The player's account, on this device and on the server. It is the first to touch the saves and lives as long as the game. At the start it logs
 /// in; without a server, or when the login fails, the player goes on with what the device keeps, and nothing waits for anybody.
 /// </summary>
+[ExecutionOrder(-60)] // before progress, which is a save as well
 public sealed partial class APIManager : Component
 {
     const int BootstrapTimeoutSeconds = 50;
@@ -225,6 +226,7 @@ public sealed partial class APIManager : Component
         OnNotificationReceived = null;
         OnFriendPresenceReceived = null;
         OnRealtimeReconnected = null;
+        neighbours = [];
         ResetClock();
     }
 }

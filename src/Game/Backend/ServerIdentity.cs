@@ -26,6 +26,12 @@ static class ServerIdentity
         return met.GetOrAdd(APIManager.ServerAddress!, shown) == shown;
     }
 
+    /// <summary>Another machine of the same server: it must show the same certificate.</summary>
+    public static void MoveTo(string address)
+    {
+        if (Met is { } shown) met[address] = shown;
+    }
+
     /// <summary>What this server gets to know of the device.</summary>
     public static string SecretFor(string deviceId) => Met is null or OfAuthority ? deviceId
         : Convert.ToHexStringLower(HMACSHA256.HashData(Encoding.UTF8.GetBytes(deviceId), Encoding.UTF8.GetBytes(Met)));

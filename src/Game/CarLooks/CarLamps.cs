@@ -82,13 +82,12 @@ public sealed class CarLamps : Component
 
     protected override void LateFrame()
     {
-        bool blinks = switches.IsBlinkOn;
         Show(Group.Head, switches.HeadlightOn);
         Show(Group.Tail, switches.HeadlightOn);
         Show(Group.Brake, switches.StopLightsOn);
-        Show(Group.Left, blinks && (switches.leftSignalOn || switches.hazardLightOn));
-        Show(Group.Right, blinks && (switches.rightSignalOn || switches.hazardLightOn));
-        Show(Group.Reverse, switches.RearLightOn && !blinks);
+        Show(Group.Left, switches.IsLeftLit);
+        Show(Group.Right, switches.IsRightLit);
+        Show(Group.Reverse, switches.RearLightOn && !switches.IsBlinkOn);
     }
 
     void Show(Group group, bool isOn) => groups[(int)group].SetActive(isOn);

@@ -1,48 +1,90 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The lights that work while driving.</summary>
+/// <summary>
+/// The lights that work while driving. Every peer sets them as the car's switches say, and lets the signals blink by its own clock;
+/// <see cref="CarLamps"/> shows them.
+/// </summary>
 public sealed class CarLightManager : Component
 {
-    public bool leftSignalOn, rightSignalOn, hazardLightOn, brakeLightOn;
+    public enum BlinkState { None, Left, Right, Hazard }
+
+    static CarLightManager() => Statics.ResetWith(static () =>
+        OnLeftSignalChanged = OnRightSignalChanged = OnHazardLightChanged = OnHeadlightChanged = OnRearLightChanged = null);
+
     public float blinkInterval = 0.5f; // s
-    public bool isLocalPlayerDriving; // the dashboard then follows this car
+    public bool isLocalPlayerDriving; // instruments then follow this car
 
-    double blinkingSince;
+    double nextBlink;
 
+    /// <summary>The car that the local player drives; signals tell their phase.</summary>
+    public static event Action<bool>? OnLeftSignalChanged, OnRightSignalChanged, OnHazardLightChanged, OnHeadlightChanged, OnRearLightChanged;
+
+    public BlinkState currentBlinkState { get; private set; }
+
+    /// <summary>The lit phase of the signals.</summary>
+    public bool IsBlinkOn { get; private set; }
     public bool HeadlightOn { get; private set; }
     public bool RearLightOn { get; private set; }
     public bool StopLightsOn { get; private set; }
 
-    /// <summary>Whether a signal blinks at all.</summary>
-    public bool IsBlinking { get; private set; }
+    public bool IsLeftLit => IsBlinkOn && currentBlinkState is BlinkState.Left or BlinkState.Hazard;
+    public bool IsRightLit => IsBlinkOn && currentBlinkState is BlinkState.Right or BlinkState.Hazard;
 
-    /// <summary>The lit phase of the signals.</summary>
-    public bool IsBlinkOn => IsBlinking && (Clock.Time - blinkingSince) % (2 * blinkInterval) < blinkInterval;
+    public void OnVehicleEnter() => isLocalPlayerDriving = true;
+    public void OnVehicleExit() => isLocalPlayerDriving = false;
 
-    public static event Action<bool>? OnHeadlightChanged, OnRearLightChanged;
-
-    public void SetHeadlightState(bool on)
+    public void SetHeadlightState(bool state)
     {
-        HeadlightOn = on;
-        RefreshStopLights();
-        if (isLocalPlayerDriving) OnHeadlightChanged?.Invoke(on);
+        HeadlightOn = state;
+        Tell(OnHeadlightChanged, state);
     }
 
-    public void SetRearLightState(bool on)
+    public void SetRearLightState(bool state)
     {
-        RearLightOn = on;
-        if (isLocalPlayerDriving) OnRearLightChanged?.Invoke(on);
+        RearLightOn = state;
+        Tell(OnRearLightChanged, state);
     }
 
-    public void RefreshStopLights() => StopLightsOn = brakeLightOn;
+    public void SetBrakeLightState(bool state) => StopLightsOn = state;
 
-    public void UpdateBlinkState()
+    // ---- signals
+
+    public void SetSignalState(bool left, bool right, bool hazard)
     {
-        bool blinks = hazardLightOn || leftSignalOn || rightSignalOn;
-        if (blinks && !IsBlinking) blinkingSince = Clock.Time;
-        IsBlinking = blinks;
+        var wanted = hazard ? BlinkState.Hazard : left ? BlinkState.Left : right ? BlinkState.Right : BlinkState.None;
+        if (wanted == currentBlinkState && wanted != BlinkState.None) return; // keeps its rhythm
+        Tell(OnLeftSignalChanged, false);
+        Tell(OnRightSignalChanged, false);
+        if (currentBlinkState == BlinkState.Hazard) Tell(OnHazardLightChanged, false);
+        currentBlinkState = wanted;
+        Blink(wanted != BlinkState.None);
+    }
+
+    protected override void Frame()
+    {
+        if (currentBlinkState != BlinkState.None && Clock.Time >= nextBlink) Blink(!IsBlinkOn);
+    }
+
+    void Blink(bool isLit)
+    {
+        IsBlinkOn = isLit;
+        nextBlink = Clock.Time + blinkInterval;
+        var told = currentBlinkState switch
+        {
+            BlinkState.Left => OnLeftSignalChanged,
+            BlinkState.Right => OnRightSignalChanged,
+            BlinkState.Hazard => OnHazardLightChanged,
+            _ => null,
+        };
+        Tell(told, isLit);
+    }
+
+    void Tell(Action<bool>? listeners, bool state)
+    {
+        if (isLocalPlayerDriving) listeners?.Invoke(state);
     }
 }

@@ -26,7 +26,8 @@ public sealed partial class CarPaintManager
         int group = GetGroupIndexForMaterialName(CustomPaintParts.GroupOf(customKey));
         if (group < 0) return;
         LinkToBody(group);
-        customPaintEntries.Add(new(customKey, CustomPaintParts.DisplayNameOf(customKey), group));
+        var (view, anchor) = CustomPaintParts.ViewOf(customKey);
+        customPaintEntries.Add(new(customKey, CustomPaintParts.DisplayNameOf(customKey), group, view, anchor));
         OnCustomEntriesChanged?.Invoke();
         ApplyVisualProperties();
     }

@@ -184,10 +184,12 @@ public sealed partial class CarPaintManager : Component
         if (ReferenceEquals(material, interior))
         {
             material.SetColor(group.groupType == RendererGroupType.Leather ? "_LeatherColor" : "_InteriorColor", color);
+            ApplySoftSurfaceFinish(material, group.groupType, paint.material);
+            if (group.groupType == RendererGroupType.Interior) ApplyTexture(group, material, paint.customMaterialId);
             return;
         }
         material.SetColor("_BaseColor", color);
-        PaintFinish.Apply(material, paint.material, color, lowMid, lowEdge);
+        ApplyMaterialTypeProperties(material, paint.material, color);
         if (group.groupType == RendererGroupType.Rim && paint.material == MaterialType.Gloss) Polish(material);
         bool isWindow = group.groupType == RendererGroupType.Window;
         if (!isWindow) ApplyTexture(group, material, paint.customMaterialId);
@@ -208,8 +210,8 @@ public sealed partial class CarPaintManager : Component
     {
         bool isThere = PaintTextureCache.TryGetTexture(textureId, out var texture);
         material.SetTexture("_BaseMap", texture);
-        var tiling = isThere ? PaintTextureCache.Find(textureId)!.tiling : Vector2.One;
-        material.SetScaleOffset("_BaseMap", new(tiling, 0, 0));
+        float tiling = isThere ? PaintTextureCache.Find(textureId)!.tiling : 1;
+        material.SetScaleOffset("_BaseMap", new(tiling, tiling, 0, 0));
         if (isThere || string.IsNullOrEmpty(textureId)) return;
         PaintTextureCache.GetTexture(textureId, loaded =>
         {
@@ -218,8 +220,6 @@ public sealed partial class CarPaintManager : Component
             ApplyVisualProperties();
         });
     }
-
-    public Vector4 lowMid = new(0.35f, 1.55f, 1.35f, 1), lowEdge = new(1.55f, 0.35f, 1.55f, 1); // pearl on grey paint
 
     // ---- liveries
 

@@ -1,7 +1,9 @@
+using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Catalogues;
 
@@ -21,7 +23,11 @@ public sealed class GameContent
     public readonly CarPartsDatabase CarParts = Table.Read<CarPartsDatabase>("parts/fittings.json");
     public readonly CarLightsDatabase CarLights = Table.Read<CarLightsDatabase>("parts/lights.json");
     public readonly FlagsDatabase Flags = Table.Read<FlagsDatabase>("parts/flags.json");
+    public readonly PaintFinishDatabase PaintFinishes = Table.Read<PaintFinishDatabase>("parts/finishes.json");
+    public readonly PaintTextureDatabase PaintTextures = Table.Read<PaintTextureDatabase>("parts/textures.json");
     public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
+
+    public readonly ProgressTables Progress;
 
     const float DiscInRim = 25.4f * 0.78f; // mm of a disc for each inch of its rim
 
@@ -35,6 +41,7 @@ public sealed class GameContent
         Upgrades = UpgradeTable.Read(this);
         foreach (string file in Table.FilesIn("cars")) AddCar(file);
         Cars.cars.Sort(static (a, b) => a!.store!.price.CompareTo(b!.store!.price));
+        Progress = new(StoreItems);
     }
 
     void SellParts()
@@ -44,6 +51,9 @@ public sealed class GameContent
         foreach (var caliper in Brakes.brakeCalipers) Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId);
         for (int i = 0; i < Spoilers.customSpoilers.Count; i++)
             Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i);
+        foreach (var finish in PaintFinishes.finishes)
+            Sell("parts/finishes.json", finish, StoreCategory.PaintFinish, finish.materialType, finish.price > 0 ? OwnershipModel.ReusablePart : OwnershipModel.StockDefault);
+        foreach (var texture in PaintTextures.textures) SellTexture(texture);
         foreach (var flag in Flags.flags) Sell("parts/flags.json", flag!.store, StoreCategory.Flag, flag.netId);
 
         for (var type = CarPartType.Exhaust; type <= CarPartType.HeadHood; type++)
@@ -58,6 +68,15 @@ public sealed class GameContent
                 light!.lightType = type;
                 Sell("parts/lights.json", light.store, CategoryOf(type), light.netId);
             }
+    }
+
+    /// <summary>Paints know a texture by its own short id.</summary>
+    void SellTexture(PaintTextureItem texture)
+    {
+        string id = texture.id;
+        if (id.Length is 0 or > 8) throw new TableException("parts/textures.json", $"the id \"{id}\" must have 1 to 8 characters");
+        Sell("parts/textures.json", texture, StoreCategory.PaintTexture, id);
+        texture.id = id;
     }
 
     static StoreCategory CategoryOf(CarLightType type) => type switch

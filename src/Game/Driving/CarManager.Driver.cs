@@ -53,7 +53,7 @@ public sealed partial class CarManager
         CancelGradualStop();
         AlignTransmissionToNetworkedGear();
         if (!IsIgnitionOn) SetIgnitionState(true);
-        carLightManager.isLocalPlayerDriving = true;
+        carLightManager.OnVehicleEnter();
     }
 
     /// <summary>The driver's seat is empty. The last one out leaves a rolling car to roll out, unless it is locked.</summary>
@@ -63,7 +63,7 @@ public sealed partial class CarManager
             GameLog.Info($"[CarManager] Driver presentation exit. car='{Name}' hasSA={HasRuntimeStateAuthority} ignitionOn={IsIgnitionOn} "
                 + $"speed={carRigidbody.Velocity.Length():F2}");
         carController.LeaveVehicle();
-        carLightManager.isLocalPlayerDriving = false;
+        carLightManager.OnVehicleExit();
         if (vehicleManager.PassengerCount > 0 || IsLocked) return;
         if (gradualStopHandler.ShouldUseGradualStop())
         {

@@ -86,26 +86,15 @@ public sealed partial class CarManager
 
     // ---- what every peer shows when it sees a change
 
-    void ShowSignals()
-    {
-        (carLightManager.leftSignalOn, carLightManager.rightSignalOn, carLightManager.hazardLightOn) = (LeftSignal, RightSignal, HazardLight);
-        carLightManager.UpdateBlinkState();
-    }
-
-    void ShowBrakeLight()
-    {
-        carLightManager.brakeLightOn = BrakeLight;
-        carLightManager.RefreshStopLights();
-    }
-
+    void ShowSignals() => carLightManager.SetSignalState(LeftSignal, RightSignal, HazardLight);
+    void ShowBrakeLight() => carLightManager.SetBrakeLightState(BrakeLight);
     void ShowHeadlight() => carLightManager.SetHeadlightState(Headlight);
     void ShowRearLight() => carLightManager.SetRearLightState(RearLight);
 
     void LightUpForShowroom()
     {
         carLightManager.SetHeadlightState(true);
-        carLightManager.brakeLightOn = true;
-        carLightManager.RefreshStopLights();
+        carLightManager.SetBrakeLightState(true);
     }
 
     void TellIgnition() => OnIgnitionStateChanged?.Invoke(IsIgnitionOn);

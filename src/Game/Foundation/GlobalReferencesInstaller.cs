@@ -27,6 +27,8 @@ public sealed class GlobalReferencesInstaller : Component
         References.RimDatabase = content.Rims;
         References.CarLightsDatabase = content.CarLights;
         References.SpoilerDatabase = content.Spoilers;
+        References.PaintFinishDatabase = content.PaintFinishes;
+        References.PaintTextureDatabase = content.PaintTextures;
         References.ProfilePictureDatabase = ProfilePictureDatabase.Create();
         VinylSceneController.PlateTemplates = content.PlateTemplates;
     }

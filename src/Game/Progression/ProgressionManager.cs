@@ -1,32 +1,80 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>Has the player's progress at hand while the game runs, and keeps it when the game is left.</summary>
+/// <summary>Has the player's progress at hand while the game runs: levels, achievements, and keeping it all when the game is left.</summary>
+[ExecutionOrder(-50)] // progress stands before anything shows it
 public sealed partial class ProgressionManager : Component
 {
-    public static ProgressionManager? Instance { get; private set; }
+    public ProgressionDatabase? database;
+    public ProgressPanelRefreshWindowDefinition[] progressPanelRefreshWindows = ProgressPanelRefreshClock.DefaultDurations;
 
-    public PlayerStatistics? Statistics => ProgressionSaveData.Instance?.Statistics;
+    bool _isInitialized;
+
+    public static ProgressionManager? Instance { get; private set; }
+    public static event Action<ProgressionManager>? OnReady;
+    public static event Action? OnProgressionChanged;
+
+    public ProgressionSaveData? Data => ProgressionSaveData.Instance;
+    public PlayerStatistics? Statistics => Data?.Statistics;
+    public ProgressionDatabase? Database => database;
+    public bool IsRuntimeReady => _isInitialized && database is not null && Data is not null;
 
     protected override void Created()
     {
+        if (Instance != null && Instance != this)
+        {
+            GameLog.Warn("[ProgressionManager] Duplicate instance detected. Destroying the new one.");
+            Destroy();
+            return;
+        }
         Instance = this;
+        APIManager.OnNetworkTimeReady += HandleNetworkTime;
+        ProgressPanelRefreshClock.InitializeWindows(progressPanelRefreshWindows);
         ProgressionJsonHandler.GetData();
+        StatisticsTracker.EnsureSessionBaseline();
+        _isInitialized = true;
+        if (database is null) GameLog.Error("[ProgressionManager] No ProgressionDatabase assigned; progression tasks will be unavailable.");
+        else OnReady?.Invoke(this);
     }
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        APIManager.OnNetworkTimeReady -= HandleNetworkTime;
+        Instance = null;
+    }
+
+    void HandleNetworkTime()
+    {
+        if (!IsRuntimeReady) return;
+        ProgressPanelRefreshClock.InitializeWindows(progressPanelRefreshWindows);
+        OnProgressionChanged?.Invoke();
+    }
+
+    // ---- keeping it
+
+    public void Save() => ProgressionJsonHandler.Save();
 
     protected override void Paused(bool paused)
     {
-        if (paused) SaveStatistics();
+        if (paused) ProgressionJsonHandler.SaveSync();
     }
 
-    protected override void Quitting() => SaveStatistics();
+    protected override void Quitting() => ProgressionJsonHandler.SaveSync();
 
-    static void SaveStatistics()
+    // ---- the tasks of the day
+
+    public void ReportQuickAction(QuickActionType action)
     {
-        if (!StatisticsTracker.HasChanges) return;
-        ProgressionJsonHandler.SaveSync();
-        StatisticsTracker.HasChanges = false;
+        if (DailyTasksManager.Instance != null) DailyTasksManager.Instance.ReportQuickAction(action);
+    }
+
+    public void EvaluateSkillTasks()
+    {
+        if (DailyTasksManager.Instance != null) DailyTasksManager.Instance.EvaluateSkillTasks();
     }
 }

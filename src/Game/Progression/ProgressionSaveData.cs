@@ -1,6 +1,3 @@
-using System.Globalization;
-using Kestrava.Game.Backend;
-
 namespace Kestrava.Game.Progression;
 
 /// <summary>Tasks, skills, achievements and reward calendars. Times are round-trip texts in UTC.</summary>
@@ -23,17 +20,9 @@ public sealed class ProgressionSaveData
     public WatchRewardData WatchRewards { get; set; } = new();
 
     public bool IsRefreshDue => TimeUntilRefresh == TimeSpan.Zero;
-    public TimeSpan TimeUntilRefresh => TimeUntil(RefreshAtUtc);
+    public TimeSpan TimeUntilRefresh => ProgressionTimeUtil.TimeUntil(RefreshAtUtc);
 
     public int GetSkillLevel(string skillId) => SkillLevels.GetValueOrDefault(skillId);
-
-    /// <summary>Zero when the time has come, and for a text that is none.</summary>
-    internal static TimeSpan TimeUntil(string? utc)
-    {
-        var left = DateTime.TryParse(utc, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var time)
-            ? time - APIManager.NetworkUtcNow : TimeSpan.Zero;
-        return left > TimeSpan.Zero ? left : TimeSpan.Zero;
-    }
 }
 
 public enum TaskType { Quick, Skill }
@@ -66,5 +55,5 @@ public sealed class WatchRewardData
     public int RewardDayIndex { get; set; }
     public string? RefreshAtUtc { get; set; }
 
-    public TimeSpan TimeUntilRefresh => ProgressionSaveData.TimeUntil(RefreshAtUtc);
+    public TimeSpan TimeUntilRefresh => ProgressionTimeUtil.TimeUntil(RefreshAtUtc);
 }

@@ -1,76 +1,117 @@
 using Kestrava.Game.Saves;
+using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>Counts what the local player does. Until his statistics are loaded, nothing counts.</summary>
-public static class StatisticsTracker
+/// <summary>
+/// Counts what the local player does, and tells tasks and achievements which counter has moved. Until his progress is loaded, nothing counts.
+/// </summary>
+public static partial class StatisticsTracker
 {
-    static PlayerStatistics? Statistics => ProgressionSaveData.Instance?.Statistics;
+    /// <summary>
+    /// The sums behind the counters. A counter is kept as a float, to which after some hundred hours nothing small could be added any more.
+    /// </summary>
+    static readonly double[] sums = new double[PlayerStatistics.Count];
 
-    /// <summary>Something has been counted since the file was written.</summary>
-    public static bool HasChanges { get; internal set; }
+    public static PlayerStatistics? Stats => ProgressionManager.Instance != null ? ProgressionManager.Instance.Statistics : null;
 
-    /// <summary>Since the game was started.</summary>
-    public readonly record struct CurrentSessionStats(float DistanceMeters, float DrivingTimeSeconds)
+    public static void MarkDirty(SkillStatType stat)
     {
-        public float AverageSpeedMetersPerSecond => DrivingTimeSeconds > 0 ? DistanceMeters / DrivingTimeSeconds : 0;
+        if (ProgressionManager.Instance != null) ProgressionManager.Instance.MarkSkillStatDirty(stat);
+        if (DailyTasksManager.Instance != null) DailyTasksManager.Instance.MarkSkillStatDirty(stat);
     }
 
-    static CurrentSessionStats session;
-
-    public static CurrentSessionStats GetCurrentSessionStats() => Statistics is null ? default : session;
-
-    public static void AddDistance(float metres)
+    public static void Save()
     {
-        if (Statistics is not { } all) return;
-        Add(ref all.DriveDistanceKm, metres / 1000);
-        session = session with { DistanceMeters = session.DistanceMeters + metres };
+        if (ProgressionManager.Instance != null) ProgressionManager.Instance.Save();
     }
 
-    public static void AddDrivingTime(float seconds)
+    public static void Evaluate()
     {
-        if (Statistics is not { } all) return;
-        Add(ref all.PlayTimeMinutes, seconds / 60);
-        session = session with { DrivingTimeSeconds = session.DrivingTimeSeconds + seconds };
+        if (ProgressionManager.Instance != null) ProgressionManager.Instance.EvaluateSkillTasks();
     }
 
-    public static void TryUpdateTopSpeed(float metresPerSecond) { if (Statistics is { } all) Raise(ref all.BestTopSpeedKph, metresPerSecond * 3.6f); }
-    public static void AddNitroTime(float seconds) { if (Statistics is { } all) Add(ref all.NitroSeconds, seconds); }
-    public static void AddCrash(int count) { if (Statistics is { } all) Add(ref all.CrashCount, count); }
-    public static void AddFlip() { if (Statistics is { } all) Add(ref all.FlipCount, 1); }
-    public static void AddOceanFall() { if (Statistics is { } all) Add(ref all.OceanFalls, 1); }
+    // ---- driving
 
-    public static void AddDriftTotal(float meters) { if (Statistics is { } all) Add(ref all.DriftTotalMeters, meters); }
-    public static void TryUpdateDriftStreak(float meters) { if (Statistics is { } all) Raise(ref all.DriftStreakMeters, meters); }
-    public static void AddDriftCombo() { if (Statistics is { } all) Add(ref all.DriftCombos, 1); }
-    public static void AddDriftCash(int cash) { if (Statistics is { } all) Add(ref all.DriftCashEarned, cash); }
+    public static void AddPlayTime(float minutes) { if (Stats is { } all) Add(PlayTimeMinutes, ref all.PlayTimeMinutes, minutes); }
+    public static void AddDrivingTime(float seconds) { if (Stats is { } all) Add(PlayTimeMinutes, ref all.PlayTimeMinutes, seconds / 60.0); }
+    public static void AddDriveDistance(float km) { if (Stats is { } all) Add(DriveDistanceKm, ref all.DriveDistanceKm, km); }
+    public static void AddDistance(float meters) { if (Stats is { } all) Add(DriveDistanceKm, ref all.DriveDistanceKm, meters / 1000.0); }
+    public static void AddNightDrive(float km) { if (Stats is { } all) Add(NightDriveKm, ref all.NightDriveKm, km); }
+    public static void TryUpdateTopSpeed(float speedMs) { if (Stats is { } all) Raise(BestTopSpeedKph, ref all.BestTopSpeedKph, speedMs * 3.6f); }
+    public static void AddNitroTime(float seconds) { if (Stats is { } all) Add(NitroSeconds, ref all.NitroSeconds, seconds); }
+    public static void AddNearMiss(int count) { if (Stats is { } all) Add(NearMissCount, ref all.NearMissCount, count); }
+    public static void AddCrash(int count) { if (Stats is { } all) Add(CrashCount, ref all.CrashCount, count); }
+    public static void AddFlip() { if (Stats is { } all) Add(FlipCount, ref all.FlipCount); }
+    public static void AddOceanFall() { if (Stats is { } all) Add(OceanFalls, ref all.OceanFalls); }
+    public static void AddBreakProps(int count) { if (Stats is { } all) Add(BreakPropsCount, ref all.BreakPropsCount, count); }
+    public static void AddSpeedTrapHit() { if (Stats is { } all) Add(SpeedTrapsHit, ref all.SpeedTrapsHit); }
 
-    public static void AddJump(int count) { if (Statistics is { } all) Add(ref all.JumpCount, count); }
-    public static void AddJumpTotal(float meters) { if (Statistics is { } all) Add(ref all.JumpTotalMeters, meters); }
-    public static void TryUpdateJumpStreak(float meters) { if (Statistics is { } all) Raise(ref all.JumpStreakMeters, meters); }
+    // ---- drifting and jumping
+
+    public static void AddDriftStreak(float meters) { if (Stats is { } all) Add(DriftStreakMeters, ref all.DriftStreakMeters, meters); }
+    public static void TryUpdateDriftStreak(float meters) { if (Stats is { } all) Raise(DriftStreakMeters, ref all.DriftStreakMeters, meters); }
+    public static void AddDriftTotal(float meters) { if (Stats is { } all) Add(DriftTotalMeters, ref all.DriftTotalMeters, meters); }
+    public static void AddDriftCombo() { if (Stats is { } all) Add(DriftCombos, ref all.DriftCombos); }
+    public static void AddDriftCash(int cash) { if (Stats is { } all) Add(DriftCashEarned, ref all.DriftCashEarned, cash); }
+
+    public static void TryUpdateDriftRecord(int points)
+    {
+        if (Stats is not { } all || points <= all.BestDriftPoints) return;
+        all.BestDriftPoints = points;
+        MarkDirty(BestDriftPoints);
+    }
+
+    public static void AddJump(int count) { if (Stats is { } all) Add(JumpCount, ref all.JumpCount, count); }
+    public static void AddJumpStreak(float meters) { if (Stats is { } all) Add(JumpStreakMeters, ref all.JumpStreakMeters, meters); }
+    public static void TryUpdateJumpStreak(float meters) { if (Stats is { } all) Raise(JumpStreakMeters, ref all.JumpStreakMeters, meters); }
+    public static void AddJumpTotal(float meters) { if (Stats is { } all) Add(JumpTotalMeters, ref all.JumpTotalMeters, meters); }
+    public static void AddJumpTrapUsed() { if (Stats is { } all) Add(JumpTrapsUsed, ref all.JumpTrapsUsed); }
+
+    // ---- races, trials and jobs
+
+    public static void AddOnlineRaceWin() { if (Stats is { } all) Add(OnlineRaceWins, ref all.OnlineRaceWins); }
+    public static void AddDragWin() { if (Stats is { } all) Add(DragWins, ref all.DragWins); }
+    public static void AddDriftRaceWin() { if (Stats is { } all) Add(DriftRaceWins, ref all.DriftRaceWins); }
+    public static void AddSpeedRaceWin() { if (Stats is { } all) Add(SpeedRaceWins, ref all.SpeedRaceWins); }
+    public static void AddBetWon() { if (Stats is { } all) Add(BetsWon, ref all.BetsWon); }
+    public static void AddTimeTrialCompleted() { if (Stats is { } all) Add(TimeTrialsCompleted, ref all.TimeTrialsCompleted); }
+    public static void AddDriftChallengeCompleted() { if (Stats is { } all) Add(DriftChallengesCompleted, ref all.DriftChallengesCompleted); }
+    public static void AddTaxiJob() { if (Stats is { } all) Add(TaxiJobs, ref all.TaxiJobs); }
+    public static void AddDeliveryJob() { if (Stats is { } all) Add(DeliveryJobs, ref all.DeliveryJobs); }
+    public static void AddCargoMission() { if (Stats is { } all) Add(CargoMissionRuns, ref all.CargoMissionRuns); }
+
+    // ---- apart from driving
+
+    public static void AddRunOnFoot(float km) { if (Stats is { } all) Add(RunOnFootKm, ref all.RunOnFootKm, km); }
 
     public static void OnCarAcquired(bool save)
     {
-        if (Statistics is { } all) Add(ref all.CarsOwned, 1);
-        if (save) ProgressionJsonHandler.Save();
+        if (Stats is { } all) Add(CarsOwned, ref all.CarsOwned);
+        if (save) Save();
     }
 
-    static void Add(ref float statistic, float more)
+    // ---- counting
+
+    static void Add(SkillStatType stat, ref float counter, double more)
     {
-        statistic += more;
-        HasChanges = true;
+        ref double sum = ref sums[(int)stat];
+        if ((float)sum != counter) sum = counter; // just loaded
+        sum += more;
+        counter = (float)sum;
+        MarkDirty(stat);
     }
 
-    static void Add(ref int statistic, int more)
+    static void Add(SkillStatType stat, ref int counter, int more = 1)
     {
-        statistic += more;
-        HasChanges = true;
+        counter += more;
+        MarkDirty(stat);
     }
 
-    static void Raise(ref float statistic, float value)
+    static void Raise(SkillStatType stat, ref float counter, float value)
     {
-        if (value <= statistic) return;
-        statistic = value;
-        HasChanges = true;
+        if (value <= counter) return;
+        counter = value;
+        MarkDirty(stat);
     }
 }

@@ -34,6 +34,7 @@ public static class LocalSaveDtoDefaults
         details.ReleasedCarKeys ??= new(StringComparer.Ordinal);
         details.SelectedCharacterRegionColors ??= [];
         details.BookedNotificationIds ??= [];
+        details.PaidClaims ??= [];
         Apply(details.Data);
         Apply(details.Inventory);
         Apply(details.CrateInventory);

@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text.Json;
 using System.Text.Json.Serialization;
 
@@ -13,7 +14,7 @@ public static class LocalSaveJsonSerializer
     {
         IncludeFields = true,
         NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals, // one bad number must not keep the rest from being saved
-        Converters = { new StringHashSetConverter() },
+        Converters = { new StringHashSetConverter(), new FloatConverter() },
     };
 
     public static string Serialize<T>(T value) => JsonSerializer.Serialize(value, Options);
@@ -44,6 +45,26 @@ public static class LocalSaveJsonSerializer
             writer.WriteStartArray();
             foreach (string text in texts ?? []) writer.WriteStringValue(text);
             writer.WriteEndArray();
+        }
+    }
+
+    /// <summary>Writes whole numbers as 12.0, so that one sees what is a measure and what is a count.</summary>
+    internal sealed class FloatConverter : JsonConverter<float>
+    {
+        public override float Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options) =>
+            reader.TokenType == JsonTokenType.String ? float.Parse(reader.GetString()!, CultureInfo.InvariantCulture) : reader.GetSingle();
+
+        public override void Write(Utf8JsonWriter writer, float value, JsonSerializerOptions options)
+        {
+            Span<byte> text = stackalloc byte[32];
+            value.TryFormat(text, out int length, default, CultureInfo.InvariantCulture);
+            if (!float.IsFinite(value)) writer.WriteStringValue(text[..length]);
+            else if (text[..length].ContainsAny(".E"u8)) writer.WriteRawValue(text[..length], skipInputValidation: true);
+            else
+            {
+                ".0"u8.CopyTo(text[length..]);
+                writer.WriteRawValue(text[..(length + 2)], skipInputValidation: true);
+            }
         }
     }
 }

@@ -11,7 +11,10 @@ public static class ProgressionJsonHandler
     const double ShortestTimeBetweenSyncSaves = 0.5; // seconds; pausing and quitting may both ask
 
     static readonly SavedDocument<ProgressionSaveData> file = new(FileName, LocalSaveDtoDefaults.Apply,
-        new("[ProgressionJsonHandler] Failed to save: ", "[ProgressionJsonHandler] Failed to save sync: ", "[ProgressionJsonHandler] Failed to load: "));
+        new("[ProgressionJsonHandler] Failed to save: ", "[ProgressionJsonHandler] Failed to save sync: ", "[ProgressionJsonHandler] Failed to load: "))
+    {
+        After = static () => UserDetailsJsonHandler.WhenSaved, // the money that a claim has paid
+    };
 
     static double lastSyncSave = double.NegativeInfinity;
 
@@ -30,6 +33,7 @@ public static class ProgressionJsonHandler
     {
         double now = Clock.SinceStart;
         if (ProgressionSaveData.Instance is not { } document || now - lastSyncSave is >= 0 and < ShortestTimeBetweenSyncSaves) return;
+        if (!UserDetailsJsonHandler.WhenSaved.IsCompleted) UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!);
         if (file.SaveSync(document)) lastSyncSave = now;
     }
 

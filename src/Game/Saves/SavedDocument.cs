@@ -18,6 +18,12 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
     Task running = Task.CompletedTask;
 
+    /// <summary>What has to be on the disk before this: its answer is awaited before every write.</summary>
+    public Func<Task>? After;
+
+    /// <summary>Ends when all that has been asked for is on the disk.</summary>
+    public Task Running => running;
+
     public string FilePath => PersistentDataPathHelper.GetSaveFilePath(fileName);
 
     /// <summary>After every save.</summary>
@@ -87,6 +93,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
                 isPending = false;
                 byte[] sealedJson = Seal(current()!, out string json);
                 var (path, number) = (FilePath, ++lastSealed);
+                if (After is not null) await After();
                 if (await Task.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
                 Saved?.Invoke();
             }

@@ -26,6 +26,7 @@ public sealed class UserDetails
     public List<string> SelectedCharacterRegionColors { get; set; } = []; // "#RRGGBBAA" by region
 
     public List<string> BookedNotificationIds { get; set; } = []; // news of the server that have been applied, the latest last
+    public List<string> PaidClaims { get; set; } = []; // rewards of progress whose money is in this document, the latest last
 
     public string? LanguageCode { get; set; } = "en";
     public bool IsLanguageDifferentFromPhone { get; set; }

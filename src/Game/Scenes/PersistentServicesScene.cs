@@ -44,7 +44,10 @@ public static class PersistentServicesScene
         Keep<APIManager>("Account");
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");
-        Keep<ProgressionManager>("Progress");
+        Keep<ProgressionManager>("Progress", manager => manager.database = content.Progress.Tasks);
+        Keep<DailyTasksManager>("Tasks of the day");
+        Keep<DailyRewardsManager>("Daily rewards", manager => manager.database = content.Progress.Daily);
+        Keep<WatchRewardsManager>("Rewards for adverts", manager => manager.database = content.Progress.Watch);
         Keep<IapManager>("Shop");
         Keep<NotificationManager>("News");
         Keep<RoomFlashReporter>("Challenge reporter");

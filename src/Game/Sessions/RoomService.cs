@@ -14,10 +14,12 @@ public abstract class RoomService
     public abstract Task<LobbyView> LookAroundAsync(AuthValues auth, AppSettings settings);
 
     /// <summary>A seat in a room, which may be made for it.</summary>
-    public abstract Task<Seat> TakeSeatAsync(StartGameArgs args);
+    /// <param name="lost">the connection to a room that has ended under the player: he goes on in the next one of its name, with all he holds</param>
+    public abstract Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null);
 
     /// <summary>
-    /// True when the server's machine answers that no server runs there. A cable that is out leaves the question open, and the seat is kept.
+    /// True when the room's machine answers that no server runs there, or is silent while others answer. A cable that is out leaves the question open, and
+    /// the seat is kept.
     /// </summary>
     public abstract Task<bool> HasServerEndedAsync();
 }

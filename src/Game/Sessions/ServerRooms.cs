@@ -1,7 +1,7 @@
 using System.Net;
-using System.Net.Sockets;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
+using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Game.Sessions;
@@ -9,6 +9,8 @@ namespace Kestrava.Game.Sessions;
 /// <summary>Rooms on the game's own server.</summary>
 sealed class ServerRooms : RoomService
 {
+    IPEndPoint? place; // of the last room
+
     public override async Task<IReadOnlyList<string>> GetRegionsAsync()
     {
         if (APIManager.Instance is var api && api == null) return [];
@@ -23,36 +25,25 @@ sealed class ServerRooms : RoomService
             new SessionInfo(room.Name, room.PlayerCount, room.MaxPlayers, room.Properties is { } told ? new(told.L, told.P) : null))]);
     }
 
-    public override async Task<Seat> TakeSeatAsync(StartGameArgs args)
+    public override async Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null)
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone));
+        string cookie = args.Auth!.AuthCookie;
+        if (lost is not null && await APIManager.FindServerAsync()) cookie = await api.GetAuthTokenForRealtimeAsync() ?? cookie; // hours may have passed
         var properties = args.Properties is { } told ? new APIManager.RoomProperties(told.Language, told.Private, told.PassCode) : null;
-        var answer = await api.TakeSeatAsync(new(args.Auth!.AuthCookie, args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
-            args.IsVisible, args.PlayerCount, properties));
+        var answer = await api.TakeSeatAsync(new(cookie, args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
+            args.IsVisible, args.PlayerCount, properties, lost is null ? null : $"{place}"));
         if (answer is not { IsSuccess: true, Data: { } seat }) return new(ResultOf(answer));
-        if (!IPEndPoint.TryParse(seat.Address, out var place)) return new(new(ShutdownReason.Error, $"The room's address is damaged: {seat.Address}"));
-        return new(StartGameResult.Success, new UdpConnection(NetworkedKind.Vocabulary, place, seat.Ticket, seat.Key), args.Settings.FixedRegion);
+        if (!IPEndPoint.TryParse(seat.Address, out place)) return new(new(ShutdownReason.Error, $"The room's address is damaged: {seat.Address}"));
+        return new(StartGameResult.Success, new UdpConnection(NetworkedKind.Vocabulary, place, seat.Ticket, seat.Key, lost?.Peer), args.Settings.FixedRegion);
     }
 
-    public override async Task<bool> HasServerEndedAsync()
+    public override async Task<bool> HasServerEndedAsync() => await APIManager.TryDoorAsync($"{place!.Address}", place.Port) switch
     {
-        using var patience = new CancellationTokenSource(TimeSpan.FromSeconds(2));
-        using var door = new TcpClient();
-        try
-        {
-            var server = APIManager.ServerUri!;
-            await door.ConnectAsync(server.Host, server.Port, patience.Token);
-            return false;
-        }
-        catch (SocketException trouble)
-        {
-            return trouble.SocketErrorCode == SocketError.ConnectionRefused;
-        }
-        catch (OperationCanceledException)
-        {
-            return false;
-        }
-    }
+        APIManager.Door.Open => false,
+        APIManager.Door.Closed => true,
+        _ => await APIManager.FindServerAsync() && await APIManager.TryDoorAsync($"{place.Address}", place.Port) != APIManager.Door.Open,
+    };
 
     static StartGameResult ResultOf(APIManager.IApiResponse answer) => answer.IsSuccess ? StartGameResult.Success : new(answer.StatusCode switch
     {

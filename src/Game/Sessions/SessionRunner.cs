@@ -16,6 +16,7 @@ public sealed class SessionRunner : Component
     const int LobbyLooksEvery = 2000; // ms
     const int MostMissedLooks = 3;
     const int PatienceAtTheDoor = 10_000; // ms
+    const int PatienceForReturn = 3000; // ms
     const int AsksEvery = 500; // ms, while nothing is heard
     const double Suspicious = 1; // s without a word of a room that speaks several times a second
 
@@ -25,6 +26,8 @@ public sealed class SessionRunner : Component
     Signal? ending;
     bool hasRoom; // also while we wait at its door
     Connection? connection; // to a room on a server
+    StartGameArgs? wish; // that led there
+    bool isReturning;
     SceneLoad? load;
     bool isAsking, hasServerEnded;
     int looks; // a new look into the lobby, or a start, ends the last one
@@ -125,11 +128,11 @@ public sealed class SessionRunner : Component
         if (IsShutdown) seat.Connection?.Leave();
         if (IsShutdown || seat.Connection is not { } connection) return seat.Result;
         hasRoom = true;
-        this.connection = connection;
+        (this.connection, wish) = (connection, args);
         RoomRunner.Join(connection, isHeld: true);
         await NetworkConnectionManager.WaitUntilAsync(() => RoomRunner.IsRunning || connection.IsLost || hasServerEnded, () => !IsShutdown, PatienceAtTheDoor);
         if (IsShutdown) return seat.Result;
-        if (RoomRunner.IsRunning)
+        if (RoomRunner.IsRunning && !connection.IsLost)
         {
             Region = seat.Region;
             Connected?.Invoke(this);
@@ -167,14 +170,43 @@ public sealed class SessionRunner : Component
 
     void LoseConnection()
     {
-        if (!IsRunning) return; // whoever waits at the door sees it himself
+        if (!IsRunning || isReturning) return; // whoever waits at the door sees it himself
         DisconnectedFromServer?.Invoke(this, "ConnectionLost");
-        End(ShutdownReason.ConnectionLost);
+        _ = ReturnOrEndAsync();
     }
+
+    async Task ReturnOrEndAsync()
+    {
+        isReturning = true;
+        bool isBack = await ReturnAsync();
+        isReturning = false;
+        if (isBack) Connected?.Invoke(this);
+        else End(ShutdownReason.ConnectionLost);
+    }
+
+    /// <summary>A room ends with its machine, or by a fault. Its players meet in the next one of its name and drive on where they are.</summary>
+    async Task<bool> ReturnAsync()
+    {
+        double start = Clock.SinceStart;
+        var search = Service.TakeSeatAsync(wish! with { MayCreate = true }, connection);
+        if (!await IsInTime(() => search.IsCompleted) || IsShutdown)
+        {
+            _ = GiveBackAsync(search);
+            return false;
+        }
+        if ((await search).Connection is not { } next) return false;
+        RoomRunner.GoOn(connection = next);
+        return await IsInTime(() => next.IsLost || !RoomRunner.IsBetweenRooms) && !next.IsLost;
+
+        Task<bool> IsInTime(Func<bool> isDone) =>
+            NetworkConnectionManager.WaitUntilAsync(isDone, () => !IsShutdown, PatienceForReturn - (int)((Clock.SinceStart - start) * 1000));
+    }
+
+    static async Task GiveBackAsync(Task<Seat> late) => (await late).Connection?.Leave();
 
     protected override void Frame()
     {
-        if (connection is { Silence: > Suspicious } && !isAsking) _ = AskForServer(connection);
+        if (connection is { Silence: > Suspicious } && !isAsking && !isReturning) _ = AskForServer(connection);
     }
 
     /// <summary>A server that has ended is noticed at once; one that cannot be heard has until the connection breaks.</summary>

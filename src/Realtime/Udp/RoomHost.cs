@@ -66,35 +66,37 @@ public sealed class RoomHost : IDisposable
 
     void Admit(ConnectionRequest request)
     {
-        if (!Knock.TryRead(request.Data.GetRemainingBytesSpan(), out uint edition, out string ticket) || check(ticket) is not { } admission)
+        if (!Knock.TryRead(request.Data.GetRemainingBytesSpan(), out uint edition, out var former, out string ticket) || check(ticket) is not { } admission)
         {
             Reject(request, Refusal.NotAllowed);
             return;
         }
-        if (edition != vocabulary.Edition)
+        if (edition == vocabulary.Edition) Unseat(admission.UserId);
+        var room = rooms.GetValueOrDefault(admission.Room) ?? new(vocabulary);
+        if (room.WhyNot(edition, former) is not Refusal.None and var refusal)
         {
-            Reject(request, Refusal.OtherEdition);
+            Reject(request, refusal);
             return;
         }
-        foreach (var seated in socket) // his last connection broke and we have not noticed yet, or he plays twice
-            if (seated.Tag is Seat seat && seat.UserId == admission.UserId)
-            {
-                Leave(seated);
-                seated.Disconnect();
-            }
-        if (!rooms.TryGetValue(admission.Room, out var room)) rooms.Add(admission.Room, room = new(vocabulary));
-        if (room.PlayerCount == Room.MostPlayers)
-        {
-            Reject(request, Refusal.TooMany);
-            return;
-        }
+        rooms[admission.Room] = room;
         var link = new UdpLink(admission.Key, isPlayer: false) { Far = request.Accept() };
         int player = 0;
-        Guard(admission.Room, () => room.Join(link, admission.UserId, edition, out player));
+        Guard(admission.Room, () => room.Join(link, admission.UserId, edition, out player, former));
         link.Far.Tag = new Seat(admission.Room, admission.UserId, room, player, link);
         seats[admission.UserId] = admission.Room;
         CountPlayers();
         SeatTaken?.Invoke(admission.UserId);
+    }
+
+    /// <summary>His last connection broke and we have not noticed yet, or he plays twice.</summary>
+    void Unseat(string userId)
+    {
+        foreach (var seated in socket)
+            if (seated.Tag is Seat seat && seat.UserId == userId)
+            {
+                Leave(seated);
+                seated.Disconnect();
+            }
     }
 
     static void Reject(ConnectionRequest request, Refusal why) => request.Reject([(byte)why]);

@@ -17,11 +17,13 @@ public sealed class UdpConnection : Connection
 
     /// <param name="ticket">from the server that keeps the accounts; it names the player and his room</param>
     /// <param name="key">came with the ticket and hides what is said; without one everybody on the way can read it</param>
-    public UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, byte[]? key = null)
-        : this(vocabulary, server, ticket, new UdpLink(key, isPlayer: true)) { }
+    /// <param name="from">the player's side of a room that has ended: he goes on here with all that he holds</param>
+    public UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, byte[]? key = null, RoomPeer? from = null)
+        : this(vocabulary, server, ticket, new UdpLink(key, isPlayer: true), from) { }
 
-    UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, UdpLink link) : base(new(vocabulary, link))
+    UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, UdpLink link, RoomPeer? from) : base(from ?? new(vocabulary, link))
     {
+        from?.MoveTo(link);
         this.link = link;
         var listener = new EventBasedNetListener();
         listener.PeerConnectedEvent += far => link.Far = far;
@@ -32,7 +34,7 @@ public sealed class UdpConnection : Connection
         };
         listener.NetworkReceiveEvent += (_, reader, _, method) => Hear(reader.GetRemainingBytesSpan(), method == DeliveryMethod.ReliableOrdered);
         socket = UdpSocket.New(listener);
-        isLost = !socket.StartInManualMode(0) || socket.Connect(server, NetDataWriter.FromBytes(Knock.Write(vocabulary.Edition, ticket), copy: false)) is null;
+        isLost = !socket.StartInManualMode(0) || socket.Connect(server, NetDataWriter.FromBytes(Knock.Write(vocabulary.Edition, from?.Seat ?? default, ticket), copy: false)) is null;
     }
 
     public override Refusal Refusal => refusal;

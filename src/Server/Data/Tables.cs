@@ -58,6 +58,7 @@ static class Tables
 
         CREATE TABLE IF NOT EXISTS rooms (
             key text PRIMARY KEY, machine text NOT NULL, address text NOT NULL, version text, region text, told text, seen_at text NOT NULL);
+        CREATE TABLE IF NOT EXISTS machines (address text PRIMARY KEY, seen_at text NOT NULL);
 
         CREATE TABLE IF NOT EXISTS clans (
             id text PRIMARY KEY, name text NOT NULL, name_key text NOT NULL UNIQUE, description text NOT NULL, privacy integer NOT NULL,

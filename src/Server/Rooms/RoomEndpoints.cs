@@ -9,7 +9,7 @@ static class RoomEndpoints
     record Look([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region);
 
     record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible,
-        int? Seats, RoomProperties? Properties);
+        int? Seats, RoomProperties? Properties, string? Lost); // the address of the room that has ended under the player
 
     public static void Map(RouteGroupBuilder rooms)
     {
@@ -24,10 +24,10 @@ static class RoomEndpoints
             string user = await Recognise(sessions, knock.AuthCookie);
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties);
             string room = RoomDirectory.KeyOf(wish), own = $"{settings.Address ?? http.Connection.LocalIpAddress!.MapToIPv4().ToString()}:{settings.Port}";
-            string? elsewhere = await board.FindElsewhere(room, own, knock.MayCreate);
-            if (elsewhere is null) directory.Promise(user, wish);
+            string? elsewhere = await board.FindElsewhere(room, own, knock.MayCreate, knock.Lost);
+            if (elsewhere is null) directory.Promise(user, knock.Lost is null ? wish : await board.Remember(room, wish));
             string opens = ticket.Write(room, user);
-            return new { Address = elsewhere ?? own, Ticket = opens, Key = ticket.KeyFor(opens) };
+            return new { Address = elsewhere ?? own, Ticket = opens, Key = ticket.KeyFor(opens), Neighbours = await board.Neighbours(own) };
         });
     }
 

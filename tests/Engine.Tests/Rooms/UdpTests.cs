@@ -1,4 +1,5 @@
 using System.Net;
+using System.Runtime.CompilerServices;
 using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
 
@@ -25,9 +26,9 @@ public sealed class UdpTests : IDisposable
         host.Dispose();
     }
 
-    UdpConnection Knock(string ticket, Vocabulary? own = null)
+    UdpConnection Knock(string ticket, Vocabulary? own = null, RoomPeer? from = null)
     {
-        var player = new UdpConnection(own ?? vocabulary, new(IPAddress.Loopback, host.Port), ticket);
+        var player = new UdpConnection(own ?? vocabulary, new(IPAddress.Loopback, host.Port), ticket, from: from);
         players.Add(player);
         return player;
     }
@@ -84,5 +85,60 @@ public sealed class UdpTests : IDisposable
         var second = Knock("quay ann");
         Assert.True(RunUntil(() => first.IsLost && second.Peer.Number > 0));
         Assert.Equal(1, host.Players["quay"]);
+    }
+
+    [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "rooms")]
+    static extern ref Dictionary<string, Room> RoomsOf(RoomHost host);
+
+    /// <summary>One room ends, the other does not notice. Its players meet in the next one as if nothing had been.</summary>
+    [Fact]
+    public void AFaultEndsOneRoomAndItsPlayersGoOnTogetherInTheNext()
+    {
+        var (first, gone, bob, ann, far) = (Knock("quay first"), Knock("quay gone"), Knock("quay bob"), Knock("quay ann"), Knock("cape eve"));
+        Assert.True(RunUntil(() => players.TrueForAll(player => player.Peer.Number > 0) && ann.Peer.Players.Count == 4));
+        first.Leave(); // so the numbers of the others are not those that a new room would give
+        players.Remove(first);
+        Assert.True(RunUntil(() => ann.Peer.Players.Count == 3));
+        var seats = (bob.Peer.Number, ann.Peer.Number);
+        var (annsCar, bobsCar, lamp, lostCar) = (Spawn(ann.Peer), Spawn(bob.Peer), Spawn(gone.Peer, ObjectId.InSceneCalled("lamp")), Spawn(gone.Peer));
+        foreach (var one in new[] { gone, bob, ann }) Assert.True(RunUntil(() => one.Peer.Objects.Count == 4));
+        bob.Peer.RequestAuthority(annsCar.Id);
+        ann.Peer.ReleaseAuthority(ann.Peer.Find(annsCar.Id)!, bob.Peer.Number); // bob drives ann's car, too
+        Assert.True(RunUntil(() => bob.Peer.Find(annsCar.Id)!.Holder == bob.Peer.Number));
+        uint tick = bob.Peer.Tick;
+
+        string? broken = null;
+        host.RoomBroke += (room, _) => broken = room;
+        RoomsOf(host)["quay"] = null!;
+        Assert.True(RunUntil(() => ann.IsLost && bob.IsLost && gone.IsLost));
+        Assert.Equal("quay", broken);
+        Assert.False(far.IsLost);
+
+        bob.Peer.Write(bobsCar, 1, 77); // he drives on meanwhile
+        foreach (var (old, name) in new[] { (ann, "ann"), (bob, "bob") })
+        {
+            old.Abandon();
+            players.Remove(old);
+            Knock($"quay {name}", from: old.Peer);
+        }
+        Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2 && ann.Peer.Objects.Count == 3 && bob.Peer.Objects.Count == 3));
+        Assert.Equal(seats, (bob.Peer.Number, ann.Peer.Number));
+        Assert.Equal((77u, 5u, 5u), (ann.Peer.Find(bobsCar.Id)!.Words[1], ann.Peer.Find(annsCar.Id)!.Words[1], bob.Peer.Find(lamp.Id)!.Words[1]));
+        Assert.Null(ann.Peer.Find(lostCar.Id)); // its driver did not come
+        Assert.InRange(bob.Peer.Tick - tick, 1u, 600u);
+
+        bob.Peer.Write(bob.Peer.Find(annsCar.Id)!, 1, 99);
+        Assert.True(RunUntil(() => ann.Peer.Find(annsCar.Id)!.Words[1] == 99));
+        var next = Spawn(ann.Peer);
+        Assert.True(RunUntil(() => bob.Peer.Find(next.Id) is not null));
+        Assert.Equal(1, host.Players["cape"]);
+    }
+
+    Replica Spawn(RoomPeer peer, ObjectId inScene = default)
+    {
+        var group = peer.Prepare(template: 7, [new(car)], peer.Number, inScene);
+        peer.Write(group.Root, 1, 5);
+        peer.Announce(group);
+        return group.Root;
     }
 }

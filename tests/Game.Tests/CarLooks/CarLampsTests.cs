@@ -29,11 +29,9 @@ public class CarLampsTests
         switches.SetHeadlightState(true);
         Assert.Equal("Head lamps, Tail lamps", Shining());
         switches.SetHeadlightState(false);
-        switches.brakeLightOn = true;
-        switches.RefreshStopLights();
+        switches.SetBrakeLightState(true);
         Assert.Equal("Brake lamps", Shining());
-        switches.brakeLightOn = false;
-        switches.RefreshStopLights();
+        switches.SetBrakeLightState(false);
         switches.SetRearLightState(true);
         Assert.Equal("Reverse lamps", Shining());
     }
@@ -41,8 +39,7 @@ public class CarLampsTests
     [Fact]
     public void Signals_blink_on_their_side()
     {
-        switches.leftSignalOn = true;
-        switches.UpdateBlinkState();
+        switches.SetSignalState(left: true, right: false, hazard: false);
         Assert.Equal("Left lamps", Shining());
         for (int frame = 0; frame < 36; frame++) GameLoop.Step(1 / 60f);
         Assert.Equal("", Shining());

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Tests.Driving;
 
@@ -127,9 +128,10 @@ public class PedalTests
     [Fact]
     public void What_the_player_drives_and_hits_is_counted()
     {
-        Progression.ProgressionSaveData.Instance = new();
+        ProgressionSaveData.Instance = new();
         var drive = new TestDrive("coupe");
-        var statistics = Progression.ProgressionSaveData.Instance.Statistics!;
+        var progress = new SceneObject("Progress").Add<ProgressionManager>();
+        var statistics = ProgressionSaveData.Instance.Statistics!;
         var wall = new SceneObject("wall");
         wall.Transform.Position = drive.Body.Position + new Vector3(0, 0, 40);
         wall.Add<BoxCollider>(box => box.Size = new(20, 4, 1));
@@ -138,6 +140,7 @@ public class PedalTests
         Assert.Equal(1, statistics.CrashCount);
         Assert.InRange(statistics.DriveDistanceKm, 0.03f, 0.05f);
         Assert.InRange(statistics.BestTopSpeedKph, 60, 90);
+        progress.Object.Destroy();
     }
 
     [Fact]

@@ -176,6 +176,25 @@ public sealed class SessionTests : Stage
         Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
     }
 
+    [Fact]
+    public void ARoomThatEndsGoesOnInTheNextWithoutAWord()
+    {
+        Drive();
+        var me = RoomRunner.LocalPlayer;
+        for (int i = 0; i < 3; i++)
+        {
+            Rooms.CutAll();
+            Assert.InRange(RunUntil(() => !RoomRunner.IsBetweenRooms && Rooms.SeatsAsked.Count == i + 2), 0, 0.5);
+            Run(1);
+            Assert.True(IsInWorld && IsCalm && Manager.IsMultiplayer);
+            Assert.Equal((me, 1), (RoomRunner.LocalPlayer, RoomRunner.Players.Count));
+        }
+        Assert.Single(Rooms.SeatsAsked.Distinct());
+        Assert.Empty(Told);
+        KillServer();
+        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
+    }
+
     /// <summary>The server ends after so many frames of a start: the player is in the menu or alone in the world, and nothing waits.</summary>
     [Theory]
     [InlineData(0)]

@@ -109,14 +109,14 @@ public sealed class ScriptedRooms : RoomService
         return IsDown ? new(new(ShutdownReason.ServerGone), []) : new(StartGameResult.Success, Listed);
     }
 
-    public override Task<Seat> TakeSeatAsync(StartGameArgs args)
+    public override Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null)
     {
         SeatsAsked.Add(args.SessionName);
         LastWish = args;
         if (IsDown) return Task.FromResult(new Seat(new(ShutdownReason.ServerGone)));
         if (Refusals.TryGetValue(args.SessionName, out var refusals) && refusals.TryDequeue(out var refusal)) return Task.FromResult(new Seat(refusal));
         if (!open.TryGetValue(args.SessionName, out var room)) open.Add(args.SessionName, room = new(NetworkedKind.Vocabulary));
-        var connection = room.Join("ann");
+        var connection = room.Join("ann", lost?.Peer);
         taken.Add(connection);
         return Task.FromResult(new Seat(StartGameResult.Success, connection, args.Settings!.FixedRegion));
     }

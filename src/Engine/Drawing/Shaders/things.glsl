@@ -51,12 +51,23 @@ Matter things(vec3 v, vec3 n) {
     }
 #endif
 #ifdef INTERIOR
-    if (is(SurfaceDash)) m.color *= _InteriorColor.rgb * .66 / a.rgb;
-    if (is(SurfaceSeat)) m.color *= _LeatherColor.rgb * .66 / a.rgb;
+    bool isDash = is(SurfaceDash);
+    if (isDash || is(SurfaceSeat)) {
+        vec4 made = isDash ? _InteriorFinish : _LeatherFinish;
+        m.color *= (isDash ? _InteriorColor.rgb : _LeatherColor.rgb) * .66 / a.rgb;
+        m.rough *= mix(1.15, .55, made.x);
+        m.metal = made.y;
+    }
+#ifdef USES_BaseMap
+    if (isDash) {
+        vec4 pattern = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
+        m.color = m.color * (1. - pattern.a) + pow(pattern.rgb / max(pattern.a, .004), vec3(2.2)) * pattern.a * .66;
+    }
+#endif
 #endif
 #if defined(THINGS) && !defined(GLASS)
     m.color *= _BaseColor.rgb;
-#ifdef USES_BaseMap
+#if defined(USES_BaseMap) && !defined(INTERIOR)
     vec4 map = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
     if (is(SurfacePlate)) m.glow = map.rgb * map.rgb * b.w, m.color = a.rgb; // its own picture covers the usual one
     m.color *= map.rgb * map.rgb;

@@ -1,3 +1,5 @@
+using Kestrava.Game.Cameras.Orbit;
+
 namespace Kestrava.Game.CarLooks.Paint;
 
 /// <summary>The parts that are painted by themselves, in the order of their paint slots.</summary>
@@ -17,7 +19,14 @@ public static class CustomPaintParts
         FrontHoodKey => "Front Hood",
         _ => "Head Hood",
     };
+
+    public static (CustomizationViewType View, CameraFocusAnchor Anchor) ViewOf(string customKey) => customKey switch
+    {
+        SpoilerKey => (CustomizationViewType.Rear, CameraFocusAnchor.Spoiler),
+        FrontHoodKey => (CustomizationViewType.TopFront, CameraFocusAnchor.FrontHood),
+        _ => (CustomizationViewType.Top, CameraFocusAnchor.HeadHood),
+    };
 }
 
-/// <summary>A part on the car that the paint shop offers by itself.</summary>
-public sealed record CustomPaintEntry(string customKey, string displayName, int groupIndex);
+/// <summary>A part on the car that the paint shop offers by itself, and how the camera looks at it meanwhile.</summary>
+public sealed record CustomPaintEntry(string customKey, string displayName, int groupIndex, CustomizationViewType cameraView, CameraFocusAnchor cameraAnchor);

@@ -9,16 +9,13 @@ namespace Kestrava.Game.CarLooks.Paint;
 
 public enum PaintTextureType { Exterior, Interior, Both, ExteriorAndRim }
 
-/// <summary>A pattern for paint. Saved cars know it by its id of at most 8 characters.</summary>
-public sealed class PaintTextureItem
+/// <summary>A pattern for paint, which shows through where the pattern has holes. Saved cars know it by its id of at most 8 characters.</summary>
+public sealed class PaintTextureItem : StoreItem
 {
-    public string id = "";
     public string textureReference = ""; // address of its picture
     public PaintTextureType textureType;
-    public Vector2 tiling => new(repeats); // over the whole texture space of a car
-    public float repeats = 1;
-    public NetworkColor defaultColor = NetworkColor.White;
-    public StoreItem? store;
+    public float tiling = 1; // how often it repeats over the texture space of a car
+    public NetworkColor defaultColor; // proposed with the pattern; none keeps the player's
 
     public bool IsCompatible(RendererGroupType group) => textureType switch
     {
@@ -40,10 +37,9 @@ public sealed class PaintTextureDatabase
 }
 
 /// <summary>A finish on sale.</summary>
-public sealed class PaintFinishItem
+public sealed class PaintFinishItem : StoreItem
 {
     public MaterialType materialType;
-    public StoreItem? store;
 }
 
 public sealed class PaintFinishDatabase

@@ -2,11 +2,13 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarValues;
 
-namespace Kestrava.Game.CarLooks.Paint;
+namespace Kestrava.Game.CarLooks;
 
-/// <summary>What a finish does to a colour: the figures that the paint's shader reads.</summary>
-public static class PaintFinish
+// What a finish does to a colour: the figures that the paint's shader reads.
+public sealed partial class CarPaintManager
 {
+    static readonly Vector4 lowMid = new(0.35f, 1.55f, 1.35f, 1), lowEdge = new(1.55f, 0.35f, 1.55f, 1); // between them turns pearl on grey paint
+
     static readonly MaterialType[] all = Enum.GetValues<MaterialType>();
     static readonly MaterialType[] hard = [MaterialType.Gloss, MaterialType.Satin, MaterialType.Matte, MaterialType.Chrome];
     static readonly MaterialType[] soft = [MaterialType.Gloss, MaterialType.Satin, MaterialType.Matte];
@@ -14,7 +16,7 @@ public static class PaintFinish
 
     static readonly (float Hue, float Offset)[] pearlHues = [(0, 0.12f), (0.15f, -0.10f), (0.45f, 0.16f), (0.75f, 0.33f), (1, 0.12f)];
 
-    public static IReadOnlyList<MaterialType> GetFinishesForType(RendererGroupType type) => type switch
+    public static MaterialType[] GetFinishesForType(RendererGroupType type) => type switch
     {
         RendererGroupType.Paint => all,
         RendererGroupType.Rim or RendererGroupType.Caliper or RendererGroupType.Exterior => hard,
@@ -43,8 +45,7 @@ public static class PaintFinish
         _ => material.ToString(),
     };
 
-    /// <param name="lowMid">the colours between which pearl on grey paint turns</param>
-    public static void Apply(Material material, MaterialType finish, Vector4 color, Vector4 lowMid, Vector4 lowEdge)
+    public static void ApplyMaterialTypeProperties(Material material, MaterialType finish, Vector4 color)
     {
         float metallic = 0, smoothness = 0.2f, coat = 0.15f, flakes = 0, shift = 0, power = 4, sheen = 0;
         Vector4 mid = color, edge = color;
@@ -55,7 +56,7 @@ public static class PaintFinish
             case MaterialType.Matte: flakes = 0.15f; break;
             case MaterialType.Pearl:
                 (metallic, smoothness, coat, flakes, power) = (0.15f, 0.98f, 1, 0.15f, 1.6f);
-                (mid, edge, shift, sheen) = Pearl(color, lowMid, lowEdge);
+                (mid, edge, shift, sheen) = Pearl(color);
                 break;
             case MaterialType.VelvetSoftTouch: (shift, power, mid, edge) = (0.35f, 1.2f, Lighten(color, 0.3f), Lighten(color, 0.6f)); break;
             case MaterialType.Frozen:
@@ -82,9 +83,24 @@ public static class PaintFinish
         material.SetColor("_AngleShiftColorEdge", edge);
     }
 
+    /// <summary>Panels and leather have neither lacquer nor flakes: only their gloss changes.</summary>
+    public static void ApplySoftSurfaceFinish(Material material, RendererGroupType group, MaterialType finish)
+    {
+        var (metallic, smoothness) = (group, finish) switch
+        {
+            (RendererGroupType.Interior, MaterialType.Satin) => (0.6f, 0.45f),
+            (RendererGroupType.Interior, MaterialType.Matte) => (0, 0.25f),
+            (RendererGroupType.Interior, _) => (0, 0.82f),
+            (_, MaterialType.Satin) => (0, 0.35f),
+            (_, MaterialType.Matte) => (0, 0.05f),
+            _ => (0, 0.65f),
+        };
+        material.SetVector(group == RendererGroupType.Leather ? "_LeatherFinish" : "_InteriorFinish", new(smoothness, metallic, 0, 0));
+    }
+
     static Vector4 Lighten(Vector4 color, float share) => color + (Vector4.One - color) * share;
 
-    static (Vector4 Mid, Vector4 Edge, float Shift, float Sheen) Pearl(Vector4 color, Vector4 lowMid, Vector4 lowEdge)
+    static (Vector4 Mid, Vector4 Edge, float Shift, float Sheen) Pearl(Vector4 color)
     {
         var (hue, saturation, value) = ToHsv(color);
         float colored = Smooth01((saturation - 0.05f) / 0.2f), bright = Smooth01(value / 0.2f), offset = PearlHueOffset(hue);

@@ -1,0 +1,151 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using static Kestrava.Game.Progression.ProgressPanelRefreshWindowId;
+
+namespace Kestrava.Game.Progression;
+
+/// <summary>
+/// A reward for each day on which the player comes. Day after day leads through a week and on to the next one; a day missed leads back to the first
+/// day of the week.
+/// </summary>
+[ExecutionOrder(-50)]
+public sealed class DailyRewardsManager : Component
+{
+    public int maxDays = 14; // of one week
+    public DailyRewardDatabase? database;
+
+    DailyRewardData? _data;
+
+    public static DailyRewardsManager? Instance { get; private set; }
+    public static event Action<DailyRewardsManager>? OnReady;
+    public event Action? OnChanged;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            GameLog.Warn("[DailyRewardsManager] Duplicate instance detected. Destroying the new one.");
+            Destroy();
+            return;
+        }
+        Instance = this;
+        APIManager.OnNetworkTimeReady += HandleNetworkTime;
+        if (database is null) GameLog.Error("[DailyRewardsManager] No DailyRewardDatabase assigned; daily rewards will be unavailable.");
+        _data = ProgressionJsonHandler.GetData().DailyRewards;
+        if (ClaimReceipts.Has(CurrentClaim) && !_data.IsDayClaimed(_data.CurrentStreakDay)) _data.ClaimedDays.Add(_data.CurrentStreakDay);
+        EnsureStateCurrent(emitChangedEvent: false);
+        if (HasRewardData) OnReady?.Invoke(this);
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        APIManager.OnNetworkTimeReady -= HandleNetworkTime;
+        Instance = null;
+    }
+
+    void HandleNetworkTime()
+    {
+        if (HasRewardData) RefreshStreakIfNeeded();
+    }
+
+    // ---- where the player is
+
+    public int MaxDays => Math.Max(maxDays, 1);
+    public int WeekCount => database?.WeekCount ?? 0;
+    public int CurrentWeekIndex => _data is null || WeekCount == 0 ? 0 : Math.Clamp(_data.WeekIndex, 0, WeekCount - 1);
+    public int AvailableRewardDays => database?.GetDayCount(CurrentWeekIndex) ?? 0;
+    public int EffectiveMaxDay => Math.Min(MaxDays, Math.Max(AvailableRewardDays, 1));
+
+    /// <summary>The day to claim in this window, counted from 1.</summary>
+    public int CurrentStreakDay
+    {
+        get
+        {
+            EnsureStateCurrent(emitChangedEvent: false);
+            return _data?.CurrentStreakDay ?? 1;
+        }
+    }
+
+    public bool HasRewardData => _data is not null && AvailableRewardDays > 0;
+    public bool IsRuntimeReady => HasRewardData;
+
+    public DateTime NextRefreshAtUtc =>
+        ProgressionTimeUtil.TryParseUtcTimestamp(_data?.ClaimWindowEndsUtc, out var end) ? end : APIManager.NetworkUtcNow;
+
+    public TimeSpan TimeUntilNextRefresh => ProgressionTimeUtil.TimeUntil(_data?.ClaimWindowEndsUtc);
+
+    public bool HasAnyClaimableReward => IsDayClaimable(CurrentStreakDay);
+
+    public DailyRewardDefinition? GetRewardForDay(int day) => database?.GetReward(CurrentWeekIndex, day - 1);
+
+    public bool IsDayClaimed(int day)
+    {
+        EnsureStateCurrent(emitChangedEvent: false);
+        return day > 0 && _data?.IsDayClaimed(day) == true;
+    }
+
+    public bool IsDayClaimable(int day) =>
+        HasRewardData && day == CurrentStreakDay && GetRewardForDay(day) is { Reward.IsEmpty: false } && !IsDayClaimed(day);
+
+    // ---- claiming
+
+    /// <summary>The end of a window stands for it.</summary>
+    string CurrentClaim => $"day/{_data!.ClaimWindowEndsUtc}";
+
+    /// <summary>The next day comes when this window ends.</summary>
+    public bool TryClaim(int day, out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
+        if (!IsDayClaimable(day))
+        {
+            GameLog.Warn($"[DailyRewardsManager] Day {day} is not claimable.");
+            return false;
+        }
+        if (!ClaimReceipts.TryPay(CurrentClaim, GetRewardForDay(day)!.Reward, 1, out claimResult)) return false;
+        _data!.ClaimedDays.Add(day);
+        ProgressionJsonHandler.Save();
+        OnChanged?.Invoke();
+        return true;
+    }
+
+    // ---- from day to day
+
+    public void RefreshStreakIfNeeded() => EnsureStateCurrent(emitChangedEvent: true);
+
+    void EnsureStateCurrent(bool emitChangedEvent)
+    {
+        if (_data is null) return;
+        var before = (_data.WeekIndex, _data.CurrentStreakDay, _data.ClaimWindowEndsUtc);
+        _data.WeekIndex = CurrentWeekIndex;
+        _data.CurrentStreakDay = Math.Clamp(_data.CurrentStreakDay, 1, EffectiveMaxDay);
+        _data.ClaimWindowEndsUtc = ProgressPanelRefreshClock.WithinReach(_data.ClaimWindowEndsUtc, DailyRewards);
+        if (TimeUntilNextRefresh == TimeSpan.Zero) BeginWindow();
+        if (before == (_data.WeekIndex, _data.CurrentStreakDay, _data.ClaimWindowEndsUtc)) return;
+        ProgressionJsonHandler.Save();
+        if (emitChangedEvent) OnChanged?.Invoke();
+    }
+
+    void BeginWindow()
+    {
+        if (ProgressionTimeUtil.TryParseUtcTimestamp(_data!.ClaimWindowEndsUtc, out _)) MoveOn();
+        _data.ClaimWindowEndsUtc = ProgressPanelRefreshClock.BeginWindow(DailyRewards);
+    }
+
+    void MoveOn()
+    {
+        bool isClaimed = _data!.IsDayClaimed(_data.CurrentStreakDay);
+        if (isClaimed && _data.CurrentStreakDay < EffectiveMaxDay)
+        {
+            _data.CurrentStreakDay++;
+            return;
+        }
+        if (isClaimed && WeekCount > 0) _data.WeekIndex = (CurrentWeekIndex + 1) % WeekCount;
+        _data.CurrentStreakDay = 1;
+        _data.ClaimedDays.Clear();
+    }
+
+    static DailyRewardsManager() => Statics.ResetWith(() => OnReady = null);
+}

@@ -1,0 +1,61 @@
+namespace Kestrava.Game.Progression;
+
+// what is paid for tasks that are done
+public sealed partial class DailyTasksManager
+{
+    string BonusClaim => $"bonus/{TaskSetId}";
+
+    public int CompletedTaskCount => Count(Slot0) + Count(Slot1) + Count(Slot2);
+    public bool IsBonusClaimed => Data?.DailyTasksBonusClaimed == true;
+    public ProgressionReward BonusReward => database?.DailyTasksBonusReward ?? default;
+
+    /// <summary>All tasks are done; they need not be claimed first.</summary>
+    public bool CanClaimBonus =>
+        IsRuntimeReady && !Data!.IsRefreshDue && !IsBonusClaimed && CompletedTaskCount == Slots && !BonusReward.IsEmpty;
+
+    static int Count(ActiveTaskState? slot) => slot is { IsCompleted: true } ? 1 : 0;
+    string ClaimOf(int slotIndex) => $"task/{TaskSetId}/{slotIndex}";
+
+    public bool TryClaimTask(int slotIndex) => TryClaimTask(slotIndex, out _);
+    public bool TryClaimTask(int slotIndex, out ProgressionRewardClaimResult claimResult) => TryClaimTask(slotIndex, 1, out claimResult);
+
+    /// <summary>What wasn't claimed in time is gone with its set.</summary>
+    public bool TryClaimTask(int slotIndex, int rewardMultiplier, out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
+        if (rewardMultiplier <= 0 || IsOver() || GetSlot(slotIndex) is not { IsCompleted: true, IsClaimed: false } slot) return false;
+        if (!TryGetReward(slot, out var reward) || !ClaimReceipts.TryPay(ClaimOf(slotIndex), reward, rewardMultiplier, out claimResult)) return false;
+        slot.IsClaimed = true;
+        OnChanged?.Invoke();
+        Save();
+        return true;
+    }
+
+    public bool TryClaimBonus(out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
+        if (IsOver() || !CanClaimBonus || !ClaimReceipts.TryPay(BonusClaim, BonusReward, 1, out claimResult)) return false;
+        Data!.DailyTasksBonusClaimed = true;
+        OnChanged?.Invoke();
+        Save();
+        return true;
+    }
+
+    /// <summary>Too late: there are other tasks now. Also before there are any.</summary>
+    bool IsOver()
+    {
+        if (Data is null || database is null) return true;
+        if (!ShouldRefreshAllSlots) return false;
+        RefreshAllSlots();
+        OnChanged?.Invoke();
+        return true;
+    }
+
+    /// <summary>The game died after the money was written and before the progress was.</summary>
+    void PutPaidClaimsRight()
+    {
+        for (int i = 0; i < Slots; i++)
+            if (GetSlot(i) is { } slot && ClaimReceipts.Has(ClaimOf(i))) slot.IsCompleted = slot.IsClaimed = true;
+        if (ClaimReceipts.Has(BonusClaim)) Data!.DailyTasksBonusClaimed = true;
+    }
+}

@@ -1,0 +1,120 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Progression;
+
+/// <summary>Three tasks for half a day: what they are, how far the player is, and what they pay.</summary>
+[ExecutionOrder(-50)]
+public sealed partial class DailyTasksManager : Component
+{
+    const float ShortestInterval = 0.1f; // seconds
+
+    /// <summary>Empty: that of the <see cref="ProgressionManager"/>.</summary>
+    public ProgressionDatabase? database;
+
+    /// <summary>The first task is then something to do once, as long as there is one that the player has never done.</summary>
+    public bool enableQuickTasks;
+
+    public float evaluateIntervalSeconds = 0.5f;
+
+    float _evaluateTimer;
+    bool _isInitialized, _readyInvoked;
+
+    public static DailyTasksManager? Instance { get; private set; }
+
+    /// <summary>Once, when there are tasks.</summary>
+    public static event Action<DailyTasksManager>? OnReady;
+
+    /// <summary>Whoever shows tasks reads all of them anew.</summary>
+    public event Action? OnChanged;
+
+    public event Action? OnTasksRefreshed;
+
+    public bool IsRuntimeReady => _isInitialized && database is not null && Data is not null;
+    public ProgressionSaveData? Data => ProgressionSaveData.Instance;
+    public PlayerStatistics? Statistics => Data?.Statistics;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            GameLog.Warn("[DailyTasksManager] Duplicate instance detected. Destroying the new one.");
+            Destroy();
+            return;
+        }
+        Instance = this;
+        APIManager.OnNetworkTimeReady += HandleNetworkTime;
+        ProgressionManager.OnReady += HandleProgressionReady;
+        ProgressionJsonHandler.GetData();
+        FindDatabase();
+        _isInitialized = true;
+        if (database is null) GameLog.Warn("[DailyTasksManager] No ProgressionDatabase assigned yet; waiting for ProgressionManager.");
+        else Begin();
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        APIManager.OnNetworkTimeReady -= HandleNetworkTime;
+        ProgressionManager.OnReady -= HandleProgressionReady;
+        Instance = null;
+    }
+
+    void FindDatabase()
+    {
+        if (ProgressionManager.Instance != null) database ??= ProgressionManager.Instance.Database;
+    }
+
+    void HandleProgressionReady(ProgressionManager manager)
+    {
+        if (!manager.IsRuntimeReady) return;
+        FindDatabase();
+        if (IsRuntimeReady) Begin();
+    }
+
+    void Begin()
+    {
+        if (_readyInvoked) return;
+        _readyInvoked = true;
+        PutPaidClaimsRight();
+        RefreshTasksIfNeeded();
+        CaptureProgress();
+        OnReady?.Invoke(this);
+    }
+
+    void HandleNetworkTime()
+    {
+        if (!IsRuntimeReady) return;
+        string? end = ProgressPanelRefreshClock.WithinReach(Data!.RefreshAtUtc, ProgressPanelRefreshWindowId.DailyTasks);
+        if (end != Data.RefreshAtUtc)
+        {
+            Data.RefreshAtUtc = end;
+            Save();
+        }
+        RefreshTasksIfNeeded();
+        OnChanged?.Invoke();
+    }
+
+    protected override void Frame()
+    {
+        if (!IsRuntimeReady) return;
+        _evaluateTimer += Clock.UnscaledFrameTime;
+        if (_evaluateTimer < MathF.Max(evaluateIntervalSeconds, ShortestInterval)) return;
+        _evaluateTimer = 0;
+        Evaluate(forceAllStats: false);
+    }
+
+    static void Save() => ProgressionJsonHandler.Save();
+
+    static DailyTasksManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
+    {
+        OnReady = null;
+        OnQuickTaskCompleted = null;
+        OnSkillTaskCompleted = null;
+    }
+}

@@ -1,0 +1,62 @@
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Progression;
+
+// giving it to the player: all of it, or nothing
+public partial record struct ProgressionReward
+{
+    public readonly bool TryGrant(out ProgressionRewardClaimResult claimResult) => TryGrant(1, out claimResult);
+
+    public readonly bool TryGrant(int multiplier, out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
+        if (multiplier <= 0 || multiplier != 1 && !SupportsMultiplier) return false;
+        return rewardType switch
+        {
+            ProgressionRewardType.StoreItem => TryGrantStoreItem(multiplier, out claimResult),
+            ProgressionRewardType.Currency => TryGrantCurrency(multiplier, out claimResult),
+            _ => false,
+        };
+    }
+
+    readonly bool TryGrantCurrency(int multiplier, out ProgressionRewardClaimResult claimResult)
+    {
+        var reward = CurrencyReward.Scaled(multiplier);
+        claimResult = reward.IsEmpty ? default : new(GetIcon(), reward.ToInlineText());
+        if (reward.IsEmpty) return false;
+        reward.Apply();
+        return true;
+    }
+
+    readonly bool TryGrantStoreItem(int multiplier, out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
+        if (storeItem is null) return false;
+        if (storeItem.category == StoreCategory.Car) return TryGrantCar(storeItem, out claimResult);
+        string? carName = null;
+        if (storeItem.scope == StoreScope.CarSpecific && !EconomyRewardResolver.TryResolveSelectedCarContext(out _, out carName))
+        {
+            GameLog.Warn($"[ProgressionReward] No selected car context for store item reward: {storeItem.displayName}");
+            return false;
+        }
+        var result = EconomyRewardResolver.GrantStoreItem(storeItem, carName, multiplier * StoreItemAmount);
+        if (result.granted) claimResult = ProgressionRewardClaimResult.FromGrantResult(result);
+        return result.granted;
+    }
+
+    static bool TryGrantCar(StoreItem item, out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
+        foreach (var car in CarRegistryHolder.GetCarList())
+        {
+            if (car?.store != item) continue;
+            var result = EconomyRewardResolver.GrantCar(car);
+            claimResult = ProgressionRewardClaimResult.FromGrantResult(result);
+            return result.granted;
+        }
+        GameLog.Warn($"[ProgressionReward] No car data found for car reward: {item.displayName}");
+        return false;
+    }
+}

@@ -1,0 +1,214 @@
+using Kestrava.Game.Backend;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Tests.Economy;
+using static Kestrava.Game.Progression.SkillStatType;
+
+namespace Kestrava.Game.Tests.Progression;
+
+/// <summary>A player's days with the game: its real tables, a clock moved by hand, and new starts on the same folder.</summary>
+public sealed class ProgressTests : PlayerWithMoney
+{
+    readonly MovedClock clock = new();
+
+    public ProgressTests() => ComeBack();
+
+    sealed class MovedClock : TimeProvider
+    {
+        public DateTimeOffset Now = new(2026, 3, 1, 22, 0, 0, TimeSpan.Zero);
+        public override DateTimeOffset GetUtcNow() => Now;
+        public override long GetTimestamp() => Now.Ticks;
+        public override long TimestampFrequency => TimeSpan.TicksPerSecond;
+    }
+
+    /// <summary>A new start of the game, some time later.</summary>
+    void ComeBack(double hoursLater = 0)
+    {
+        GameLoop.Quit();
+        clock.Now += TimeSpan.FromHours(hoursLater);
+        Start();
+        Clock.Source = clock;
+        new SceneObject("Account").Add<APIManager>();
+        new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = Content.Cars);
+        new SceneObject("Progress").Add<ProgressionManager>(manager => (manager.database, manager.evaluateIntervalSeconds) = (Content.Progress.Tasks, 0));
+        new SceneObject("Tasks").Add<DailyTasksManager>();
+        new SceneObject("Days").Add<DailyRewardsManager>(manager => manager.database = Content.Progress.Daily);
+        new SceneObject("Adverts").Add<WatchRewardsManager>(manager => manager.database = Content.Progress.Watch);
+    }
+
+    void Wait(double hours)
+    {
+        clock.Now += TimeSpan.FromHours(hours);
+        GameLoop.Step(1);
+    }
+
+    static DailyTasksManager Tasks => DailyTasksManager.Instance!;
+    static DailyRewardsManager Days => DailyRewardsManager.Instance!;
+    static WatchRewardsManager Adverts => WatchRewardsManager.Instance!;
+    static ProgressionSaveData Data => ProgressionSaveData.Instance!;
+
+    /// <summary>Does what the task in a slot asks for.</summary>
+    static void Do(int slotIndex)
+    {
+        var slot = Tasks.GetSlot(slotIndex)!;
+        Assert.True(Tasks.TryGetSkillTaskInfo(slot, out var task, out _, out float target));
+        var field = typeof(PlayerStatistics).GetField(task!.Stat.ToString())!;
+        float reached = DailyTasksManager.IsBestStat(task.Stat) ? target : slot.BaselineValue + target;
+        field.SetValue(Data.Statistics, Convert.ChangeType(reached, field.FieldType));
+        StatisticsTracker.MarkDirty(task.Stat);
+        GameLoop.Step(1);
+    }
+
+    [Fact]
+    public void DrivingCompletesTasksThatPayOnceAndComeBackHarder()
+    {
+        Assert.Equal(["drive", "drift", "props"], new[] { Tasks.Slot0, Tasks.Slot1, Tasks.Slot2 }.Select(slot => slot!.TaskId));
+        var told = new List<float>();
+        Tasks.OnTaskProgressed += update => told.Add(update.CurrentValue);
+        foreach (float metres in new[] { 300f, 400, 1000, 900 })
+        {
+            StatisticsTracker.AddDistance(metres);
+            GameLoop.Step(1);
+        }
+        Assert.Equal([0.7f, 1.7f, 2.6f], told.Select(value => MathF.Round(value, 3)));
+        Assert.False(Tasks.TryClaimTask(0));
+        StatisticsTracker.AddDistance(400);
+        GameLoop.Step(1);
+        Assert.Equal((3, 1, false), (told.Count, Tasks.CompletedTaskCount, Tasks.CanClaimBonus));
+
+        int cash = CurrencyManager.Cash;
+        Assert.True(Tasks.TryClaimTask(0, 2, out var won));
+        Assert.Equal((cash + 3000, "3,000 <sprite=0>"), (CurrencyManager.Cash, won.text));
+        Assert.False(Tasks.TryClaimTask(0));
+        Do(1);
+        Do(2);
+        Assert.True(Tasks.TryClaimBonus(out _));
+        Assert.False(Tasks.TryClaimBonus(out _));
+
+        ComeBack(1);
+        Assert.Equal((true, true, 3), (Tasks.Slot0!.IsClaimed, Tasks.IsBonusClaimed, Tasks.CompletedTaskCount));
+        for (int i = 0; i < 10; i++) ComeBack(13);
+        Assert.Equal(("drive", 1, false), (Tasks.Slot0!.TaskId, Tasks.Slot0.LevelIndex, Tasks.Slot0.IsCompleted)); // 27 others were in between
+        Assert.Equal(4, Tasks.GetTaskTargetValue(Tasks.Slot0));
+    }
+
+    [Fact]
+    public void WhoHasDoneEverythingKeepsHisLastTasks()
+    {
+        foreach (var task in Content.Progress.Tasks.SkillTasks.Skip(2)) Data.SkillLevels[task.Id] = task.LevelTargets.Length;
+        int sets = 0;
+        Tasks.OnTasksRefreshed += () => sets++;
+        Wait(13);
+        Assert.Equal((1, 2), (sets, new[] { Tasks.Slot0, Tasks.Slot1, Tasks.Slot2 }.Count(slot => slot is not null)));
+        Do(Tasks.Slot0 is null ? 1 : 0);
+        for (int i = 0; i < 20; i++) GameLoop.Step(1);
+        Assert.Equal((1, 1), (sets, Tasks.CompletedTaskCount));
+    }
+
+    [Fact]
+    public void TheStreakRollsOnFromDayToDayAndBreaksWhenOneIsMissed()
+    {
+        for (int day = 1; day <= 7; day++)
+        {
+            Assert.Equal((0, day, true), (Days.CurrentWeekIndex, Days.CurrentStreakDay, Days.HasAnyClaimableReward));
+            Assert.False(Days.TryClaim(day + 1, out _));
+            Assert.True(Days.TryClaim(day, out _));
+            Assert.False(Days.TryClaim(day, out _));
+            ComeBack(day == 3 ? 24 * 7 : 24.5); // a week away after a claim is one night
+        }
+        Assert.Single(Player.OwnedCarKeys);
+        Assert.Equal((1, 1), (Days.CurrentWeekIndex, Days.CurrentStreakDay));
+        Assert.True(Days.TryClaim(1, out _));
+        Wait(25);
+        Assert.Equal((2, true), (Days.CurrentStreakDay, Days.IsDayClaimed(1)));
+        Wait(25);
+        Assert.Equal((1, 1, false), (Days.CurrentWeekIndex, Days.CurrentStreakDay, Days.IsDayClaimed(1)));
+    }
+
+    [Fact]
+    public void AdvertsPayTheirListOncePerWindow()
+    {
+        for (int window = 0; window < 2; window++)
+        {
+            for (int i = 0; i < 5; i++) Assert.True(Adverts.TryClaim(out _));
+            Assert.False(Adverts.TryClaim(out _));
+            ComeBack(1);
+            Assert.Equal((5, false), (Adverts.ClaimedCount, Adverts.CanClaimReward));
+            Wait(12);
+        }
+        Assert.Equal(0, Adverts.ClaimedCount);
+    }
+
+    [Fact]
+    public void ADeviceWhoseClockWasAYearAheadIsNotFrozenForAYear()
+    {
+        ComeBack(24 * 365);
+        ComeBack(-24 * 365);
+        Assert.True(Tasks.TimeUntilRefresh.TotalDays > 300);
+        APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+        Assert.Equal((12, 24, 12), (Tasks.TimeUntilRefresh.TotalHours, Days.TimeUntilNextRefresh.TotalHours, Adverts.TimeUntilRefresh.TotalHours));
+    }
+
+    [Fact]
+    public void WhatIsClaimedIsPaidOnceWhateverDiesInBetween()
+    {
+        Do(0);
+        ProgressionJsonHandler.SaveSync();
+        byte[] before = File.ReadAllBytes(PathOf("progression.json"));
+        Assert.True(Tasks.TryClaimTask(0));
+        Assert.True(Days.TryClaim(1, out _));
+        Assert.True(Adverts.TryClaim(out _));
+        int cash = CurrencyManager.Cash;
+        GameLoop.Quit();
+        File.WriteAllBytes(PathOf("progression.json"), before); // the money was written, the progress was not
+        ComeBack();
+        Assert.Equal((cash, true, true, 1), (CurrencyManager.Cash, Tasks.Slot0!.IsClaimed, Days.IsDayClaimed(1), Adverts.ClaimedCount));
+        Assert.False(Tasks.TryClaimTask(0) || Days.TryClaim(1, out _));
+    }
+
+    [Fact]
+    public void TheFileKeepsItsForm()
+    {
+        StatisticsTracker.AddDistance(12500);
+        string json = LocalSaveJsonSerializer.Serialize(Data);
+        Assert.StartsWith("""{"Statistics":{"PlayTimeMinutes":0.0,"OnlineRaceWins":0,"NearMissCount":0,"DriveDistanceKm":12.5,""", json);
+        Assert.Contains("""},"RefreshAtUtc":"2026-03-02T10:00:00.0000000Z","CompletedQuickTasks":[],"QuickQueueIndex":0,""", json);
+        Assert.Contains("""SkillQueueIndex":3,"Slot0":{"TaskId":"drive","Type":1,"LevelIndex":0,"BaselineValue":0.0,"IsCompleted":false,"IsClaimed":false},"Slot1":{""", json);
+        Assert.EndsWith("""RewardDayIndex":0,"RefreshAtUtc":"2026-03-02T10:00:00.0000000Z","TimeUntilRefresh":"12:00:00"},"IsRefreshDue":false,"TimeUntilRefresh":"12:00:00"}""", json);
+        Assert.Equal(json, LocalSaveJsonSerializer.Serialize(LocalSaveJsonSerializer.Deserialize<ProgressionSaveData>(json)));
+    }
+
+    [Fact]
+    public void CountersGrowAfterAHundredHoursToo()
+    {
+        Data.Statistics.PlayTimeMinutes = 9000;
+        for (int i = 0; i < 60 * 600; i++) StatisticsTracker.AddDrivingTime(1 / 60f);
+        Assert.Equal(9010, Data.Statistics.PlayTimeMinutes, 0.01f);
+    }
+
+    [Fact]
+    public void AchievementsPayWhenTheyAreReached()
+    {
+        var unlocked = new List<string>();
+        ProgressionManager.OnAchievementUnlocked += achievement => unlocked.Add(achievement.Id);
+        int cash = CurrencyManager.Cash;
+        StatisticsTracker.AddSpeedTrapHit();
+        GameLoop.Step(1);
+        StatisticsTracker.AddSpeedTrapHit();
+        GameLoop.Step(1);
+        ComeBack();
+        Assert.Equal(["flash"], unlocked);
+        Assert.Equal((cash + 1000, 1), (CurrencyManager.Cash, Data.UnlockedAchievements.Count));
+    }
+
+    [Theory]
+    [InlineData(DriveDistanceKm, 12, "12 km", "12.0")]
+    [InlineData(DriveDistanceKm, 2.75f, "2.8 km", "2.8")]
+    [InlineData(BreakPropsCount, 7.9f, "7", "7")]
+    [InlineData(DriftTotalMeters, 7.9f, "8 m", "8")]
+    [InlineData(BestTopSpeedKph, 200, "200 km/h", "200")]
+    public void CountersReadWell(SkillStatType stat, float value, string target, string current) =>
+        Assert.Equal((target, current), (TaskStatTextFormatter.FormatTargetWithUnit(stat, value), TaskStatTextFormatter.FormatValue(stat, value, isTarget: false)));
+}
