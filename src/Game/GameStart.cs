@@ -53,12 +53,12 @@ public static class GameStart
         FleetScene.Register();
         ShellScreens.Register();
         GarageScreens.Register();
-        WorkshopScreens.Register();
         DrivingScreens.Register();
         SocialScreens.Register();
         PeopleScene.Register();
         StreetScene.Register();
         PartsScene.Register();
         WornCarScene.Register();
+        PaintShopScene.Register();
     }
 }

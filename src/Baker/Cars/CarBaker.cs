@@ -1,6 +1,9 @@
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Cars.Fittings;
 using Kestrava.Baker.Cars.Wheels;
+using Kestrava.Baker.Surfaces;
+using Kestrava.Game.CarLooks.Dashboard;
+using SkiaSharp;
 
 namespace Kestrava.Baker.Cars;
 
@@ -39,6 +42,7 @@ static class CarBaker
         FlagPictures.Write(output);
         PlatePictures.Write(output);
         PaintPatterns.Write(output);
+        output.WritePicture("dash/digits.png", DashDigits.Signs.Length * 64, 96, DrawDigits);
         Parallel.ForEach(WheelParts.All().Concat(Fitting.All()), shared =>
         {
             var part = new CarPart
@@ -48,5 +52,11 @@ static class CarBaker
             };
             output.Write($"{shared.Name}.part", file => CarFile.Write(file, part));
         });
+    }
+
+    static void DrawDigits(Artist artist)
+    {
+        artist.Canvas.Clear(SKColors.Black);
+        for (int i = 0; i < DashDigits.Signs.Length; i++) artist.Write(DashDigits.Signs[i].ToString(), i * 64 + 32, 82, 60, 92, SKColors.White);
     }
 }

@@ -31,6 +31,7 @@ static class CarFactory
         Hinges.Add(design, plan, parts);
         Sockets.Add(design, bodies[0], parts);
         parts.First(part => part.Name == PartName.Body).Sockets = Sockets.OnBody(design, bodies[0]);
+        parts.First(part => part.Name == PartName.Interior).Sockets = [.. meshes[0].PlacesInside];
         var places = parts.SelectMany(part => part.Levels[0].Vertices).Select(vertex => vertex.Position).ToArray();
         var car = new CarModel
         {

@@ -16,7 +16,15 @@ public sealed class Image : Graphic
     public SKImage? Picture;
 
     /// <summary>A picture of the game, a car's photo or what a camera sees. It replaces <see cref="Picture"/>.</summary>
-    public Texture? Texture { get => texture; set => texture = value; }
+    public Texture? Texture
+    {
+        get => texture;
+        set
+        {
+            if (!ReferenceEquals(texture, value)) fromTexture = null;
+            texture = value;
+        }
+    }
 
     /// <summary>The part of the picture that is shown, 0 to 1 from its upper left corner.</summary>
     public SKRect Source = new(0, 0, 1, 1);
@@ -35,7 +43,7 @@ public sealed class Image : Graphic
 
     protected override void Draw(Pen pen)
     {
-        if (FillAmount <= 0) return;
+        if (FillAmount <= 0 || texture != null && Shown() is null) return; // not taken yet
         var place = pen.Bounds;
         bool cuts = FillAmount < 1 || Radius > 0 && Shown() is not null;
         if (cuts) pen.Canvas.Save();

@@ -49,6 +49,14 @@ public sealed class NetworkedObject : Component
         return true;
     }
 
+    /// <summary>Gives the object to somebody else; if he has left meanwhile, anybody may claim it. False when this peer did not hold it.</summary>
+    public bool HandAuthorityTo(PlayerRef next)
+    {
+        if (!HasStateAuthority) return false;
+        RoomRunner.Peer!.ReleaseAuthority(Replica!, next.Number);
+        return true;
+    }
+
     /// <summary>
     /// Such a player hears every change of a detailed object at once. The state authority decides it; a new one starts with nobody.
     /// </summary>

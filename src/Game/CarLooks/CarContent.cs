@@ -41,9 +41,11 @@ public static class CarContent
     /// <summary>What is printed on a flag or a plate: "flags/DE_flag", "plates/LicensePlate_EU".</summary>
     public static Texture Picture(string name) => pictures.GetOrAdd(name, name => new(() =>
     {
-        using var file = File.OpenRead(Path.Combine(Storage.BakedFolder, "parts", name + ".png"));
+        using var file = File.OpenRead(PathOfPicture(name));
         return Texture.FromFile(file, Path.GetFileName(name));
     })).Value;
+
+    public static string PathOfPicture(string name) => Path.Combine(Storage.BakedFolder, "parts", name + ".png");
 
     static CarPart Part(string file) => parts.GetOrAdd(file, file =>
         new(() => CarFile.LoadPart(Path.Combine(Storage.BakedFolder, file)))).Value;

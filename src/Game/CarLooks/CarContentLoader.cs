@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 
@@ -30,13 +31,33 @@ public sealed class CarContentLoader : Component
     public bool IsLoading { get; private set; }
     public bool IsVisualSuppressed => gate > 0;
 
-    protected override void Started() => LoadParts(ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core);
+    protected override void Started()
+    {
+        StartRoutine(WaitForValues());
+        LoadParts(ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core);
+    }
+
+    /// <summary>A car that does not know yet what it wears is white and has no wheels.</summary>
+    IEnumerator<Wait> WaitForValues()
+    {
+        const double Patience = 5; // s
+        double end = Clock.SinceStart + Patience;
+        BeginInitGate();
+        try
+        {
+            yield return Wait.Until(() => carManager.carValuesManager.IsReadyForConsumers || Clock.SinceStart >= end);
+        }
+        finally
+        {
+            EndInitGate();
+        }
+    }
 
     // ---- what is asked for
 
     public void LoadContent() => LoadParts(CarContentParts.All);
     public void UnloadContent() => UnloadParts(CarContentParts.All);
-    public void RequestOccupantInterior() => LoadParts(CarContentParts.Interior);
+    public void RequestOccupantInterior() => LoadParts(CarContentParts.All); // he sits in the body
 
     public void ReleaseOccupantInterior()
     {

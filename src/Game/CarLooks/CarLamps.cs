@@ -3,6 +3,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -39,7 +40,9 @@ public sealed class CarLamps : Component
             levels[level] = new(ShowCar.Reaches[level], glass);
         }
         shining.Add<LevelsOfDetail>().Levels = levels;
-        foreach (var light in group == Group.Head ? lights : lights.Where(light => light.Direction.Z < 0)) AddLight(group, shining, light);
+        if (group == Group.Head) AddBeams(shining, lights);
+        else
+            foreach (var light in lights.Where(light => light.Direction.Z < 0)) AddLight(group, shining, light);
         shining.SetActive(false);
         return shining;
     }
@@ -60,6 +63,16 @@ public sealed class CarLamps : Component
         if (group == Group.Reverse)
             foreach (ref var vertex in mesh.Vertices.AsSpan()) (vertex.Surface, vertex.Tint) = ((int)Surface.HeadGlow, Vertex.Pack(new(0.6f, 0.6f, 0.6f, 1)));
         return mesh;
+    }
+
+    /// <summary>The headlights of a car in the menu glow, but dazzle nobody.</summary>
+    static void AddBeams(SceneObject shining, CarLight[] lights)
+    {
+        if (GameState.IsInMenu || lights.Length == 0) return;
+        SceneObject beams = new("beams", shining), both = new("beams from afar", shining);
+        foreach (var light in lights) AddLight(Group.Head, beams, light);
+        AddLight(Group.Head, both, new() { Position = lights[0].Position with { X = 0 }, Direction = Vector3.Normalize(new(0, -0.05f, 1)) });
+        shining.Add<HeadlightLOD>(choice => (choice.realHeadlight, choice.projectorHeadlight) = (beams, both));
     }
 
     static void AddLight(Group group, SceneObject shining, CarLight light)

@@ -5,6 +5,7 @@ using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -15,6 +16,8 @@ public sealed class CarLicensePlateManager : Component
 
     PartSlot? front, rear;
     Texture? baked; // what the plate editor has made, or another player's
+    Texture? lettered; // with what the owner has written
+    (object Decals, int Design) letteredFrom;
 
     /// <summary>Where the server keeps the picture on the plate; empty without one.</summary>
     public string VinylPath { get; private set; } = "";
@@ -38,6 +41,7 @@ public sealed class CarLicensePlateManager : Component
     {
         APIManager.OnCountryIso2Ready -= Refresh;
         ClearAllPlates();
+        if (lettered != null) lettered.Destroy();
     }
 
     void Refresh(CarValuesManager values) => RefreshPlatePresentation();
@@ -93,8 +97,19 @@ public sealed class CarLicensePlateManager : Component
     Texture? Picture()
     {
         if (baked != null) return baked;
+        if (Values.LicensePlateVinyls.Length > 0) return Lettered();
         var design = CarValuesManager.TryGetPlateTemplateDatabase()?.GetTemplateByNetId(Values.LicensePlateTemplateId);
         return design is null ? null : CarContent.Picture($"plates/{design.templateSprite}_written");
+    }
+
+    Texture Lettered()
+    {
+        var wanted = ((object)Values.LicensePlateVinyls, Values.LicensePlateTemplateId);
+        if (lettered != null && letteredFrom == wanted) return lettered;
+        if (lettered == null) lettered = PlatePicture.New();
+        letteredFrom = wanted;
+        PlatePicture.Paint(lettered, Values.LicensePlateTemplateId, Values.LicensePlateVinyls);
+        return lettered;
     }
 
     public void ApplyPlateOverlay() => ApplyLicensePlateVinylTexture(Picture());

@@ -4,6 +4,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarLooks.Dashboard;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
@@ -44,6 +45,8 @@ public static class DrivenCar
         for (int i = 0; i < wheels.Length; i++) wheels[i] = HangWheel(car, hub, model, i);
         (hub.wheelSetup.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
         Wear(car, hub, model, body, cabin, wheels);
+        hub.carContentLoader!.OnVisualSuppressionStarted += () => ground.IsEnabled = false;
+        hub.carContentLoader.OnVisualSuppressionReleased += () => ground.IsEnabled = true;
     }
 
     static IEnumerable<(Mesh, Matrix4x4)> Pieces(CarModel model, int level, Func<string, bool> belongs) =>
@@ -67,6 +70,7 @@ public static class DrivenCar
         hub.carSpoilerManager = car.Add<CarSpoilerManager>(spoiler => spoiler.carManager = hub);
         hub.carPartsManager = car.Add<CarPartsManager>(parts => parts.carManager = hub);
         hub.carLightsManager = car.Add<CarLightsManager>(lights => (lights.carManager, lights.model) = (hub, model));
+        DriversDials.Add(cabin, hub, model);
         hub.carBodyKitManager = car.Add<CarBodyKitManager>(kits => kits.carManager = hub); // last: the others then hear of its sockets
     }
 

@@ -55,7 +55,7 @@ public sealed class LicensePlate : Component
         Vector3 low = mesh.Bounds.Min, size = mesh.Bounds.Max - low, middle = mesh.Bounds.Center;
         var point = size.X <= size.Y && size.X <= size.Z ? new Vector3(middle.X, low.Y + uv.X * size.Y, low.Z + uv.Y * size.Z)
             : size.Y <= size.Z ? new(low.X + uv.X * size.X, middle.Y, low.Z + uv.Y * size.Z)
-            : new(low.X + uv.X * size.X, low.Y + uv.Y * size.Y, middle.Z);
+            : new(low.X + (1 - uv.X) * size.X, low.Y + uv.Y * size.Y, middle.Z); // read from outside
         worldPoint = plateRenderer.Transform.TransformPoint(point);
         return true;
     }

@@ -1,26 +1,73 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>Shows a car either from outside or from its driver's seat.</summary>
+/// <summary>Shows a car either from outside or from its driver's seat, as soon as what is to be seen there has arrived.</summary>
 public sealed class VehicleVisualChanger : Component
 {
     public SceneObject? exteriorVisual, interiorVisual;
     public SceneObject[] extraExteriorVisuals = [];
+    [Needed] public CarManager carManager = null!;
+
+    bool? pending; // a view that waits for its content
 
     public bool IsInteriorView { get; private set; }
 
     /// <summary>The car shows its other side now.</summary>
     public event Action<bool>? OnVisualChanged;
 
+    protected override void Created()
+    {
+        if (Loader == null) return;
+        var loader = Loader;
+        loader.OnExteriorLoaded += Retry;
+        loader.OnExteriorUnloaded += Retry;
+        loader.OnInteriorLoaded += Retry;
+        loader.OnInteriorUnloaded += Retry;
+        loader.OnVisualSuppressionReleased += Retry;
+    }
+
+    CarContentLoader? Loader => carManager.carContentLoader;
+
     public void ChangeVisual(bool isInterior)
     {
-        if (exteriorVisual != null) exteriorVisual.SetActive(!isInterior);
-        foreach (var extra in extraExteriorVisuals)
-            if (extra != null) extra.SetActive(!isInterior);
-        if (interiorVisual != null) interiorVisual.SetActive(isInterior);
+        if (CanShow(isInterior))
+        {
+            pending = null;
+            Show(isInterior);
+            return;
+        }
+        if (pending == isInterior) return;
+        pending = isInterior;
+        if (isInterior) Loader!.RequestOccupantInterior();
+        else Loader!.LoadParts(CarContentLoader.CarContentParts.Core);
+    }
+
+    bool CanShow(bool isInterior) => Loader == null || !Loader.IsVisualSuppressed && (isInterior ? Loader.IsInteriorLoaded : Loader.IsContentLoaded);
+
+    void Retry(CarContentLoader loader) => Retry();
+
+    void Retry()
+    {
+        if (pending is not { } view || !CanShow(view)) return;
+        pending = null;
+        Show(view);
+    }
+
+    void Show(bool isInterior)
+    {
+        SetActive(exteriorVisual, !isInterior);
+        foreach (var extra in extraExteriorVisuals) SetActive(extra, !isInterior);
+        SetActive(interiorVisual, isInterior);
         if (IsInteriorView == isInterior) return;
         IsInteriorView = isInterior;
         OnVisualChanged?.Invoke(isInterior);
+    }
+
+    static void SetActive(SceneObject? visual, bool active)
+    {
+        if (visual != null) visual.SetActive(active);
     }
 }

@@ -28,11 +28,12 @@ sealed class BodyKitTable
                 item.price = (int)(car.store!.price * kit.priceShare / 10) * 10;
                 item.tier = (StoreTier)Math.Min((int)car.store.tier + kit.tiersAbove, (int)StoreTier.S);
                 var ownership = i == 0 ? OwnershipModel.StockDefault : OwnershipModel.ReusablePart;
-                content.Sell(File, item, StoreCategory.BodyKit, $"{car.carId}-{type}{i}", ownership);
+                string prefab = $"cars/{car.carId}/{NameOf(type).Replace(' ', '_')}_{i}";
+                content.Sell(File, item, StoreCategory.BodyKit, $"{car.carId}-{type}{i}", ownership, prefab);
                 item.scope = StoreScope.CarSpecific;
                 database.GetBodyKitsByType(type).Add(new()
                 {
-                    netId = i, bodyKitType = type, store = item, prefab = $"cars/{car.carId}/{NameOf(type).Replace(' ', '_')}_{i}",
+                    netId = i, bodyKitType = type, store = item, prefab = prefab,
                 });
             }
         return database;

@@ -25,6 +25,7 @@ public sealed class GameContent
     public readonly FlagsDatabase Flags = Table.Read<FlagsDatabase>("parts/flags.json");
     public readonly PaintFinishDatabase PaintFinishes = Table.Read<PaintFinishDatabase>("parts/finishes.json");
     public readonly PaintTextureDatabase PaintTextures = Table.Read<PaintTextureDatabase>("parts/textures.json");
+    public readonly VinylDatabase Vinyls = Table.Read<VinylDatabase>("parts/vinyls.json");
     public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
 
     public readonly ProgressTables Progress;
@@ -46,27 +47,29 @@ public sealed class GameContent
 
     void SellParts()
     {
-        foreach (var rim in Rims.Rims!) Sell("parts/rims.json", rim!.store, StoreCategory.Rim, rim.netId);
-        foreach (var disc in Brakes.brakeDiscs) Sell("parts/brakes.json", disc!.store, StoreCategory.BrakeDisc, disc.netId);
-        foreach (var caliper in Brakes.brakeCalipers) Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId);
+        foreach (var rim in Rims.Rims!) Sell("parts/rims.json", rim!.store, StoreCategory.Rim, rim.netId, icon: rim.rimPrefab);
+        foreach (var disc in Brakes.brakeDiscs) Sell("parts/brakes.json", disc!.store, StoreCategory.BrakeDisc, disc.netId, icon: disc.discPrefab);
+        foreach (var caliper in Brakes.brakeCalipers) Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId, icon: caliper.caliperPrefab);
         for (int i = 0; i < Spoilers.customSpoilers.Count; i++)
-            Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i);
+            Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i, icon: Spoilers.customSpoilers[i]!.prefab);
         foreach (var finish in PaintFinishes.finishes)
             Sell("parts/finishes.json", finish, StoreCategory.PaintFinish, finish.materialType, finish.price > 0 ? OwnershipModel.ReusablePart : OwnershipModel.StockDefault);
         foreach (var texture in PaintTextures.textures) SellTexture(texture);
-        foreach (var flag in Flags.flags) Sell("parts/flags.json", flag!.store, StoreCategory.Flag, flag.netId);
+        foreach (var vinyl in Vinyls.vinyls)
+            Sell("parts/vinyls.json", vinyl.store, StoreCategory.Vinyl, vinyl.netId, vinyl.isText ? OwnershipModel.StockDefault : OwnershipModel.Consumable);
+        foreach (var flag in Flags.flags) Sell("parts/flags.json", flag!.store, StoreCategory.Flag, flag.netId, icon: "flags/" + flag.flagTexture);
 
         for (var type = CarPartType.Exhaust; type <= CarPartType.HeadHood; type++)
             foreach (var part in CarParts.GetPartsByType(type))
             {
                 part!.partType = type;
-                Sell("parts/fittings.json", part.store, StoreCategory.CarPart, $"{type}{part.netId}");
+                Sell("parts/fittings.json", part.store, StoreCategory.CarPart, $"{type}{part.netId}", icon: part.partPrefab);
             }
         for (var type = CarLightType.StrobeLight; type <= CarLightType.Neon; type++)
             foreach (var light in CarLights.GetLightsByType(type))
             {
                 light!.lightType = type;
-                Sell("parts/lights.json", light.store, CategoryOf(type), light.netId);
+                Sell("parts/lights.json", light.store, CategoryOf(type), light.netId, icon: light.lightPrefab);
             }
     }
 
@@ -75,7 +78,7 @@ public sealed class GameContent
     {
         string id = texture.id;
         if (id.Length is 0 or > 8) throw new TableException("parts/textures.json", $"the id \"{id}\" must have 1 to 8 characters");
-        Sell("parts/textures.json", texture, StoreCategory.PaintTexture, id);
+        Sell("parts/textures.json", texture, StoreCategory.PaintTexture, id, icon: texture.textureReference);
         texture.id = id;
     }
 
@@ -111,12 +114,15 @@ public sealed class GameContent
     }
 
     /// <summary>Puts an item into the store. Inventories keep its id, which is made of what it is and its number there.</summary>
-    internal void Sell(string file, StoreItem? item, StoreCategory category, object number, OwnershipModel ownership = OwnershipModel.ReusablePart)
+    /// <param name="icon">the address of the model or picture that shows it</param>
+    internal void Sell(string file, StoreItem? item, StoreCategory category, object number, OwnershipModel ownership = OwnershipModel.ReusablePart,
+        string? icon = null)
     {
         string id = $"{category}/{number}";
         if (item is not { displayName.Length: > 0 }) throw new TableException(file, $"{id} has no store item with a displayName");
         if (!soldIds.Add(id)) throw new TableException(file, $"{id} is there twice");
         (item.id, item.category, item.ownership, item.scope) = (id, category, ownership, StoreScope.Global);
+        item.icon ??= icon;
         StoreItems.items.Add(item);
     }
 }

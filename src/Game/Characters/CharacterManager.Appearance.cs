@@ -7,6 +7,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
@@ -164,6 +165,14 @@ public sealed partial class CharacterManager
         isVehicleContentSuppressed = suppressed;
         GameLog.Info(suppressed ? "[CharacterManager] Character hidden until car visuals ready." : "[CharacterManager] Character visible (car visuals ready).");
         RequestCharacterVisibilityUpdate();
+    }
+
+    /// <summary>The side of the car on which he is seen is there, inside or outside.</summary>
+    static bool IsShown(VehicleManager car)
+    {
+        var looks = car.carManager.carContentLoader;
+        if (looks == null) return true; // nobody looks at it
+        return !looks.IsVisualSuppressed && (car.vehicleVisualChanger.IsInteriorView ? looks.IsInteriorLoaded : looks.IsContentLoaded);
     }
 
     void RequestCharacterVisibilityUpdate() => isVisibilityDirty = true;

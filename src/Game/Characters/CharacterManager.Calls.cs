@@ -59,10 +59,12 @@ public sealed partial class CharacterManager
     [RemoteCall(Senders.InputAuthority, Receivers.Others, Key = 1651463373)]
     void NotifyPodiumPurchaseDelivery(Vector3 worldPosition) => OnPodiumPurchaseDelivery?.Invoke(worldPosition);
 
-    static CharacterManager() => Statics.ResetWith(ForgetListeners);
+    static CharacterManager() => Statics.ResetWith(ResetStatics);
 
-    static void ForgetListeners()
+    static void ResetStatics()
     {
+        live.Clear();
+        (LocalInstance, OnCharacterSpawned, UserIdRegistered) = (null, null, null);
         (OnFriendRequestNotification, OnEmojiSpawned, OnPodiumPurchaseDelivery) = (null, null, null);
         OnFriendRequestReceived = OnBecameFriendsWith = OnFriendRemovedBy = null;
     }

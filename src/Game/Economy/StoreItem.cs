@@ -25,7 +25,7 @@ public class StoreItem
 
     public string id = "";
     public string displayName = "";
-    public string? icon; // address of the picture
+    public string? icon; // address of the model or picture that shows it
     public int price; // 0 is not sold for money
     public CurrencyType currency;
     public int itemValue = AutoItemValue; // for the economy; else it follows from price or tier

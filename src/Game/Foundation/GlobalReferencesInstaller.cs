@@ -31,5 +31,6 @@ public sealed class GlobalReferencesInstaller : Component
         References.PaintTextureDatabase = content.PaintTextures;
         References.ProfilePictureDatabase = ProfilePictureDatabase.Create();
         VinylSceneController.PlateTemplates = content.PlateTemplates;
+        VinylSceneController.Vinyls = content.Vinyls;
     }
 }

@@ -27,29 +27,19 @@ public sealed partial class CarsPanelManager
         var badge = ResolveCarCardLockBadge(row, PlayerLevel, out int level);
         bool looksAtTheFirst = cars[0].CarId == row.CarId;
         ftueIdleTimer = badge != ItemLockBadge.None && garageManager.IsInitialCarSelection && !looksAtTheFirst ? ftueIdleFallbackDelay : -1;
-        question.Object.SetActive(true);
-        string price = model.store?.GetPrice().ToFormattedString() ?? "";
-        if (badge == ItemLockBadge.CrateLocked) question.ShowCrateLocked("From crates only");
-        else if (badge == ItemLockBadge.LevelLocked) question.ShowCar(level > 0 ? $"LEVEL {level}" : price, canBuy: false);
-        else question.ShowCar(price);
+        var question = Confirmation;
+        question.ShowCar(model.store?.GetPrice() ?? CurrencyAmount.None, OnBuyCarClicked, badge, level, model.store);
+        question.SetPositionY(AboveCards + 50);
     }
 
     // ---- what keeps a car from being bought
-
-    public static ItemLockBadge ResolveStoreLockBadge(StoreItem? store, int playerLevel)
-    {
-        if (store is null) return ItemLockBadge.None;
-        bool isToBeFound = store is { scope: StoreScope.Global, requiresPreOwnership: true } || store is { acquisition: StoreAcquisition.Crate, price: 0 };
-        if (isToBeFound && !InventoryService.IsPreOwned(store)) return ItemLockBadge.CrateLocked;
-        return !EconomyDebugOptions.DisableLevelLocks && playerLevel < store.requiredLevel ? ItemLockBadge.LevelLocked : ItemLockBadge.None;
-    }
 
     /// <summary>The first car is a matter of money, not of levels: what is too expensive is locked and shows its price.</summary>
     ItemLockBadge ResolveCarCardLockBadge(GarageCarUIData car, int playerLevel, out int requiredLevel)
     {
         requiredLevel = 0;
         if (car.OwnedCarKey.Length > 0 || !CarRegistryHolder.TryGetCarById(car.CarId, out var model)) return ItemLockBadge.None;
-        var badge = ResolveStoreLockBadge(model.store, playerLevel);
+        var badge = model.store is null ? ItemLockBadge.None : ItemLocks.OfNew(model.store, playerLevel);
         if (!garageManager.IsInitialCarSelection) requiredLevel = model.store?.requiredLevel ?? 0;
         else if (badge == ItemLockBadge.None && model.store?.GetPrice().CanAfford() == false) badge = ItemLockBadge.LevelLocked;
         return badge;
@@ -91,7 +81,7 @@ public sealed partial class CarsPanelManager
         }
         TellOfPurchase(car, price);
         currentlyPreviewedCar = null;
-        question.Hide();
+        Confirmation.Hide();
         if (Stage != null) Stage.SpawnCarByOwnedKey(key);
         if (garageManager.IsInitialCarSelection) MenuTransitionManager.Instance!.GoToMainMenu();
         else NewCarMoment.Show(key, () => garageManager.EnterGarage(CarGarageManager.GarageState.Owned));

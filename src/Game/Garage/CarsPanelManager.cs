@@ -25,7 +25,6 @@ public sealed partial class CarsPanelManager : Component
     public float ftueIdleFallbackDelay = 10; // seconds, until a new player who looks at a car beyond his means sees the first one again
 
     CarStatisticsUI statistics = null!;
-    ConfirmationStrip question = null!;
     ScrollView strip = null!;
     Choice lists = null!;
     Area welcome = null!;
@@ -51,19 +50,15 @@ public sealed partial class CarsPanelManager : Component
         var money = welcome.Text("", Letters.Lead, Ink.Soft);
         money.HasShadow = true;
         var strip = screen.Strip();
-        var question = ConfirmationStrip.New(screen, AboveCards + 50);
-        question.Hide();
         return screen.Object.Add<CarsPanelManager>(made =>
         {
-            (made.statistics, made.question, made.strip, made.lists) = (statistics, question, strip, lists);
+            (made.statistics, made.strip, made.lists) = (statistics, strip, lists);
             (made.welcome, made.welcomeMoney) = (welcome, money);
         });
     }
 
     protected override void Created()
     {
-        question.CarBought += OnBuyCarClicked;
-        question.CheckedOut += static () => Store.StoreManager.OpenCrates();
         lists.Changed += list =>
         {
             if (list == 1) garageManager.GoToNewCars();
@@ -74,6 +69,7 @@ public sealed partial class CarsPanelManager : Component
     public void Initialize(CarGarageManager manager) => garageManager = manager;
 
     static int PlayerLevel => UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
+    static ConfirmationPanelController Confirmation => PersistentReferenceHolder.ConfirmationPanel;
     static MenuVehicleManager? Stage => MenuVehicleManager.Instance;
 
     // ---- the two lists
@@ -115,7 +111,7 @@ public sealed partial class CarsPanelManager : Component
     {
         chosen = -1;
         statistics.SetPanelActive(false, false);
-        question.Hide();
+        Confirmation.Hide();
     }
 
     void FillCards()
@@ -185,7 +181,7 @@ public sealed partial class CarsPanelManager : Component
             details.SelectedOwnedCarKey = key;
             UserDetailsJsonHandler.SaveUserDetails(details);
         }
-        question.Hide();
+        Confirmation.Hide();
         ShowFigures(cars[index]);
         statistics.Figures!.Button("Tuning", Icons.Wrench).Clicked += garageManager.GoToTuning;
         Relabel(cars.FindIndex(car => car.OwnedCarKey == previous));
@@ -232,5 +228,10 @@ public sealed partial class CarsPanelManager : Component
         }
     }
 
-    protected override void Disabled() => ftueIdleTimer = -1;
+    protected override void Disabled()
+    {
+        ftueIdleTimer = -1;
+        Confirmation.Hide();
+    }
+
 }

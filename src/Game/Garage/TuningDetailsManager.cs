@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Garage;
 
@@ -120,6 +121,7 @@ public sealed class TuningDetailsManager : Component
     public bool HandleBackButton()
     {
         if (currentActivePanel == null) return false;
+        if (currentActivePanel == Panels.customizePanel) return currentActivePanel.Get<CustomizePanelManager>()!.HandleBackButton();
         if (currentActivePanel == Panels.upgradePanel) return currentActivePanel.Get<UpgradePanelManager>()!.HandleBackButton();
         if (currentActivePanel == Panels.suspensionPanel) currentActivePanel.Get<SuspensionPanelManager>()!.HandleBackButton();
         return false;
@@ -168,7 +170,8 @@ public sealed class TuningDetailsManager : Component
     double _menuVisitStartedAt;
 
     public bool HasSavedChangesDuringMenuVisit => _menuVisitActive
-        && (Panels.upgradePanel!.Get<UpgradePanelManager>()!.HasSavedChangesDuringVisit
+        && (Panels.customizePanel!.Get<CustomizePanelManager>()!.HasSavedChangesDuringVisit
+            || Panels.upgradePanel!.Get<UpgradePanelManager>()!.HasSavedChangesDuringVisit
             || Panels.suspensionPanel!.Get<SuspensionPanelManager>()!.HasSavedChangesDuringVisit
             || Panels.maintenancePanel!.Get<MaintenancePanelManager>()!.HasSavedChangesDuringVisit);
 

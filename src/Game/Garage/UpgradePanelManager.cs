@@ -27,7 +27,6 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     const float Height = 128, AboveStrip = CarWidgets.StripBottom + Height + 14;
 
     CarStatisticsUI statistics = null!;
-    ConfirmationStrip question = null!;
     ScrollView strip = null!;
     Text title = null!;
 
@@ -45,22 +44,14 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         title.HasShadow = true;
         title.Area.Hang(At.BottomLeft, x: Surfaces.Margin, y: AboveStrip + 14);
         var strip = screen.Strip(Height);
-        var question = ConfirmationStrip.New(screen, AboveStrip);
-        question.Hide();
         screen.Object.Add<UpgradePanelManager>(made =>
-            (made.statistics, made.question, made.strip, made.title) = (statistics, question, strip, title));
+            (made.statistics, made.strip, made.title) = (statistics, strip, title));
     }
 
     static CarValuesManager? Values => References.CurrentVehicle.CarValuesManager;
     static CarScriptableData? CarModel => Values != null ? Values.carScriptableData : null;
+    static ConfirmationPanelController Confirmation => PersistentReferenceHolder.ConfirmationPanel;
     static UpgradeDatabase Database => References.UpgradeDatabase!;
-
-    protected override void Created()
-    {
-        question.Approved += () => Approve(currentlySelectedTier);
-        question.Cancelled += () => OnTierSelected(EquippedTier);
-        question.WentToEarlier += SelectNextAvailableTier;
-    }
 
     protected override void Enabled()
     {
@@ -74,7 +65,11 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         ShowCategoriesPanel();
     }
 
-    protected override void Disabled() => EndVisitIfActive();
+    protected override void Disabled()
+    {
+        EndVisitIfActive();
+        Confirmation.Hide();
+    }
 
     static bool CanModifyCurrentVehicle()
     {
@@ -106,7 +101,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     {
         selectedUpgrade = null;
         currentlySelectedTier = -1;
-        question.Hide();
+        Confirmation.Hide();
         title.Content = "";
         strip.Content.Clear();
         steps.Clear();
@@ -243,20 +238,25 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     void Ask(int tier)
     {
+        var question = Confirmation;
         question.Hide();
         if (tier == EquippedTier) return;
-        question.Object.SetActive(true);
         var info = selectedUpgrade!.tiers[tier];
         string name = Describe(tier).Name;
         bool isOwned = IsTierOwned(tier), hasEconomy = TryResolveUpgradeEconomy(info, out var economy);
         var badge = ResolveStoreLockBadge(info?.store, economy, hasEconomy, isOwned);
-        if (badge == ItemLockBadge.LevelLocked) question.ShowLevelLocked($"LEVEL {economy!.requiredLevel}", name);
-        else if (badge == ItemLockBadge.CrateLocked) question.ShowLevelLocked("From crates only", name);
-        else if (!isOwned && IsTierLocked(tier)) question.ShowSequentialLocked(Describe(FirstUnboughtTier()).Name, "First comes");
-        else if (isOwned) question.Show("", name, approve: "Equip");
+        if (badge != ItemLockBadge.None)
+            question.ShowLocked(badge, economy?.requiredLevel ?? 0, GoBack, badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(info?.store) : null, about: name);
+        else if (!isOwned && IsTierLocked(tier))
+            question.ShowLocked(ItemLockBadge.SequentialLocked, 0, GoBack, Describe(FirstUnboughtTier()).Name, SelectNextAvailableTier, "First comes");
+        else if (isOwned) question.Show(GetIt, GoBack, about: name, approve: "Equip");
         else if (economy is { currency: CurrencyType.Token, price: > 0 } && selectedUpgrade.partToken is { } token)
-            question.ShowToken(null, token.displayName, $"{InventoryService.GetCount(token)}", $"{economy.price}", InventoryService.Has(token, economy.price));
-        else question.Show(PriceText(economy), name, economy is null || CurrencyManager.HasEnough(economy.currency, economy.price));
+            question.ShowToken(null, token.displayName, InventoryService.GetCount(token), economy.price, GetIt, GoBack);
+        else question.Show(GetIt, GoBack, PriceText(economy), name, economy is null || CurrencyManager.HasEnough(economy.currency, economy.price));
+        question.SetPositionY(AboveStrip);
+
+        void GetIt() => Approve(tier);
+        void GoBack() => OnTierSelected(EquippedTier);
     }
 
     int FirstUnboughtTier()

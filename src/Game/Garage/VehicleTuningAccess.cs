@@ -23,7 +23,7 @@ public static class VehicleTuningAccess
     public static bool IsDriverSource(VehicleManager? vehicle, PlayerRef source)
     {
         if (vehicle == null || !vehicle.HasSpawned || source.IsNone) return false;
-        var driver = vehicle.NetworkPassengers[0];
+        var driver = vehicle.DriverNetworkObject;
         return driver != null && driver.InputAuthority == source;
     }
 

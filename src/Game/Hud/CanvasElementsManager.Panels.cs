@@ -6,6 +6,7 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
@@ -40,7 +41,7 @@ public sealed partial class CanvasElementsManager
 
     protected override void Frame()
     {
-        if (ActiveOverlay != GameplayOverlay.None || !Focus.Reaches(Object)) return;
+        if (ActiveOverlay != GameplayOverlay.None || ChatUIController.IsOpen || !Focus.Reaches(Object)) return;
         if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
         else if (Devices.WasPressed(Key.P)) TogglePhoneUI();
     }

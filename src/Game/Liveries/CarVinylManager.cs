@@ -1,16 +1,161 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>The decals on the body and the windows of a car.</summary>
+/// <summary>
+/// The decals on the body and the windows of a car. One's own are painted from their records, always sharp; those of other players come as finished
+/// pictures from the server.
+/// </summary>
 public sealed class CarVinylManager : Component
 {
-    /// <summary>Where the server keeps the baked decals; empty without any.</summary>
-    public string VinylPath { get; private set; } = "";
-    public string WindowVinylPath { get; private set; } = "";
+    const int OwnBody = 2048, OwnWindows = 1024, OthersBody = 1024, OthersWindows = 512; // pixels
 
-    public void OnNetworkedVinylIdChanged(string vinylId) => VinylPath = PathOf(vinylId);
-    public void OnNetworkedWindowVinylIdChanged(string vinylId) => WindowVinylPath = PathOf(vinylId);
+    [Needed] public CarManager carManager = null!;
 
-    static string PathOf(string vinylId) => vinylId.Length > 0 ? "/vinyls/" + vinylId : "";
+    readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
+    bool isSyncing, syncsAgain;
+
+    /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
+    sealed class Layer(VinylTarget target, int ownPixels, int othersPixels)
+    {
+        public readonly VinylTarget Target = target;
+        public readonly int OwnPixels = ownPixels, OthersPixels = othersPixels;
+        public object? Shown; // the records, or the id of a picture
+        public Texture? Picture;
+    }
+
+    CarValuesManager Values => carManager.carValuesManager;
+
+    protected override void Started() => Values.Follow(this, CarValuesManager.PAINT_FLAG, _ => Refresh());
+
+    protected override void Destroyed()
+    {
+        foreach (var layer in (Layer[])[body, windows])
+            if (layer.Picture != null) layer.Picture.Destroy();
+    }
+
+    void Refresh()
+    {
+        Refresh(body);
+        Refresh(windows);
+    }
+
+    void Refresh(Layer layer)
+    {
+        var records = layer.Target == VinylTarget.CarBody ? Values.Vinyls : Values.WindowVinyls;
+        string id = layer.Target == VinylTarget.CarBody ? Values.VinylTextureId : Values.WindowVinylTextureId;
+        if (records.Length > 0) _ = ShowRecords(layer, records);
+        else if (id.Length > 0 && !Values.IsOwner) _ = ShowPicture(layer, id);
+        else Show(layer, null, null);
+    }
+
+    /// <summary>The editor has ended: back to what is saved.</summary>
+    public void ShowOwnLivery(VinylTarget target)
+    {
+        if (target == VinylTarget.LicensePlate) carManager.carLicensePlateManager.SetPreviewVinylTexture(null);
+        else
+        {
+            var layer = target == VinylTarget.CarBody ? body : windows;
+            Wear(layer);
+            Refresh(layer);
+        }
+    }
+
+    void Show(Layer layer, object? shown, Texture? picture)
+    {
+        if (layer.Picture != null && layer.Picture != picture) layer.Picture.Destroy();
+        (layer.Shown, layer.Picture) = (shown, picture);
+        Wear(layer);
+    }
+
+    void Wear(Layer layer)
+    {
+        if (layer.Target == VinylTarget.CarBody) carManager.carPaintManager.SetOverlayTexture(layer.Picture);
+        else carManager.carPaintManager.SetWindowOverlayTexture(layer.Picture);
+    }
+
+    // ---- one's own
+
+    async Task ShowRecords(Layer layer, VinylDecalData?[] records)
+    {
+        if (ReferenceEquals(layer.Shown, records)) return;
+        layer.Shown = records;
+        var picture = await Paint(layer.Target, records, layer.OwnPixels);
+        if (this != null && ReferenceEquals(layer.Shown, records)) Show(layer, records, picture);
+        else if (picture != null) picture.Destroy();
+    }
+
+    async Task<Texture?> Paint(VinylTarget target, VinylDecalData?[] records, int pixels)
+    {
+        if (VinylSceneController.Vinyls is not { } catalogue || !CarContent.HasCar(Values.carId)) return null;
+        var ways = target == VinylTarget.CarBody ? CarContent.Car(Values.carId).PaintWays : [];
+        var decals = VinylPainter.Prepare(records, catalogue);
+        var picture = new Texture(pixels, pixels, name: "livery") { Repeats = false };
+        await Task.Run(() => VinylPainter.Paint(picture, decals, ways));
+        return picture;
+    }
+
+    // ---- other players'
+
+    public void OnNetworkedVinylIdChanged(string vinylId) => Refresh(body);
+    public void OnNetworkedWindowVinylIdChanged(string vinylId) => Refresh(windows);
+
+    async Task ShowPicture(Layer layer, string id)
+    {
+        if (id.Equals(layer.Shown) || APIManager.Instance == null) return;
+        layer.Shown = id;
+        var answer = await APIManager.Instance.DownloadVinylTextureAsync("/vinyls/" + id);
+        var picture = answer is { IsSuccess: true, Data: { } file } ? await Task.Run(() => VinylPicture.Read(file, layer.OthersPixels)) : null;
+        if (this != null && id.Equals(layer.Shown)) Show(layer, picture == null ? null : id, picture);
+        else if (picture != null) picture.Destroy();
+    }
+
+    // ---- telling the others
+
+    /// <summary>Uploads what the server lacks and tells the room its id. Changes meanwhile are sent afterwards.</summary>
+    public void RequestOwnedVinylSetSync()
+    {
+        if (isSyncing) syncsAgain = true;
+        else _ = SyncOwnedVinylSet();
+    }
+
+    async Task SyncOwnedVinylSet()
+    {
+        if (Values.ownedCarKey.Length == 0 || APIManager.Instance == null || !APIManager.IsLoggedIn) return;
+        isSyncing = true;
+        try
+        {
+            do
+            {
+                syncsAgain = false;
+                string paint = await Upload(VinylTarget.CarBody, Values.Vinyls, OwnBody), glass = await Upload(VinylTarget.Window, Values.WindowVinyls, OwnWindows);
+                if (this == null || syncsAgain) continue;
+                (Values.VinylTextureId, Values.WindowVinylTextureId) = (paint, glass);
+                CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
+                {
+                    if (document.carValues.visual is { } looks) (looks.vinylTextureId, looks.windowVinylTextureId) = (paint, glass);
+                }, createIfMissing: false);
+            }
+            while (this != null && syncsAgain);
+        }
+        finally { isSyncing = false; }
+    }
+
+    /// <summary>Empty without decals, and when the server cannot be reached.</summary>
+    async Task<string> Upload(VinylTarget target, VinylDecalData?[] records, int pixels)
+    {
+        var picture = records.Length > 0 ? await Paint(target, records, pixels) : null;
+        if (picture == null) return "";
+        byte[] file = await Task.Run(() => VinylPicture.Write(picture));
+        picture.Destroy();
+        var answer = await APIManager.Instance!.UploadVinylTextureAsync(Values.ownedCarKey, file, (int)target + 1);
+        return answer is { IsSuccess: true, Data.VinylTextureId: { } id } ? id : "";
+    }
 }

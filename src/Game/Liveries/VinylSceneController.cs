@@ -1,8 +1,147 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+
 namespace Kestrava.Game.Liveries;
 
-/// <summary>The livery editor's side of the scene.</summary>
-public static class VinylSceneController
+/// <summary>A decal in the editor: on the car for good, or only tried out.</summary>
+public sealed class VinylRuntimeEntry(VinylDecalData data, bool isCommitted)
 {
-    /// <summary>Null until the editor's catalogues are loaded.</summary>
+    public VinylDecalData data = data;
+    public bool isCommitted = isCommitted;
+
+    /// <summary>What stood there before the player tried another decal in its place.</summary>
+    public VinylDecalData? committedReplaceSnapshot;
+}
+
+/// <summary>
+/// The livery editor's side of the scene. It keeps the decals of one layer of the player's car, from the lowest to the topmost, and the car wears every
+/// change at once.
+/// </summary>
+public sealed partial class VinylSceneController : Component
+{
+    const int BodyPixels = 2048, WindowPixels = 1024, DraftPixels = 1024; // a draft is painted while something is pulled, and soft for that long
+
     public static PlateTemplateDatabase? PlateTemplates { get; set; }
+    public static VinylDatabase? Vinyls { get; set; }
+
+    readonly List<VinylRuntimeEntry> vinylEntries = [];
+    readonly Dictionary<(int, int), Texture> pictures = []; // by their size
+    CarManager? carManager;
+    CarSkin? skin;
+    bool isDirty;
+    bool? wasKinematic; // before the editor held the car
+
+    public VinylTarget target { get; private set; }
+
+    /// <summary>A decal came, went, changed or found another place; or another one is in hand.</summary>
+    public event Action? OnVinylsChanged;
+
+    public int GetVinylCount() => vinylEntries.Count;
+    public VinylDecalData? GetVinylDataAtIndex(int index) => IsValid(index) ? vinylEntries[index].data.Clone() : null;
+    public bool IsVinylCommittedAt(int index) => IsValid(index) && vinylEntries[index].isCommitted;
+    public bool HasAnyCommittedVinyl => vinylEntries.Exists(static entry => entry.isCommitted);
+
+    bool IsValid(int index) => (uint)index < (uint)vinylEntries.Count;
+    CarValuesManager Values => carManager!.carValuesManager;
+
+    // ---- the editor opens and closes
+
+    /// <summary>The player's car stands still meanwhile.</summary>
+    public void EnterLiveryMode(VinylTarget newTarget)
+    {
+        carManager = References.CurrentVehicle.CarManager;
+        if (carManager == null) return;
+        if (!GameState.IsInMenu && carManager.carRigidbody is var body && body != null && wasKinematic is null)
+        {
+            wasKinematic = body.IsKinematic;
+            (body.Velocity, body.AngularVelocity, body.IsKinematic) = (Vector3.Zero, Vector3.Zero, true);
+        }
+        target = newTarget;
+        string model = Values.carId;
+        skin = newTarget == VinylTarget.LicensePlate || !CarContent.HasCar(model) ? null
+            : new(CarContent.Car(model), Values, newTarget == VinylTarget.CarBody ? CarMaterial.Paint : CarMaterial.Window);
+        currentPlateTemplateId = Values.LicensePlateTemplateId;
+        RebuildVinylsFromData(SavedVinyls);
+    }
+
+    /// <summary>The car goes back to what it really wears.</summary>
+    public void ExitLiveryMode()
+    {
+        if (carManager == null) return;
+        vinylEntries.Clear();
+        ClearSelection();
+        if (wasKinematic is { } was && carManager.carRigidbody != null) carManager.carRigidbody.IsKinematic = was;
+        wasKinematic = null;
+        if (carManager.carVinylManager != null) carManager.carVinylManager.ShowOwnLivery(target);
+        (carManager, skin) = (null, null);
+        foreach (var picture in pictures.Values) picture.Destroy();
+        pictures.Clear();
+    }
+
+    protected override void Disabled() => ExitLiveryMode();
+
+    // ---- what the car shows
+
+    void Change()
+    {
+        BakeVinyls();
+        OnVinylsChanged?.Invoke();
+    }
+
+    public void BakeVinyls() => isDirty = true;
+
+    /// <summary>However much happens in a frame, the picture is painted once.</summary>
+    protected override void LateFrame()
+    {
+        if (!isDirty || carManager == null || Vinyls is null) return;
+        isDirty = false;
+        var picture = target switch
+        {
+            VinylTarget.CarBody => PictureOf(IsInteracting ? DraftPixels : BodyPixels),
+            VinylTarget.Window => PictureOf(WindowPixels),
+            _ => PictureOf(PlatePicture.Width, PlatePicture.Height),
+        };
+        Paint(picture, vinylEntries.Select(static entry => entry.data));
+        if (target == VinylTarget.CarBody) carManager.carPaintManager.SetOverlayTexture(picture);
+        else if (target == VinylTarget.Window) carManager.carPaintManager.SetWindowOverlayTexture(picture);
+        else carManager.carLicensePlateManager.SetPreviewVinylTexture(picture);
+    }
+
+    Texture PictureOf(int width, int height = 0)
+    {
+        if (height == 0) height = width;
+        if (!pictures.TryGetValue((width, height), out var picture)) pictures[(width, height)] = picture = new(width, height, name: "livery") { Repeats = false };
+        return picture;
+    }
+
+    void Paint(Texture picture, IEnumerable<VinylDecalData> decals)
+    {
+        if (target == VinylTarget.LicensePlate) PlatePicture.Paint(picture, currentPlateTemplateId, decals);
+        else VinylPainter.Paint(picture, VinylPainter.Prepare(decals, Vinyls!),
+            target == VinylTarget.CarBody && CarContent.HasCar(Values.carId) ? CarContent.Car(Values.carId).PaintWays : []);
+    }
+
+    // ---- plates
+
+    int currentPlateTemplateId;
+
+    public void SetPlateTemplate(int templateId)
+    {
+        currentPlateTemplateId = CarValuesManager.NormalizeLicensePlateTemplateId(templateId);
+        BakeVinyls();
+    }
+
+    /// <summary>None first, then the player's country, then the others by their names.</summary>
+    public static List<(int Id, string Name)> GetPlateTemplateDropdownData()
+    {
+        int own = CarValuesManager.ResolvePreviewLicensePlateTemplateId();
+        var designs = (PlateTemplates?.templates ?? []).Where(static design => design.netId > 0)
+            .OrderBy(design => design.netId != own).ThenBy(static design => design.name, StringComparer.OrdinalIgnoreCase);
+        return [(0, "None"), .. designs.Select(static design => (design.netId, design.name.Length > 0 ? design.name : $"Template {design.netId}"))];
+    }
 }

@@ -5,6 +5,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus;
@@ -53,6 +54,15 @@ public sealed class MainMenuFlowDirector : Component
         var presentation = StartRoutine(PresentInitialCar());
         yield return Wait.ForEnd(presentation);
         MainMenuStartupGate.NotifyReady();
+        yield return Wait.NextFrame;
+        ShowDailyReward();
+    }
+
+    /// <summary>Who comes back is welcomed with what waits for him.</summary>
+    void ShowDailyReward()
+    {
+        if (menuTransitionManager.CurrentState == MenuState.Main && DailyRewardsManager.Instance != null && DailyRewardsManager.Instance.HasAnyClaimableReward)
+            menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
     }
 
     IEnumerator<Wait> RunIntro(IntroFlowStep step)

@@ -3,6 +3,7 @@ using Kestrava.Game.Cameras;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Settings;
+using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Menus;
 
@@ -14,8 +15,12 @@ public sealed class PersistentReferenceHolder : Component
     public SceneObject? fpsTextObject;
     public SceneObject? upgradePanel, customizePanel, suspensionPanel, maintenancePanel, settingsPanel, storePanel, progressPanel, inventoryPanel, friendPanel;
     public ConfettiOverlayController? confettiOverlayController;
+    public ConfirmationPanelController? confirmationPanel;
 
     public static PersistentReferenceHolder? Instance { get; private set; }
+
+    /// <summary>The one strip that asks on all screens.</summary>
+    public static ConfirmationPanelController ConfirmationPanel => Instance!.confirmationPanel!;
 
     protected override void Created()
     {

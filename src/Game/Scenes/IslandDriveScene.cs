@@ -8,6 +8,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Social.Room;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.World;
@@ -45,10 +46,13 @@ public static class IslandDriveScene
     public static void AddDriversView()
     {
         var screen = Canvas.New("Instruments").Area;
+        screen.Object.Add<TopHudController>();
         DrivingReadout.New(screen).Object.Add<DriversReadings>();
         TouchControls.New(screen);
         NotificationPanel.New(screen);
         SkillReadout.New(screen);
+        RoomCompany.Build(screen);
+        DailyTaskHud.Build(screen);
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));

@@ -14,6 +14,9 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social;
+using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Clans;
+using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
@@ -49,6 +52,9 @@ public static class PersistentServicesScene
         Keep<DailyRewardsManager>("Daily rewards", manager => manager.database = content.Progress.Daily);
         Keep<WatchRewardsManager>("Rewards for adverts", manager => manager.database = content.Progress.Watch);
         Keep<IapManager>("Shop");
+        Keep<FriendManager>("Friends");
+        Keep<ClanManager>("Clans");
+        Keep<ChatService>("Chat");
         Keep<NotificationManager>("News");
         Keep<RoomFlashReporter>("Challenge reporter");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);

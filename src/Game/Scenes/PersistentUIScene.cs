@@ -9,7 +9,10 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Play;
+using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
+using Kestrava.Game.Social.Friends;
+using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Scenes;
 
@@ -19,7 +22,7 @@ public static class PersistentUIScene
     public const string Name = "PersistentUI";
 
     // which lies over which; the menus of a scene have less, the loading screen more
-    const int Panels = 100, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Toasts = 700;
+    const int Panels = 100, Question = 150, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Toasts = 700;
 
     static SceneObject shell = null!;
 
@@ -32,9 +35,13 @@ public static class PersistentUIScene
             // Screens that are shown in the menu and over the road: a line for each. Panel gives a closed screen of its own to build on.
             holder.storePanel = Panel("Store", StoreManager.Build);
             holder.inventoryPanel = Panel("Inventory", InventoryPanelManager.Build);
+            holder.customizePanel = Panel("Customize", CustomizePanelManager.Build);
             holder.upgradePanel = Panel("Upgrade", UpgradePanelManager.Build);
             holder.suspensionPanel = Panel("Suspension", SuspensionPanelManager.Build);
             holder.maintenancePanel = Panel("Maintenance", MaintenancePanelManager.Build);
+            holder.confirmationPanel = ConfirmationPanelController.Build(Screen("Confirmation", Question));
+            holder.progressPanel = Panel("Progress", ProgressPanelManager.Build);
+            holder.friendPanel = Panel("Friends", FriendPanelManager.Build);
             holder.fpsTextObject = BuildFrameRate();
             holder.settingsPanel = Panel("Settings", SettingPanel.Build);
             holder.confettiOverlayController = ConfettiOverlayController.Build().Get<ConfettiOverlayController>();

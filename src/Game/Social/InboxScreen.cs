@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -76,9 +77,9 @@ public static class InboxScreen
         row.Signboard(item.Icon, item.Color, 42);
         var words = row.Column(3);
         words.Grow = 1;
-        var main = words.Text(SocialWidgets.Harmless(item.Main), Letters.BodyBold);
+        var main = words.Text(PlayerText.Harmless(item.Main), Letters.BodyBold);
         main.Wraps = true;
-        words.Text(SocialWidgets.Harmless(item.Small), Letters.Label, Ink.Soft).Wraps = true;
+        words.Text(PlayerText.Harmless(item.Small), Letters.Label, Ink.Soft).Wraps = true;
         if (!item.CanAnswer) return;
         var yes = row.IconButton(Icons.Check, 40, ButtonKind.Paper);
         yes.Clicked += () => answer(true);
@@ -94,6 +95,6 @@ public static class InboxScreen
         NoticeHuds.AddNotice(left, new(Icons.Clan, clan, "Harbour Wolves", "Ada Lind invites you", true, true, 0.7f), _ => { });
         Dialogs.AddToast(screen, "Tarn Coupé sold for <sprite=0>148,000", Icons.Garage);
         var below = screen.Child("Second").Band(1, 60, y: 58);
-        Dialogs.AddToast(below, $"+<sprite=0>5,000 from {SocialWidgets.Harmless("Jonas")}", Icons.Cash);
+        Dialogs.AddToast(below, $"+<sprite=0>5,000 from {PlayerText.Harmless("Jonas")}", Icons.Cash);
     }
 }

@@ -3,8 +3,12 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Clans;
+using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Social;
 
@@ -14,7 +18,10 @@ namespace Kestrava.Game.Social;
 /// </summary>
 public sealed class NotificationManager : Component
 {
-    static readonly TimeSpan freshness = TimeSpan.FromSeconds(3); // entering the lobby so soon after a fetch needs no other
+    const string LobbyConnected = "lobby_connected";
+
+    /// <summary>Entering the lobby so soon after a fetch needs no other.</summary>
+    static readonly TimeSpan LobbyConnectedRefreshFreshWindow = TimeSpan.FromSeconds(3);
 
     Task running = Task.CompletedTask;
     bool isRefreshQueued;
@@ -28,7 +35,8 @@ public sealed class NotificationManager : Component
         Instance = this;
         APIManager.OnProfileReady += HandleProfileReady;
         APIManager.OnRealtimeReconnected += HandleReconnected;
-        APIManager.OnNotificationReceived += ProcessNotification;
+        APIManager.OnNotificationReceived += Apply;
+        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
     }
 
@@ -38,34 +46,52 @@ public sealed class NotificationManager : Component
         Instance = null;
         APIManager.OnProfileReady -= HandleProfileReady;
         APIManager.OnRealtimeReconnected -= HandleReconnected;
-        APIManager.OnNotificationReceived -= ProcessNotification;
+        APIManager.OnNotificationReceived -= Apply;
+        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
+
+    // ---- when to ask
 
     void HandleProfileReady() => RequestNotificationRefresh("profile_ready");
     void HandleReconnected() => RequestNotificationRefresh("realtime_reconnected");
 
-    /// <summary>The multiplayer lobby has been entered.</summary>
-    public void HandleLobbyConnected()
+    void HandleConnectionStateChanged(NetworkConnectionManager.ConnectionState state)
     {
-        if (running.IsCompleted && APIManager.NetworkUtcNow - lastSuccess >= freshness) RequestNotificationRefresh("lobby_connected");
+        if (state == NetworkConnectionManager.ConnectionState.Connected) RequestNotificationRefresh(LobbyConnected);
     }
 
-    /// <summary>One fetch at a time; whoever asks meanwhile gets one more after it.</summary>
+    /// <summary>One fetch at a time; whoever asks meanwhile gets one more after it. Entering the lobby alone is a weak reason.</summary>
     public void RequestNotificationRefresh(string reason)
     {
-        GameLog.Info($"[NotificationManager] refresh_start | reason={reason}");
-        isRefreshQueued = true;
-        if (running.IsCompleted) running = RefreshAsync();
+        bool isWeak = reason == LobbyConnected;
+        if (!running.IsCompleted)
+        {
+            if (isWeak) Diagnose($"refresh_skip | reason={reason} status=in_flight");
+            else if (!isRefreshQueued) Diagnose($"refresh_queue | reason={reason}");
+            isRefreshQueued |= !isWeak;
+        }
+        else if (isWeak && lastSuccess != default && APIManager.NetworkUtcNow - lastSuccess < LobbyConnectedRefreshFreshWindow)
+            Diagnose($"refresh_skip | reason={reason} status=fresh");
+        else
+        {
+            Diagnose($"refresh_start | reason={reason}");
+            running = RefreshAsync();
+        }
     }
 
     async Task RefreshAsync()
     {
-        while (isRefreshQueued)
+        do
         {
             isRefreshQueued = false;
-            if (APIManager.Instance == null || !APIManager.ShouldRunBackgroundOnlineTasks) return;
+            if (APIManager.Instance == null || !APIManager.ShouldRunBackgroundOnlineTasks)
+            {
+                GameLog.Info("[NotificationManager] Background online tasks are suspended. Skipping notification check.");
+                return;
+            }
             if (!APIManager.Instance.TryConsumeStartupNotifications(out var news))
             {
+                GameLog.Info("[NotificationManager] Checking for any missed offline notifications...");
                 var response = await APIManager.Instance.GetUnreadNotificationsAsync();
                 if (!response.IsSuccess)
                 {
@@ -74,10 +100,31 @@ public sealed class NotificationManager : Component
                 }
                 news = response.Data!;
             }
-            foreach (var notification in news) ProcessNotification(notification);
+            foreach (var notification in news) Apply(notification);
             lastSuccess = APIManager.NetworkUtcNow;
         }
+        while (isRefreshQueued);
     }
+
+    /// <summary>They have been handed out already: one that fails must not take the money of the others with it.</summary>
+    void Apply(APIManager.UserNotification notification)
+    {
+        try
+        {
+            ProcessNotification(notification);
+        }
+        catch (Exception fault)
+        {
+            GameLog.Error($"[NotificationManager] Notification refresh failed unexpectedly: {fault}");
+        }
+    }
+
+    static void Diagnose(string line)
+    {
+        if (NetworkDiagnostics.Enabled) GameLog.Info($"[NotificationManager] {line}");
+    }
+
+    // ---- what they bring
 
     public void ProcessNotification(APIManager.UserNotification notification)
     {
@@ -85,7 +132,11 @@ public sealed class NotificationManager : Component
         {
             case APIManager.CarSoldPayload { CarName: { } key } sale: SellCar(key, sale.Price); break;
             case APIManager.MoneyReceivedPayload gift: TakeMoney(gift); break;
-            case null: GameLog.Warn($"[NotificationManager] Unknown notification type received: {notification.Type}"); break;
+            case APIManager.FriendUpdatePayload update: UpdateFriends(update); break;
+            case APIManager.ClanUpdatePayload update: UpdateClan(update); break;
+            case null when notification.Type is not ("car_sold" or "money_received" or "friend_update" or "clan_update"):
+                GameLog.Warn($"[NotificationManager] Unknown notification type received: {notification.Type}");
+                break;
         }
     }
 
@@ -106,6 +157,32 @@ public sealed class NotificationManager : Component
     {
         var currency = gift.CurrencyType switch { "gold" => CurrencyType.Gold, "gem" => CurrencyType.Gem, _ => CurrencyType.Cash };
         CurrencyManager.AddCurrency(currency, gift.Amount, queueServerDelta: false);
-        InfoToast.Show($"+{CurrencyManager.GetCurrencyIcon(currency)}{gift.Amount:N0} from {gift.SenderUsername}");
+        InfoToast.Show($"+{CurrencyManager.GetCurrencyIcon(currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
+    }
+
+    static void UpdateFriends(APIManager.FriendUpdatePayload update)
+    {
+        var friends = FriendManager.Instance;
+        if (friends == null) return;
+        switch (update.Op)
+        {
+            case "received": friends.AddOrUpdateReceivedRequest(update.RequestId, update.OtherUserId, update.OtherUsername); break;
+            case "cancelled": friends.RemoveReceivedRequest(update.RequestId, update.OtherUserId); break;
+            case "accepted": friends.OnFriendRequestAccepted(update.RequestId, update.OtherUserId, update.OtherUsername); break;
+            case "rejected": friends.OnFriendRequestRejected(update.RequestId, update.OtherUserId); break;
+            case "removed": friends.OnFriendRemoved(update.OtherUserId); break;
+        }
+    }
+
+    static void UpdateClan(APIManager.ClanUpdatePayload update)
+    {
+        var clans = ClanManager.Instance;
+        if (clans == null) return;
+        if (update.Op is "accepted" or "rejected") clans.RemoveInvite(update.InviteId);
+        else if (update.Op == "invited")
+            clans.AddOrUpdateInvite(new()
+            {
+                InviteId = update.InviteId, ClanId = update.ClanId, ClanName = update.ClanName, InviterUsername = update.InviterUsername,
+            });
     }
 }

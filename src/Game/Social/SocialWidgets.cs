@@ -1,4 +1,3 @@
-using System.Text.RegularExpressions;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -11,60 +10,14 @@ namespace Kestrava.Game.Social;
 
 public enum Presence { Unknown, Offline, Online, Joinable }
 
-/// <summary>Somebody else, as lists show him.</summary>
-/// <param name="Where">a word on what he does: "Driving in Europe"</param>
-public readonly record struct Person(string Name, string Id, Presence Presence = Presence.Unknown, string Where = "");
-
 /// <summary>What friends, chat and lists of players have in common.</summary>
-public static partial class SocialWidgets
+public static class SocialWidgets
 {
     // to join the other icons
     public static readonly Icon Mute = new("M3 9.2h3.4L11 5.4v13.2L6.4 14.8H3z", "M15 9.4l5.6 5.6M20.6 9.4L15 15");
     public static readonly Icon Send = new("M3.2 4.2L21 12 3.2 19.8l2.2-6.2L13 12 5.4 10.4z", "");
     public static readonly Icon FriendRemove = new("",
         "M5.6 7.6a3.9 3.9 0 1 0 7.8 0 3.9 3.9 0 1 0-7.8 0z M2.6 20.2c0-4 2.8-6.2 6.9-6.2s6.9 2.2 6.9 6.2M16.6 8.6h5");
-
-    /// <summary>Players write names and messages. Only the currencies' signs may work in them; every other tag stays a word.</summary>
-    public static string Harmless(string text) => Tag().Replace(text, "<\u200B"); // an invisible letter spoils the tag
-
-    [GeneratedRegex("<(?!sprite=[0-3]>)")]
-    private static partial Regex Tag();
-
-    /// <summary>Picture, name and number, and a line on where he is. Buttons are added to the row.</summary>
-    /// <param name="longestName">units; the default leaves room for two buttons</param>
-    public static Area PersonRow(this Area list, Person person, float longestName = 118, float height = 60)
-    {
-        var row = list.Panel(person.Name, Ground.Card, 0).Row(12);
-        var ground = Area.Of(row.Object.Parent!);
-        (ground.SizeDelta, row.Grow, row.Object.Get<Row>()!.Padding) = (new(0, height), 1, new(10, 0));
-        AddPortrait(row, person, height - 20);
-        var words = row.Column(2);
-        words.Grow = 1;
-        words.NameLine(person.Name, person.Id, longestName);
-        if (person.Where.Length == 0) return row;
-        var where = words.Text(person.Where, Letters.Label, person.Presence == Presence.Joinable ? Ink.Rising : Ink.Soft);
-        (where.Cuts, where.IsLiteral) = (true, true);
-        return row;
-    }
-
-    /// <summary>The name, cut where it gets too long, and the number that makes it sure.</summary>
-    public static Area NameLine(this Area parent, string name, string id, float longest, TextStyle? style = null)
-    {
-        var line = parent.Row(7);
-        var text = line.Text(name, style ?? Letters.BodyBold);
-        (text.IsLiteral, text.Cuts) = (true, true);
-        if (text.NaturalWidth > longest) text.Area.SizeDelta = new(longest, 0);
-        if (id.Length > 0) line.Text($"(#{id})", Letters.Label, Ink.Faint).IsLiteral = true;
-        return line;
-    }
-
-    static void AddPortrait(Area row, Person person, float size)
-    {
-        var avatar = row.Avatar(person.Name, size: size);
-        if (person.Presence == Presence.Unknown) return;
-        var light = avatar.Area.Child<PresenceLight>("Light", light => light.Presence = person.Presence);
-        light.Area.Hang(At.BottomRight, 15, 15, -4, -4);
-    }
 
     /// <summary>Tabs that say how much is new behind them.</summary>
     public static Choice CountedTabs(this Area parent, int open, params (string Name, int New)[] tabs)

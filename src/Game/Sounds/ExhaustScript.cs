@@ -14,7 +14,6 @@ public sealed class ExhaustScript : Component, IWorldShiftListener
 
     public CarManager? carManager { get; private set; }
 
-    protected override void Created() => OnNitroChanged(false);
     protected override void Enabled() => WorldOriginManager.Subscribe(this);
     protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
 
@@ -23,6 +22,7 @@ public sealed class ExhaustScript : Component, IWorldShiftListener
         carManager = manager;
         manager.OnExhaustPop += PlayPop;
         manager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
+        OnNitroChanged(manager.nitroSystem.IsActive);
     }
 
     protected override void Destroyed()

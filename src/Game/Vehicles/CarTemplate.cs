@@ -139,7 +139,7 @@ public static class CarTemplate
 
     static void AddLooks(SceneObject car, CarManager hub)
     {
-        hub.vehicleManager.vehicleVisualChanger = car.Add<VehicleVisualChanger>();
+        hub.vehicleManager.vehicleVisualChanger = car.Add<VehicleVisualChanger>(views => views.carManager = hub);
         hub.wheelSetup = car.Add<WheelSetup>();
         hub.carSuspensionManager = car.Add<CarSuspensionManager>();
         hub.carSuspensionManager.carManager = hub;
@@ -147,7 +147,7 @@ public static class CarTemplate
         hub.carRimManager.carManager = hub;
         hub.carLightManager = car.Add<CarLightManager>();
         hub.carPaintManager = car.Add<CarPaintManager>(paints => paints.carManager = hub);
-        hub.carVinylManager = car.Add<CarVinylManager>();
+        hub.carVinylManager = car.Add<CarVinylManager>(vinyls => vinyls.carManager = hub);
         hub.carLicensePlateManager = car.Add<CarLicensePlateManager>(plates => plates.carManager = hub);
     }
 

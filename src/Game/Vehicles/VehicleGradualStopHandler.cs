@@ -66,5 +66,6 @@ public sealed partial class VehicleGradualStopHandler : NetworkedComponent
         body.Velocity = body.AngularVelocity = Vector3.Zero;
         vehicleManager.carManager.NormalizeDrivetrainForStoppedRelease();
         vehicleManager.carManager.SetLocalPhysicsState(false);
+        vehicleManager.TickVehicle();
     }
 }

@@ -31,6 +31,7 @@ public sealed partial class VehicleManager : IWorldShiftListener
     {
         if (isUsedByLocalPlayer || !Values.IsLiveDriveReady) return;
         if (UsedInstance != null) UsedInstance.DisableLocalDriverMode();
+        if (vehicleRigidbody.IsKinematic) SyncDrivingPhysics(); // it had rolled out and stood still
         carManager.OnVehicleEnter();
         SetLocalScriptsState(true, false);
         UsedInstance = this;

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Vehicles;
@@ -9,23 +10,105 @@ public sealed partial class VehicleManager
     /// <summary>With the number of its object.</summary>
     public static event Action<uint>? OwnedVehicleDespawned, NonOwnedVehicleAuthorityReleased;
 
+    static readonly List<VehicleManager> registered = new(32); // all cars in the room
+
+    public static bool TryGetVehicle(NetworkedObject? networked, out VehicleManager vehicle)
+    {
+        vehicle = (networked != null ? networked.Get<VehicleManager>() : null)!;
+        return vehicle != null && vehicle.HasSpawned;
+    }
+
+    public static VehicleManager? FindVehicleOwnedBy(string userId) =>
+        userId.Length == 0 ? null : registered.Find(car => car.VehicleOwnerUserId == userId);
+
+    /// <summary>The car in which somebody sits, whoever knows him.</summary>
+    public static bool TryFindSeatedVehicle(CharacterManager character, out VehicleManager vehicle, out int seat)
+    {
+        foreach (var car in registered)
+        {
+            seat = car.GetSeatIndex(character);
+            if (seat < 0) continue;
+            vehicle = car;
+            return true;
+        }
+        (vehicle, seat) = (null!, -1);
+        return false;
+    }
+
+    // ---- the local player leaves
+
     /// <summary>Takes the player's own cars out of the room. The answer names those whose end is still to come.</summary>
     public static List<uint> PrepareForLocalLeave_DespawnOwnedVehicles(string userId)
     {
-        var car = References.OwnedVehicle.VehicleManager;
-        if (userId != "" && car != null && car.HasSpawned) RoomRunner.Despawn(car.NetworkedObject);
-        return [];
+        var underway = new List<uint>();
+        foreach (var car in registered.ToArray())
+        {
+            if (userId.Length == 0 || !car.HasSpawned || car.VehicleOwnerUserId != userId) continue;
+            uint id = car.NetworkedObject.NetworkId;
+            car.DespawnWithOccupantCleanup();
+            if (car != null && car.HasSpawned) underway.Add(id);
+        }
+        return underway;
     }
 
-    /// <summary>Hands other people's cars back. The answer names those that are still held.</summary>
-    public static List<uint> PrepareForLocalLeave_ReleaseForeignVehicles(string userId) => [];
+    /// <summary>Gets out of other people's cars and hands them on. The answer names those that are still held.</summary>
+    public static List<uint> PrepareForLocalLeave_ReleaseForeignVehicles(string userId)
+    {
+        var player = CharacterManager.LocalInstance;
+        var held = new List<uint>();
+        foreach (var car in registered.ToArray())
+        {
+            if (userId.Length == 0 || car.VehicleOwnerUserId == userId) continue;
+            car.pendingDriver = null;
+            if (player != null && car.GetSeatIndex(player) >= 0) car.GetOffVehicle(player);
+            if (!car.HasRuntimeStateAuthority) continue;
+            car.gradualStop.CancelGradualStop();
+            car.AllowEmptyParkRelease();
+            if (car.HasRuntimeStateAuthority) held.Add(car.NetworkedObject.NetworkId);
+        }
+        return held;
+    }
 
-    /// <summary>At the master client: cars whose owners are gone go too. False while somebody's id is not known.</summary>
-    public static bool RunMasterClientOrphanSweep() => true;
+    // ---- others have left
 
-    public static void OnRemoteUserLeft(string userId) { }
-    public static void OnRemotePlayerLeft_ClearSeats(PlayerRef player) { }
+    public static void OnRemoteUserLeft(string userId)
+    {
+        foreach (var car in registered.ToArray())
+            if (userId.Length > 0 && car.VehicleOwnerUserId == userId) car.ArmKill(KillReason.OwnerGone);
+    }
+
+    /// <summary>His seats are free, and what he drove for others goes on at somebody who sits in it.</summary>
+    public static void OnRemotePlayerLeft_ClearSeats(PlayerRef player)
+    {
+        foreach (var car in registered.ToArray()) car.TickVehicle();
+    }
+
+    /// <summary>At the master client: cars whose owners are gone go too. The room proves everybody's id, so the sweep always knows them all.</summary>
+    public static bool RunMasterClientOrphanSweep()
+    {
+        if (!RoomRunner.IsMaster) return false;
+        foreach (var car in registered.ToArray())
+        {
+            if (car.IsKilling)
+            {
+                car.askedHolder = PlayerRef.None;
+                car.ProgressKill();
+            }
+            else if (car.VehicleOwnerUserId.Length > 0 && !car.IsOwnerHere) car.ArmKill(KillReason.OwnerGone);
+        }
+        return true;
+    }
 
     static void TellDespawned(uint id) => OwnedVehicleDespawned?.Invoke(id);
     static void TellReleased(uint id) => NonOwnedVehicleAuthorityReleased?.Invoke(id);
+
+    static VehicleManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
+    {
+        registered.Clear();
+        UsedInstance = null;
+        (OnVehicleRegistered, OnVehicleSeatMembershipChanged, OnVehicleDespawned) = (null, null, null);
+        (OwnedVehicleDespawned, NonOwnedVehicleAuthorityReleased) = (null, null);
+    }
 }

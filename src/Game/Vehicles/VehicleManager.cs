@@ -3,65 +3,64 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles.Intangibility;
 
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>A car as an object of the room: whose it is, who sits in it, and which peer simulates it.</summary>
-public sealed partial class VehicleManager : NetworkedComponent
+public sealed partial class VehicleManager : NetworkedComponent, IGhost
 {
-    public const int SeatCount = 4;
-
     [Needed] public CarManager carManager = null!;
     [Needed] public Rigidbody vehicleRigidbody = null!;
     [Needed] public VehicleVisualChanger vehicleVisualChanger = null!;
     [Needed] public VehicleSoundManager vehicleSoundManager = null!;
 
-    [Replicated, Characters(8)] public partial string OwnerUserId { get; set; }
-    [Replicated] public partial bool IsLocked { get; set; }
+    [Replicated, Characters(8)] public partial string VehicleOwnerUserId { get; set; }
+    [Replicated] public partial bool IsLocked { get; private set; }
+
+    /// <summary>It drives through other cars and people.</summary>
+    [Replicated(OnChanged = nameof(OnIntangibleChanged))] public partial bool IsIntangible { get; set; }
     [Replicated] internal partial uint CarInternalStateId { get; set; }
-
-    /// <summary>Who sits on each seat; the driver on the first.</summary>
-    [Replicated, Capacity(SeatCount)] public partial ReplicatedArray<NetworkedObject?> NetworkPassengers { get; }
-
-    /// <summary>The car is being taken out of the world.</summary>
-    public bool IsKilling { get; private set; }
 
     public bool HasRuntimeStateAuthority => HasStateAuthority;
 
     public bool IsOwnedByLocalPlayer => HasSpawned
-        && RoomRunner.UserIdOf(RoomRunner.LocalPlayer) is { Length: > 0 } localUser && OwnerUserId == localUser;
-
-    public int PassengerCount
-    {
-        get
-        {
-            int count = 0;
-            for (int i = 0; HasSpawned && i < SeatCount; i++)
-                if (NetworkPassengers[i] != null) count++;
-            return count;
-        }
-    }
+        && RoomRunner.UserIdOf(RoomRunner.LocalPlayer) is { Length: > 0 } localUser && VehicleOwnerUserId == localUser;
 
     protected override void Spawned()
     {
+        registered.Add(this);
+        seats = Get<CarSeats>();
+        keepsWhenEmpty = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
         SyncDrivingPhysics();
+        OnVehicleRegistered?.Invoke(NetworkedObject, this);
+        OnIntangibleChanged();
         KeepTelemetry();
+        if (PassengerCount > 0) HearSeats();
+        TickVehicle();
     }
 
-    protected override void AuthorityChanged()
+    protected override void StateChanged(ReadOnlySpan<string> properties)
     {
-        KeepTelemetry();
-        InitializeOwnedCar();
+        if (properties.Contains(nameof(NetworkPassengers))) HearSeats();
     }
 
-    protected override void Despawned()
+    // ---- lock and ghost
+
+    /// <summary>Only the owner locks his car. The answer is whether it is locked now.</summary>
+    public bool ChangeLockState()
     {
-        IsKilling = true;
-        DisableLocalDriverMode();
-        Values.SaveFuelGrimeAndOilState();
+        if (IsOwnedByLocalPlayer && HasRuntimeStateAuthority) IsLocked = !IsLocked;
+        else GameLog.Warn("[VehicleManager] ChangeLockState denied: must be owner + state authority.");
+        return HasSpawned && IsLocked;
     }
+
+    bool IGhost.CanHaunt => true;
+    void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible);
 
     // ---- the car's values
 

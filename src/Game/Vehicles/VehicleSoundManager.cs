@@ -5,7 +5,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>The horn. Whoever controls the car sounds it for everybody in the room, for as long as the button is held.</summary>
+/// <summary>The horn. Whoever drives the car sounds it for everybody in the room, for as long as the button is held.</summary>
 public sealed partial class VehicleSoundManager : NetworkedComponent
 {
     public AudioClip? hornClip;
@@ -15,12 +15,12 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
 
     public void HornDown()
     {
-        if (HasInputAuthority && !_hornPlaying) SoundForAll(true);
+        if (HasStateAuthority && !_hornPlaying) SoundForAll(true);
     }
 
     public void HornUp()
     {
-        if (HasInputAuthority && _hornPlaying) SoundForAll(false);
+        if (HasStateAuthority && _hornPlaying) SoundForAll(false);
     }
 
     void SoundForAll(bool isOn)
@@ -29,10 +29,10 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
         RPC_SetHorn(isOn);
     }
 
-    [RemoteCall(Senders.InputAuthority, Receivers.All)]
+    [RemoteCall(Senders.StateAuthority, Receivers.All)]
     void SetHorn(bool isOn)
     {
-        if (!HasInputAuthority) SetHornLocal(isOn); // who holds the button hears it already
+        if (!HasStateAuthority) SetHornLocal(isOn); // who holds the button hears it already
     }
 
     void SetHornLocal(bool isOn)

@@ -84,7 +84,7 @@ static class CarParts
     /// <summary>Puts the local player's car into the room and loads it from its save file.</summary>
     public static void SpawnOwned(string userId)
     {
-        RoomRunner.Spawn("car", car => car.Get<VehicleManager>()!.OwnerUserId = userId);
+        RoomRunner.Spawn("car", car => car.Get<VehicleManager>()!.VehicleOwnerUserId = userId);
         Values.ownedCarKey = Key;
         Values.InitializeCar();
     }

@@ -117,7 +117,11 @@ public sealed class DocumentInRoomTests : IDisposable
     {
         from.Do(static () => CarParts.Values.NetworkedObject.ReleaseAuthority());
         town.Run(0.3);
-        to.Do(static () => CarParts.Values.NetworkedObject.RequestAuthority());
+        to.Do(static () =>
+        {
+            CarParts.Values.vehicleManager.SuppressEmptyParkRelease(); // nobody sits in it
+            CarParts.Values.NetworkedObject.RequestAuthority();
+        });
         Assert.True(town.RunUntil(() => to.Ask(static () => CarParts.Values.TryGetInternalState(out var telemetry) && telemetry.CanWriteState)));
     }
 }

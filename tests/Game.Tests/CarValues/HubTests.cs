@@ -16,7 +16,7 @@ public class HubTests
         GameState.IsInMenu = false;
         RoomRunner.AddTemplate("car", CarParts.Build);
         RoomRunner.StartAlone("ann");
-        hub = RoomRunner.Spawn("car", car => car.Get<Game.Vehicles.VehicleManager>()!.OwnerUserId = "ann").Get<CarManager>()!;
+        hub = RoomRunner.Spawn("car", car => car.Get<Game.Vehicles.VehicleManager>()!.VehicleOwnerUserId = "ann").Get<CarManager>()!;
     }
 
     [Fact]

@@ -81,7 +81,7 @@ public sealed class ConditionTests : IDisposable
     {
         var parked = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), car =>
         {
-            car.Get<VehicleManager>()!.OwnerUserId = "ann";
+            car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann";
             car.Transform.Position = new(8, 0.05f, 0);
         }).Get<CarManager>()!;
         parked.carValuesManager.InitializeCar();

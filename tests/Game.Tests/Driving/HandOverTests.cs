@@ -56,7 +56,7 @@ public sealed class HandOverTests : IDisposable
         town.Run(0.5);
         ann.Do(static () =>
         {
-            RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car => car.Get<VehicleManager>()!.OwnerUserId = "ann");
+            RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann");
             Car.carValuesManager.InitializeCar();
             Car.SetIgnitionState(true);
         });
@@ -78,7 +78,11 @@ public sealed class HandOverTests : IDisposable
 
         ann.Do(static () => Car.NetworkedObject.ReleaseAuthority());
         town.Run(0.3);
-        bob.Do(static () => Car.NetworkedObject.RequestAuthority());
+        bob.Do(static () =>
+        {
+            Car.vehicleManager.SuppressEmptyParkRelease(); // nobody sits in it
+            Car.NetworkedObject.RequestAuthority();
+        });
         Assert.True(town.RunUntil(() => bob.Ask(static () => Car.carInternalState.CanWriteState)));
         var taken = ConditionAt(bob);
         Assert.Equal(left.Fuel, taken.Fuel, 0.15f); // what travels is this coarse

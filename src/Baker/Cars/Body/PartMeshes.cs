@@ -18,6 +18,9 @@ sealed class PartMeshes
     readonly Dictionary<string, MeshBuilder> halves = [], wholes = [];
     readonly Dictionary<(string Part, CarLightRole Role), MeshBuilder> glows = [];
 
+    /// <summary>Where something moves in the cabin.</summary>
+    public readonly List<CarSocket> PlacesInside = [];
+
     public MeshBuilder Half(string part) => halves.TryGetValue(part, out var mesh) ? mesh : halves[part] = new();
     public MeshBuilder Whole(string part) => wholes.TryGetValue(part, out var mesh) ? mesh : wholes[part] = new();
 

@@ -3,6 +3,7 @@ using Kestrava.Baker.Cars.Body;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarLooks.Dashboard;
 
 namespace Kestrava.Baker.Cars.Cabin;
 
@@ -32,12 +33,15 @@ sealed class Dashboard
     readonly float halfWidth, top;
     readonly Spline ahead, above;
 
-    public static void Add(CarDesign design, CabinPlan plan, CarBody body, MeshBuilder mesh, float halfWidth) =>
-        new Dashboard(design, plan, body, mesh, halfWidth).Add();
+    readonly List<CarSocket> places;
 
-    Dashboard(CarDesign design, CabinPlan plan, CarBody body, MeshBuilder mesh, float halfWidth)
+    public static void Add(CarDesign design, CabinPlan plan, CarBody body, PartMeshes parts, float halfWidth) =>
+        new Dashboard(design, plan, body, parts, halfWidth).Add();
+
+    Dashboard(CarDesign design, CabinPlan plan, CarBody body, PartMeshes parts, float halfWidth)
     {
-        (this.design, this.plan, this.body, this.mesh, this.halfWidth) = (design, plan, body, mesh, halfWidth);
+        (this.design, this.plan, this.body, this.halfWidth) = (design, plan, body, halfWidth);
+        (mesh, places) = (parts.Whole(PartName.Interior), parts.PlacesInside);
         style = DashDesign.Of(design.Maker);
         top = MathF.Min(design.BeltFront - 0.012f, plan.DriverEyes.Y - 0.20f);
         float toGlass = MathF.Max(0, design.CowlHeight - 0.016f - top);
@@ -126,23 +130,23 @@ sealed class Dashboard
         }
     }
 
-    /// <summary>What the driver reads, just above the rim of his steering wheel: a screen, or two round dials.</summary>
+    /// <summary>What the driver reads, just above the rim of his steering wheel: two round dials, each for itself or behind one pane.</summary>
     void AddDials()
     {
-        const float lean = 0.20f;
+        const float lean = 0.20f, apart = 0.062f;
         float x = -plan.SeatAcross;
         if (style.RoundDials)
         {
             const float radius = 0.050f;
-            foreach (float side in (ReadOnlySpan<float>)[-0.062f, 0.062f])
+            foreach (int side in (ReadOnlySpan<int>)[-1, 1])
             {
-                var pose = AboveTheWheel(x + side, radius, lean);
+                var pose = AboveTheWheel(x + side * apart, radius, lean);
                 var axis = towardsDriver * pose;
                 mesh.Lathe([new(-0.055f, 0), new(-0.050f, radius * 0.55f), new(-0.012f, radius * 1.02f), new(0.010f, radius * 1.02f)], 24,
                     Surface.Plastic, axis);
                 mesh.Lathe([new(0.010f, radius * 1.02f), new(0.014f, radius), new(0.014f, radius * 0.94f), new(0.004f, radius * 0.90f)], 24,
                     Surface.Chrome, axis);
-                AddRoundPicture(pose, radius * 0.91f, new(side < 0 ? 0.2f : 0.8f, 0.75f), new(0.18f, 0.24f));
+                AddFace(pose, radius * 0.91f, 0.005f, side);
             }
             return;
         }
@@ -150,8 +154,19 @@ sealed class Dashboard
         float right = style.WideScreen ? 0.14f : x + 0.122f, left = x - 0.122f, middle = (left + right) / 2;
         var half = new Vector2((right - left) / 2, 0.046f);
         var screen = AboveTheWheel(middle, half.Y, lean);
-        AddScreen(screen, half, dials: true);
+        mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, screen, 2);
+        AddPicture(screen, half, 0.0085f, dark, dark);
+        foreach (int side in (ReadOnlySpan<int>)[-1, 1]) AddFace(Matrix4x4.CreateTranslation(x - middle + side * apart, 0, 0) * screen, 0.043f, 0.009f, side);
+        if (style.WideScreen) AddPicture(Matrix4x4.CreateTranslation(half.X - 0.08f, 0, 0) * screen, new(0.076f, 0.042f), 0.009f, Vector2.Zero, new(1, 0.5f));
         mesh.RoundBox(new(0, -half.Y - 0.014f, 0.016f), new(half.X * 0.6f, 0.030f, 0.010f), 0.009f, Surface.Dash, screen, 1); // its foot
+    }
+
+    /// <summary>A dial's face, and the place for its needle.</summary>
+    void AddFace(Matrix4x4 pose, float radius, float lift, int side)
+    {
+        AddRoundPicture(pose, radius, lift, new(side < 0 ? 0.25f : 0.75f, 0.75f), new(0.235f));
+        var middle = Matrix4x4.CreateTranslation(0, 0, -lift) * pose;
+        places.Add(new(side < 0 ? DriversDials.SpeedPlace : DriversDials.EnginePlace, middle.Translation, Quaternion.CreateFromRotationMatrix(middle)));
     }
 
     /// <summary>A frame for something on the edge of the dashboard that the rim of the steering wheel does not hide from the driver.</summary>
@@ -171,14 +186,12 @@ sealed class Dashboard
     {
         if (style.WideScreen) return;
         var turned = Matrix4x4.CreateRotationY(0.10f) * Frame(0.02f, 3.0f, 0.034f, 0.14f);
-        AddScreen(turned, new(0.118f, 0.068f), dials: false);
+        var half = new Vector2(0.118f, 0.068f);
+        mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, turned, 2);
+        AddPicture(turned, half, 0.0085f, Vector2.Zero, new(1, 0.5f));
     }
 
-    void AddScreen(Matrix4x4 pose, Vector2 half, bool dials)
-    {
-        mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, pose, 2);
-        AddPicture(pose, half, 0.0085f, new(0, dials ? 0.5f : 0), new(1, dials ? 1 : 0.5f));
-    }
+    static readonly Vector2 dark = new(0.5f, 0.98f); // a place of the screens' texture between the dials
 
     /// <summary>The upper half of the screens' texture is the map, the lower half the driver's dials.</summary>
     void AddPicture(Matrix4x4 pose, Vector2 half, float lift, Vector2 uvFrom, Vector2 uvTo)
@@ -193,15 +206,15 @@ sealed class Dashboard
     }
 
     /// <summary>A disc cut out of the same texture.</summary>
-    void AddRoundPicture(Matrix4x4 pose, float radius, Vector2 uvMiddle, Vector2 uvHalf)
+    void AddRoundPicture(Matrix4x4 pose, float radius, float lift, Vector2 uvMiddle, Vector2 uvHalf)
     {
         const int around = 24;
         var normal = Vector3.TransformNormal(-Vector3.UnitZ, pose);
-        uint middle = mesh.Add(Vector3.Transform(new(0, 0, -0.005f), pose), normal, uvMiddle, Surface.Screen);
+        uint middle = mesh.Add(Vector3.Transform(new(0, 0, -lift), pose), normal, uvMiddle, Surface.Screen);
         for (uint i = 0; i <= around; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / around); // clockwise from the top
-            mesh.Add(Vector3.Transform(new(sin * radius, cos * radius, -0.005f), pose), normal, uvMiddle + new Vector2(sin, -cos) * uvHalf,
+            mesh.Add(Vector3.Transform(new(sin * radius, cos * radius, -lift), pose), normal, uvMiddle + new Vector2(sin, -cos) * uvHalf,
                 Surface.Screen);
             if (i > 0) mesh.Triangle(middle, middle + i, middle + i + 1);
         }

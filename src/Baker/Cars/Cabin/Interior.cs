@@ -45,7 +45,7 @@ sealed class Interior
     void Add()
     {
         AddFloor();
-        Dashboard.Add(design, plan, body, mesh, halfWidth);
+        Dashboard.Add(design, plan, body, parts, halfWidth);
         SteeringWheel.Add(plan, style, parts.Whole(PartName.SteeringWheel), mesh);
         foreach (var seat in plan.Seats())
             Seats.Add(mesh, seat.Hips, 0.235f, seat.Recline, seat.Hips.Z > plan.RearHips.Z + 0.1f ? BolsterOfFrontSeats : 0.35f);

@@ -23,6 +23,9 @@ public sealed class AdsManager : Component
         else onFailed();
     }
 
+    /// <summary>The place that asked for an advert is gone.</summary>
+    public static void CancelRewardedWaitIfAny(string placement) { }
+
     /// <summary>The player left a screen on which something was changed.</summary>
     public void RequestExitInterstitialAfterMenuUpdate(string trigger) { }
 }

@@ -46,7 +46,7 @@ public static class OrbitFramings
             On(MenuState.EditProfile, 180, 3, 4.9f, at: 0.68f), // a person stands there
             On(MenuState.Progress, 150, 5, 7.6f),
             On(MenuState.Inventory, 136, 5, 7.6f),
-            On(MenuState.Friends, 152, 5, 7.6f),
+            On(MenuState.Friends, 152, 5, 7.2f, at: 0.69f),
         ]);
         orbit.customizationViews.AddRange(
         [

@@ -30,16 +30,26 @@ public sealed partial class InputManager
         if (Devices.WasPressed(Key.I)) ToggleIgnition();
         if (Devices.WasPressed(Key.K)) ToggleCruiseControl();
         if (Devices.WasPressed(Key.M)) ToggleManualGears();
+        if (Devices.WasPressed(Key.H)) StartHorn();
+        if (Devices.WasReleased(Key.H)) StopHorn();
+        if (Devices.WasPressed(Key.G)) InOutVehicle();
+    }
+
+    void ReadPassengersKeys()
+    {
+        if (Pressed(Key.C, PadButton.North)) CycleCamera();
         if (Devices.WasPressed(Key.G)) InOutVehicle();
     }
 
     static bool Pressed(Key key, PadButton button) => Devices.WasPressed(key) || Devices.WasPressed(button);
 
-    static void TellCar(Action<CarManager> what)
+    static void TellVehicle(Action<VehicleManager> what)
     {
         var vehicle = VehicleManager.UsedInstance;
-        if (vehicle != null) what(vehicle.carManager);
+        if (vehicle != null) what(vehicle);
     }
+
+    static void TellCar(Action<CarManager> what) => TellVehicle(vehicle => what(vehicle.carManager));
 
     static void TellPedals(Action<CarController> what) => TellCar(car =>
     {
@@ -81,6 +91,9 @@ public sealed partial class InputManager
         if (player != null) player.vehicleInOutController.TryGetInOutVehicle();
     }
 
+    public void StartHorn() => TellVehicle(static vehicle => vehicle.StartHorn());
+    public void StopHorn() => TellVehicle(static vehicle => vehicle.StopHorn());
+
     // ---- switches
 
     public void ToggleIgnition() => TellCar(static car =>
@@ -104,11 +117,7 @@ public sealed partial class InputManager
     public void SetRightSignal() => TellCar(static car => car.ChangeRightSignalState());
     public void SetHazardSignal() => TellCar(static car => car.ChangeHazardLightState());
 
-    public void SetLock()
-    {
-        var vehicle = VehicleManager.UsedInstance;
-        if (vehicle != null && vehicle.HasRuntimeStateAuthority) vehicle.IsLocked = !vehicle.IsLocked;
-    }
+    public void SetLock() => TellVehicle(static vehicle => vehicle.ChangeLockState());
 
     // ---- view
 

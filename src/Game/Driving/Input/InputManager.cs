@@ -135,6 +135,7 @@ public sealed partial class InputManager : Component
                 break;
             case PlayerState.Passenger:
                 Release();
+                if (keyboardOverride) ReadPassengersKeys();
                 break;
         }
     }

@@ -16,6 +16,8 @@ public static class StoreRouting
 
     public static void NotEnough(CurrencyCostBundle cost) => NotEnough(CurrencyManager.GetFirstMissingCurrency(cost));
 
+    public static void OpenCrates() => StoreManager.OpenCrates();
+
     /// <summary>The first toasts are in the order of the currencies.</summary>
     public static InfoToast.ToastId ToastFor(CurrencyType currency) =>
         currency is CurrencyType.Gold or CurrencyType.Gem or CurrencyType.Token ? (InfoToast.ToastId)(int)currency : InfoToast.ToastId.NotEnoughCash;

@@ -6,6 +6,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Menus.Main;
 
@@ -21,6 +22,7 @@ public static class MainMenuPanel
         PlacesBoard.Build(screen);
         StageCarCard.Build(screen);
         SocialFollowRewardButtons.Build(screen);
+        FriendListManager.Build(screen);
         AddDrive(screen);
         screen.Hints((Hint.Confirm, "Drive"), (new("TAB", "Y"), "Next car"), (new("R", "RT"), "Rev"));
     }

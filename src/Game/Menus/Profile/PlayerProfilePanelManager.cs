@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -15,11 +16,12 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Menus.Profile;
 
 /// <summary>The player, and what the roads have seen of him.</summary>
-public sealed class PlayerProfilePanelManager : Component
+public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHandler
 {
     const int LongestName = 16;
 
-    [Needed] public SceneObject mainProfilePanel = null!, changeNamePanel = null!;
+    [Needed] public SceneObject mainProfilePanel = null!, changeNamePanel = null!, AchievementsPanel = null!;
+    [Needed] public Text AchievementCount = null!;
     [Needed] public Text playerNameText = null!, playerLevelText = null!;
     [Needed] public Avatar playerAvatarImage = null!;
     [Needed] public LaneLine LevelProgress = null!;
@@ -37,6 +39,7 @@ public sealed class PlayerProfilePanelManager : Component
             profile.AddPlayer(sheet);
             profile.AddFigures(sheet.Column(16, "Main"));
             profile.AddNewName(sheet.Column(16, "New name"));
+            profile.AddAchievements(sheet.Column(16, "Achievements"));
         });
     }
 
@@ -69,6 +72,11 @@ public sealed class PlayerProfilePanelManager : Component
         totalDriftDistanceText = AddBest(sheet, Icons.Steering, "Total Drift Distance");
         carsOwnedText = AddBest(sheet, Icons.Garage, "Cars Owned");
         sheet.Spring();
+        var achievements = sheet.Pressable("Achievements", PressGround.Card, 14).AsRow();
+        achievements.Clicked += () => Show(AchievementsPanel);
+        achievements.Area.Icon(Icons.Trophy, 20, Ink.Gold);
+        achievements.Area.Text("Achievements", Letters.BodyBold).Area.Grow = 1;
+        AchievementCount = achievements.Area.Text("", Letters.LabelBold, Ink.Soft);
         editProfileButton = sheet.Button("Edit profile", Icons.Edit);
         editProfileButton.Area.SizeDelta = new(0, 52);
     }
@@ -107,6 +115,12 @@ public sealed class PlayerProfilePanelManager : Component
         (approveUsernameChangeButton.Area.SizeDelta, approveUsernameChangeButton.Area.Grow) = (new(0, 52), 1);
     }
 
+    void AddAchievements(Area sheet)
+    {
+        (AchievementsPanel, sheet.Grow) = (sheet.Object, 1);
+        AchievementsPanelManager.Build(sheet);
+    }
+
     protected override void Created()
     {
         editProfileButton.Clicked += RequestEditProfile;
@@ -121,20 +135,30 @@ public sealed class PlayerProfilePanelManager : Component
         UpdateProfileUI();
     }
 
-    public void ShowMainProfilePanel() => Show(isChangingName: false);
+    public void ShowMainProfilePanel() => Show(mainProfilePanel);
 
     public void ShowChangeNamePanel()
     {
-        Show(isChangingName: true);
+        Show(changeNamePanel);
         newUsernameInput.SetWithoutNotifying(UserDetails.Instance?.Account.Username);
         newUsernameInput.BeginWriting();
     }
 
-    void Show(bool isChangingName)
+    void Show(SceneObject page)
     {
-        mainProfilePanel.SetActive(!isChangingName);
-        changeNamePanel.SetActive(isChangingName);
-        openChangeNamePanelButton.Object.SetActive(!isChangingName);
+        foreach (var each in (SceneObject[])[mainProfilePanel, changeNamePanel, AchievementsPanel]) each.SetActive(each == page);
+        openChangeNamePanelButton.Object.SetActive(page == mainProfilePanel);
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButton();
+    }
+
+    public bool HasInternalBack => AchievementsPanel.IsActive;
+    public string InternalBackLabel => "Profile";
+
+    public bool HandleBackButton()
+    {
+        if (!HasInternalBack) return false;
+        ShowMainProfilePanel();
+        return true;
     }
 
     public void RequestEditProfile()
@@ -156,6 +180,8 @@ public sealed class PlayerProfilePanelManager : Component
         if (References.ProfilePictureDatabase?.GetSpriteOrDefault(details.SelectedProfilePictureId) is { } picture) playerAvatarImage.Picture = picture;
         playerLevelText.Content = $"Lvl {ProgressionManager.GetLevelForXp(details.Progress.Xp)}";
         LevelProgress.Part = ProgressionManager.GetLevelProgress(details.Progress.Xp);
+        var (done, all) = AchievementsPanelManager.CountDone();
+        AchievementCount.Content = $"{done} of {all}";
         if (ProgressionManager.Instance == null || ProgressionManager.Instance.Statistics is not { } seen)
         {
             (playerDistanceText.Content, playerDriveTimeText.Content, playerRaceWinsText.Content) = ("0 KM", "0:00", "0");

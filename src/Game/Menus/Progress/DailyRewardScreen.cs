@@ -16,58 +16,6 @@ namespace Kestrava.Game.Menus.Progress;
 /// <summary>A week of prizes, one a day, and the moment in which one is taken.</summary>
 public static class DailyRewardScreen
 {
-    const int Today = 4;
-    const float LastShare = 2.1f; // how wide the last day's card is
-
-    static readonly Prize[] week =
-    [
-        new(PrizeKind.Cash, 0, "<sprite=0> 2,500"), new(PrizeKind.Cash, 1, "<sprite=0> 5,000"), new(PrizeKind.Gems, 1, "<sprite=2> 3"),
-        new(PrizeKind.Gold, 2, "<sprite=1> 12"), new(PrizeKind.Cash, 3, "<sprite=0> 25,000"), new(PrizeKind.Gems, 2, "<sprite=2> 8"),
-        new(PrizeKind.Car, 0, "Corvane Bruto", "muscle"),
-    ];
-
-    public static void Build(Area screen)
-    {
-        ProgressScreen.Begin(screen, ProgressTab.DailyReward, new("1 ready", "Ready", "3 left"));
-        AddWeek(screen, week, Today, canClaim: true, "16:20:45", () => { });
-    }
-
-    /// <summary>The same over the road.</summary>
-    public static void BuildInPlay(Area screen)
-    {
-        ProgressScreen.Begin(screen, ProgressTab.DailyReward, new("1 ready", "Ready", "3 left"), isOverRoad: true);
-        AddWeek(screen, week, Today, canClaim: true, "16:20:45", () => { });
-    }
-
-    /// <summary>Taken already; the next one opens when the time is over.</summary>
-    public static void BuildClaimed(Area screen)
-    {
-        ProgressScreen.Begin(screen, ProgressTab.DailyReward, new("1 ready", "", "3 left"));
-        AddWeek(screen, week, Today, canClaim: false, "16:20:45", () => { });
-    }
-
-    /// <param name="day">counted from 1: the one to claim, or the last one that was</param>
-    public static Button AddWeek(Area screen, IReadOnlyList<Prize> days, int day, bool canClaim, string left, Action claim)
-    {
-        int claimed = canClaim ? day - 1 : day;
-        string line = canClaim ? "Your streak holds. Take today's reward." : "Come back tomorrow to keep your streak.";
-        var (row, _, _) = ProgressScreen.AddHead(screen, $"Day {day} of {days.Count}", line);
-        ProgressScreen.AddTimer(row, left);
-        var button = row.MainButton("Claim", Icons.Gift, Hint.Confirm);
-        (button.IsInteractable, button.Area.SizeDelta) = (canClaim, new(196, 52));
-        button.Clicked += claim;
-        ProgressScreen.AddLane(screen, claimed, [.. days.Select((_, i) => Share(i))]);
-        var cards = ProgressScreen.AddCards(screen);
-        for (int i = 0; i < days.Count; i++)
-        {
-            var state = i < claimed ? PrizeState.Claimed : i == claimed && canClaim ? PrizeState.Next : PrizeState.Locked;
-            cards.PrizeCard(days[i], $"Day {i + 1}", state, Share(i)).SizeDelta = new(Share(i), 172);
-        }
-        return button;
-
-        float Share(int i) => i == days.Count - 1 ? LastShare : 1;
-    }
-
     // ---- the claim, in three steps
 
     /// <summary>Everything else goes, and the car's headlights come on.</summary>
@@ -102,7 +50,7 @@ public static class DailyRewardScreen
         screen.Object.Add<FocusPanel>();
         screen.Wallet(1_284_500, 332, 85);
         AddTitle(screen, "Day 4", "+12 <sprite=1>");
-        AddTomorrow(screen, week[Today], Today, () => { });
+        AddTomorrow(screen, new(PrizeKind.Cash, 3, "<sprite=0> 25,000"), 4, () => { });
     }
 
     public static (Text Title, Text Amount) AddTitle(Area screen, string day, string amount)

@@ -1,10 +1,12 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Scenes.Workbench.Screens;
 using SkiaSharp;
 
@@ -15,7 +17,24 @@ public enum PrizeKind { Cash, Gold, Gems, Crate, Part, Car }
 public enum PrizeState { Locked, Next, Claimed, Won }
 
 /// <summary>Something to win: what it looks like, how much of it (0 to 3), and the text below it.</summary>
-public readonly record struct Prize(PrizeKind Kind, int Size, string Amount, string Id = "");
+public readonly record struct Prize(PrizeKind Kind, int Size, string Amount, string Id = "")
+{
+    // from these amounts on there are more bundles, bars and stones to see
+    static readonly int[] cashSizes = [4000, 12000, 30000], goldSizes = [8, 20, 50], gemSizes = [3, 8, 20];
+
+    public static Prize Of(ProgressionReward reward)
+    {
+        string text = reward.ToInlineText();
+        if (reward is { rewardType: ProgressionRewardType.StoreItem, storeItem: { } item })
+            return item.category == StoreCategory.Car ? new(PrizeKind.Car, 0, text, item.id["Car/".Length..])
+                : new(PrizeKind.Part, 0, text, item.id.Replace('/', '_').ToLowerInvariant());
+        return reward.Gem > 0 ? new(PrizeKind.Gems, SizeOf(reward.Gem, gemSizes), text)
+            : reward.Gold > 0 ? new(PrizeKind.Gold, SizeOf(reward.Gold, goldSizes), text)
+            : new(PrizeKind.Cash, SizeOf(reward.Cash, cashSizes), text);
+
+        static int SizeOf(int amount, int[] steps) => steps.Count(step => amount >= step);
+    }
+}
 
 public static class PrizeCards
 {

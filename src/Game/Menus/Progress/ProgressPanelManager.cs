@@ -1,18 +1,146 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Menus.Main;
+using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>Tasks, the reward of the day, and what is paid for watching.</summary>
+/// <summary>Tasks, the reward of the day, and what is paid for watching: three places, in the menu and over the road.</summary>
 public sealed class ProgressPanelManager : Component
 {
     public enum Tab { Tasks, DailyReward, Watch }
 
+    [Needed] public SceneObject progressPanelRoot = null!, categoryPanel = null!;
+    [Needed] public SceneObject GameHead = null!; // in the menu the frame has its own
+    [Needed] public SceneObject[] TabPanels = null!;
+    [Needed] public PlaceLook[] Places = null!;
+    public Tab defaultTab = Tab.Tasks;
+
+    Tab _currentTab;
+
     public static ProgressPanelManager? Instance { get; private set; }
+
+    public static void Build(Area screen)
+    {
+        var head = BuildGameHead(screen);
+        AddShades(screen);
+        SceneObject[] tabs = [Page<DailyTasksPanelManager>("Tasks"), Page<DailyRewardPanelManager>("Daily reward"), Page<WatchRewardsPanelManager>("Watch")];
+        var places = screen.Column(2, "Places").Hang(At.TopLeft, 296, x: Surfaces.Margin, y: 96);
+        screen.Object.Add<ProgressPanelManager>(panel =>
+        {
+            (panel.progressPanelRoot, panel.GameHead, panel.categoryPanel, panel.TabPanels) = (screen.Object, head, places.Object, tabs);
+            panel.Places =
+            [
+                places.Place("Tasks", Icons.Tasks, panel.ShowTasks), places.Place("Daily reward", Icons.Gift, panel.ShowDailyReward),
+                places.Place("Watch", Icons.Watch, panel.ShowWatch),
+            ];
+        });
+
+        SceneObject Page<T>(string name) where T : ProgressPage, new()
+        {
+            var page = screen.Child<T>(name).Object;
+            Area.Of(page).Fill();
+            page.SetActive(false);
+            return page;
+        }
+    }
+
+    static SceneObject BuildGameHead(Area screen)
+    {
+        var head = screen.Child("On the road").Fill();
+        head.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
+        head.Text("Progress", Letters.Title).Area.Hang(At.TopLeft, 0, 40, Surfaces.Margin + 118, 28);
+        var wallet = head.Row(24, name: "Wallet").Hang(At.TopRight, 0, 40, Surfaces.Margin, 28);
+        for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++)
+        {
+            var text = wallet.Text("", Letters.BodyBold);
+            text.Object.Add<BalanceText>(balance => (balance.Text, balance.Currency) = (text, currency));
+        }
+        return head.Object;
+    }
+
+    static void AddShades(Area screen)
+    {
+        var left = screen.Child<Shade>();
+        (left.From, left.Strength) = (At.Left, 0.8f);
+        left.Area.Pillar(0, 400);
+        var below = screen.Child<Shade>();
+        (below.From, below.Strength) = (At.Bottom, 0.8f);
+        below.Area.Band(0, 330);
+    }
 
     protected override void Created()
     {
-        if (Instance == null) Instance = this;
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
     }
 
-    public void ShowTab(Tab tab, bool showCategory) { }
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    protected override void Enabled() => GameHead.SetActive(!GameState.IsInMenu);
+
+    /// <summary>An advert that comes after the panel was left is not shown.</summary>
+    protected override void Disabled()
+    {
+        AdsManager.CancelRewardedWaitIfAny(WatchRewardsPanelManager.Placement);
+        AdsManager.CancelRewardedWaitIfAny(DailyTasksPanelManager.Placement);
+    }
+
+    // ---- the three places
+
+    public void ShowTab(Tab tab, bool showCategory)
+    {
+        _currentTab = tab;
+        progressPanelRoot.SetActive(true);
+        categoryPanel.SetActive(showCategory);
+        for (int i = 0; i < TabPanels.Length; i++)
+        {
+            TabPanels[i].SetActive(i == (int)tab);
+            Places[i].IsHere = i == (int)tab;
+        }
+    }
+
+    public void ShowDefaultTab() => ShowTab(defaultTab, showCategory: true);
+    public void ShowTasks() => ShowTab(Tab.Tasks, showCategory: true);
+    public void ShowDailyReward() => ShowTab(Tab.DailyReward, showCategory: true);
+    public void ShowWatch() => ShowTab(Tab.Watch, showCategory: true);
+
+    /// <summary>Back to where one came from.</summary>
+    public void CloseFromCurrentContext()
+    {
+        if (!GameState.IsInMenu) CanvasElementsManager.Instance!.CloseProgressPanel();
+        else if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoToMainMenu();
+    }
+
+    // ---- what waits behind each
+
+    protected override void Frame()
+    {
+        if (DailyTasksManager.Instance is DailyTasksManager tasks && tasks != null) Tell(Tab.Tasks, CountClaims(tasks), "ready");
+        if (DailyRewardsManager.Instance is DailyRewardsManager days && days != null)
+            (Places[1].Figure, Places[1].Calls) = days.HasAnyClaimableReward ? ("Ready", true) : ("", false);
+        if (WatchRewardsManager.Instance is WatchRewardsManager adverts && adverts != null)
+            Tell(Tab.Watch, adverts.CurrentRewardCount - adverts.ClaimedCount, "left");
+    }
+
+    static int CountClaims(DailyTasksManager tasks)
+    {
+        int ready = tasks.CanClaimBonus ? 1 : 0;
+        for (int i = 0; i < tasks.TotalTaskSlots; i++)
+            if (tasks.GetSlot(i) is { IsCompleted: true, IsClaimed: false }) ready++;
+        return ready;
+    }
+
+    void Tell(Tab tab, int count, string word) =>
+        (Places[(int)tab].Figure, Places[(int)tab].Calls) = (count > 0 ? $"{count} {word}" : "", tab == Tab.Tasks && count > 0);
 }

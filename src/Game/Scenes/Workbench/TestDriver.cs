@@ -36,7 +36,7 @@ public sealed class TestDriver : Component
     {
         var spawned = RoomRunner.Spawn(CarTemplate.NameOf(models.Cars[model]!.carId), made =>
         {
-            made.Get<VehicleManager>()!.OwnerUserId = User;
+            made.Get<VehicleManager>()!.VehicleOwnerUserId = User;
             made.Transform.SetPose(place, rotation);
         });
         car = spawned.Get<CarManager>()!;

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Menus.Loading;
-using Kestrava.Game.Social;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
 

@@ -1,41 +1,139 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Vehicles.Intangibility;
 
-/// <summary>Makes somebody who has just arrived a ghost: he drives on the ground, but through cars and people.</summary>
+/// <summary>A car or somebody on foot: whoever simulates it decides whether it is a ghost, and every peer lets it be one.</summary>
+public interface IGhost
+{
+    bool IsIntangible { get; set; }
+
+    /// <summary>People in cars are none of their own.</summary>
+    bool CanHaunt { get; }
+}
+
+/// <summary>
+/// Ghosts drive and walk on the ground, but through cars and people: whoever has just arrived, and whoever stands where nobody shall be hit. One
+/// remains a ghost as long as any reason holds, and after that until nobody is inside him.
+/// </summary>
 public static class IntangibilityUtility
 {
-    static readonly Dictionary<NetworkedComponent, int> phases = [];
+    public const int ManualRequestSourceId = int.MinValue;
+    const float DefaultProbeGraceSeconds = 0.15f;
+
+    sealed class IntangibilityState
+    {
+        public readonly HashSet<int> activeSourceIds = [];
+        public int phaseRequestId; // 0: no phase keeps him a ghost
+
+        public bool ShouldBeIntangible => phaseRequestId != 0 || activeSourceIds.Count > 0;
+    }
+
+    static int lastPhaseRequestId;
+    static readonly Dictionary<NetworkedComponent, IntangibilityState> states = [];
     static readonly List<Collider> solids = new(16);
+    static readonly Collider[] overlapHits = new Collider[24];
 
     public static int IntangibleMask { get; } = Layers.Mask("Car", "Character", "Paint", "LicensePlate", "Window", "Ignore Raycast");
 
-    public static void RequestPhaseFor(VehicleManager vehicle, float minDuration, float graceSeconds) => Begin(vehicle, minDuration + graceSeconds);
-    public static void RequestPhaseFor(CharacterManager character, float minDuration, float graceSeconds) => Begin(character, minDuration + graceSeconds);
+    // ---- reasons; only who simulates the owner has any
 
-    static void Begin(NetworkedComponent owner, float seconds)
+    /// <summary>For at least so long, and then until nothing overlaps him for the grace.</summary>
+    public static void RequestPhaseFor(NetworkedComponent owner, float minDuration, float graceSeconds)
     {
-        if (owner.HasStateAuthority) owner.StartRoutine(HauntFor(owner, seconds));
+        if (CanUse(owner)) StartPhase(owner, StateOf(owner), minDuration, graceSeconds);
     }
 
-    static IEnumerator<Wait> HauntFor(NetworkedComponent owner, float seconds)
+    public static void SetIntangibleNow(NetworkedComponent owner, bool on) => SetSource(owner, ManualRequestSourceId, on);
+    public static void AddIntangibilitySource(NetworkedComponent owner, Component source) => SetSource(owner, source.Id, true);
+    public static void RemoveIntangibilitySource(NetworkedComponent owner, Component source) => SetSource(owner, source.Id, false);
+
+    static void SetSource(NetworkedComponent owner, int source, bool isActive)
     {
-        int phase = phases[owner] = phases.GetValueOrDefault(owner) + 1;
-        ApplyLocal(owner, true);
-        yield return Wait.Seconds(seconds);
-        if (phases.GetValueOrDefault(owner) != phase) yield break;
-        phases.Remove(owner);
+        if (!CanUse(owner)) return;
+        var state = StateOf(owner);
+        if (isActive) state.activeSourceIds.Add(source);
+        else state.activeSourceIds.Remove(source);
+        if (!isActive && !state.ShouldBeIntangible && HasActorOverlap(owner)) StartPhase(owner, state, 0, DefaultProbeGraceSeconds);
+        else Resolve(owner, state);
+    }
+
+    /// <summary>No reason counts any more.</summary>
+    public static void ClearIntangibility(NetworkedComponent owner)
+    {
+        if (states.Remove(owner, out var state)) state.phaseRequestId = 0;
+        if (!owner.HasStateAuthority) return;
+        if (((IGhost)owner).IsIntangible) ((IGhost)owner).IsIntangible = false;
         ApplyLocal(owner, false);
     }
 
+    static bool CanUse(NetworkedComponent owner) => owner != null && owner.HasStateAuthority && ((IGhost)owner).CanHaunt;
+
+    static IntangibilityState StateOf(NetworkedComponent owner) => states.TryGetValue(owner, out var state) ? state : states[owner] = new();
+
+    static void StartPhase(NetworkedComponent owner, IntangibilityState state, float minDuration, float graceSeconds)
+    {
+        state.phaseRequestId = ++lastPhaseRequestId;
+        Resolve(owner, state);
+        owner.StartRoutine(Haunt(owner, state, minDuration, graceSeconds));
+    }
+
+    /// <summary>A later request takes over. However this one ends, he is no ghost because of it any more.</summary>
+    static IEnumerator<Wait> Haunt(NetworkedComponent owner, IntangibilityState state, float minDuration, float graceSeconds)
+    {
+        int request = state.phaseRequestId;
+        try
+        {
+            yield return Wait.Seconds(minDuration);
+            while (state.phaseRequestId == request && CanUse(owner))
+            {
+                bool wasClear = !HasActorOverlap(owner);
+                yield return wasClear ? Wait.Seconds(graceSeconds) : Wait.NextFrame;
+                if (wasClear && !HasActorOverlap(owner)) break;
+            }
+        }
+        finally
+        {
+            if (state.phaseRequestId == request)
+            {
+                state.phaseRequestId = 0;
+                Resolve(owner, state);
+            }
+        }
+    }
+
+    static void Resolve(NetworkedComponent owner, IntangibilityState state)
+    {
+        bool isGhost = state.ShouldBeIntangible;
+        if (!isGhost) states.Remove(owner);
+        if (!CanUse(owner)) return;
+        if (((IGhost)owner).IsIntangible != isGhost) ((IGhost)owner).IsIntangible = isGhost;
+        ApplyLocal(owner, isGhost);
+    }
+
+    // ---- what it means, on every peer
+
     public static void ApplyLocal(NetworkedComponent owner, bool on)
     {
+        int excluded = on && ((IGhost)owner).CanHaunt ? IntangibleMask : 0;
         GroundedPlacementUtility.TryGetColliderBounds(owner.Object, solids, out _);
-        foreach (var solid in solids) solid.ExcludedLayers = on ? IntangibleMask : 0;
+        foreach (var solid in solids) solid.ExcludedLayers = excluded;
     }
+
+    /// <summary>Another car or person is where he is.</summary>
+    public static bool HasActorOverlap(NetworkedComponent owner)
+    {
+        if (!GroundedPlacementUtility.TryGetColliderBounds(owner.Object, solids, out var bounds)) return false;
+        int count = PhysicsWorld.OverlapBox(bounds.Center, bounds.Size / 2, Quaternion.Identity, overlapHits, IntangibleMask);
+        for (int i = 0; i < count; i++)
+            if (!solids.Contains(overlapHits[i])) return true;
+        return false;
+    }
+
+    static IntangibilityUtility() => Statics.ResetWith(states.Clear);
 }

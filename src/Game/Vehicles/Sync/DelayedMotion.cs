@@ -23,6 +23,7 @@ public sealed class DelayedMotion
     const double DelaySettles = 1; // s
 
     const double LongestGuess = 0.08; // s past the newest snapshot; then the body waits there
+    const double LongestRoll = 1; // s without any owner
     const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
 
     const float MistakeFades = 0.1f; // s
@@ -32,7 +33,7 @@ public sealed class DelayedMotion
     readonly JitterTracker arrivals = new(Remembered);
     Snapshot shown;
     double journey, firstArrival, lastArrival, lastSound;
-    double delay, lastShown = double.NaN;
+    double delay, rollsUntil, lastShown = double.NaN;
 
     public bool HasHeard => heard.Count > 0;
 
@@ -47,6 +48,14 @@ public sealed class DelayedMotion
         heard.Clear();
         arrivals.Reset();
         lastShown = double.NaN;
+    }
+
+    /// <summary>Somebody else drives the body now, from where it is.</summary>
+    public void ChangeOwner(in Snapshot body, double now)
+    {
+        heard.Clear();
+        arrivals.Reset();
+        (shown, lastShown, rollsUntil) = (body, now, now + LongestRoll);
     }
 
     public void Hear(in NetSnapshot net, Vector3 position, double now)
@@ -76,6 +85,11 @@ public sealed class DelayedMotion
     public Snapshot At(double now)
     {
         float passed = IsNew ? 0 : (float)(now - lastShown);
+        if (!HasHeard)
+        {
+            lastShown = now;
+            return now < rollsUntil ? shown = GoOn(shown, passed) : shown;
+        }
         double most = double.Lerp(MostDelayAtRest, MostDelayAtSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
         double wished = Math.Clamp(Math.Max(arrivals.Mean, TickLength) + 2 * arrivals.Deviation, LeastDelay, most);
         delay = IsNew ? wished : delay + (wished - delay) * (1 - Math.Exp(-passed / DelaySettles));

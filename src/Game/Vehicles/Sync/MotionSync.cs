@@ -25,6 +25,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     readonly DelayedMotion motion = new();
     double lastWritten;
     byte jumps;
+    (Vector3 Straight, Vector3 Turning) lastVelocity;
 
     static int Tick => (int)Math.Round(Clock.FixedTime / Clock.FixedStep);
 
@@ -71,20 +72,31 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         if (net.Jumps != jumps) motion.Reset();
         jumps = net.Jumps;
         motion.Hear(net, WorldOriginManager.LocalFromWorld(net.WorldPosition(WorldOriginManager.CellSize)), Clock.FixedTime);
-        if (!motion.IsNew) return;
+        if (!motion.IsNew || !IsEnabled) return;
         var first = motion.At(Clock.FixedTime);
         body.Teleport(first.Position, first.Rotation);
     }
 
     protected override void PhysicsStep()
     {
-        if (!HasSpawned || HasStateAuthority || !motion.HasHeard) return;
+        if (!HasSpawned || HasStateAuthority || motion.IsNew && !motion.HasHeard) return;
         var shown = motion.At(Clock.FixedTime);
         Transform.SetPose(shown.Position, shown.Rotation);
     }
 
-    /// <summary>Each owner counts his own time, so what the last one said is no beginning for the next.</summary>
-    protected override void AuthorityChanged() => motion.Reset();
+    /// <summary>Each owner counts his own time. Until the next one is heard, the body goes on as everybody saw it go.</summary>
+    protected override void AuthorityChanged()
+    {
+        lastVelocity = (body.Velocity, body.AngularVelocity);
+        motion.ChangeOwner(new() { Position = Transform.Position, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity },
+            Clock.FixedTime);
+    }
+
+    /// <summary>This peer simulates the body now: it is as fast as it was.</summary>
+    public void GoOn()
+    {
+        if (!body.IsKinematic) (body.Velocity, body.AngularVelocity) = lastVelocity;
+    }
 
     protected override void Enabled() => WorldOriginManager.Subscribe(this);
     protected override void Disabled() => WorldOriginManager.Unsubscribe(this);

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -97,16 +98,26 @@ public sealed partial class GameSpawner : Component
             return;
         }
         var request = BuildSpawnRequest();
+        var reading = ReadCar(request.SelectedOwnedCarKey); // while the ground is looked for
         var placement = await ResolveSpawnPlacementAsync(attempt);
+        await reading;
         if (!placement.IsValid)
         {
             AbortToMenu("Could not resolve any grounded spawn placement near the selected spawn anchor.");
             return;
         }
         var character = SpawnCharacter(placement.PositionWorld, placement.Rotation, request);
-        if (request.StartsInVehicle && TrySpawnInVehicle(character, placement.PositionWorld, placement.Rotation, request)) return;
-        ActivateOnFootCamera(character);
+        if (character == null)
+        {
+            AbortToMenu($"Failed to spawn local character for player {RoomRunner.LocalPlayer}.");
+            return;
+        }
+        if (request.StartsInVehicle && await TrySpawnInVehicleAsync(character, placement.PositionWorld, placement.Rotation, request.SelectedOwnedCarKey)) return;
+        await FinalizeOnFootSpawnAsync(character);
     }
+
+    static Task ReadCar(string key) => CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _) && CarContent.HasCar(model)
+        ? Task.Run(() => CarContent.Car(model)) : Task.CompletedTask;
 
     static SpawnRequest BuildSpawnRequest()
     {
@@ -114,28 +125,55 @@ public sealed partial class GameSpawner : Component
         return new(details, Math.Max(details?.SelectedCharacterModelId ?? 1, 1), details?.SelectedOwnedCarKey ?? "");
     }
 
-    static CharacterManager SpawnCharacter(Vector3 positionWorld, Quaternion rotation, SpawnRequest request)
+    /// <summary>Nobody sees him before he has settled down.</summary>
+    static CharacterManager? SpawnCharacter(Vector3 positionWorld, Quaternion rotation, SpawnRequest request)
     {
-        var character = CharacterTemplate.Spawn(request.CharacterModelId, request.UserDetails);
-        character.Transform.SetPose(WorldOriginManager.LocalFromWorld(positionWorld), rotation);
-        return character;
+        try
+        {
+            var character = CharacterTemplate.Spawn(request.CharacterModelId, request.UserDetails);
+            character.Transform.SetPose(WorldOriginManager.LocalFromWorld(positionWorld), rotation);
+            return character;
+        }
+        catch (Exception fault)
+        {
+            GameLog.Error($"[GameSpawner] Failed to spawn player for {RoomRunner.LocalPlayer}: {fault}");
+            return null;
+        }
     }
 
-    bool TrySpawnInVehicle(CharacterManager character, Vector3 positionWorld, Quaternion rotation, SpawnRequest request)
+    /// <summary>False when he has to walk instead.</summary>
+    async Task<bool> TrySpawnInVehicleAsync(CharacterManager character, Vector3 positionWorld, Quaternion rotation, string key)
     {
-        var car = SpawnSelectedVehicle(positionWorld, rotation, request.SelectedOwnedCarKey);
+        var car = SpawnSelectedVehicle(positionWorld, rotation, key);
         if (car == null)
         {
-            GameLog.Warn($"[GameSpawner] Owned vehicle '{request.SelectedOwnedCarKey}' failed to spawn for {character.Object.Name}. Falling back to on-foot spawn.");
+            GameLog.Warn($"[GameSpawner] Owned vehicle '{key}' failed to spawn for {character.Name}. Falling back to on-foot spawn.");
             return false;
         }
         References.SetOwnedVehicle(car);
-        References.SetCurrentVehicle(car);
-        car.EnableLocalDriverMode();
-        character.Sit(car);
-        CameraManager.Instance!.SetCurrentVehicle(car, isDriver: true);
+        if (!car.HasRuntimeStateAuthority || !character.EnterVehicle(car, VehicleManager.DriverSeatIndex))
+        {
+            GameLog.Warn($"[GameSpawner] EnterVehicle failed for {character.Name} into {car.Name}. Falling back to on-foot spawn.");
+            AbortOwnedVehicleSpawn(car);
+            return false;
+        }
         if (vehicleSpawnIntangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(car, vehicleSpawnIntangibleSeconds, GhostGrace);
-        return true;
+        if (!await WaitForCharacter(character)) return true; // on the way to the menu
+        if (await WaitForSeatAndCar(character, car))
+        {
+            RevealSpawnedCharacter(character);
+            return true;
+        }
+        GameLog.Warn($"[GameSpawner] Vehicle entry did not complete for {character.Name}. Falling back to on-foot spawn.");
+        character.ExitVehicle();
+        AbortOwnedVehicleSpawn(car);
+        return false;
+    }
+
+    static void AbortOwnedVehicleSpawn(VehicleManager car)
+    {
+        if (References.OwnedVehicle.VehicleManager == car) References.SetOwnedVehicle(null);
+        car.DespawnWithOccupantCleanup();
     }
 
     /// <summary>On its wheels, with the values that the player has saved.</summary>
@@ -145,20 +183,58 @@ public sealed partial class GameSpawner : Component
         CarRegistryHolder.Registry!.TryGetCarById(model, out var data);
         var standing = VehicleSpawnHeightUtility.ComputeSpawnPosition(data, WorldOriginManager.LocalFromWorld(positionWorld), rotation);
         var spawned = WorldSpawn.SpawnWorld(CarTemplate.NameOf(model), WorldOriginManager.WorldFromLocal(standing), rotation, RoomRunner.LocalPlayer,
-            car => car.Get<VehicleManager>()!.OwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
+            car => car.Get<VehicleManager>()!.VehicleOwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
         var values = spawned.Get<CarValuesManager>()!;
         values.ownedCarKey = key;
         values.InitializeCar();
         return spawned.Get<VehicleManager>();
     }
 
-    public static void ActivateOnFootCamera(CharacterManager character)
+    async Task FinalizeOnFootSpawnAsync(CharacterManager character)
+    {
+        if (!await WaitForCharacter(character)) return;
+        if (vehicleSpawnIntangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(character, vehicleSpawnIntangibleSeconds, GhostGrace);
+        RevealSpawnedCharacter(character);
+        ActivateOnFootCamera(character);
+    }
+
+    static void RevealSpawnedCharacter(CharacterManager character)
     {
         character.SetCharacterVisibleState(true);
+        character.playerVehicleStateManager.ApplyState(character.playerVehicleStateManager.CurrentState, force: true);
+    }
+
+    public static void ActivateOnFootCamera(CharacterManager character)
+    {
         if (CameraManager.Instance != null) CameraManager.Instance.SetCharacterMode(character.Transform, character.localCharacterController, 0);
     }
 
     // ---- waiting
+
+    /// <summary>Without a body there is nobody to play: then the game goes back to the menu.</summary>
+    async Task<bool> WaitForCharacter(CharacterManager character)
+    {
+        if (await WaitUntilAsync(() => character.characterVisualSwapper!.IsContentLoaded, spawnReadyTimeoutSeconds)) return true;
+        AbortToMenu($"Local character {character.Name} did not finish loading in time.");
+        return false;
+    }
+
+    /// <summary>The seat decides; a car that takes longer to dress is entered all the same.</summary>
+    async Task<bool> WaitForSeatAndCar(CharacterManager character, VehicleManager car)
+    {
+        var seated = WaitUntilAsync(() => character.HasAppliedVehicleSeatPresentation(car, VehicleManager.DriverSeatIndex), spawnReadyTimeoutSeconds);
+        var dressed = WaitUntilAsync(() => IsDressed(car), spawnReadyTimeoutSeconds);
+        await Task.WhenAll(seated, dressed);
+        if (!seated.Result) GameLog.Warn($"[GameSpawner] Timed out waiting for seat assignment on {car.Name}.");
+        if (!dressed.Result) GameLog.Warn($"[GameSpawner] Timed out waiting for vehicle visuals on {car.Name}. Revealing player anyway.");
+        return seated.Result;
+    }
+
+    static bool IsDressed(VehicleManager car)
+    {
+        var loader = car.carManager!.carContentLoader;
+        return loader == null || loader.IsContentLoaded && !loader.IsVisualSuppressed;
+    }
 
     /// <summary>Asks once a frame; false when it takes longer, in real seconds.</summary>
     async Task<bool> WaitUntilAsync(Func<bool> predicate, float timeoutSeconds)

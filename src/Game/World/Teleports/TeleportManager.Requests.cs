@@ -5,6 +5,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -162,5 +163,7 @@ public sealed partial class TeleportManager
         (worldPosition, rotation) = (WorldOriginManager.WorldFromLocal(at.Position), Maths.Euler(0, Maths.ToEuler(at.Rotation).Y, 0));
     }
 
-    static string ResolvePlayerName(PlayerRef player) => "Player";
+    static string ResolvePlayerName(PlayerRef player) =>
+        CharacterManager.FindByPlayerRef(player) is var character && character != null && character.Nickname.Length > 0
+            ? PlayerText.HarmlessName(character.Nickname) : "Player";
 }

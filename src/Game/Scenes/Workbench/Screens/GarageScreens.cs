@@ -22,7 +22,6 @@ public static class GarageScreens
         Backdrops.OnRoad("Market buy", MarketScreens.BuildBuy, "roadster", part: 0.9f, carAt: 0.56f, side: 202);
         Backdrops.OnRoad("Market sell", MarketScreens.BuildSell, "coupe", part: 0.9f, carAt: 0.5f);
         Backdrops.OnRoad("Tags", MarketScreens.BuildTags, "roadster", part: 0.9f, carAt: 0.5f, side: 195);
-        Backdrops.OnRoad("Send money", MarketScreens.BuildSendMoney, "hothatch", part: 0.9f, carAt: 0.17f, side: 200);
         SceneLoader.Register("Screen Showroom", () =>
         {
             Showroom.Build(("electric", "62,000"), ("supercar", "890,000"), ("suv", "36,000"));

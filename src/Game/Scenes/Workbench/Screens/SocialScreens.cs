@@ -15,33 +15,10 @@ public static class SocialScreens
 
     public static void Register()
     {
-        OverCards("progress-tasks", ProgressScreen.BuildTasks);
-        OverCards("progress-tasks-done", ProgressScreen.BuildTasksDone);
-        OverCards("progress-tasks-over", ProgressScreen.BuildTasksOver);
-        OverCards("progress-watch", ProgressScreen.BuildWatch);
-        OverCards("progress-watch-over", ProgressScreen.BuildWatchOver);
-        OverCards("daily-reward", DailyRewardScreen.Build);
-        OverCards("daily-reward-claimed", DailyRewardScreen.BuildClaimed);
-        AmongFriends("friends", FriendsScreen.Build);
-        BesideTheCar("friends-none", FriendsScreen.BuildNone);
-        AmongFriends("friends-requests", FriendsScreen.BuildRequests);
-        BesideTheCar("friends-requests-sent", FriendsScreen.BuildSent);
-        AmongFriends("friends-search", FriendsScreen.BuildSearch);
-        BesideTheCar("friends-search-short", FriendsScreen.BuildSearchShort);
-        Backdrops.OnStage("main-menu-friends", FriendsScreen.BuildInMenu, "trackcoupe", 0.525f);
-        OnRoad("chat-closed", coast, ChatWindow.BuildClosed);
-        OnRoad("chat", coast, ChatWindow.Build);
-        OnRoad("chat-private", coast, ChatWindow.BuildDirect);
-        OnRoad("room-players", avenue, RoomPlayersScreen.Build);
-        OnRoad("player-details", avenue, RoomPlayersScreen.BuildDetails);
-        OnRoad("player-details-waiting", avenue, RoomPlayersScreen.BuildDetailsWaiting);
-        OnRoad("friends-in-play", avenue with { CarAt = 0.69f }, FriendsScreen.BuildInPlay);
-        OnRoad("daily-reward-in-play", avenue with { CarAt = 0.6f, Down = 11, Distance = 7.4f }, DailyRewardScreen.BuildInPlay);
         OnRoad("news-in-play", coast, InboxScreen.BuildInPlay);
         Backdrops.OnStage("news", InboxScreen.Build, "trackcoupe", 0.525f);
         Backdrops.OnStage("news-empty", InboxScreen.BuildEmpty, "trackcoupe", 0.525f);
         OverCards("level-up", LevelUpScreen.Build);
-        BesideTheCar("achievements", AchievementsScreen.Build);
         Backdrops.OnStage("emoji-room", EmojiRoom.Build, null);
         Backdrops.OnStage("daily-claim-1", DailyRewardScreen.BuildLights, null);
         Backdrops.OnStage("daily-claim-2", DailyRewardScreen.BuildLanding, null);
@@ -53,15 +30,6 @@ public static class SocialScreens
         Ride.On(name, moment, screen => screen.Object.Add<AtStart>(start => start.Do = () => build(screen)));
 
     static void BesideTheCar(string name, Action<Area> build) => Backdrops.OnStage(name, build, "trackcoupe", 0.69f);
-
-    /// <summary>Friends have come to see the car.</summary>
-    static void AmongFriends(string name, Action<Area> build) => BesideTheCar(name, screen =>
-    {
-        EmojiRoom.AddPerson(new(2.1f, 0, -0.3f), "person-3.png", 1.82f);
-        EmojiRoom.AddPerson(new(1.5f, 0, -1.3f), "person-1.png", 1.7f);
-        EmojiRoom.AddPerson(new(-0.4f, 0, -2.9f), "person-2.png", 1.78f);
-        build(screen);
-    });
 
     /// <summary>The camera looks lower, so that the car stands above what lies along the lower edge.</summary>
     static void OverCards(string name, Action<Area> build) => Backdrops.OnStage(name, screen =>

@@ -1,0 +1,186 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks.Paint;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Liveries;
+using SkiaSharp;
+using Surface = Kestrava.Engine.Drawing.Surface;
+
+namespace Kestrava.Game.CarLooks.Pictures;
+
+/// <summary>
+/// The picture of everything that can be won or bought, without a background, for cards. It is there at once and empty; soon after, the thing itself
+/// is photographed into it.
+/// </summary>
+public static class ItemPhoto
+{
+    const int Width = 264, Height = 156;
+
+    static readonly Dictionary<string, Texture> known = [];
+    static readonly Queue<Shot> waiting = [];
+
+    /// <param name="Turn">degrees: 0 shows the front, 90 the side</param>
+    /// <param name="Pitch">degrees that the camera looks down</param>
+    readonly record struct Shot(Texture Film, float Turn, float Pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> Pieces, Action<Dictionary<string, Material>>? Paint);
+
+    public static Texture? Of(StoreItem? item) => item is PaintFinishItem paint ? OfPaint(paint.materialType, paints.GetValueOrDefault(paint.materialType, red))
+        : item is { category: StoreCategory.Vinyl } ? VinylSceneController.Vinyls?.vinyls.Find(vinyl => vinyl.store == item) is { } vinyl ? VinylPictures.Of(vinyl) : null
+        : item is not { icon.Length: > 0 } ? null : item.category switch
+    {
+        StoreCategory.Rim => Take(item.icon, 68, 5, () => [(TireShape.At(CarContent.Car("coupe").FrontWheels, 0), Matrix4x4.Identity), Whole(item.icon)]),
+        StoreCategory.BrakeDisc => Take(item.icon, -62, 4, () => [Whole(item.icon)]),
+        StoreCategory.BrakeCaliper => Take(item.icon, -66, 4, () => [Whole(item.icon)]),
+        StoreCategory.Spoiler => Take(item.icon, 150, 14, () => [Whole(item.icon)]),
+        StoreCategory.CarPart => Take(item.icon, item.icon.Contains("hood", StringComparison.Ordinal) ? 30 : 150, 18, () => [Whole(item.icon)]),
+        StoreCategory.StrobeLight or StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)]),
+        StoreCategory.BodyKit => OfKit(item.icon),
+        StoreCategory.Flag or StoreCategory.LicensePlate or StoreCategory.PaintTexture => CarContent.Picture(item.icon),
+        _ => null,
+    };
+
+    static readonly NetworkColor red = new("#B01322");
+    static readonly Dictionary<MaterialType, NetworkColor> paints = []; // as they are shown
+
+    /// <summary>A ball with this finish. There is one picture for each, which takes the colour that was asked for last.</summary>
+    public static Texture OfPaint(MaterialType finish, NetworkColor color)
+    {
+        bool isOther = !paints.TryGetValue(finish, out var shown) || shown != color;
+        paints[finish] = color;
+        return Take($"paint {finish}", 0, 8, () =>
+        {
+            var ball = Solids.Ball(0.5f, 40, Surface.Paint);
+            ball.SubMeshes = [new(CarMaterial.Paint, 0, ball.Indices.Length)];
+            return [(ball, Matrix4x4.Identity)];
+        }, materials =>
+        {
+            materials[CarMaterial.Paint].SetColor("_BaseColor", color.ToColor() with { W = 1 });
+            CarPaintManager.ApplyMaterialTypeProperties(materials[CarMaterial.Paint], finish, color.ToColor());
+        }, isOther);
+    }
+
+    static (Mesh, Matrix4x4) Whole(string part) => (CarContent.Shared(part).Levels[0], Matrix4x4.Identity);
+
+    /// <param name="address">"cars/hatch/front_bumper_1"</param>
+    static Texture OfKit(string address)
+    {
+        string[] path = address.Split('/');
+        int end = path[^1].LastIndexOf('_');
+        string slot = path[^1][..end].Replace('_', ' ');
+        float turn = slot switch { PartName.FrontBumper => 34, PartName.RearBumper => 146, PartName.SideSkirts => 66, _ => 62 };
+        return Take(address, turn, 9, () => [(CarContent.Kit(path[1], slot, int.Parse(path[^1][(end + 1)..])).Levels[0], Matrix4x4.Identity)],
+            static materials => materials[CarMaterial.Fixed].SetColor("_BaseColor", new(0.5f, 0.52f, 0.56f, 1))); // black plastic would not be seen
+    }
+
+    static Texture Take(string name, float turn, float pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> pieces, Action<Dictionary<string, Material>>? paint = null,
+        bool again = false)
+    {
+        if (!known.TryGetValue(name, out var photo) || photo == null) known[name] = photo = new(Width, Height, name: name);
+        else if (!again) return photo;
+        waiting.Enqueue(new(photo, turn, pitch, pieces, paint));
+        if (Photographer.Instance == null) new SceneObject("Photographer").Add<Photographer>();
+        return photo;
+    }
+
+    /// <summary>
+    /// Whatever a list asks for is photographed together: the things stand in rows before one camera, and the picture is cut into cards. Light and
+    /// shadows of the scene are then reckoned once, not for each card.
+    /// </summary>
+    sealed class Photographer : Component
+    {
+        const int Columns = 4, Rows = 4, OwnLayer = 30; // nothing else gets into the picture
+        const float CellWidth = Width / 100f, CellHeight = Height / 100f, Room = 1.08f, Away = 20; // metres
+
+        static readonly Vector3 studio = new(0, 300, 0); // above every scene
+        static readonly Quaternion view = Maths.Euler(0, 180, 0);
+
+        public static Photographer? Instance { get; private set; }
+
+        protected override void Created() => Instance = this;
+        protected override void Started() => StartRoutine(Work());
+
+        /// <summary>The scene ended too soon: whoever asks next has the rest taken again.</summary>
+        protected override void Destroyed()
+        {
+            foreach (var shot in waiting) known.Remove(shot.Film.Name);
+            waiting.Clear();
+        }
+
+        IEnumerator<Wait> Work()
+        {
+            while (waiting.Count > 0)
+            {
+                yield return Wait.EndOfFrame;
+                TakeAll();
+            }
+            Object.Destroy();
+        }
+
+        void TakeAll()
+        {
+            var shots = new List<Shot>();
+            while (shots.Count < Columns * Rows && waiting.TryDequeue(out var shot)) shots.Add(shot);
+            SceneObject[] things = [.. shots.Select(static (shot, cell) => PutUp(shot, CellPlace(cell % Columns, cell / Columns)))];
+            var film = Texture.ForCamera(Columns * Width, Rows * Height, "items");
+            Transform.SetPose(studio + new Vector3(0, 0, Away), view);
+            var camera = Object.Add<Camera>(eye =>
+            {
+                eye.IsEnabled = false;
+                (eye.Target, eye.Background, eye.SeesLayers, eye.OrthographicSize) = (film, Vector4.Zero, 1u << OwnLayer, Rows * CellHeight / 2);
+            });
+            var sky = Sky.Active;
+            var light = sky != null ? sky.OwnLight : null;
+            if (sky != null) sky.OwnLight = Daylight.At(34, -36) with { Fog = 0 };
+            camera.Render();
+            if (sky != null) sky.OwnLight = light;
+            using (var picture = Renderer.Read(film))
+                for (int i = 0; i < shots.Count && picture is not null; i++) Cut(picture, i % Columns, i / Columns, shots[i].Film);
+            foreach (var thing in things) thing.Destroy();
+            camera.Destroy();
+            film.Destroy();
+        }
+
+        static void Cut(SKBitmap picture, int column, int row, Texture card)
+        {
+            using var cell = new SKBitmap();
+            if (picture.ExtractSubset(cell, SKRectI.Create(column * Width, row * Height, Width, Height))) card.Take(cell);
+        }
+
+        /// <summary>As the camera sees them, from the upper left.</summary>
+        static Vector3 CellPlace(int column, int row) =>
+            studio + new Vector3((Columns / 2f - column - 0.5f) * CellWidth, (Rows / 2f - row - 0.5f) * CellHeight, 0);
+
+        static SceneObject PutUp(Shot shot, Vector3 place)
+        {
+            var materials = ShowCar.Materials(CarContent.Car("coupe"));
+            shot.Paint?.Invoke(materials);
+            var mesh = MeshJoin.Join(shot.Film.Name, shot.Pieces());
+            var turn = view * Quaternion.Conjugate(Maths.Euler(shot.Pitch, 180 - shot.Turn, 0));
+            float size = CellHeight / 2 / (HalfHeight(mesh, turn) * Room);
+            var thing = new SceneObject(shot.Film.Name) { Layer = OwnLayer };
+            thing.Transform.SetPose(place - Vector3.Transform(mesh.Bounds.Center * size, turn), turn);
+            thing.Transform.LocalScale = new(size);
+            thing.Add<MeshRenderer>(looks =>
+            {
+                (looks.Mesh, looks.Materials) = (mesh, [.. mesh.SubMeshes.Select(piece => materials[piece.Name])]);
+                looks.CastsShadows = false; // onto its neighbours
+            });
+            return thing;
+        }
+
+        /// <summary>Of a picture that shows all of it.</summary>
+        static float HalfHeight(Mesh mesh, Quaternion turn)
+        {
+            float reach = 0;
+            foreach (var vertex in mesh.Vertices)
+            {
+                var seen = Vector3.Transform(vertex.Position - mesh.Bounds.Center, turn);
+                reach = MathF.Max(reach, MathF.Max(MathF.Abs(seen.X) * Height / Width, MathF.Abs(seen.Y)));
+            }
+            return reach;
+        }
+    }
+}

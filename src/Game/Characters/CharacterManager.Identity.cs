@@ -1,0 +1,55 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Characters;
+
+/// <summary>Whose person it is, and how others find him.</summary>
+public sealed partial class CharacterManager
+{
+    const int MostOwnedCars = 4;
+
+    static readonly List<CharacterManager> live = []; // everybody in the room
+
+    public static CharacterManager? LocalInstance { get; private set; }
+
+    /// <summary>The local player's person is in the room.</summary>
+    public static event Action<CharacterManager>? OnCharacterSpawned;
+
+    /// <summary>Somebody's person is in the room: from now on his user id is known.</summary>
+    public static event Action<PlayerRef, string>? UserIdRegistered;
+
+    [Replicated, Characters(32)] public partial string Nickname { get; private set; }
+    [Replicated] public partial int ProfilePictureId { get; private set; }
+
+    /// <summary>Which of his own cars he has in the room.</summary>
+    [Replicated, Capacity(MostOwnedCars), Characters(32)] public partial ReplicatedArray<string> SpawnedOwnedCarKeys { get; }
+
+    /// <summary>The one that he proved when he entered the room.</summary>
+    public string UserId => HasSpawned ? RoomRunner.UserIdOf(NetworkedObject.InputAuthority) : "";
+
+    public static CharacterManager? FindByUserId(string userId) => userId.Length == 0 ? null : live.Find(person => person.UserId == userId);
+    public static CharacterManager? FindByPlayerRef(PlayerRef player) => player.IsNone ? null : live.Find(person => person.NetworkedObject.InputAuthority == player);
+
+    void WriteIdentity()
+    {
+        if (UserDetails.Instance is not { } details) return;
+        (Nickname, ProfilePictureId) = (details.Account.Username ?? "Unknown", details.SelectedProfilePictureId);
+    }
+
+    public void RegisterSpawnedOwnedCarKey(string ownedCarKey)
+    {
+        int free = -1;
+        for (int i = MostOwnedCars - 1; i >= 0; i--)
+        {
+            if (SpawnedOwnedCarKeys[i] == ownedCarKey) return;
+            if (SpawnedOwnedCarKeys[i].Length == 0) free = i;
+        }
+        if (free >= 0) SpawnedOwnedCarKeys[free] = ownedCarKey;
+    }
+
+    public void RemoveSpawnedOwnedCarKey(string ownedCarKey)
+    {
+        for (int i = 0; i < MostOwnedCars; i++)
+            if (SpawnedOwnedCarKeys[i] == ownedCarKey) SpawnedOwnedCarKeys[i] = "";
+    }
+}

@@ -1,0 +1,282 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Progression;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>
+/// Keeps the tasks of the day in view on the road: tells new ones, says how far the player has come, and pays on the spot. One message at a time;
+/// what is done comes before what is new, and that before what is on its way.
+/// </summary>
+public sealed class DailyTaskHud : HudEntity
+{
+    const int Slots = 3;
+    const float BarSweepSeconds = 0.5f;
+
+    static string? _lastIntroducedTaskSet;
+
+    [Needed] public SceneObject contentRoot = null!, part0 = null!, part1 = null!; // the message, and the reward after it
+    [Needed] public Signboard iconImage = null!, AwardIcon = null!;
+    [Needed] public Text statusText = null!, targetText = null!, awardText = null!;
+    [Needed] public LaneLine barFill = null!;
+    [Needed] public Button claimButton = null!;
+    public float introDelay = 1.5f, messageDuration = 2.5f, rewardDuration = 3; // seconds of real time
+
+    readonly bool[] _slotWasCompleted = new bool[Slots], _progressSlotQueued = new bool[Slots];
+    readonly float[] _lastShownFill = new float[Slots];
+    readonly DailyTaskProgressUpdate[] _latestProgress = new DailyTaskProgressUpdate[Slots];
+    readonly Queue<int> _completedSlotQueue = [], _introSlotQueue = [], _progressSlotQueue = [];
+    Routine? _sequenceRoutine, _introDelayRoutine;
+    int _introCount, _pendingSlotIndex = -1;
+    string? _pendingTaskId;
+
+    static DailyTasksManager? Tasks => DailyTasksManager.Instance != null && DailyTasksManager.Instance.IsRuntimeReady ? DailyTasksManager.Instance : null;
+
+    public static DailyTaskHud Build(Area screen)
+    {
+        var place = screen.In(HudZone.Notice, "Task");
+        var content = place.Column(0, "Content");
+        var message = content.Panel("Message", padding: 12).Row(14);
+        var icon = message.Signboard(Icons.Tasks, Ink.Steel);
+        var words = message.Column(5);
+        words.Grow = 1;
+        var status = words.Text("", Letters.Label, Ink.Soft);
+        var target = words.Text("", Letters.BodyBold);
+        target.Wraps = true;
+        var bar = words.Lane(0, Ink.Ember);
+
+        var reward = content.Panel("Reward", padding: 12).Row(14);
+        var awardIcon = reward.Signboard(Icons.Tasks, Ink.Success);
+        var award = reward.Text("", Letters.Lead);
+        award.Area.Grow = 1;
+        var claim = reward.Button("Claim", kind: ButtonKind.Paper, hint: new("Y", ""));
+        claim.Area.SizeDelta = new(0, 42);
+        claim.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (claim, Key.Y, null));
+        return place.Object.Add<DailyTaskHud>(hud =>
+        {
+            (hud.contentRoot, hud.part0, hud.part1) = (content.Object, message.Object.Parent!, reward.Object.Parent!);
+            (hud.iconImage, hud.statusText, hud.targetText, hud.barFill) = (icon, status, target, bar);
+            (hud.AwardIcon, hud.awardText, hud.claimButton) = (awardIcon, award, claim);
+            (hud.zoneId, hud.priority) = ((int)HudZone.Notice, 1); // who writes or invites comes first
+            content.Object.SetActive(false);
+        });
+    }
+
+    protected override void OnCreated() => claimButton.Clicked += ClaimPending;
+    protected override void OnShow() => contentRoot.SetActive(true);
+
+    protected override void OnHide()
+    {
+        StopRoutine(_sequenceRoutine);
+        _sequenceRoutine = null;
+        contentRoot.SetActive(false);
+    }
+
+    protected override void Enabled()
+    {
+        DailyTasksManager.OnReady += Follow;
+        if (Tasks is DailyTasksManager tasks && tasks != null) Follow(tasks);
+    }
+
+    protected override void Disabled()
+    {
+        DailyTasksManager.OnReady -= Follow;
+        if (DailyTasksManager.Instance != null) Unfollow(DailyTasksManager.Instance);
+        RequestHide();
+        OnHide();
+        StopRoutine(_introDelayRoutine);
+        ClearFeedback();
+    }
+
+    void Follow(DailyTasksManager tasks)
+    {
+        Unfollow(tasks);
+        tasks.OnChanged += HandleChanged;
+        tasks.OnTasksRefreshed += HandleRefreshed;
+        tasks.OnTaskProgressed += HandleProgressed;
+        RememberCompleted(tasks);
+        ScheduleIntro(tasks);
+    }
+
+    void Unfollow(DailyTasksManager tasks)
+    {
+        tasks.OnChanged -= HandleChanged;
+        tasks.OnTasksRefreshed -= HandleRefreshed;
+        tasks.OnTaskProgressed -= HandleProgressed;
+    }
+
+    // ---- what happens to the tasks
+
+    void HandleChanged()
+    {
+        if (Tasks is not DailyTasksManager tasks || tasks == null) return;
+        for (int i = 0; i < Slots; i++)
+            if (tasks.GetSlot(i) is { IsCompleted: true, IsClaimed: false } && !_slotWasCompleted[i]) _completedSlotQueue.Enqueue(i);
+        RememberCompleted(tasks);
+        TryShowNextFeedback();
+    }
+
+    void RememberCompleted(DailyTasksManager tasks)
+    {
+        for (int i = 0; i < Slots; i++) _slotWasCompleted[i] = tasks.GetSlot(i) is { IsCompleted: true };
+    }
+
+    void HandleRefreshed()
+    {
+        if (Tasks is not DailyTasksManager tasks || tasks == null) return;
+        ClearFeedback();
+        RememberCompleted(tasks);
+        ScheduleIntro(tasks);
+    }
+
+    void ClearFeedback()
+    {
+        _completedSlotQueue.Clear();
+        _introSlotQueue.Clear();
+        _progressSlotQueue.Clear();
+        _introCount = 0;
+        Array.Clear(_progressSlotQueued);
+        Array.Clear(_lastShownFill);
+    }
+
+    /// <summary>Of several steps that a task makes while something else is shown, the last one is told.</summary>
+    void HandleProgressed(DailyTaskProgressUpdate update)
+    {
+        _latestProgress[update.SlotIndex] = update;
+        if (!_progressSlotQueued[update.SlotIndex]) _progressSlotQueue.Enqueue(update.SlotIndex);
+        _progressSlotQueued[update.SlotIndex] = true;
+        TryShowNextFeedback();
+    }
+
+    /// <summary>Each set is introduced once in a run of the game.</summary>
+    void ScheduleIntro(DailyTasksManager tasks)
+    {
+        if (string.IsNullOrEmpty(tasks.TaskSetId) || tasks.TaskSetId == _lastIntroducedTaskSet) return;
+        StopRoutine(_introDelayRoutine);
+        _introDelayRoutine = StartRoutine(Introduce(tasks.TaskSetId));
+    }
+
+    IEnumerator<Wait> Introduce(string taskSet)
+    {
+        while (LoadingScreenSingleton.Instance != null && LoadingScreenSingleton.Instance.isVisible) yield return Wait.NextFrame;
+        if (introDelay > 0) yield return Wait.RealSeconds(introDelay);
+        _introDelayRoutine = null;
+        _lastIntroducedTaskSet = taskSet;
+        for (int i = 0; i < Slots; i++)
+            if (Tasks is DailyTasksManager tasks && tasks != null && tasks.GetSlot(i) is { IsCompleted: false }) _introSlotQueue.Enqueue(i);
+        _introCount = _introSlotQueue.Count;
+        TryShowNextFeedback();
+    }
+
+    // ---- one message after the other
+
+    void TryShowNextFeedback()
+    {
+        if (_sequenceRoutine is not null || Tasks is not DailyTasksManager tasks || tasks == null) return;
+        while (_completedSlotQueue.TryDequeue(out int slot))
+            if (TryShowCompleted(tasks, slot)) return;
+        while (_introSlotQueue.TryDequeue(out int slot))
+            if (TryShowIntro(tasks, slot)) return;
+        while (_progressSlotQueue.TryDequeue(out int slot))
+            if (TryShowProgress(tasks, slot)) return;
+    }
+
+    bool TryShowCompleted(DailyTasksManager tasks, int slotIndex)
+    {
+        var slot = tasks.GetSlot(slotIndex);
+        if (slot is not { IsCompleted: true, IsClaimed: false } || !TryDescribe(tasks, slot, out var task, out string body, out var reward)) return false;
+        (_pendingSlotIndex, _pendingTaskId) = (slotIndex, task.Id);
+        awardText.Content = reward.ToInlineText();
+        AwardIcon.Icon = task.Icon!;
+        claimButton.IsInteractable = true;
+        Show(slotIndex, "DAILY TASK COMPLETED!", task, body, 1, showReward: true);
+        return true;
+    }
+
+    bool TryShowIntro(DailyTasksManager tasks, int slotIndex)
+    {
+        var slot = tasks.GetSlot(slotIndex);
+        if (slot is not { IsCompleted: false } || !TryDescribe(tasks, slot, out var task, out string body, out _)) return false;
+        Show(slotIndex, $"TODAY'S TASK {_introCount - _introSlotQueue.Count}/{_introCount}", task, body, tasks.GetTaskProgress(slot));
+        return true;
+    }
+
+    bool TryShowProgress(DailyTasksManager tasks, int slotIndex)
+    {
+        _progressSlotQueued[slotIndex] = false;
+        var (_, task, current, target) = _latestProgress[slotIndex];
+        if (tasks.GetSlot(slotIndex) is not { IsCompleted: false } slot || slot.TaskId != task.Id) return false;
+        Show(slotIndex, "DAILY TASK PROGRESS", task, TaskStatTextFormatter.DescribeProgress(task.Description, task.Stat, current, target), current / target);
+        return true;
+    }
+
+    static bool TryDescribe(DailyTasksManager tasks, ActiveTaskState slot, out ProgressEntry task, out string body, out ProgressionReward reward)
+    {
+        bool isSkill = tasks.TryGetSkillTaskInfo(slot, out var skill, out reward, out float target);
+        if (isSkill) (task, body) = (skill!, TaskStatTextFormatter.ApplyDescriptionPlaceholders(skill!.Description, skill.Stat, target));
+        else if (tasks.TryGetQuickTaskInfo(slot, out var quick, out reward)) (task, body) = (quick!, quick!.Description);
+        else (task, body) = (null!, "");
+        return task is not null;
+    }
+
+    void Show(int slotIndex, string headline, ProgressEntry task, string body, float fillTo, bool showReward = false)
+    {
+        if (!showReward) (_pendingSlotIndex, _pendingTaskId, claimButton.IsInteractable) = (-1, null, false);
+        float fillFrom = _lastShownFill[slotIndex];
+        _lastShownFill[slotIndex] = fillTo;
+        (statusText.Content, statusText.Color) = (headline, showReward ? Ink.Rising : Ink.Soft);
+        (iconImage.Icon, iconImage.Color) = (task.Icon!, showReward ? Ink.Success : Ink.Steel);
+        targetText.Content = body.ToUpperInvariant();
+        barFill.Part = fillFrom;
+        RequestHide();
+        RequestShow();
+        _sequenceRoutine = StartRoutine(Play(fillFrom, fillTo, showReward));
+    }
+
+    IEnumerator<Wait> Play(float fillFrom, float fillTo, bool showReward)
+    {
+        part0.SetActive(true);
+        part1.SetActive(false);
+        for (float elapsed = 0; elapsed < messageDuration; elapsed += Clock.UnscaledFrameTime)
+        {
+            float part = Maths.Clamp01(elapsed / BarSweepSeconds);
+            barFill.Part = Maths.Lerp(fillFrom, fillTo, part * part * (3 - 2 * part));
+            yield return Wait.NextFrame;
+        }
+        barFill.Part = fillTo;
+        if (showReward)
+        {
+            part0.SetActive(false);
+            part1.SetActive(true);
+            yield return Wait.RealSeconds(rewardDuration);
+        }
+        GoOn();
+    }
+
+    void GoOn()
+    {
+        _sequenceRoutine = null;
+        RequestHide();
+        TryShowNextFeedback();
+    }
+
+    /// <summary>No screen opens for it: the player is driving, and sees the money arrive.</summary>
+    void ClaimPending()
+    {
+        if (Tasks is DailyTasksManager tasks && tasks != null && tasks.GetSlot(_pendingSlotIndex)?.TaskId == _pendingTaskId)
+            tasks.TryClaimTask(_pendingSlotIndex);
+        StopRoutine(_sequenceRoutine);
+        GoOn();
+    }
+
+    static DailyTaskHud() => Statics.ResetWith(() => _lastIntroducedTaskSet = null);
+}

@@ -1,0 +1,105 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Liveries;
+
+/// <summary>
+/// The painted skin of a car as it is dressed now, or its panes: which place of the livery lies under a ray, and where on the car a place of the livery
+/// is. Points are in the car's own axes.
+/// </summary>
+public sealed class CarSkin
+{
+    const int Cells = 64; // along each side of the livery, to find triangles quickly
+    const float SameHeight = 0.35f; // metres; further off is another side of the car that shares the place
+
+    readonly List<Vector3> points = [], normals = [];
+    readonly List<Vector2> places = []; // metres from the middle of the livery
+    readonly List<int>[] grid = new List<int>[Cells * Cells]; // triangles by the cells that they touch
+
+    public CarSkin(CarModel car, CarValuesManager values, string material)
+    {
+        Add(car.Parts, material);
+        Add([Kit(PartName.FrontBumper, values.FrontBumperId), Kit(PartName.RearBumper, values.RearBumperId), Kit(PartName.SideSkirts, values.SideSkirtId),
+            Kit(PartName.Fenders, values.FenderId)], material);
+        for (int i = 0; i < points.Count; i += 3) Sort(i);
+
+        CarPart Kit(string slot, int variant) => CarContent.Kit(car.Id, slot, Math.Max(variant, 0));
+    }
+
+    void Add(IEnumerable<CarPart> parts, string material)
+    {
+        foreach (var part in parts)
+        {
+            var mesh = part.Levels[0];
+            foreach (var piece in mesh.SubMeshes)
+                for (int i = piece.FirstIndex; piece.Name == material && i < piece.End; i++)
+                {
+                    ref readonly var vertex = ref mesh.Vertices[mesh.Indices[i]];
+                    points.Add(vertex.Position);
+                    normals.Add(vertex.Normal);
+                    places.Add(vertex.Uv * PaintSheets.Side - new Vector2(VinylPainter.HalfSide));
+                }
+        }
+    }
+
+    static int CellOf(float place) => Math.Clamp((int)((place / PaintSheets.Side + 0.5f) * Cells), 0, Cells - 1);
+
+    void Sort(int triangle)
+    {
+        Vector2 a = places[triangle], b = places[triangle + 1], c = places[triangle + 2], low = Vector2.Min(a, Vector2.Min(b, c)), high = Vector2.Max(a, Vector2.Max(b, c));
+        for (int y = CellOf(low.Y); y <= CellOf(high.Y); y++)
+            for (int x = CellOf(low.X); x <= CellOf(high.X); x++) (grid[y * Cells + x] ??= []).Add(triangle);
+    }
+
+    /// <summary>The nearest skin that faces the ray.</summary>
+    public bool TryHit(Vector3 origin, Vector3 direction, out Vector2 place, out Vector3 point, out Vector3 normal)
+    {
+        float nearest = float.MaxValue;
+        (place, point, normal) = (default, default, default);
+        for (int i = 0; i < points.Count; i += 3)
+        {
+            Vector3 ab = points[i + 1] - points[i], ac = points[i + 2] - points[i], side = Vector3.Cross(direction, ac);
+            float area = Vector3.Dot(ab, side);
+            if (MathF.Abs(area) < 1e-9f) continue;
+            var from = origin - points[i];
+            float toB = Vector3.Dot(from, side) / area;
+            if (toB is < 0 or > 1) continue;
+            var across = Vector3.Cross(from, ab);
+            float toC = Vector3.Dot(direction, across) / area, away = Vector3.Dot(ac, across) / area;
+            if (toC < 0 || toB + toC > 1 || away <= 0 || away >= nearest) continue;
+            var facing = normals[i] + (normals[i + 1] - normals[i]) * toB + (normals[i + 2] - normals[i]) * toC;
+            if (Vector3.Dot(facing, direction) > 0) continue;
+            (nearest, point, normal) = (away, origin + direction * away, Maths.SafeNormalize(facing, -direction));
+            place = places[i] + (places[i + 1] - places[i]) * toB + (places[i + 2] - places[i]) * toC;
+        }
+        return nearest < float.MaxValue;
+    }
+
+    /// <summary>Where a place of the livery lies on the car. In a gap of the body, the nearest skin around goes on.</summary>
+    public bool TryFind(Vector2 place, out Vector3 point)
+    {
+        float nearest = float.MaxValue;
+        point = default;
+        int cellX = CellOf(place.X), cellY = CellOf(place.Y);
+        for (int around = 0; around <= 3 && nearest > 0; around++)
+            for (int y = Math.Max(0, cellY - around); y <= Math.Min(Cells - 1, cellY + around); y++)
+                for (int x = Math.Max(0, cellX - around); x <= Math.Min(Cells - 1, cellX + around); x++)
+                    if (Math.Max(Math.Abs(x - cellX), Math.Abs(y - cellY)) == around && grid[y * Cells + x] is { } triangles)
+                        foreach (int triangle in triangles) Compare(triangle, place, ref nearest, ref point);
+        return nearest < SameHeight;
+    }
+
+    void Compare(int i, Vector2 place, ref float nearest, ref Vector3 point)
+    {
+        Vector2 ab = places[i + 1] - places[i], ac = places[i + 2] - places[i], ap = place - places[i];
+        float area = ab.X * ac.Y - ab.Y * ac.X;
+        if (MathF.Abs(area) < 1e-9f) return;
+        float toB = (ap.X * ac.Y - ap.Y * ac.X) / area, toC = (ab.X * ap.Y - ab.Y * ap.X) / area;
+        float outside = MathF.Max(0, -MathF.Min(MathF.Min(toB, toC), 1 - toB - toC)), away = outside * MathF.Max(ab.Length(), ac.Length());
+        if (away >= nearest) return;
+        (nearest, point) = (away, points[i] + (points[i + 1] - points[i]) * toB + (points[i + 2] - points[i]) * toC);
+    }
+}

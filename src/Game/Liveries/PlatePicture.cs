@@ -1,0 +1,32 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarLooks;
+using SkiaSharp;
+
+namespace Kestrava.Game.Liveries;
+
+/// <summary>What stands on a licence plate: its country's design, and on it the decals that its owner has put there.</summary>
+public static class PlatePicture
+{
+    public const int Width = 1040, Height = 220; // pixels
+
+    static readonly Dictionary<int, SKImage> grounds = []; // by the number of their design
+
+    public static Texture New() => new(Width, Height, name: "plate") { Repeats = false };
+
+    public static void Paint(Texture plate, int templateId, IEnumerable<VinylDecalData?> decals) =>
+        VinylPainter.Paint(plate, VinylPainter.Prepare(decals, VinylSceneController.Vinyls!), null, GroundOf(templateId));
+
+    /// <summary>0 is plain white.</summary>
+    static SKImage GroundOf(int templateId)
+    {
+        if (grounds.TryGetValue(templateId, out var known)) return known;
+        if (VinylSceneController.PlateTemplates?.GetTemplateByNetId(templateId)?.templateSprite is { Length: > 0 } sprite)
+        {
+            using var file = File.OpenRead(CarContent.PathOfPicture("plates/" + sprite));
+            return grounds[templateId] = SKImage.FromEncodedData(file);
+        }
+        using var surface = SKSurface.Create(new SKImageInfo(8, 8));
+        surface.Canvas.Clear(SKColors.White);
+        return grounds[templateId] = surface.Snapshot();
+    }
+}

@@ -1,0 +1,110 @@
+using System.Globalization;
+using System.Numerics;
+using System.Text.Json;
+using System.Text.RegularExpressions;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Liveries;
+
+public sealed class SavedVinylGroup
+{
+    public string id = "", name = "";
+    public string? thumbnailFileName; // older games kept a picture; it is painted from the decals now
+    public List<VinylDecalData> vinyls = [];
+}
+
+public sealed class SavedVinylGroupsData
+{
+    public List<SavedVinylGroup> groups = [];
+}
+
+/// <summary>Motifs of several decals that the player has put together. They fit every car and stay on this device.</summary>
+public static partial class SavedVinylGroupManager
+{
+    static readonly JsonSerializerOptions readable = new(LocalSaveJsonSerializer.Options) { WriteIndented = true };
+
+    static SavedVinylGroupsData? data;
+
+    static SavedVinylGroupManager() => Statics.ResetWith(static () => data = null);
+
+    static string SaveFilePath => PersistentDataPathHelper.GetSaveFilePath("saved_vinyl_groups.json");
+
+    public static IReadOnlyList<SavedVinylGroup> GetAllGroups() => (data ??= LoadGroups()).groups;
+
+    /// <summary>A file that cannot be read is put aside, so that the next save does not wipe it.</summary>
+    static SavedVinylGroupsData LoadGroups()
+    {
+        if (!File.Exists(SaveFilePath)) return new();
+        try
+        {
+            return JsonSerializer.Deserialize<SavedVinylGroupsData>(File.ReadAllBytes(SaveFilePath), readable) ?? new();
+        }
+        catch (Exception fault) when (fault is JsonException or IOException or UnauthorizedAccessException)
+        {
+            Log.Error($"Failed to load saved vinyl groups: {fault.Message}");
+            if (fault is JsonException) File.Move(SaveFilePath, SaveFilePath + ".bak", overwrite: true);
+            return new();
+        }
+    }
+
+    public static void SaveGroup(IEnumerable<VinylDecalData> decals)
+    {
+        GetAllGroups();
+        data!.groups.Add(new() { id = Guid.NewGuid().ToString(), name = GenerateGroupName(), vinyls = [.. decals.Select(static decal => decal.Clone())] });
+        Write();
+    }
+
+    public static void RemoveGroup(string id)
+    {
+        GetAllGroups();
+        data!.groups.RemoveAll(group => group.id == id);
+        Write();
+    }
+
+    static void Write()
+    {
+        try
+        {
+            Storage.WriteAtomically(SaveFilePath, JsonSerializer.SerializeToUtf8Bytes(data, readable));
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            Log.Error($"Failed to save vinyl groups: {fault.Message}");
+        }
+    }
+
+    [GeneratedRegex(@"^Vinyl(\d+)(?:-\d+)?$")]
+    private static partial Regex NumberedName();
+
+    public static string GenerateGroupName()
+    {
+        int last = 0;
+        foreach (var group in GetAllGroups())
+            if (NumberedName().Match(group.name) is { Success: true } match && int.TryParse(match.Groups[1].ValueSpan, out int number)) last = Math.Max(last, number);
+        return $"Vinyl{last + 1}";
+    }
+
+    // ---- the same motif elsewhere on a car is the same motif
+
+    public static bool IsGroupAlreadySaved(IReadOnlyList<VinylDecalData> current) => current.Count > 1 && GetAllGroups().Any(group => AreGroupsEquivalent(group.vinyls, current));
+
+    public static bool AreGroupsEquivalent(IReadOnlyList<VinylDecalData> a, IReadOnlyList<VinylDecalData> b) =>
+        a.Count == b.Count && BuildCanonicalKeys(a).SequenceEqual(BuildCanonicalKeys(b), StringComparer.Ordinal);
+
+    static IEnumerable<string> BuildCanonicalKeys(IReadOnlyList<VinylDecalData> decals)
+    {
+        var center = decals.Aggregate(Vector3.Zero, static (sum, decal) => sum + decal.position) / Math.Max(decals.Count, 1);
+        return decals.Select(decal => BuildCanonicalKey(decal, decal.position - center)).Order(StringComparer.Ordinal);
+    }
+
+    static string BuildCanonicalKey(VinylDecalData decal, Vector3 away) => string.Create(CultureInfo.InvariantCulture,
+        $"{decal.netId}|{Quantize(away.X)}|{Quantize(away.Y)}|{Maths.RoundToInt(Maths.Repeat(decal.rotation, 360) * 10)}|{Quantize(decal.scale.X)}|{Quantize(decal.scale.Y)}|"
+        + $"{new NetworkColor(decal.color).ToHex()}|{decal.isText}|{decal.text?.Replace("|", "\\|")}|{decal.isBold}|{decal.isItalic}|{decal.fontId}");
+
+    static int Quantize(float value) => Maths.RoundToInt(value * 1000);
+}

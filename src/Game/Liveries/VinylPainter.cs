@@ -1,0 +1,123 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.CarLooks;
+using SkiaSharp;
+
+namespace Kestrava.Game.Liveries;
+
+/// <summary>
+/// Paints decals onto the picture that a car wears. Positions count in metres from the middle of the picture, to the right and up; on plates they are
+/// stretched to the plate's own shape.
+/// </summary>
+public static class VinylPainter
+{
+    public const float HalfSide = PaintSheets.Side / 2; // metres of the picture's height on each side of its middle
+    public const float PlateAspect = 1040 / 220f;
+    const float Slant = -0.22f; // of italics
+    const float RoundPen = 0.09f, Squeeze = 0.7f;
+
+    /// <summary>By their number in saved decals. The last one is for plates.</summary>
+    public static readonly string[] Fonts = ["Sans", "Narrow", "Round", "Plate"];
+    public const int PlateFont = 3;
+
+    /// <summary>A decal as a shape in its place, ready to be painted on any thread.</summary>
+    public readonly record struct Cut(SKPath Outline, SKColorF Color, PaintSheet Sheet);
+
+    public static List<Cut> Prepare(IEnumerable<VinylDecalData?> decals, VinylDatabase catalogue)
+    {
+        var cuts = new List<Cut>();
+        foreach (var decal in decals)
+            if (decal is not null && catalogue.GetVinylByNetId(decal.netId) is { } info)
+                cuts.Add(new(OutlineOf(decal, info), new(decal.color.X, decal.color.Y, decal.color.Z, decal.color.W), SheetOf(decal)));
+        return cuts;
+    }
+
+    /// <summary>Replaces what a texture shows. Its lowest row comes first, so the picture is painted upside down and needs no copy.</summary>
+    /// <param name="sheets">how a drawing goes on from one side of the car to the next; none on plates</param>
+    public static unsafe void Paint(Texture texture, List<Cut> decals, PaintWay[]? sheets, SKImage? ground = null)
+    {
+        fixed (byte* pixels = texture.Pixels)
+        {
+            var size = new SKImageInfo(texture.Width, texture.Height, SKColorType.Rgba8888, SKAlphaType.Premul);
+            using var surface = SKSurface.Create(size, (nint)pixels, texture.Width * 4);
+            var canvas = surface.Canvas;
+            canvas.Clear(SKColors.Transparent);
+            if (ground is not null)
+            {
+                canvas.Save();
+                canvas.Scale(1, -1, 0, texture.Height / 2f);
+                canvas.DrawImage(ground, new SKRect(0, 0, texture.Width, texture.Height), new SKSamplingOptions(SKCubicResampler.Mitchell));
+                canvas.Restore();
+            }
+            canvas.Translate(texture.Width / 2f, texture.Height / 2f);
+            canvas.Scale(texture.Height / PaintSheets.Side);
+            using var ink = new SKPaint { IsAntialias = true };
+            foreach (var (outline, color, sheet) in decals)
+            {
+                ink.ColorF = color;
+                if (sheets is null) canvas.DrawPath(outline, ink);
+                else DrawOnSheets(canvas, outline, ink, sheet, sheets);
+            }
+            surface.Flush();
+        }
+        texture.Touch();
+    }
+
+    static PaintSheet SheetOf(VinylDecalData decal) => PaintSheets.At(new(decal.position.X + HalfSide, decal.position.Y + HalfSide));
+
+    /// <summary>What reaches beyond a sheet goes on where the car does.</summary>
+    static void DrawOnSheets(SKCanvas canvas, SKPath path, SKPaint ink, PaintSheet sheet, PaintWay[] ways)
+    {
+        Draw(canvas, path, ink, new(sheet, sheet, false, default, float.MaxValue));
+        foreach (var way in ways)
+            if (way.From == sheet) Draw(canvas, path, ink, way);
+    }
+
+    static void Draw(SKCanvas canvas, SKPath path, SKPaint ink, PaintWay way)
+    {
+        var (low, high) = PaintSheets.Frame(way.To);
+        canvas.Save();
+        canvas.ClipRect(new(low.X - HalfSide, low.Y - HalfSide, high.X - HalfSide, MathF.Min(high.Y, low.Y + way.Top) - HalfSide));
+        if (way.Turned) canvas.Concat(new SKMatrix(-1, 0, way.Step.X - 2 * HalfSide, 0, -1, way.Step.Y - 2 * HalfSide, 0, 0, 1));
+        else canvas.Translate(way.Step.X, way.Step.Y);
+        canvas.DrawPath(path, ink);
+        canvas.Restore();
+    }
+
+    /// <summary>In metres round the picture's middle, y up.</summary>
+    public static SKPath OutlineOf(VinylDecalData decal, VinylInfo info)
+    {
+        var path = decal.isText ? Words(decal) : new SKPath(info.Path);
+        float unit = decal.isText ? 1 : 1 / VinylShape.Side;
+        path.Transform(SKMatrix.CreateScale(decal.scale.X * unit, -decal.scale.Y * unit));
+        path.Transform(SKMatrix.CreateRotationDegrees(decal.rotation));
+        path.Transform(SKMatrix.CreateTranslation(decal.position.X, decal.position.Y));
+        return path;
+    }
+
+    /// <summary>Half the width and height of a decal before it is turned.</summary>
+    public static Vector2 HalfSizeOf(VinylDecalData decal)
+    {
+        var size = Vector2.Abs(decal.scale) / 2;
+        if (!decal.isText) return size;
+        using var words = Words(decal);
+        return new Vector2(MathF.Max(words.TightBounds.Width, 0.3f), 1.2f) * size;
+    }
+
+    /// <summary>Round their middle; capitals are one unit high.</summary>
+    static SKPath Words(VinylDecalData decal)
+    {
+        var path = TextOutline.Of(decal.text ?? "", decal.isBold ? Weight.Bold : Weight.Medium, 1);
+        if (decal.fontId is 1 or PlateFont) path.Transform(SKMatrix.CreateScale(Squeeze, 1));
+        if (decal.fontId == 2)
+        {
+            using var pen = new SKPaint { Style = SKPaintStyle.StrokeAndFill, StrokeWidth = RoundPen, StrokeJoin = SKStrokeJoin.Round };
+            using var round = new SKPathBuilder();
+            if (pen.GetFillPath(path, round)) path = round.Detach();
+        }
+        if (decal.isItalic) path.Transform(SKMatrix.CreateSkew(Slant, 0));
+        path.Transform(SKMatrix.CreateTranslation(-path.TightBounds.MidX, 0.5f));
+        return path;
+    }
+}

@@ -1,0 +1,44 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using SkiaSharp;
+
+namespace Kestrava.Game.Liveries;
+
+/// <summary>Decals for cards and lists: white, to be tinted.</summary>
+public static class VinylPictures
+{
+    const int Side = 128;   // pixels
+    const float Room = 1.06f;
+
+    static readonly Dictionary<int, Texture> shapes = [];
+
+    public static Texture Of(VinylInfo info)
+    {
+        if (shapes.TryGetValue(info.netId, out var known) && known != null) return known;
+        var decal = new VinylDecalData { netId = info.netId, scale = Vector2.One, color = Vector4.One, isText = info.isText, text = "Aa", isBold = true };
+        return shapes[info.netId] = Of([decal]);
+    }
+
+    /// <summary>As they lie to each other, in their colours.</summary>
+    public static Texture Of(IEnumerable<VinylDecalData> decals)
+    {
+        var cuts = VinylPainter.Prepare(decals, VinylSceneController.Vinyls!);
+        var frame = SKRect.Empty;
+        foreach (var cut in cuts) frame = frame.IsEmpty ? cut.Outline.TightBounds : SKRect.Union(frame, cut.Outline.TightBounds);
+        using var picture = new SKBitmap(Side, Side, SKColorType.Rgba8888, SKAlphaType.Premul);
+        using var canvas = new SKCanvas(picture);
+        canvas.Clear(SKColors.Transparent);
+        canvas.Translate(Side / 2f, Side / 2f);
+        float size = Side / (MathF.Max(MathF.Max(frame.Width, frame.Height), 0.001f) * Room);
+        canvas.Scale(size, -size);
+        canvas.Translate(-frame.MidX, -frame.MidY);
+        using var ink = new SKPaint { IsAntialias = true };
+        foreach (var (outline, color, _) in cuts)
+        {
+            ink.ColorF = color;
+            canvas.DrawPath(outline, ink);
+        }
+        canvas.Flush();
+        return Texture.FromBitmap(picture, "decal");
+    }
+}

@@ -1,0 +1,151 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Game.Liveries;
+
+// Hand work on the decal in hand. Others of its group go along, as if all were on one sheet of paper.
+public sealed partial class VinylSceneController
+{
+    enum Gesture { None, Move, Rotate, Scale }
+
+    const float Smallest = 0.005f, Largest = 10;
+
+    Gesture gesture;
+    Vector2 grip;                       // from the decal's middle to the finger, when it was taken
+    VinylDecalData[] before = [];       // of all in hand, at that moment
+    VinylRuntimeEntry[] pulled = [];
+
+    public bool IsInteracting => gesture != Gesture.None;
+
+    static Vector2 Pointer => (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition) / Display.Size;
+
+    /// <summary>0, 0 is the lower left corner of the picture, as cameras count.</summary>
+    static Vector2 PointerInView => Pointer with { Y = 1 - Pointer.Y };
+
+    public void OnMoveButtonDown() => Begin(Gesture.Move);
+    public void OnRotateButtonDown() => Begin(Gesture.Rotate);
+    public void OnScaleButtonDown() => Begin(Gesture.Scale);
+
+    void Begin(Gesture wanted)
+    {
+        if (!HasSelection || Selected.data is not { } decal) return;
+        gesture = wanted;
+        pulled = [Selected, .. SelectedEntries.Where(entry => entry != Selected)];
+        before = [.. pulled.Select(static entry => entry.data.Clone())];
+        grip = wanted == Gesture.Move ? (TryHitPlace(PointerInView, out var place) ? Middle(decal) - place : Vector2.Zero) : FromMiddle(decal);
+    }
+
+    public void EndGesture()
+    {
+        if (!IsInteracting) return;
+        gesture = Gesture.None;
+        Change();
+    }
+
+    static Vector2 Middle(VinylDecalData decal) => new(decal.position.X, decal.position.Y);
+
+    /// <summary>From the decal to the finger as they are seen, y up.</summary>
+    Vector2 FromMiddle(VinylDecalData decal)
+    {
+        var camera = Camera.Main;
+        if (camera == null || !TryFindPoint(Middle(decal), out var point)) return Vector2.Zero;
+        var middle = camera.WorldToViewport(point);
+        return (PointerInView - new Vector2(middle.X, middle.Y)) * Display.Size;
+    }
+
+    protected override void Frame()
+    {
+        if (!IsInteracting || carManager == null) return;
+        if (gesture == Gesture.Move)
+        {
+            if (TryHitPlace(PointerInView, out var place)) Shift(place + grip - Middle(before[0]));
+            return;
+        }
+        var now = FromMiddle(before[0]);
+        if (grip.LengthSquared() < 1 || now.LengthSquared() < 1) return;
+        if (gesture == Gesture.Rotate) Turn(MathF.Atan2(now.Y, now.X) - MathF.Atan2(grip.Y, grip.X));
+        else Grow(now.Length() / grip.Length());
+    }
+
+    void Shift(Vector2 by)
+    {
+        for (int i = 0; i < pulled.Length; i++) pulled[i].data.position = before[i].position + new Vector3(by, 0);
+        BakeVinyls();
+    }
+
+    /// <param name="angle">in radians, against the clock</param>
+    void Turn(float angle)
+    {
+        var (sin, cos) = MathF.SinCos(angle);
+        for (int i = 0; i < pulled.Length; i++)
+        {
+            var away = Middle(before[i]) - Middle(before[0]);
+            var place = Middle(before[0]) + new Vector2(away.X * cos - away.Y * sin, away.X * sin + away.Y * cos);
+            pulled[i].data.position = new(place, before[i].position.Z);
+            pulled[i].data.rotation = Maths.Repeat(before[i].rotation + angle * Maths.Degrees, 360);
+        }
+        BakeVinyls();
+    }
+
+    void Grow(float times)
+    {
+        for (int i = 0; i < pulled.Length; i++)
+        {
+            var old = before[i];
+            pulled[i].data.scale = new(Sized(old.scale.X), Sized(old.scale.Y));
+            pulled[i].data.position = new(Middle(before[0]) + (Middle(old) - Middle(before[0])) * times, old.position.Z);
+        }
+        BakeVinyls();
+
+        float Sized(float scale) => MathF.CopySign(Math.Clamp(MathF.Abs(scale) * times, Smallest, Largest), scale);
+    }
+
+    // ---- mirrored, higher and lower
+
+    public void OnFlipHorizontal() => Flip(new(-1, 1));
+    public void OnFlipVertical() => Flip(new(1, -1));
+    public bool IsFlippedHorizontal => HasSelection && Selected.data.scale.X < 0;
+    public bool IsFlippedVertical => HasSelection && Selected.data.scale.Y < 0;
+
+    void Flip(Vector2 way)
+    {
+        if (!HasSelection) return;
+        var middle = Middle(Selected.data);
+        foreach (var entry in SelectedEntries)
+        {
+            entry.data.scale *= way;
+            entry.data.position = new(middle + (Middle(entry.data) - middle) * way, entry.data.position.Z);
+            if (entry != Selected) entry.data.rotation = Maths.Repeat(-entry.data.rotation, 360);
+        }
+        Change();
+    }
+
+    public void OnSwapForward() => Swap(1);
+    public void OnSwapBackward() => Swap(-1);
+
+    void Swap(int by)
+    {
+        int from = selectedVinylIndex, to = from + by;
+        if (!IsValid(from) || !IsValid(to)) return;
+        (vinylEntries[from], vinylEntries[to]) = (vinylEntries[to], vinylEntries[from]);
+        for (int i = 0; i < selectedGroupIndices.Count; i++)
+            selectedGroupIndices[i] = selectedGroupIndices[i] == from ? to : selectedGroupIndices[i] == to ? from : selectedGroupIndices[i];
+        selectedVinylIndex = to;
+        Change();
+    }
+
+    // ---- colour and words
+
+    /// <summary>The record of the decal in hand is changed and painted anew.</summary>
+    public void EditSelected(Action<VinylDecalData> edit)
+    {
+        if (!HasSelection) return;
+        edit(Selected.data);
+        BakeVinyls();
+    }
+
+    public static string[] GetAvailableFontNames() => VinylPainter.Fonts;
+}

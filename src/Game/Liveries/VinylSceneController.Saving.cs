@@ -1,0 +1,63 @@
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Liveries;
+
+// From the editor into the car's document and back.
+public sealed partial class VinylSceneController
+{
+    VinylDecalData?[] SavedVinyls
+    {
+        get => target switch
+        {
+            VinylTarget.CarBody => Values.Vinyls,
+            VinylTarget.Window => Values.WindowVinyls,
+            _ => Values.LicensePlateVinyls,
+        };
+        set
+        {
+            if (target == VinylTarget.CarBody) Values.Vinyls = value;
+            else if (target == VinylTarget.Window) Values.WindowVinyls = value;
+            else Values.LicensePlateVinyls = value;
+        }
+    }
+
+    public void RebuildVinylsFromData(IEnumerable<VinylDecalData?> saved)
+    {
+        vinylEntries.Clear();
+        ClearSelection();
+        foreach (var decal in saved)
+            if (decal is not null && Vinyls?.GetVinylByNetId(decal.netId) is not null) vinylEntries.Add(new(decal.Clone(), isCommitted: true));
+        Change();
+    }
+
+    /// <summary>What is in hand becomes part of the livery, and the livery part of the car's save. Or all stays as it was.</summary>
+    public bool CommitVinyl()
+    {
+        var newly = SelectedEntries.Where(static entry => !entry.isCommitted).ToArray();
+        foreach (var entry in newly) entry.isCommitted = true;
+        if (TryBakeAndCommitCurrentTarget())
+        {
+            foreach (var entry in newly) entry.committedReplaceSnapshot = null;
+            return true;
+        }
+        foreach (var entry in newly) entry.isCommitted = false;
+        return false;
+    }
+
+    /// <summary>Only what is paid is saved. The picture for the other players follows by itself.</summary>
+    public bool TryBakeAndCommitCurrentTarget()
+    {
+        if (carManager == null || Values.HasPendingVisualRevert) return false;
+        var (saved, template) = (SavedVinyls, Values.LicensePlateTemplateId);
+        SavedVinyls = [.. vinylEntries.Where(static entry => entry.isCommitted).Select(static entry => entry.data.Clone())];
+        if (target == VinylTarget.LicensePlate) Values.SetLicensePlateTemplate(currentPlateTemplateId);
+        if (Values.CommitVinylAppearanceFromLive(target, ""))
+        {
+            if (carManager.carVinylManager != null) carManager.carVinylManager.RequestOwnedVinylSetSync();
+            return true;
+        }
+        SavedVinyls = saved;
+        Values.SetLicensePlateTemplate(template);
+        return false;
+    }
+}

@@ -1,0 +1,202 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Liveries;
+
+// Placing decals, and which of them are in hand: one, or a group that is changed together.
+public sealed partial class VinylSceneController
+{
+    public const string DefaultLicensePlateText = "KV-57X4";
+    const float PlateLetters = 2.7f, PlateShape = 3.4f; // units; a plate is 5.5 high
+
+    /// <summary>Parts of the screen where a new decal is tried, the nearest to the middle first.</summary>
+    static readonly float[] across = [0.6f, 0.52f, 0.68f], up = [0.5f, 0.44f, 0.56f, 0.36f, 0.64f];
+
+    readonly List<int> selectedGroupIndices = [];
+
+    /// <summary>The decal whose handles are shown; −1 for none.</summary>
+    public int selectedVinylIndex { get; private set; } = -1;
+
+    public bool HasSelection => IsValid(selectedVinylIndex);
+    public IReadOnlyList<int> GetGroupSelectionIndices() => selectedGroupIndices;
+    VinylRuntimeEntry Selected => vinylEntries[selectedVinylIndex];
+
+    /// <summary>The group, or the one decal in hand.</summary>
+    public IEnumerable<int> SelectedIndices => selectedGroupIndices.Count > 1 ? selectedGroupIndices : HasSelection ? [selectedVinylIndex] : [];
+    IEnumerable<VinylRuntimeEntry> SelectedEntries => SelectedIndices.Select(index => vinylEntries[index]);
+
+    public bool IsAnySelectedVinylCommitted => SelectedEntries.Any(static entry => entry.isCommitted);
+    public bool AreAllSelectedVinylsCommitted => HasSelection && SelectedEntries.All(static entry => entry.isCommitted);
+    public bool HasMixedCommittedSelection => IsAnySelectedVinylCommitted && !AreAllSelectedVinylsCommitted;
+
+    // ---- placing
+
+    /// <summary>A new decal; or another one in the place of that in hand. True for the latter.</summary>
+    public bool PlaceVinyl(VinylInfo info, VinylDecalData looks)
+    {
+        if (HasSelection)
+        {
+            ReplaceSelectedVinyl(info, looks);
+            return true;
+        }
+        bool isOnPlate = target == VinylTarget.LicensePlate;
+        var decal = looks.Clone();
+        (decal.netId, decal.isText) = (info.netId, info.isText);
+        decal.scale = new(!isOnPlate ? info.defaultScale : info.isText ? PlateLetters : PlateShape);
+        if (FindDefaultPlacement() is { } place) decal.position = new(place, 0);
+        vinylEntries.Add(new(decal, isCommitted: false));
+        SelectVinylAtIndex(vinylEntries.Count - 1);
+        return false;
+    }
+
+    void ReplaceSelectedVinyl(VinylInfo info, VinylDecalData looks)
+    {
+        var entry = Selected;
+        if (entry.data.netId != info.netId)
+        {
+            if (entry.isCommitted) entry.committedReplaceSnapshot ??= entry.data.Clone();
+            entry.isCommitted = false;
+        }
+        var (old, decal) = (entry.data, looks.Clone());
+        (decal.netId, decal.isText, decal.position, decal.rotation) = (info.netId, info.isText, old.position, old.rotation);
+        decal.scale = old.isText == info.isText ? old.scale : new(info.defaultScale);
+        entry.data = decal;
+        Change();
+    }
+
+    /// <summary>Adds decals of a saved group as they lie, not yet paid, and takes them in hand.</summary>
+    public void PlaceGroup(IEnumerable<VinylDecalData> decals)
+    {
+        ClearSelection();
+        foreach (var decal in decals)
+        {
+            if (Vinyls?.GetVinylByNetId(decal.netId) is null) continue;
+            vinylEntries.Add(new(decal.Clone(), isCommitted: false));
+            selectedGroupIndices.Add(vinylEntries.Count - 1);
+        }
+        selectedVinylIndex = selectedGroupIndices.Count > 0 ? selectedGroupIndices[0] : -1;
+        Change();
+    }
+
+    Vector2? FindDefaultPlacement()
+    {
+        foreach (float x in across)
+            foreach (float y in up)
+                if (TryHitPlace(new(x, y), out var place)) return place;
+        return null;
+    }
+
+    /// <param name="viewport">0, 0 is the lower left corner of the picture</param>
+    public bool TryHitPlace(Vector2 viewport, out Vector2 place)
+    {
+        place = default;
+        var camera = Camera.Main;
+        if (camera == null || carManager == null) return false;
+        var (origin, direction) = camera.ViewportToRay(viewport);
+        if (target == VinylTarget.LicensePlate) return TryHitPlate(origin, direction, out place);
+        if (skin is null) return false;
+        var car = carManager.Transform;
+        return skin.TryHit(car.InverseTransformPoint(origin), Vector3.Transform(direction, Quaternion.Conjugate(car.Rotation)), out place, out _, out _);
+    }
+
+    /// <summary>A plate is flat: three of its corners tell where the ray meets it.</summary>
+    bool TryHitPlate(Vector3 origin, Vector3 direction, out Vector2 place)
+    {
+        place = default;
+        if (!carManager!.carLicensePlateManager.TryGetAnyPlate(out var plate) || !plate.TryGetWorldPointFromNormalizedUV(Vector2.Zero, out var corner)
+            || !plate.TryGetWorldPointFromNormalizedUV(Vector2.UnitX, out var right) || !plate.TryGetWorldPointFromNormalizedUV(Vector2.UnitY, out var top)) return false;
+        Vector3 across = right - corner, upwards = top - corner, normal = Vector3.Cross(across, upwards);
+        float slope = Vector3.Dot(direction, normal);
+        if (MathF.Abs(slope) < 1e-7f) return false;
+        var point = origin + direction * (Vector3.Dot(corner - origin, normal) / slope) - corner;
+        var part = new Vector2(Vector3.Dot(point, across) / across.LengthSquared(), Vector3.Dot(point, upwards) / upwards.LengthSquared());
+        place = (part - new Vector2(0.5f)) * 2 * VinylPainter.HalfSide * new Vector2(VinylPainter.PlateAspect, 1);
+        return part is { X: >= 0 and <= 1, Y: >= 0 and <= 1 };
+    }
+
+    /// <summary>Where a place of the livery is in the world.</summary>
+    public bool TryFindPoint(Vector2 place, out Vector3 point)
+    {
+        point = default;
+        if (carManager == null) return false;
+        if (target == VinylTarget.LicensePlate)
+        {
+            Vector2 part = new(0.5f + place.X / (2 * VinylPainter.HalfSide * VinylPainter.PlateAspect), 0.5f + place.Y / (2 * VinylPainter.HalfSide));
+            return carManager.carLicensePlateManager.TryGetAnyPlate(out var plate) && plate.TryGetWorldPointFromNormalizedUV(part, out point);
+        }
+        if (skin is null || !skin.TryFind(place, out var own)) return false;
+        point = carManager.Transform.TransformPoint(own);
+        return true;
+    }
+
+    /// <summary>The topmost decal at a place; −1 for none.</summary>
+    public int FindVinylAt(Vector2 place)
+    {
+        for (int i = vinylEntries.Count - 1; i >= 0; i--)
+        {
+            var decal = vinylEntries[i].data;
+            if (Vinyls?.GetVinylByNetId(decal.netId) is not { } info) continue;
+            using var outline = VinylPainter.OutlineOf(decal, info);
+            if (outline.Bounds.Contains(place.X, place.Y)) return i;
+        }
+        return -1;
+    }
+
+    // ---- selecting
+
+    public void SelectVinylAtIndex(int index)
+    {
+        if (!IsValid(index)) return;
+        selectedVinylIndex = index;
+        selectedGroupIndices.Clear();
+        Change();
+    }
+
+    public void ToggleGroupSelection(int index)
+    {
+        if (!IsValid(index)) return;
+        if (selectedGroupIndices.Count == 0 && HasSelection && selectedVinylIndex != index) selectedGroupIndices.Add(selectedVinylIndex);
+        if (!selectedGroupIndices.Remove(index)) selectedGroupIndices.Add(index);
+        if (!selectedGroupIndices.Contains(selectedVinylIndex)) selectedVinylIndex = selectedGroupIndices.Count > 0 ? selectedGroupIndices[0] : -1;
+        Change();
+    }
+
+    public void ClearSelection()
+    {
+        gesture = Gesture.None;
+        selectedVinylIndex = -1;
+        selectedGroupIndices.Clear();
+    }
+
+    // ---- keeping or not
+
+    /// <summary>What was tried out goes; a decal that it had replaced comes back. Decals that the car has already are taken off.</summary>
+    public void CancelVinyl()
+    {
+        foreach (int index in SelectedIndices.OrderDescending().ToArray())
+        {
+            if (vinylEntries[index].committedReplaceSnapshot is { } before) vinylEntries[index] = new(before, isCommitted: true);
+            else vinylEntries.RemoveAt(index);
+        }
+        ClearSelection();
+        Change();
+    }
+
+    public void RemoveVinylAtIndex(int index)
+    {
+        if (!IsValid(index)) return;
+        vinylEntries.RemoveAt(index);
+        ClearSelection();
+        Change();
+    }
+
+    /// <summary>All in hand once more, a little aside.</summary>
+    public VinylDecalData[] CopySelection()
+    {
+        const float Aside = 0.06f; // metres
+        VinylDecalData[] copies = [.. SelectedEntries.Select(static entry => entry.data.Clone())];
+        foreach (var copy in copies) copy.position += new Vector3(Aside, -Aside, 0);
+        return copies;
+    }
+}

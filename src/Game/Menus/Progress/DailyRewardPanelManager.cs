@@ -1,0 +1,64 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
+
+namespace Kestrava.Game.Menus.Progress;
+
+/// <summary>A week of prizes, one a day, and the button that takes today's.</summary>
+public sealed class DailyRewardPanelManager : ProgressPage
+{
+    const float LastShare = 2.1f; // how wide the last day's card is
+
+    static DailyRewardsManager? Days => DailyRewardsManager.Instance;
+
+    protected override TimeSpan TimeLeft => Days != null ? Days.TimeUntilNextRefresh : default;
+
+    protected override void Enabled()
+    {
+        if (Days != null) Days.OnChanged += Redraw;
+        Redraw();
+    }
+
+    protected override void Disabled()
+    {
+        if (Days != null) Days.OnChanged -= Redraw;
+    }
+
+    protected override void CheckTime()
+    {
+        if (Days != null) Days.RefreshStreakIfNeeded();
+    }
+
+    protected override void Draw(Area page)
+    {
+        if (Days is not DailyRewardsManager days || days == null || !days.IsRuntimeReady) return;
+        int today = days.CurrentStreakDay, last = days.EffectiveMaxDay;
+        bool canClaim = days.IsDayClaimable(today);
+        string line = canClaim ? today > 1 ? "Your streak holds. Take today's reward." : "Take today's reward." : "Come back tomorrow to keep your streak.";
+        var (row, _, _) = ProgressScreen.AddHead(page, $"Day {today} of {last}", line);
+        AddTimer(row);
+        var button = row.MainButton("Claim", Icons.Gift, Hint.Confirm);
+        (button.IsInteractable, button.Area.SizeDelta) = (canClaim, new(196, 52));
+        button.Clicked += Claim;
+
+        ProgressScreen.AddLane(page, canClaim ? today - 1 : today, [.. Enumerable.Range(1, last).Select(Share)]);
+        var cards = ProgressScreen.AddCards(page);
+        for (int day = 1; day <= last; day++)
+        {
+            var state = days.IsDayClaimed(day) ? PrizeState.Claimed : day == today && canClaim ? PrizeState.Next : PrizeState.Locked;
+            var prize = Prize.Of(days.GetRewardForDay(day)?.Reward ?? default);
+            cards.PrizeCard(prize, $"Day {day}", state, Share(day)).SizeDelta = new(Share(day), ProgressScreen.CardHeight);
+        }
+
+        float Share(int day) => day == last ? LastShare : 1;
+    }
+
+    void Claim()
+    {
+        if (Days!.TryClaim(Days.CurrentStreakDay, out var won)) ShowWon(won);
+        ProgressPanelManager.Instance!.CloseFromCurrentContext();
+    }
+}

@@ -1,0 +1,72 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
+
+namespace Kestrava.Game.Menus.Progress;
+
+/// <summary>One place of the progress panel: cards along the lower edge, drawn anew when something has changed, and the time that is left.</summary>
+public abstract class ProgressPage : Component
+{
+    const float TimerUpdateInterval = 1; // seconds
+
+    Text? timerText;
+    float _timerUpdateTimer;
+    int _lastTimerSeconds;
+    bool isDrawing;
+
+    protected abstract TimeSpan TimeLeft { get; }
+
+    /// <summary>The cards as they are now.</summary>
+    protected abstract void Draw(Area page);
+
+    /// <summary>Each second: whether the time is over.</summary>
+    protected abstract void CheckTime();
+
+    protected void Redraw()
+    {
+        if (isDrawing) return; // to look at the tasks may complete one
+        isDrawing = true;
+        try
+        {
+            var page = Area.Of(this);
+            page.Clear();
+            Draw(page);
+            UpdateTimer();
+        }
+        finally
+        {
+            isDrawing = false;
+        }
+    }
+
+    protected void AddTimer(Area row)
+    {
+        var timer = row.Row(7, name: "Time left");
+        timer.SizeDelta = new(0, 24);
+        timer.Icon(Icons.Clock, 15, Ink.Soft);
+        timerText = timer.Text("", Letters.BodyBold, Ink.Soft);
+        timerText.HasShadow = true;
+        _lastTimerSeconds = int.MinValue;
+    }
+
+    void UpdateTimer() => ProgressPanelRefreshClock.SetRemainingTime(timerText, TimeLeft, ref _lastTimerSeconds);
+
+    protected override void Frame()
+    {
+        _timerUpdateTimer += Clock.UnscaledFrameTime;
+        if (_timerUpdateTimer < TimerUpdateInterval) return;
+        _timerUpdateTimer = 0;
+        CheckTime();
+        UpdateTimer();
+    }
+
+    protected static void ShowNoAdvert() => InfoToast.Show("NO ADVERT AVAILABLE");
+
+    protected static void ShowWon(ProgressionRewardClaimResult won) =>
+        UnlockItemPanelHandler.Show(won.icon is null ? null : Pictures.Sign(won.icon, Ink.Steel), won.text ?? "");
+}

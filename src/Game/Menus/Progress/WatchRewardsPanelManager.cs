@@ -1,0 +1,61 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
+
+namespace Kestrava.Game.Menus.Progress;
+
+/// <summary>What the next adverts pay, one after the other.</summary>
+public sealed class WatchRewardsPanelManager : ProgressPage
+{
+    public const string Placement = "watch_rewards_panel";
+
+    static WatchRewardsManager? Rewards => WatchRewardsManager.Instance;
+
+    protected override TimeSpan TimeLeft => Rewards != null ? Rewards.TimeUntilRefresh : default;
+
+    protected override void Enabled()
+    {
+        if (Rewards != null) Rewards.OnChanged += Redraw;
+        Redraw();
+    }
+
+    protected override void Disabled()
+    {
+        if (Rewards != null) Rewards.OnChanged -= Redraw;
+    }
+
+    protected override void CheckTime()
+    {
+        if (Rewards != null) Rewards.RefreshRewardsIfNeeded();
+    }
+
+    protected override void Draw(Area page)
+    {
+        if (Rewards is not WatchRewardsManager rewards || rewards == null || !rewards.IsRuntimeReady) return;
+        int claimed = rewards.ClaimedCount, count = rewards.CurrentRewardCount;
+        bool canWatch = rewards.CanClaimReward;
+        var (row, _, _) = ProgressScreen.AddHead(page, "Watch and win", $"{claimed} <color=#B9B9B9>/ {count}</color>");
+        AddTimer(row);
+        var button = canWatch ? row.MainButton("WATCH AD", Icons.Watch, Hint.Confirm) : row.MainButton("COME BACK LATER");
+        (button.IsInteractable, button.Area.SizeDelta) = (canWatch, new(252, 52));
+        button.Clicked += () => AdsManager.ShowRewardedAd(Placement, Claim, ShowNoAdvert);
+
+        ProgressScreen.AddLane(page, claimed, [.. Enumerable.Repeat(1f, count)]);
+        var cards = ProgressScreen.AddCards(page);
+        for (int i = 0; i < count; i++)
+        {
+            rewards.TryGetReward(i, out var reward);
+            var state = i < claimed ? PrizeState.Claimed : i == claimed ? PrizeState.Next : PrizeState.Locked;
+            cards.PrizeCard(Prize.Of(reward), $"{i + 1}", state, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
+        }
+    }
+
+    static void Claim()
+    {
+        if (Rewards != null && Rewards.TryClaim(out var won)) ShowWon(won);
+    }
+}

@@ -1,0 +1,8 @@
+namespace Kestrava.Game.Social.Chat;
+
+/// <summary>A line as somebody wrote it.</summary>
+/// <param name="Timestamp">UTC, when it arrived here</param>
+public sealed record ChatMessage(ChatChannel Channel, string SenderUserId, string SenderDisplayName, string Text, bool IsSelf, DateTime Timestamp)
+{
+    public override string ToString() => $"[{Channel}] {SenderDisplayName}: {Text}";
+}

@@ -1,0 +1,135 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Friends;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Social.Chat;
+
+/// <summary>
+/// Carries what the players of a room say to each other. A line reaches every peer, and each decides for itself whether it concerns its player.
+/// </summary>
+public sealed partial class ChatService : Component
+{
+    public const int MaxHistory = 300;
+
+    readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
+    readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
+
+    public static ChatService? Instance { get; private set; }
+
+    public event Action<ChatMessage>? OnMessageReceived;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// <summary>The player is in a room and its scenes are loaded: whoever stands in them can talk from now on.</summary>
+    public static void RegisterWithRunner()
+    {
+        if (Instance == null) Instance = SceneLoader.FindFirst<ChatService>();
+    }
+
+    // ---- what was said
+
+    public IReadOnlyList<ChatMessage> GetHistory() => _history;
+    public IEnumerable<ChatMessage> GetMessagesForChannel(ChatChannel channel) => _history.Where(message => message.Channel.Equals(channel));
+
+    void AddToHistory(ChatMessage message)
+    {
+        _history.Add(message);
+        if (_history.Count > MaxHistory) _history.RemoveAt(0);
+        OnMessageReceived?.Invoke(message);
+    }
+
+    // ---- whom one does not want to hear
+
+    public void Mute(string? userId)
+    {
+        if (!string.IsNullOrWhiteSpace(userId)) _mutedUserIds.Add(userId);
+    }
+
+    public void Unmute(string? userId)
+    {
+        if (!string.IsNullOrWhiteSpace(userId)) _mutedUserIds.Remove(userId);
+    }
+
+    public bool IsMuted(string? userId) => !string.IsNullOrWhiteSpace(userId) && _mutedUserIds.Contains(userId);
+
+    public void ToggleMute(string? userId)
+    {
+        if (IsMuted(userId)) Unmute(userId);
+        else Mute(userId);
+    }
+
+    // ---- speaking
+
+    static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
+
+    /// <summary>One's own line comes back like everybody else's.</summary>
+    public void SendMessage(ChatChannel channel, string? text)
+    {
+        if (string.IsNullOrWhiteSpace(text)) return;
+        if (!RoomRunner.IsRunning)
+        {
+            GameLog.Error("[ChatService] No room is running: nobody would hear this.");
+            return;
+        }
+        string sender = LocalUserId, name = UserDetails.Instance?.Account.Username ?? "Player";
+        switch (channel.Type)
+        {
+            case ChatChannel.ChannelType.Global: Rpc_SendGlobal(sender, name, text); break;
+            case ChatChannel.ChannelType.Friends: Rpc_SendFriends(sender, name, text); break;
+            default:
+                if (channel.OtherThan(sender) is { } recipient) SendToBoth(sender, name, recipient, text);
+                else GameLog.Error($"[ChatService] Invalid DM conversation key: {channel.ConversationKey}");
+                break;
+        }
+    }
+
+    /// <summary>What is said between two never travels to anybody else.</summary>
+    static void SendToBoth(string sender, string name, string recipient, string text)
+    {
+        foreach (var player in RoomRunner.Players)
+            if (player == RoomRunner.LocalPlayer || RoomRunner.UserIdOf(player) == recipient) Rpc_SendDirect(player, sender, name, recipient, text);
+    }
+
+    // ---- listening
+
+    [RemoteCall(Senders.Anyone, Receivers.All)]
+    static void SendGlobal(string senderUserId, string senderDisplayName, string text, CallInfo call) =>
+        Hear(call, ChatChannel.Global(), senderUserId, senderDisplayName, text, isForMe: true);
+
+    [RemoteCall(Senders.Anyone, Receivers.All)]
+    static void SendFriends(string senderUserId, string senderDisplayName, string text, CallInfo call) =>
+        Hear(call, ChatChannel.Friends(), senderUserId, senderDisplayName, text,
+            isForMe: FriendManager.Instance != null && FriendManager.Instance.GetFriendStatus(senderUserId) == FriendStatus.Friend);
+
+    [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
+    static void SendDirect(string senderUserId, string senderDisplayName, string recipientUserId, string text, CallInfo call) =>
+        Hear(call, ChatChannel.Direct(senderUserId, recipientUserId), senderUserId, senderDisplayName, text,
+            isForMe: LocalUserId.Length > 0 && LocalUserId == recipientUserId);
+
+    static void Hear(CallInfo call, ChatChannel channel, string senderUserId, string senderDisplayName, string text, bool isForMe)
+    {
+        if (!call.IsLocal && (senderUserId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != senderUserId)) return; // nobody speaks for somebody else
+        var service = Instance;
+        if (service == null) return;
+        bool isSelf = LocalUserId.Length > 0 && LocalUserId == senderUserId;
+        if (!isSelf && (!isForMe || service.IsMuted(senderUserId))) return;
+        service.AddToHistory(new(channel, senderUserId, senderDisplayName, text, isSelf, Clock.UtcNow));
+    }
+
+    static ChatService() => Statics.ResetWith(static () => Instance = null);
+}

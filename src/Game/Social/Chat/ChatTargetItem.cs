@@ -1,0 +1,88 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using SkiaSharp;
+
+namespace Kestrava.Game.Social.Chat;
+
+/// <summary>One conversation in the row of tabs. Blue is open, the others are paper.</summary>
+public sealed class ChatTargetItem : Graphic
+{
+    const float ALL_CHANNEL_WIDTH = 37, FRIENDS_CHANNEL_WIDTH = 55, DIRECT_CHANNEL_WIDTH = 90;
+    const float Scale = 1.3f; // those widths are for smaller screens
+    const float Height = 32, CrossRoom = 30;
+
+    [Needed] public Button button = null!, closeButton = null!;
+
+    ChatTargetSelector _selector = null!;
+    string shownName = "";
+    SKColor background = Ink.Light;
+    int _unreadCount;
+
+    public string DisplayName { get; private set; } = "";
+    public ChatChannel Channel { get; private set; } = null!;
+    public PlayerRef PlayerRef { get; private set; }
+    public string UserId { get; private set; } = "";
+    public int UnreadCount => _unreadCount;
+
+    bool IsDirect => Channel.Type == ChatChannel.ChannelType.Direct;
+
+    /// <summary>The template of a tab.</summary>
+    public static ChatTargetItem New(Area container)
+    {
+        var button = container.Button("", kind: ButtonKind.Line);
+        var look = button.Area.Child("Tab").Fill();
+        var cross = button.Area.Child("Close").Hang(At.Right, CrossRoom, Height).Pressable("Close", PressGround.None, 0);
+        (cross.Get<Column>()!.Align, cross.Get<PressLook>()!.Radius) = (0.5f, Surfaces.Segment);
+        cross.Area.Fill();
+        return look.Object.Add<ChatTargetItem>(tab => (tab.button, tab.closeButton) = (button, cross));
+    }
+
+    public void Initialize(ChatTargetSelector selector, string displayName, ChatChannel channel, PlayerRef playerRef, string userId)
+    {
+        (_selector, DisplayName, Channel, PlayerRef, UserId) = (selector, displayName, channel, playerRef, userId);
+        float width = channel.Type switch
+        {
+            ChatChannel.ChannelType.Global => ALL_CHANNEL_WIDTH, ChatChannel.ChannelType.Friends => FRIENDS_CHANNEL_WIDTH, _ => DIRECT_CHANNEL_WIDTH,
+        };
+        button.Area.SizeDelta = new(width * Scale, Height);
+        button.RemoveListeners();
+        button.Clicked += () => _selector.SelectTarget(this);
+        closeButton.Object.Parent!.SetActive(IsDirect);
+        closeButton.RemoveListeners();
+        closeButton.Clicked += Close;
+        shownName = Cut(PlayerText.HarmlessName(displayName), width * Scale - (IsDirect ? CrossRoom + 8 : 14));
+    }
+
+    static string Cut(string name, float room)
+    {
+        while (name.Length > 1 && Pen.WidthOf(name, Letters.LabelBold) > room) name = name.TrimEnd('…')[..^1] + "…";
+        return name;
+    }
+
+    void Close()
+    {
+        if (IsDirect && UserId.Length > 0) _selector.RemoveDirectTarget(UserId);
+    }
+
+    public void SetSelected(bool isSelected)
+    {
+        background = isSelected ? Ink.Primary : Ink.Light;
+        if (isSelected) ClearUnread();
+    }
+
+    public void IncrementUnread() => _unreadCount++;
+    public void ClearUnread() => _unreadCount = 0;
+
+    protected override void Draw(Pen pen)
+    {
+        pen.Box(pen.Bounds, background, Surfaces.Segment);
+        pen.Text(shownName, IsDirect ? 10 : pen.Width / 2, pen.Height / 2, Letters.LabelBold, Ink.On(background), IsDirect ? 0 : 0.5f);
+        if (IsDirect) pen.Icon(Icons.Close, pen.Width - CrossRoom / 2, pen.Height / 2, 12, Ink.On(background));
+        if (_unreadCount > 0) pen.Badge(pen.Width - 6, 1, _unreadCount);
+    }
+}

@@ -1,0 +1,129 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Social.Chat;
+
+/// <summary>The row of conversations: everybody, friends, and the last few players one talked to alone.</summary>
+public sealed class ChatTargetSelector : Component
+{
+    [Needed] public Area container = null!;
+    public int maxDirectTargets = 2; // 0: any number
+
+    readonly List<ChatTargetItem> _items = [];
+    ChatTargetItem? _currentItem;
+    bool _initialized;
+
+    public IReadOnlyList<ChatTargetItem> Items => _items;
+    public ChatTargetItem? CurrentItem => _currentItem;
+    public int UnreadCount => _items.Sum(static item => item.UnreadCount);
+
+    static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
+
+    protected override void Started() => EnsureInitialized();
+
+    public void EnsureInitialized()
+    {
+        if (_initialized) return;
+        _initialized = true;
+        if (Find(ChatChannel.Global()) == null) AddTarget("ALL", ChatChannel.Global());
+        if (Find(ChatChannel.Friends()) == null) AddTarget("FRIENDS", ChatChannel.Friends());
+        Reorder();
+        SelectChannel(ChatChannel.Global());
+    }
+
+    /// <summary>Tabs of players may have come first.</summary>
+    void Reorder()
+    {
+        ChatTargetItem[] ordered = [.. _items.OrderBy(static item => item.Channel.Type)];
+        _items.Clear();
+        _items.AddRange(ordered);
+        for (int i = 0; i < ordered.Length; i++) ordered[i].button.Object.SiblingIndex = i;
+    }
+
+    ChatTargetItem AddTarget(string label, ChatChannel channel, PlayerRef playerRef = default, string userId = "")
+    {
+        var item = ChatTargetItem.New(container);
+        item.Initialize(this, label, channel, playerRef, userId);
+        _items.Add(item);
+        return item;
+    }
+
+    ChatTargetItem? Find(ChatChannel channel) => _items.Find(item => item.Channel.Equals(channel));
+
+    // ---- choosing
+
+    public void SelectTarget(ChatTargetItem item)
+    {
+        if (_currentItem != null) _currentItem.SetSelected(false);
+        _currentItem = item;
+        item.SetSelected(true);
+        if (ChatUIController.Instance != null) ChatUIController.Instance.SetCurrentChannel(item.Channel);
+    }
+
+    public void SelectChannel(ChatChannel channel)
+    {
+        if (Find(channel) is ChatTargetItem item) SelectTarget(item);
+    }
+
+    public void IncrementUnreadForChannel(ChatChannel channel)
+    {
+        if (Find(channel) is ChatTargetItem item) item.IncrementUnread();
+    }
+
+    // ---- players one talks to alone
+
+    /// <summary>A tab that is there keeps its name.</summary>
+    public ChatTargetItem? EnsureDirectTarget(string displayName, PlayerRef playerRef, string userId)
+    {
+        if (string.IsNullOrEmpty(userId))
+        {
+            GameLog.Warn("[ChatTargetSelector] EnsureDirectTarget called with empty userId");
+            return null;
+        }
+        var channel = ChatChannel.Direct(LocalUserId, userId);
+        var item = Find(channel) is ChatTargetItem known ? known : AddTarget(displayName, channel, playerRef, userId);
+        EnforceLimit(item);
+        return item;
+    }
+
+    public void SelectOrAddDirectTarget(string displayName, PlayerRef playerRef, string userId)
+    {
+        if (EnsureDirectTarget(displayName, playerRef, userId) is ChatTargetItem item) SelectTarget(item);
+    }
+
+    /// <summary>The oldest go, but neither the one that is read nor the new one.</summary>
+    void EnforceLimit(ChatTargetItem spared)
+    {
+        if (maxDirectTargets <= 0) return;
+        var direct = _items.FindAll(static item => item.Channel.Type == ChatChannel.ChannelType.Direct);
+        int excess = direct.Count - maxDirectTargets;
+        foreach (var item in direct)
+        {
+            if (excess <= 0) return;
+            if (item == spared || item == _currentItem || item.UserId.Length == 0) continue;
+            Remove(item);
+            excess--;
+        }
+    }
+
+    public void RemoveDirectTarget(string userId)
+    {
+        if (userId.Length > 0 && Find(ChatChannel.Direct(LocalUserId, userId)) is ChatTargetItem item) Remove(item);
+    }
+
+    public void RemoveDirectTarget(PlayerRef playerRef)
+    {
+        if (_items.Find(item => item.Channel.Type == ChatChannel.ChannelType.Direct && item.PlayerRef == playerRef) is ChatTargetItem item) Remove(item);
+    }
+
+    /// <summary>What was said stays in the history.</summary>
+    void Remove(ChatTargetItem item)
+    {
+        if (item == _currentItem) SelectTarget(_items[0] == item && _items.Count > 1 ? _items[1] : _items[0]);
+        _items.Remove(item);
+        item.button.Object.Destroy();
+    }
+}

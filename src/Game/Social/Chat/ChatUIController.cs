@@ -1,0 +1,237 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
+using SkiaSharp;
+
+namespace Kestrava.Game.Social.Chat;
+
+/// <summary>
+/// Talking while driving. Closed it is a button and the latest line; open it shows one conversation at a time. Enter begins to write, and only
+/// while one writes the car gets no keys.
+/// </summary>
+public sealed partial class ChatUIController : Component
+{
+    const double PreviewSeconds = 12; // for which the latest line stays beside the button
+
+    [Needed] public InputField inputField = null!;
+    [Needed] public ScrollView scrollRect = null!;
+    [Needed] public Text lastMessageText = null!;
+    [Needed] public SceneObject chatButton = null!, chatBox = null!;
+    [Needed] public Text[] messagePool = null!;
+    [Needed] public ChatTargetSelector chatTargetSelector = null!;
+    [Needed] public FocusPanel writing = null!;
+    [Needed] public Area buttons = null!; // stand where the closed chat does, and make room for the open one
+    [Needed] public CountBadge unread = null!;
+
+    /// <summary>What makes room for the open window, and whether it comes back by itself.</summary>
+    public List<SceneObject> hideOnChatRestore = [], hideOnChatNoRestore = [];
+
+    public SKColor[] usernameColors =
+    [
+        new(255, 99, 132), new(54, 162, 235), new(255, 206, 86), new(75, 192, 192), new(153, 102, 255), new(255, 159, 64), new(241, 196, 15),
+    ];
+    public SKColor selfMessageColor = new(46, 204, 113);
+
+    ChatChannel _currentChannel = ChatChannel.Global();
+    bool _isVisible;
+    int _currentPoolIndex;
+    double previewEnds;
+    bool isAnswering; // the next Enter is an answer to a notification
+
+    public static ChatUIController? Instance { get; private set; }
+
+    public bool IsVisible => _isVisible;
+    public ChatChannel CurrentChannel => _currentChannel;
+
+    /// <summary>The window is open, so Escape is meant for it.</summary>
+    public static bool IsOpen => Instance != null && Instance._isVisible;
+
+    static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
+
+    // ---- life
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    protected override void Started() => chatTargetSelector.EnsureInitialized();
+
+    protected override void Enabled()
+    {
+        if (ChatService.Instance != null) ChatService.Instance.OnMessageReceived += HandleMessage;
+        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerLeftRoom += OnRemotePlayerLeft;
+    }
+
+    protected override void Disabled()
+    {
+        if (ChatService.Instance != null) ChatService.Instance.OnMessageReceived -= HandleMessage;
+        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerLeftRoom -= OnRemotePlayerLeft;
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    // ---- keys, after everybody else has had theirs
+
+    protected override void LateFrame()
+    {
+        writing.IsEnabled = inputField.IsWriting;
+        ShowPreview(Clock.UnscaledTime < previewEnds);
+        if (_isVisible && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
+        else if (Devices.WasPressed(Key.Enter) && Focus.Reaches(Object) && !isAnswering) Write();
+        isAnswering = NotificationPanel.Instance != null && NotificationPanel.Instance.Current?.OnAccept is not null;
+    }
+
+    void Write()
+    {
+        if (_isVisible) inputField.BeginWriting();
+        else SetChatVisibility(true);
+    }
+
+    // ---- a line arrives
+
+    void HandleMessage(ChatMessage message)
+    {
+        EnsureDirectTab(message);
+        SetPreview(LineOf(message));
+        bool isRead = _isVisible && message.Channel.Equals(_currentChannel);
+        if (!message.IsSelf && !isRead) chatTargetSelector.IncrementUnreadForChannel(message.Channel);
+        if (isRead) Render(message);
+        unread.Count = chatTargetSelector.UnreadCount;
+    }
+
+    string LineOf(ChatMessage message)
+    {
+        var color = message.IsSelf ? selfMessageColor : ColorOf(message.SenderUserId);
+        return $"<color=#{(uint)color & 0xFFFFFF:X6}>{PlayerText.HarmlessName(message.SenderDisplayName)}:</color> {PlayerText.Harmless(message.Text)}";
+    }
+
+    SKColor ColorOf(string userId)
+    {
+        if (usernameColors.Length == 0) return new(200, 200, 200);
+        uint seed = 0;
+        foreach (char letter in userId) seed = seed * 31 + letter;
+        return usernameColors[seed % usernameColors.Length];
+    }
+
+    /// <summary>The rows are used in turn; the newest one goes to the end of the list.</summary>
+    void Render(ChatMessage message)
+    {
+        if (messagePool.Length == 0) return;
+        var row = messagePool[_currentPoolIndex];
+        _currentPoolIndex = (_currentPoolIndex + 1) % messagePool.Length;
+        row.Content = LineOf(message);
+        row.Object.SetActive(true);
+        row.Object.SiblingIndex = messagePool.Length;
+        StartRoutine(ScrollToEnd());
+    }
+
+    IEnumerator<Wait> ScrollToEnd()
+    {
+        yield return Wait.EndOfFrame; // only then the list knows its height
+        scrollRect.NormalizedPosition = default;
+    }
+
+    // ---- what is shown
+
+    public void SetCurrentChannel(ChatChannel? channel)
+    {
+        if (channel is null) return;
+        _currentChannel = channel;
+        inputField.Placeholder = $"Write to {ReaderOf(channel)}";
+        foreach (var row in messagePool) row.Object.SetActive(false);
+        _currentPoolIndex = 0;
+        if (ChatService.Instance == null) return;
+        foreach (var message in ChatService.Instance.GetMessagesForChannel(channel).TakeLast(messagePool.Length)) Render(message);
+        if (_isVisible) inputField.BeginWriting();
+    }
+
+    string ReaderOf(ChatChannel channel) => channel.Type switch
+    {
+        ChatChannel.ChannelType.Global => "everybody",
+        ChatChannel.ChannelType.Friends => "your friends",
+        _ => chatTargetSelector.CurrentItem is ChatTargetItem open ? open.DisplayName : "",
+    };
+
+    // ---- speaking
+
+    public void SendMessage()
+    {
+        if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null) return;
+        ChatService.Instance.SendMessage(_currentChannel, inputField.Text.Trim());
+        inputField.Text = "";
+    }
+
+    // ---- open and closed
+
+    public void SetChatVisibility(bool visible)
+    {
+        if (visible == _isVisible) return;
+        _isVisible = visible;
+        if (visible)
+        {
+            chatTargetSelector.EnsureInitialized();
+            if (ChatService.Instance != null)
+                foreach (var message in ChatService.Instance.GetHistory()) EnsureDirectTab(message);
+            FocusLastChannel();
+            foreach (var other in hideOnChatRestore.Concat(hideOnChatNoRestore)) other.SetActive(false);
+        }
+        else
+            foreach (var other in hideOnChatRestore) other.SetActive(true);
+        chatBox.SetActive(visible);
+        chatButton.SetActive(!visible);
+        unread.Count = chatTargetSelector.UnreadCount;
+        if (visible) inputField.BeginWriting();
+    }
+
+    void FocusLastChannel()
+    {
+        if (ChatService.Instance == null || ChatService.Instance.GetHistory() is not [.., var newest]) return;
+        SetCurrentChannel(newest.Channel);
+        if (newest.Channel.Type != ChatChannel.ChannelType.Direct) chatTargetSelector.SelectChannel(newest.Channel);
+        else if (FindPartner(newest) is var (name, player, userId)) chatTargetSelector.SelectOrAddDirectTarget(name, player, userId);
+    }
+
+    public void OpenChatAndFocusChannel(ChatChannel? channel, string displayName, PlayerRef playerRef, string userId)
+    {
+        SetChatVisibility(true);
+        if (channel is null) return;
+        SetCurrentChannel(channel);
+        if (channel.Type == ChatChannel.ChannelType.Direct) chatTargetSelector.SelectOrAddDirectTarget(displayName, playerRef, userId);
+        else chatTargetSelector.SelectChannel(channel);
+    }
+
+    // ---- conversations of two
+
+    void EnsureDirectTab(ChatMessage message)
+    {
+        if (FindPartner(message) is var (name, player, userId)) chatTargetSelector.EnsureDirectTarget(name, player, userId);
+    }
+
+    /// <summary>Whom the player talks to there; null when it is no conversation of two, or not his.</summary>
+    static (string Name, PlayerRef Player, string UserId)? FindPartner(ChatMessage message)
+    {
+        if (message.Channel.Type != ChatChannel.ChannelType.Direct || LocalUserId.Length == 0) return null;
+        if (message.Channel.OtherThan(LocalUserId) is not { } partner || !message.Channel.Equals(ChatChannel.Direct(LocalUserId, partner))) return null;
+        var character = CharacterManager.FindByUserId(partner);
+        return (message.SenderUserId == partner ? message.SenderDisplayName : partner,
+            character != null ? character.NetworkedObject.InputAuthority : PlayerRef.None, partner);
+    }
+
+    public void OnRemotePlayerLeft(PlayerRef playerRef, string userId)
+    {
+        if (userId.Length > 0) chatTargetSelector.RemoveDirectTarget(userId);
+        else chatTargetSelector.RemoveDirectTarget(playerRef);
+    }
+}

@@ -1,0 +1,118 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using static Kestrava.Game.Backend.APIManager;
+
+namespace Kestrava.Game.Social.Clans;
+
+/// <summary>The player's clan and the invitations that wait for an answer, in step with the server.</summary>
+public sealed class ClanManager : Component
+{
+    readonly List<ClanInviteInfo> _invites = []; // in the order of their coming
+    UserClanInfo? _currentClan;
+
+    public static ClanManager? Instance { get; private set; }
+
+    public static event Action? OnClanInvitesChanged, OnClanInfoChanged;
+
+    protected override void Created() => Instance = this;
+
+    protected override void Started()
+    {
+        OnProfileReady += LoadInvites;
+        OnProfileReady += LoadClanInfo;
+        if (!IsProfileReady) return;
+        LoadInvites();
+        LoadClanInfo();
+    }
+
+    protected override void Destroyed()
+    {
+        OnProfileReady -= LoadInvites;
+        OnProfileReady -= LoadClanInfo;
+        if (Instance == this) Instance = null;
+    }
+
+    static ClanManager() => Statics.ResetWith(static () => (Instance, OnClanInvitesChanged, OnClanInfoChanged) = (null, null, null));
+
+    public List<ClanInviteInfo> GetInvites() => [.. _invites];
+
+    /// <summary>Null for a player in no clan.</summary>
+    public UserClanInfo? GetCurrentClanInfo() => _currentClan;
+
+    // ---- from the server
+
+    public void LoadInvites() => _ = RefreshInvites();
+    public void LoadClanInfo() => _ = RefreshClanInfo();
+
+    public async Task RefreshInvites()
+    {
+        if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
+        var response = await APIManager.Instance.GetClanInvitesAsync();
+        if (!response.IsSuccess)
+        {
+            GameLog.Warn($"ClanManager: Failed to load invites: {response.Error}");
+            return;
+        }
+        _invites.Clear();
+        _invites.AddRange(response.Data!);
+        OnClanInvitesChanged?.Invoke();
+    }
+
+    public async Task RefreshClanInfo()
+    {
+        if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
+        var response = await APIManager.Instance.GetUserClanInfoAsync();
+        _currentClan = response.IsSuccess ? response.Data : null;
+        OnClanInfoChanged?.Invoke();
+    }
+
+    public void AddOrUpdateInvite(ClanInvitePayload? payload)
+    {
+        if (payload is null) return;
+        var invite = new ClanInviteInfo
+        {
+            InviteId = payload.InviteId, ClanId = payload.ClanId, ClanName = payload.ClanName, InviterUsername = payload.InviterUsername,
+        };
+        if (_invites.FindIndex(held => held.InviteId == invite.InviteId) is >= 0 and var place) _invites[place] = invite;
+        else _invites.Add(invite);
+        OnClanInvitesChanged?.Invoke();
+    }
+
+    public void RemoveInvite(string? inviteId)
+    {
+        if (!string.IsNullOrEmpty(inviteId) && Forget(inviteId)) OnClanInvitesChanged?.Invoke();
+    }
+
+    bool Forget(string inviteId) => _invites.RemoveAll(invite => invite.InviteId == inviteId) > 0;
+
+    // ---- the player's answer
+
+    public async Task AcceptInvite(string inviteId)
+    {
+        if (!await Answer(inviteId, accept: true)) return;
+        if (_invites.Find(held => held.InviteId == inviteId) is { } invite)
+        {
+            _currentClan = new() { ClanId = invite.ClanId, Name = invite.ClanName, JoinedAt = Clock.UtcNow };
+            OnClanInfoChanged?.Invoke();
+        }
+        Forget(inviteId);
+        OnClanInvitesChanged?.Invoke();
+    }
+
+    public async Task RejectInvite(string inviteId)
+    {
+        if (!await Answer(inviteId, accept: false)) return;
+        Forget(inviteId);
+        OnClanInvitesChanged?.Invoke();
+    }
+
+    static async Task<bool> Answer(string inviteId, bool accept)
+    {
+        if (APIManager.Instance == null) return false;
+        var response = await APIManager.Instance.RespondToClanInviteAsync(inviteId, accept);
+        if (!response.IsSuccess) GameLog.Error($"ClanManager: Failed to {(accept ? "accept" : "reject")} invite: {response.Error}");
+        return response.IsSuccess;
+    }
+}

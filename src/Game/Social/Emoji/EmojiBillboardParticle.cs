@@ -1,0 +1,57 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Hud;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Social.Emoji;
+
+/// <summary>An emoji that rises, grows and fades.</summary>
+public sealed class EmojiBillboardParticle : Component, IWorldShiftListener
+{
+    const int Units = 64;
+    const float Drag = 0.98f; // of the speed, left after each frame
+
+    float _lifetime = 1, _age, _startScale = 1, _endScale = 1;
+    Vector3 _velocity;
+    Group group = null!;
+
+    public static EmojiBillboardParticle New(int spriteIndex, Vector3 position)
+    {
+        var emoji = new SceneObject("EmojiParticle");
+        emoji.Transform.Position = position;
+        var canvas = emoji.Add<WorldCanvas>(canvas =>
+            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit, canvas.FacesCamera, canvas.PaintsEvery) = (new(Units), Units, 3, true, 0));
+        canvas.Area.Child<EmojiSign>("Picture", sign => (sign.Index, sign.Size) = (spriteIndex, Units * 0.9f)).Area.Fill();
+        var group = emoji.Add<Group>();
+        return emoji.Add<EmojiBillboardParticle>(particle => particle.group = group);
+    }
+
+    public void Initialize(float lifetime, Vector3 velocity, float startScale, float endScale)
+    {
+        (_lifetime, _velocity) = (MathF.Max(lifetime, 0.1f), velocity);
+        (_startScale, _endScale) = (MathF.Max(startScale, 0.01f), MathF.Max(endScale, 0.01f));
+        Show();
+    }
+
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+    public void OnWorldShifted(Vector3 delta) => Transform.Position -= delta;
+
+    protected override void Frame()
+    {
+        _age += Clock.FrameTime;
+        Transform.Position += _velocity * Clock.FrameTime;
+        _velocity *= Drag;
+        Show();
+        if (_age >= _lifetime) Object.Destroy();
+    }
+
+    void Show()
+    {
+        float part = Math.Clamp(_age / _lifetime, 0, 1);
+        group.Alpha = 1 - part;
+        Transform.LocalScale = new(_startScale + (_endScale - _startScale) * part);
+    }
+}

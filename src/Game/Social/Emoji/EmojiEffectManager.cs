@@ -1,0 +1,55 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Hud;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Social.Emoji;
+
+/// <summary>Lets an emoji rise from the player's head for everybody in the room, at the same spot of the world.</summary>
+public sealed class EmojiEffectManager : Component
+{
+    const float MostRoll = 20, SpeedSpread = 0.15f; // degrees; share of the upward speed
+
+    public float spawnHeightOffset = 1.8f, spawnRadius = 0.15f;  // m
+    public float particleLifetime = 1.5f;                        // s
+    public float initialUpwardSpeed = 1.25f;                     // m/s
+    public Vector2 lateralSpeedRange = new(-0.5f, 0.5f);         // m/s
+    public Vector2 scaleOverLife = new(0.85f, 1.2f);
+    public float createdEmojiBaseSize = 0.5f;                    // m
+
+    protected override void Enabled() => CharacterManager.OnEmojiSpawned += SpawnFromRPC;
+    protected override void Disabled() => CharacterManager.OnEmojiSpawned -= SpawnFromRPC;
+
+    /// <summary>The player sees his own like everybody else, when the room has carried it.</summary>
+    public void TriggerEmojiByIndex(int spriteIndex)
+    {
+        var character = CharacterManager.LocalInstance;
+        if (character == null) return;
+        var start = character.Transform.Position + Vector3.UnitY * spawnHeightOffset;
+        var offset = PointInSphere() * spawnRadius;
+        float roll = Between(-MostRoll, MostRoll);
+        var velocity = new Vector3(Between(lateralSpeedRange.X, lateralSpeedRange.Y),
+            initialUpwardSpeed * Between(1 - SpeedSpread, 1 + SpeedSpread), Between(lateralSpeedRange.X, lateralSpeedRange.Y));
+        character.RPC_SpawnEmoji(spriteIndex, WorldOriginManager.WorldFromLocal(start), offset, roll, velocity);
+    }
+
+    static float Between(float low, float high) => float.Lerp(low, high, Random.Shared.NextSingle());
+
+    static Vector3 PointInSphere()
+    {
+        while (true)
+        {
+            var point = new Vector3(Between(-1, 1), Between(-1, 1), Between(-1, 1));
+            if (point.LengthSquared() <= 1) return point;
+        }
+    }
+
+    /// <summary>Numbers that no picture has come from another peer and show nothing.</summary>
+    public void SpawnFromRPC(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float zRoll, Vector3 velocity)
+    {
+        if ((uint)spriteIndex >= EmojiSign.Count) return;
+        EmojiBillboardParticle.New(spriteIndex, WorldOriginManager.LocalFromWorld(worldOrigin) + offset)
+            .Initialize(particleLifetime, velocity, createdEmojiBaseSize * scaleOverLife.X, createdEmojiBaseSize * scaleOverLife.Y);
+    }
+}

@@ -1,0 +1,75 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+
+namespace Kestrava.Game.Social.Emoji;
+
+/// <summary>All emoji, six in a row; the rest is pulled up. It stays open, so that one can send several.</summary>
+public sealed class EmojiPickerUI : Component
+{
+    const float Cell = 54, Padding = 10;
+    const int Rows = 5;
+
+    [Needed] public Button toggleButton = null!;
+    [Needed] public Area panelRoot = null!, contentParent = null!;
+    [Needed] public EmojiEffectManager effectManager = null!;
+    public int columns = 6;
+
+    bool _built;
+
+    /// <summary>Places the picker above the button that opens it.</summary>
+    public static EmojiPickerUI Build(Area screen, Button toggle)
+    {
+        var effects = screen.Object.Add<EmojiEffectManager>();
+        var panel = screen.Panel("Emoji", padding: Padding).Hang(At.BottomLeft, 6 * Cell + 2 * Padding, Rows * Cell + 2 * Padding, Surfaces.Margin, 348);
+        panel.Object.Add<FocusPanel>();
+        var list = panel.List(0);
+        Area.Of(list).Grow = 1;
+        panel.Object.SetActive(false);
+        return screen.Child("Emoji picker").Object.Add<EmojiPickerUI>(picker => (picker.toggleButton, picker.panelRoot, picker.contentParent,
+            picker.effectManager) = (toggle, panel, list.Content.Child("Grid"), effects));
+    }
+
+    protected override void Created() => toggleButton.Clicked += TogglePanel;
+
+    protected override void Frame()
+    {
+        bool isOpen = panelRoot.Object.IsActive;
+        if (Devices.WasPressed(Key.T) && Focus.Reaches(isOpen ? panelRoot.Object : Object)) TogglePanel();
+        else if (isOpen && Devices.WasPressed(Key.Escape) && Focus.Reaches(panelRoot.Object)) HidePanel();
+    }
+
+    public void TogglePanel()
+    {
+        if (panelRoot.Object.IsActive) HidePanel();
+        else ShowPanel();
+    }
+
+    public void ShowPanel()
+    {
+        Build();
+        panelRoot.Object.SetActive(true);
+    }
+
+    public void HidePanel() => panelRoot.Object.SetActive(false);
+
+    /// <summary>Nobody pays for what he never opens.</summary>
+    void Build()
+    {
+        if (_built) return;
+        _built = true;
+        contentParent.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight) = (Math.Max(columns, 1), Cell));
+        for (int i = 0; i < EmojiSign.Count; i++)
+        {
+            int index = i;
+            var cell = contentParent.Pressable("EmojiButton", PressGround.None, 0);
+            cell.Get<Column>()!.Align = 0.5f;
+            cell.Area.Child<EmojiSign>("Picture", picture => (picture.Index, picture.Size) = (index, 36));
+            cell.Clicked += () => effectManager.TriggerEmojiByIndex(index);
+        }
+    }
+}

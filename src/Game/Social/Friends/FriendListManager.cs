@@ -1,0 +1,115 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Menus;
+
+namespace Kestrava.Game.Social.Friends;
+
+/// <summary>In the main menu: who is there now, whom one can join, and how many want to be friends. Nobody without friends sees it.</summary>
+public sealed class FriendListManager : Component
+{
+    const float Width = 276, Height = 274, HeadHeight = 64, RowHeight = 42;
+
+    [Needed] public Area friendListContainer = null!, panel = null!;
+    [Needed] public CountBadge friendRequestCount = null!;
+
+    readonly Dictionary<string, FriendListItemUI> _friendItems = [];
+
+    public static void Build(Area screen)
+    {
+        var panel = screen.Panel("Friends", padding: 14, gap: 4).Hang(At.TopRight, Width, Height, Surfaces.Margin, 290);
+        var head = panel.Row(8);
+        head.SizeDelta = new(0, 30);
+        head.Text("Friends", Letters.BodyBold);
+        var requests = head.Child<CountBadge>("Requests");
+        head.Spring();
+        head.IconButton(Icons.Next, 28).Clicked += static () => MenuTransitionManager.Instance!.GoToFriends();
+        var list = panel.List(2);
+        Area.Of(list).Grow = 1;
+        screen.Object.Add<FriendListManager>(friends =>
+            (friends.friendListContainer, friends.panel, friends.friendRequestCount) = (list.Content, panel, requests));
+    }
+
+    protected override void Enabled()
+    {
+        APIManager.OnProfileReady += PopulateFriendList;
+        FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
+        PopulateFriendList();
+    }
+
+    protected override void Disabled()
+    {
+        APIManager.OnProfileReady -= PopulateFriendList;
+        FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+    }
+
+    void HandleFriendDataChanged(string userId) => PopulateFriendList();
+
+    void PopulateFriendList()
+    {
+        var service = FriendManager.Instance;
+        FriendData[] friends = service == null ? [] : [.. service.GetAllFriends()
+            .OrderByDescending(FriendRooms.PresenceOf).ThenBy(static friend => friend.Username, StringComparer.Ordinal)];
+        friendRequestCount.Count = service == null ? 0 : service.GetReceivedRequests().Count;
+        panel.Object.SetActive(friends.Length > 0 || friendRequestCount.Count > 0);
+        panel.SizeDelta = new(Width, MathF.Min(HeadHeight + friends.Length * RowHeight, Height));
+        foreach (string gone in _friendItems.Keys.Except(friends.Select(static friend => friend.UserId)).ToArray())
+        {
+            _friendItems[gone].Object.Destroy();
+            _friendItems.Remove(gone);
+        }
+        for (int i = 0; i < friends.Length; i++)
+        {
+            string userId = friends[i].UserId;
+            if (!_friendItems.TryGetValue(userId, out var row)) row = _friendItems[userId] = FriendListItemUI.New(friendListContainer);
+            row.Setup(friends[i]);
+            row.Object.SiblingIndex = i;
+        }
+    }
+}
+
+/// <summary>One friend: a light, a name, and the way to his room.</summary>
+public sealed class FriendListItemUI : Component
+{
+    [Needed] public Text friendNameText = null!;
+    [Needed] public Button joinButton = null!;
+    [Needed] public PresenceLight onlineIndicator = null!;
+
+    string? _roomNameToJoin, _regionToJoin;
+
+    public string UserId { get; private set; } = "";
+
+    public static FriendListItemUI New(Area list)
+    {
+        var row = list.Row(10, name: "Friend");
+        row.SizeDelta = new(0, 40);
+        var light = row.Child<PresenceLight>("Light");
+        light.Area.SizeDelta = new(15);
+        var name = row.Text("", Letters.BodyBold);
+        (name.IsLiteral, name.Cuts, name.Area.Grow) = (true, true, 1);
+        var join = row.Button("Join", kind: ButtonKind.Paper);
+        join.Area.SizeDelta = new(0, 30);
+        return row.Object.Add<FriendListItemUI>(item => (item.friendNameText, item.joinButton, item.onlineIndicator) = (name, join, light));
+    }
+
+    protected override void Created() => joinButton.Clicked += OnJoinClicked;
+
+    public void Setup(FriendData friend)
+    {
+        var presence = FriendRooms.PresenceOf(friend);
+        UserId = friend.UserId;
+        friendNameText.Content = friend.Username;
+        friendNameText.Color = presence == Presence.Offline ? Ink.Soft : Ink.Text;
+        onlineIndicator.Presence = presence;
+        joinButton.Object.SetActive(presence == Presence.Joinable);
+        (_roomNameToJoin, _regionToJoin) = presence == Presence.Joinable ? (FriendRooms.RoomOf(friend), friend.Region) : (null, null);
+    }
+
+    void OnJoinClicked()
+    {
+        if (_roomNameToJoin is not null) FriendRooms.Join(UserId, _roomNameToJoin, _regionToJoin);
+    }
+}

@@ -1,0 +1,269 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Sessions;
+using Kestrava.Game.World.Teleports;
+using static Kestrava.Game.Backend.APIManager;
+
+namespace Kestrava.Game.Social.Friends;
+
+/// <summary>
+/// The player's friends as the server knows them: who they are, where they drive, and who waits for an answer. Screens read this copy and redraw
+/// with <see cref="OnFriendDataChanged"/>.
+/// </summary>
+public sealed partial class FriendManager : Component
+{
+    const string Unknown = "Unknown";
+    const float TeleportOfferSeconds = 8;
+
+    /// <summary>Several reasons to load come together at the start; one load serves them all.</summary>
+    static readonly TimeSpan FriendBootstrapFreshWindow = TimeSpan.FromSeconds(3);
+
+    readonly Dictionary<string, FriendRequestInfo> _sentRequests = new(StringComparer.Ordinal); // by receiver
+    readonly Dictionary<string, FriendData> _friends = new(StringComparer.Ordinal);
+    readonly List<FriendRequestInfo> _receivedRequests = [];
+    Task? _friendBootstrapTask;
+    bool _friendBootstrapRefreshQueued;
+    DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
+
+    public static FriendManager? Instance { get; private set; }
+
+    /// <summary>Something has changed between the player and the one with this id.</summary>
+    public static event Action<string>? OnFriendDataChanged;
+
+    // ---- life
+
+    protected override void Created()
+    {
+        if (Instance == null) Instance = this;
+    }
+
+    protected override void Started()
+    {
+        if (Instance != this) return;
+        OnProfileReady += HandleProfileReady;
+        OnFriendPresenceReceived += ApplyFriendPresence;
+        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged += HandleConnectionStateChanged;
+        ListenInRoom();
+        if (IsProfileReady) HandleProfileReady();
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        OnProfileReady -= HandleProfileReady;
+        OnFriendPresenceReceived -= ApplyFriendPresence;
+        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged -= HandleConnectionStateChanged;
+        StopListeningInRoom();
+        Instance = null;
+    }
+
+    void HandleProfileReady() => RequestFriendDataRefresh("profile_ready");
+
+    void HandleConnectionStateChanged(NetworkConnectionManager.ConnectionState state)
+    {
+        if (state == NetworkConnectionManager.ConnectionState.Connected) RequestFriendDataRefresh("lobby_connected");
+    }
+
+    static FriendManager() => Statics.ResetWith(static () => (Instance, OnFriendDataChanged) = (null, null));
+
+    // ---- what others ask
+
+    public FriendStatus GetFriendStatus(string? userId) =>
+        string.IsNullOrEmpty(userId) ? FriendStatus.None
+        : _friends.ContainsKey(userId) ? FriendStatus.Friend
+        : _sentRequests.ContainsKey(userId) ? FriendStatus.Pending
+        : GetReceivedRequestInfo(userId) is not null ? FriendStatus.Incoming
+        : FriendStatus.None;
+
+    public List<FriendData> GetAllFriends() => [.. _friends.Values];
+    public List<FriendRequestInfo> GetReceivedRequests() => [.. _receivedRequests];
+    public List<FriendRequestInfo> GetSentRequests() => [.. _sentRequests.Values];
+
+    public string? GetSentRequestId(string? otherUserId) =>
+        !string.IsNullOrEmpty(otherUserId) && _sentRequests.TryGetValue(otherUserId, out var request) ? request.RequestId : null;
+
+    public FriendRequestInfo? GetReceivedRequestInfo(string? otherUserId) =>
+        string.IsNullOrEmpty(otherUserId) ? null : _receivedRequests.Find(request => request.OtherUserId == otherUserId);
+
+    static void Announce(string userId) => OnFriendDataChanged?.Invoke(userId);
+
+    // ---- everything at once
+
+    bool IsFriendBootstrapFresh =>
+        _lastFriendBootstrapSuccessUtc != default && NetworkUtcNow - _lastFriendBootstrapSuccessUtc < FriendBootstrapFreshWindow;
+
+    void RequestFriendDataRefresh(string reason)
+    {
+        if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
+        if (IsFriendBootstrapFresh) Diagnose($"refresh_skip | reason={reason} status=fresh");
+        else if (_friendBootstrapTask is null or { IsCompleted: true })
+        {
+            Diagnose($"refresh_start | reason={reason}");
+            _friendBootstrapTask = LoadFriendDataAsync();
+            _ = AwaitFriendBootstrapTaskAsync(_friendBootstrapTask);
+        }
+        else
+        {
+            if (!_friendBootstrapRefreshQueued) Diagnose($"refresh_queue | reason={reason}");
+            _friendBootstrapRefreshQueued = true;
+        }
+    }
+
+    async Task AwaitFriendBootstrapTaskAsync(Task refreshTask)
+    {
+        try
+        {
+            await refreshTask;
+        }
+        catch (Exception fault)
+        {
+            GameLog.Error($"[FriendManager] Friend bootstrap refresh failed unexpectedly: {fault}");
+        }
+        if (_friendBootstrapTask == refreshTask) _friendBootstrapTask = null;
+    }
+
+    async Task LoadFriendDataAsync()
+    {
+        do
+        {
+            _friendBootstrapRefreshQueued = false;
+            if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks || IsFriendBootstrapFresh) return;
+            GameLog.Info("[FriendManager] Loading friend data...");
+            var response = await APIManager.Instance.GetFriendsBootstrapAsync();
+            if (!response.IsSuccess)
+            {
+                GameLog.Warn($"[FriendManager] Failed to load friend bootstrap data: {response.Error}");
+                return;
+            }
+            ApplyFriendLoadResponses(response.Data!);
+            ApplyFriendPresenceSnapshot(response.Data!.Presence!);
+            _lastFriendBootstrapSuccessUtc = NetworkUtcNow;
+            AnnounceAll([.. _friends.Keys, .. RequestedUserIds()]);
+            if (_friendBootstrapRefreshQueued) Diagnose($"refresh_rerun | reason=queued_follow_up");
+        }
+        while (_friendBootstrapRefreshQueued);
+    }
+
+    void ApplyFriendLoadResponses(FriendsBootstrapResponse all)
+    {
+        _friends.Clear();
+        foreach (var friend in all.Friends!) SetFriendData(friend.FriendId, friend.Username, friend.SelectedProfilePictureId);
+        KeepSentRequests(all.SentRequests!);
+        KeepReceivedRequests(all.ReceivedRequests!);
+        GameLog.Info($"[FriendManager] Loaded {_friends.Count} friends, {_sentRequests.Count} sent requests and {_receivedRequests.Count} received requests.");
+    }
+
+    void KeepSentRequests(List<FriendRequestInfo> requests)
+    {
+        _sentRequests.Clear();
+        foreach (var request in requests)
+            if (!string.IsNullOrEmpty(request.OtherUserId)) _sentRequests[request.OtherUserId] = request;
+    }
+
+    void KeepReceivedRequests(List<FriendRequestInfo> requests)
+    {
+        _receivedRequests.Clear();
+        _receivedRequests.AddRange(requests);
+    }
+
+    IEnumerable<string> RequestedUserIds() => [.. _sentRequests.Keys, .. _receivedRequests.Select(request => request.OtherUserId ?? "")];
+
+    static void AnnounceAll(IEnumerable<string> userIds)
+    {
+        foreach (string userId in userIds.Distinct().ToArray()) Announce(userId);
+    }
+
+    /// <summary>Both lists of requests anew.</summary>
+    public async Task RefreshRequestsAsync()
+    {
+        if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
+        var (sending, receiving) = (APIManager.Instance.GetSentFriendRequestsAsync(), APIManager.Instance.GetReceivedFriendRequestsAsync());
+        var (sent, received) = (await sending, await receiving);
+        if (!sent.IsSuccess && !received.IsSuccess)
+        {
+            GameLog.Warn("[FriendManager] Failed to refresh friend requests from the server.");
+            return;
+        }
+        var affected = RequestedUserIds();
+        if (sent.IsSuccess) KeepSentRequests(sent.Data!);
+        if (received.IsSuccess) KeepReceivedRequests(received.Data!);
+        AnnounceAll([.. affected, .. RequestedUserIds()]);
+    }
+
+    /// <summary>What is not known stays as it was.</summary>
+    void SetFriendData(string? userId, string? username, int? selectedProfilePictureId = null)
+    {
+        if (string.IsNullOrEmpty(userId)) return;
+        if (!_friends.TryGetValue(userId, out var friend))
+        {
+            _friends[userId] = new(userId, username, selectedProfilePictureId ?? 0);
+            return;
+        }
+        if (!string.IsNullOrEmpty(username)) friend.Username = username;
+        friend.SelectedProfilePictureId = selectedProfilePictureId ?? friend.SelectedProfilePictureId;
+    }
+
+    // ---- where they are
+
+    void ApplyFriendPresenceSnapshot(List<FriendPresence> presence)
+    {
+        var seen = presence.Where(entry => !string.IsNullOrEmpty(entry?.FriendId)).ToLookup(entry => entry.FriendId!);
+        foreach (var friend in _friends.Values)
+        {
+            if (!seen.Contains(friend.UserId))
+                ApplyPresenceToFriend(friend, new() { SelectedProfilePictureId = friend.SelectedProfilePictureId });
+            foreach (var entry in seen[friend.UserId]) ApplyPresenceToFriend(friend, entry);
+        }
+        GameLog.Info($"[FriendManager] Loaded {presence.Count} friend presence entries.");
+    }
+
+    public void ApplyFriendPresence(FriendPresence? presence)
+    {
+        if (string.IsNullOrEmpty(presence?.FriendId) || !_friends.TryGetValue(presence.FriendId, out var friend)) return;
+        bool wasHere = friend.InRoom && IsCurrentRoom(friend.GameId);
+        if (ApplyPresenceToFriend(friend, presence)) Announce(friend.UserId);
+        if (!wasHere && friend.InRoom && IsCurrentRoom(friend.GameId)) ShowFriendJoinedRoomNotification(friend);
+    }
+
+    /// <summary>Being in a room without a name is being in none. True when anything has changed.</summary>
+    static bool ApplyPresenceToFriend(FriendData friend, FriendPresence presence)
+    {
+        var before = (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
+        bool isInRoom = presence.InRoom && !string.IsNullOrEmpty(presence.GameId);
+        (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom) = (presence.SelectedProfilePictureId, presence.AppOnline, isInRoom);
+        (friend.GameId, friend.Region, friend.IsPrivate) = isInRoom ? (presence.GameId, presence.Region, presence.IsPrivate) : (null, null, null);
+        return before != (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
+    }
+
+    static bool IsCurrentRoom(string? gameId)
+    {
+        if (GameState.IsInMenu || string.IsNullOrEmpty(gameId)) return false;
+        var sessions = NetworkConnectionManager.Instance;
+        return sessions != null && sessions.Runner != null && string.Equals(gameId, sessions.Runner.SessionName, StringComparison.OrdinalIgnoreCase);
+    }
+
+    static void ShowFriendJoinedRoomNotification(FriendData friend)
+    {
+        if (NotificationPanel.Instance == null) return;
+        string userId = friend.UserId;
+        NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, $"{PlayerText.HarmlessName(friend.Username)} joined your room", "Teleport to them?",
+            NotificationIcon.Player, TeleportOfferSeconds, onAccept: () => TeleportToFriend(userId));
+    }
+
+    static void TeleportToFriend(string userId)
+    {
+        var friend = CharacterManager.FindByUserId(userId);
+        if (friend == null) InfoToast.Show("Friend is not available to teleport.");
+        else if (TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
+    }
+
+    static void Diagnose(string line)
+    {
+        if (NetworkDiagnostics.Enabled) GameLog.Info($"[FriendManager] {line}");
+    }
+}

@@ -1,0 +1,182 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Social.Friends;
+
+/// <summary>
+/// Friends and where they drive, requests both ways, and a search for everybody else. It knows nothing by itself: it shows what the
+/// <see cref="FriendManager"/> knows.
+/// </summary>
+public sealed partial class FriendPanelManager : Component
+{
+    const int FriendsTab = 0, RequestsTab = 1, SearchTab = 2;
+
+    [Needed] public Choice tabs = null!, requestDirection = null!;
+    [Needed] public TabBadges badges = null!;
+    [Needed] public Area friendsTabContent = null!, requestsTabContent = null!, searchTabContent = null!;
+    [Needed] public Area friendListContainer = null!, friendRequestListContainer = null!;
+    [Needed] public SceneObject friendPanel = null!, noFriendPanel = null!, friendRequestPanel = null!, noFriendRequestPanel = null!;
+
+    readonly Dictionary<string, FriendPanelItem> _friendPanelItems = [];
+    bool _isShowingIncomingRequests = true;
+
+    public static FriendPanelManager? Instance { get; private set; }
+
+    // ---- its looks
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>().Area.Band(1, 130);
+        var sheet = screen.SideSheet(top: 88);
+        screen.Object.Add<FriendPanelManager>(panel =>
+        {
+            var head = sheet.Row();
+            panel.tabs = head.CountedTabs(FriendsTab, ("Friends", 0), ("Requests", 0), ("Search", 0));
+            panel.badges = panel.tabs.Object.FindInChildren<TabBadges>()!;
+            panel.AddFriends(panel.friendsTabContent = Page(sheet, "Friends"));
+            panel.AddRequests(panel.requestsTabContent = Page(sheet, "Requests"));
+            panel.AddSearch(panel.searchTabContent = Page(sheet, "Search"));
+        });
+    }
+
+    static Area Page(Area sheet, string name)
+    {
+        var page = sheet.Column(16, name);
+        page.Grow = 1;
+        return page;
+    }
+
+    static (SceneObject Panel, Area List) AddList(Area page)
+    {
+        var list = page.List(8);
+        Area.Of(list).Grow = 1;
+        return (list.Object, list.Content);
+    }
+
+    static Area Empty(Area page)
+    {
+        var middle = page.Column(name: "Empty");
+        middle.Grow = 1;
+        middle.Object.Get<Column>()!.Align = 0.45f;
+        return middle;
+    }
+
+    void AddFriends(Area page)
+    {
+        (friendPanel, friendListContainer) = AddList(page);
+        var nobody = Empty(page);
+        nobody.Nothing(Icons.Players, "Nobody here yet. Find the people you like to drive with.");
+        var search = nobody.Row(align: 0.5f).MainButton("Find players", Icons.Search);
+        search.Area.SizeDelta = new(228, 52);
+        search.Clicked += () => SelectTab(SearchTab);
+        noFriendPanel = nobody.Object;
+    }
+
+    void AddRequests(Area page)
+    {
+        requestDirection = page.Segments(0, "Incoming", "Outgoing");
+        (friendRequestPanel, friendRequestListContainer) = AddList(page);
+        var nothing = Empty(page);
+        nothing.Nothing(Icons.FriendAdd, "No request waits for an answer.");
+        noFriendRequestPanel = nothing.Object;
+    }
+
+    // ---- life: the menu and the road switch the panel on and off
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        tabs.Changed += SelectTab;
+        requestDirection.Changed += static direction => Instance!.SelectRequestSubTab(direction == 0);
+    }
+
+    protected override void Enabled()
+    {
+        FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
+        SelectTab(FriendsTab);
+    }
+
+    protected override void Disabled() => FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    public bool IsOpen => Object.IsActive;
+
+    // ---- tabs
+
+    public void SwitchToRequestsTab() => SelectTab(RequestsTab);
+
+    public void SelectTab(int tabIndex)
+    {
+        tabs.SetWithoutNotifying(tabIndex);
+        friendsTabContent.Object.SetActive(tabIndex == FriendsTab);
+        requestsTabContent.Object.SetActive(tabIndex == RequestsTab);
+        searchTabContent.Object.SetActive(tabIndex == SearchTab);
+        CountRequests();
+        if (tabIndex == FriendsTab) PopulateFriendsList();
+        else if (tabIndex == RequestsTab) SelectRequestSubTab(true);
+        else ClearSearchResults();
+    }
+
+    public void SelectRequestSubTab(bool incoming)
+    {
+        _isShowingIncomingRequests = incoming;
+        requestDirection.SetWithoutNotifying(incoming ? 0 : 1);
+        PopulateFriendRequests();
+    }
+
+    void HandleFriendDataChanged(string userId)
+    {
+        CountRequests();
+        if (friendsTabContent.Object.IsActive) PopulateFriendsList();
+        else if (requestsTabContent.Object.IsActive) PopulateFriendRequests();
+    }
+
+    void CountRequests()
+    {
+        if (FriendManager.Instance != null) badges.New[RequestsTab] = FriendManager.Instance.GetReceivedRequests().Count;
+    }
+
+    // ---- friends
+
+    /// <summary>Whoever stays keeps his row; new friends come below.</summary>
+    void PopulateFriendsList()
+    {
+        var friends = FriendManager.Instance != null ? FriendManager.Instance.GetAllFriends() : [];
+        friendPanel.SetActive(friends.Count > 0);
+        noFriendPanel.SetActive(friends.Count == 0);
+        foreach (string gone in _friendPanelItems.Keys.Except(friends.Select(static friend => friend.UserId)).ToArray())
+        {
+            _friendPanelItems[gone].Object.Destroy();
+            _friendPanelItems.Remove(gone);
+        }
+        foreach (var friend in friends)
+        {
+            if (!_friendPanelItems.TryGetValue(friend.UserId, out var row)) row = _friendPanelItems[friend.UserId] = FriendPanelItem.New(friendListContainer);
+            row.Setup(friend);
+        }
+    }
+
+    // ---- requests
+
+    void PopulateFriendRequests()
+    {
+        friendRequestListContainer.Clear();
+        var friends = FriendManager.Instance;
+        var requests = friends == null ? [] : _isShowingIncomingRequests ? friends.GetReceivedRequests() : friends.GetSentRequests();
+        friendRequestPanel.SetActive(requests.Count > 0);
+        noFriendRequestPanel.SetActive(requests.Count == 0);
+        foreach (var request in requests) FriendRequestItem.New(friendRequestListContainer, _isShowingIncomingRequests).Setup(request);
+    }
+}

@@ -1,0 +1,44 @@
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Sessions;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Game.Social.Friends;
+
+/// <summary>Where a friend drives, and the way to him.</summary>
+public static class FriendRooms
+{
+    /// <summary>The room's name is what stands behind the last colon; null for a friend in no room.</summary>
+    public static string? RoomOf(FriendData friend) =>
+        friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId[(friend.GameId.LastIndexOf(':') + 1)..] : null;
+
+    public static Presence PresenceOf(FriendData friend) =>
+        !string.IsNullOrEmpty(RoomOf(friend)) ? Presence.Joinable : friend.AppOnline ? Presence.Online : Presence.Offline;
+
+    public static string Describe(FriendData friend)
+    {
+        if (string.IsNullOrEmpty(RoomOf(friend))) return friend.AppOnline ? "Online" : "Offline";
+        if (IsHere(friend)) return "Drives with you";
+        var regions = LanguageRegionManager.Instance;
+        return regions == null || string.IsNullOrEmpty(friend.Region) ? "Driving" : $"Driving in {regions.GetRegionOrAuto(friend.Region).Name}";
+    }
+
+    public static bool IsHere(FriendData friend) => CharacterManager.FindByUserId(friend.UserId) != null;
+
+    /// <summary>To his room; who is there already goes to his side.</summary>
+    public static void Join(string userId, string room, string? region)
+    {
+        var sessions = NetworkConnectionManager.Instance;
+        var friend = CharacterManager.FindByUserId(userId);
+        if (friend != null && TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
+        else if (sessions == null) return;
+        else if (GameState.IsInMenu) sessions.JoinSpecificRoom(room, region);
+        else _ = ChangeRooms(sessions, room, region);
+    }
+
+    static async Task ChangeRooms(NetworkConnectionManager sessions, string room, string? region)
+    {
+        await sessions.LeaveGameAndReturnToMenuAsync();
+        if (sessions != null) sessions.JoinSpecificRoom(room, region);
+    }
+}

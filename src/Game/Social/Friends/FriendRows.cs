@@ -1,0 +1,176 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+
+namespace Kestrava.Game.Social.Friends;
+
+/// <summary>A friend: where he is, the way to his room, and the end of a friendship.</summary>
+public sealed class FriendPanelItem : Component
+{
+    [Needed] public PersonRow row = null!;
+    [Needed] public Button statusButton = null!, removeButton = null!;
+
+    FriendData _friendData = null!;
+
+    public static FriendPanelItem New(Area list)
+    {
+        var row = PersonRow.New(list);
+        var join = row.Buttons.RowButton("Join", ButtonKind.Paper);
+        var remove = row.Buttons.IconButton(SocialWidgets.FriendRemove, 36);
+        return row.Object.Add<FriendPanelItem>(item => (item.row, item.statusButton, item.removeButton) = (row, join, remove));
+    }
+
+    protected override void Created()
+    {
+        statusButton.Clicked += Join;
+        removeButton.Clicked += () => _ = Remove();
+    }
+
+    public void Setup(FriendData friend)
+    {
+        _friendData = friend;
+        var presence = FriendRooms.PresenceOf(friend);
+        row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), presence);
+        statusButton.Object.SetActive(presence == Presence.Joinable);
+        statusButton.Get<ButtonLook>()!.Label = FriendRooms.IsHere(friend) ? "Visit" : "Join";
+    }
+
+    void Join()
+    {
+        if (FriendRooms.RoomOf(_friendData) is { Length: > 0 } room) FriendRooms.Join(_friendData.UserId, room, _friendData.Region);
+    }
+
+    async Task Remove()
+    {
+        if (FriendManager.Instance == null) return;
+        removeButton.IsInteractable = false;
+        await FriendManager.Instance.RemoveFriend(_friendData.UserId);
+        if (this != null) removeButton.IsInteractable = true;
+    }
+}
+
+/// <summary>A request that waits: for the player's answer, or for that of the other one.</summary>
+public sealed class FriendRequestItem : Component
+{
+    [Needed] public PersonRow row = null!;
+    public Button[] buttons = [];
+    public bool isIncoming;
+
+    APIManager.FriendRequestInfo _requestInfo = null!;
+
+    public static FriendRequestItem New(Area list, bool isIncoming)
+    {
+        var row = PersonRow.New(list);
+        return row.Object.Add<FriendRequestItem>(item =>
+        {
+            (item.row, item.isIncoming) = (row, isIncoming);
+            item.buttons = isIncoming
+                ? [row.Buttons.IconButton(Icons.Check, 40, ButtonKind.Paper), row.Buttons.IconButton(Icons.Close, 40)]
+                : [row.Buttons.RowButton("Cancel")];
+        });
+    }
+
+    protected override void Created()
+    {
+        if (isIncoming) buttons[0].Clicked += () => _ = Answer(static (friends, request) => friends.AcceptFriendRequest(request));
+        buttons[^1].Clicked += () => _ = Answer(static (friends, request) => friends.RejectFriendRequest(request));
+    }
+
+    public void Setup(APIManager.FriendRequestInfo requestInfo)
+    {
+        _requestInfo = requestInfo;
+        row.Show(requestInfo.OtherUsername, requestInfo.OtherUserId, requestInfo.SelectedProfilePictureId,
+            isIncoming ? "wants to be your friend" : "has not answered yet");
+    }
+
+    async Task Answer(Func<FriendManager, string, Task> answer)
+    {
+        if (FriendManager.Instance == null) return;
+        foreach (var button in buttons) button.IsInteractable = false;
+        await answer(FriendManager.Instance, _requestInfo.RequestId ?? "");
+        if (this == null) return;
+        foreach (var button in buttons) button.IsInteractable = true;
+    }
+}
+
+/// <summary>Somebody whom a search has found, with what one can do according to how one stands with him.</summary>
+public sealed class UserSearchItem : Component
+{
+    [Needed] public PersonRow row = null!;
+    [Needed] public Button addButton = null!, cancelOutgoingButton = null!, acceptButton = null!, cancelIncomingButton = null!, removeFriendButton = null!;
+    [Needed] public SceneObject friendsPanel = null!;
+
+    APIManager.PlayerSearchResult _playerData = null!;
+
+    string UserId => _playerData.UserId ?? "";
+
+    public static UserSearchItem New(Area list)
+    {
+        var row = PersonRow.New(list, 112);
+        return row.Object.Add<UserSearchItem>(item =>
+        {
+            item.row = row;
+            item.addButton = row.Buttons.RowButton("Add", icon: Icons.FriendAdd);
+            item.cancelOutgoingButton = row.Buttons.RowButton("Cancel");
+            item.acceptButton = row.Buttons.IconButton(Icons.Check, 36, ButtonKind.Paper);
+            item.cancelIncomingButton = row.Buttons.IconButton(Icons.Close, 36);
+            item.friendsPanel = row.Buttons.Icon(Icons.Check, 16, Ink.Rising).Object;
+            item.removeFriendButton = row.Buttons.IconButton(SocialWidgets.FriendRemove, 36);
+        });
+    }
+
+    protected override void Created()
+    {
+        On(addButton, (friends, user) => friends.ToggleFriendRequest(user));
+        On(cancelOutgoingButton, (friends, user) => friends.ToggleFriendRequest(user));
+        On(acceptButton, (friends, user) => friends.ToggleFriendRequest(user));
+        On(cancelIncomingButton, (friends, user) => friends.RejectFriendRequest(friends.GetReceivedRequestInfo(user)?.RequestId ?? ""));
+        On(removeFriendButton, (friends, user) => friends.RemoveFriend(user));
+        FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
+    }
+
+    protected override void Destroyed() => FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+
+    void On(Button button, Func<FriendManager, string, Task> deed) => button.Clicked += () => _ = Do(button, deed);
+
+    async Task Do(Button button, Func<FriendManager, string, Task> deed)
+    {
+        if (FriendManager.Instance == null) return;
+        button.IsInteractable = false;
+        await deed(FriendManager.Instance, UserId);
+        if (this != null) button.IsInteractable = true;
+    }
+
+    public void Setup(APIManager.PlayerSearchResult playerData)
+    {
+        _playerData = playerData;
+        row.Show(playerData.Username, playerData.UserId, playerData.SelectedProfilePictureId, $"{playerData.Xp} XP");
+        UpdateVisuals();
+    }
+
+    void HandleFriendDataChanged(string userId)
+    {
+        if (userId.Length > 0 && userId == UserId) UpdateVisuals();
+    }
+
+    /// <summary>What the game knows of its friends is newer than what the search has brought.</summary>
+    void UpdateVisuals()
+    {
+        var status = FriendManager.Instance != null ? FriendManager.Instance.GetFriendStatus(UserId) : _playerData.FriendshipStatus switch
+        {
+            APIManager.FriendshipStatus.friends => FriendStatus.Friend,
+            APIManager.FriendshipStatus.request_sent => FriendStatus.Pending,
+            APIManager.FriendshipStatus.request_received => FriendStatus.Incoming,
+            _ => FriendStatus.None,
+        };
+        addButton.Object.SetActive(status == FriendStatus.None);
+        cancelOutgoingButton.Object.SetActive(status == FriendStatus.Pending);
+        acceptButton.Object.SetActive(status == FriendStatus.Incoming);
+        cancelIncomingButton.Object.SetActive(status == FriendStatus.Incoming);
+        friendsPanel.SetActive(status == FriendStatus.Friend);
+        removeFriendButton.Object.SetActive(status == FriendStatus.Friend);
+    }
+}

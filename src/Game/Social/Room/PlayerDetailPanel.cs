@@ -1,0 +1,277 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Friends;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Game.Social.Room;
+
+/// <summary>One player of the room: his name, his car, and all that one can do with him.</summary>
+public sealed class PlayerDetailPanel : Component
+{
+    const float CarHeight = 132;
+
+    [Needed] public SceneObject playerDetailContent = null!;
+    [Needed] public Text playerNameText = null!, userIdText = null!;
+    [Needed] public Avatar playerAvatarImage = null!;
+    [Needed] public Area carImage = null!;
+    [Needed] public SceneObject actions = null!;
+    [Needed] public Button addFriendButton = null!, muteButton = null!, messageButton = null!, sendMoneyButton = null!, teleportButton = null!;
+    [Needed] public Tint teleportPending = null!;
+    [Needed] public SendMoneyPanel sendMoneyPanel = null!;
+    public SceneObject? playerListRoot;
+
+    CharacterManager? _characterManager;
+    bool _returnToPlayerListOnClose;
+    PlayerRef _teleportTarget;
+
+    public static PlayerDetailPanel? Instance { get; private set; }
+
+    static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
+
+    // ---- its looks
+
+    public static PlayerDetailPanel Build(Area screen)
+    {
+        var money = SendMoneyPanel.Build(screen);
+        var panel = screen.Panel("Player", padding: 16, gap: 12).Hang(At.TopRight, PlayerListController.Width, 0, Surfaces.Margin, PlayerListController.Top);
+        panel.Object.Add<FocusPanel>();
+        var head = panel.Row(12);
+        var avatar = head.Avatar("", size: 52);
+        var words = head.Column(3);
+        words.Grow = 1;
+        var name = words.Text("", Letters.Lead);
+        (name.IsLiteral, name.Cuts) = (true, true);
+        var id = words.Text("", Letters.Label, Ink.Faint);
+        id.IsLiteral = true;
+        var away = head.IconButton(Icons.Close, 32);
+        away.IsFirst = true;
+        var car = panel.Panel("Car", Ground.Card, 6);
+        var grid = panel.Child("Actions");
+        grid.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap) = (2, 44, 8));
+        panel.Object.SetActive(false);
+        return screen.Child("Player details").Object.Add<PlayerDetailPanel>(details =>
+        {
+            (details.playerDetailContent, details.sendMoneyPanel) = (panel.Object, money);
+            (details.playerNameText, details.userIdText, details.playerAvatarImage, details.carImage) = (name, id, avatar, car);
+            details.actions = grid.Object;
+            details.addFriendButton = grid.Button("Add", Icons.FriendAdd, ButtonKind.Paper);
+            details.messageButton = grid.Button("Message", Icons.Chat);
+            details.sendMoneyButton = grid.Button("Send money", Icons.Cash);
+            details.teleportButton = grid.Button("Teleport", Icons.Pin);
+            details.teleportPending = details.teleportButton.Area.Child<Tint>("Pending", tint => tint.Color = Ink.Warning);
+            details.teleportPending.Area.Fill();
+            details.muteButton = grid.Button("Mute", SocialWidgets.Mute);
+            away.Clicked += details.OnCloseButtonClicked;
+        });
+    }
+
+    static void Label(Button button, string label, Icon icon, ButtonKind kind = ButtonKind.Quiet)
+    {
+        var look = button.Get<ButtonLook>()!;
+        (look.Label, look.Icon, look.Kind) = (label, icon, kind);
+    }
+
+    // ---- life
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        addFriendButton.Clicked += OnAddFriend;
+        muteButton.Clicked += OnMute;
+        messageButton.Clicked += OnMessage;
+        sendMoneyButton.Clicked += OnSendMoney;
+        teleportButton.Clicked += OnTeleport;
+        FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        Instance = null;
+        FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+    }
+
+    protected override void Frame()
+    {
+        if (playerDetailContent.IsActive)
+        {
+            if (_characterManager == null) OnCloseButtonClicked(); // he has left
+            else UpdateTeleportButton();
+        }
+        if (Devices.WasPressed(Key.Tab) && (IsOpen || Focus.Reaches(Object))) OnListButtonClicked();
+        else if (Devices.WasPressed(Key.Escape) && IsOpen) OnCloseButtonClicked();
+    }
+
+    /// <summary>List or details are on top, so keys are meant for them.</summary>
+    bool IsOpen => Focus.Reaches(playerDetailContent) && playerDetailContent.IsActive
+        || playerListRoot != null && playerListRoot.IsActive && Focus.Reaches(playerListRoot);
+
+    // ---- who
+
+    public void Show(CharacterManager? characterManager, bool returnToPlayerListOnClose)
+    {
+        (_characterManager, _returnToPlayerListOnClose) = (characterManager, returnToPlayerListOnClose);
+        if (characterManager == null)
+        {
+            GameLog.Error("Show called with null CharacterManager");
+            return;
+        }
+        playerNameText.Content = playerAvatarImage.PlayerName = characterManager.Nickname;
+        userIdText.Content = $"(#{characterManager.UserId})";
+        playerAvatarImage.Picture = References.ProfilePictureDatabase?.GetSpriteOrDefault(characterManager.ProfilePictureId);
+        ApplyCarImage(characterManager);
+        actions.SetActive(!characterManager.NetworkedObject.HasInputAuthority);
+        _teleportTarget = characterManager.NetworkedObject.InputAuthority;
+        playerDetailContent.SetActive(true);
+        if (playerListRoot != null) playerListRoot.SetActive(false);
+        UpdateFriendButton();
+        UpdateMuteButton();
+        UpdateTeleportButton();
+    }
+
+    void ApplyCarImage(CharacterManager character)
+    {
+        carImage.Clear();
+        var car = character.currentVehicle != null ? character.currentVehicle.carManager.carValuesManager.carScriptableData : null;
+        carImage.Object.SetActive(car is not null);
+        if (car is not null) carImage.Car(car.carId, 300, 58).Area.SizeDelta = new(0, CarHeight);
+    }
+
+    public void OnCloseButtonClicked()
+    {
+        if (playerDetailContent.IsActive)
+        {
+            playerDetailContent.SetActive(false);
+            if (_returnToPlayerListOnClose && playerListRoot != null) playerListRoot.SetActive(true);
+        }
+        else if (playerListRoot != null) playerListRoot.SetActive(false);
+    }
+
+    public void OnListButtonClicked()
+    {
+        if (ChatUIController.Instance != null) ChatUIController.Instance.SetChatVisibility(false);
+        bool wereDetailsOpen = playerDetailContent.IsActive;
+        playerDetailContent.SetActive(false);
+        if (playerListRoot != null) playerListRoot.SetActive(wereDetailsOpen || !playerListRoot.IsActive);
+    }
+
+    // ---- friends
+
+    void HandleFriendDataChanged(string userId)
+    {
+        if (_characterManager != null && userId.Length > 0 && userId == _characterManager.UserId) UpdateFriendButton();
+    }
+
+    void UpdateFriendButton()
+    {
+        if (_characterManager == null) return;
+        string userId = _characterManager.UserId;
+        addFriendButton.Object.SetActive(userId.Length > 0 && FriendManager.Instance != null);
+        if (FriendManager.Instance == null) return;
+        switch (FriendManager.Instance.GetFriendStatus(userId))
+        {
+            case FriendStatus.None: Label(addFriendButton, "Add", Icons.FriendAdd, ButtonKind.Paper); break;
+            case FriendStatus.Pending: Label(addFriendButton, "Cancel", SocialWidgets.FriendRemove, ButtonKind.Danger); break;
+            case FriendStatus.Incoming: Label(addFriendButton, "Reject", SocialWidgets.FriendRemove, ButtonKind.Danger); break;
+            default: Label(addFriendButton, "Remove", SocialWidgets.FriendRemove, ButtonKind.Danger); break;
+        }
+    }
+
+    void OnAddFriend()
+    {
+        if (_characterManager != null && FriendManager.Instance != null && _characterManager.UserId is { Length: > 0 } userId) _ = ChangeFriendship(userId);
+    }
+
+    async Task ChangeFriendship(string userId)
+    {
+        addFriendButton.IsInteractable = false;
+        try
+        {
+            var friends = FriendManager.Instance!;
+            switch (friends.GetFriendStatus(userId))
+            {
+                case FriendStatus.Friend: await friends.RemoveFriend(userId); break;
+                case FriendStatus.Incoming when friends.GetReceivedRequestInfo(userId)?.RequestId is { } request: await friends.RejectFriendRequest(request); break;
+                case FriendStatus.Incoming: GameLog.Warn($"[PlayerDetailPanel] Unable to find incoming friend request for {userId}"); break;
+                default: await friends.ToggleFriendRequest(userId); break;
+            }
+        }
+        finally
+        {
+            if (this != null) addFriendButton.IsInteractable = true;
+        }
+    }
+
+    // ---- talking
+
+    void OnMute()
+    {
+        if (_characterManager == null || ChatService.Instance == null) return;
+        ChatService.Instance.ToggleMute(_characterManager.UserId);
+        UpdateMuteButton();
+        string done = ChatService.Instance.IsMuted(_characterManager.UserId) ? "Muted" : "Unmuted";
+        GameLog.Info($"[PlayerDetailPanel] {done} {_characterManager.Nickname} ({_characterManager.UserId}).");
+    }
+
+    void UpdateMuteButton()
+    {
+        bool isMuted = ChatService.Instance != null && ChatService.Instance.IsMuted(_characterManager!.UserId);
+        Label(muteButton, isMuted ? "Unmute" : "Mute", isMuted ? Icons.Audio : SocialWidgets.Mute);
+    }
+
+    void OnMessage()
+    {
+        if (_characterManager == null || ChatUIController.Instance == null) return;
+        string userId = _characterManager.UserId, name = _characterManager.Nickname;
+        playerDetailContent.SetActive(false); // the keys are for writing now
+        ChatUIController.Instance.OpenChatAndFocusChannel(ChatChannel.Direct(LocalUserId, userId), name, _teleportTarget, userId);
+    }
+
+    void OnSendMoney()
+    {
+        if (_characterManager != null) sendMoneyPanel.Open(_characterManager.UserId, _characterManager.Nickname);
+    }
+
+    // ---- going there
+
+    void OnTeleport()
+    {
+        if (TeleportManager.Instance == null) return;
+        TeleportManager.Instance.RequestTeleportTo(_teleportTarget, -1, -1);
+        UpdateTeleportButton();
+    }
+
+    void UpdateTeleportButton()
+    {
+        bool isPending = TeleportManager.Instance != null && TeleportManager.Instance.IsAwaitingResponseFrom(_teleportTarget);
+        if (isPending == teleportPending.Object.IsActiveSelf) return;
+        teleportPending.Object.SetActive(isPending);
+        Label(teleportButton, isPending ? "Waiting" : "Teleport", isPending ? Icons.Clock : Icons.Pin);
+    }
+}
+
+/// <summary>An edge in a colour, around something that waits.</summary>
+public sealed class Tint : Graphic
+{
+    protected override void Draw(Pen pen)
+    {
+        pen.Box(pen.Bounds, Color.WithAlpha(40), Surfaces.Button);
+        pen.Outline(pen.Bounds, Color, Surfaces.Button, 1.5f);
+    }
+}

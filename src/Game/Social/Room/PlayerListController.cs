@@ -1,0 +1,114 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Social.Room;
+
+/// <summary>Who drives here too. The list is made anew each time it opens, and follows who comes and goes.</summary>
+public sealed class PlayerListController : Component
+{
+    internal const float Width = 364, Top = 84; // below the balances
+    const float Height = 408;                   // the gauge begins below
+
+    [Needed] public Area content = null!;
+    [Needed] public Text playerCountText = null!;
+    [Needed] public PlayerDetailPanel playerDetailPanel = null!;
+
+    readonly Dictionary<PlayerRef, PlayerListItem> _playerListItems = [];
+
+    public static PlayerListController Build(Area screen, PlayerDetailPanel details)
+    {
+        var panel = screen.Panel("Players", padding: 14, gap: 10).Hang(At.TopRight, Width, Height, Surfaces.Margin, Top);
+        panel.Object.Add<FocusPanel>();
+        var head = panel.Row();
+        head.Text("In this room", Letters.Lead).Area.Grow = 1;
+        var count = head.Text("", Letters.Lead, Ink.Soft);
+        var away = head.IconButton(Icons.Close, 32);
+        away.IsFirst = true; // a driver's space bar must not befriend anybody
+        away.Clicked += details.OnCloseButtonClicked;
+        var list = panel.List(4);
+        Area.Of(list).Grow = 1;
+        details.playerListRoot = panel.Object;
+        panel.Object.SetActive(false);
+        return panel.Object.Add<PlayerListController>(players =>
+            (players.content, players.playerCountText, players.playerDetailPanel) = (list.Content, count, details));
+    }
+
+    protected override void Enabled()
+    {
+        var sessions = NetworkConnectionManager.Instance;
+        if (sessions == null)
+        {
+            GameLog.Warn("PlayerListController: NetworkConnectionManager not found. UI will not be updated.");
+            return;
+        }
+        sessions.OnPlayerJoinedRoom += AddPlayerItem;
+        sessions.OnPlayerLeftRoom += RemovePlayerItem;
+        CharacterManager.UserIdRegistered += UpdatePlayerItem;
+        RefreshPlayerList();
+    }
+
+    protected override void Disabled()
+    {
+        if (NetworkConnectionManager.Instance is NetworkConnectionManager sessions && sessions != null)
+        {
+            sessions.OnPlayerJoinedRoom -= AddPlayerItem;
+            sessions.OnPlayerLeftRoom -= RemovePlayerItem;
+        }
+        CharacterManager.UserIdRegistered -= UpdatePlayerItem;
+        ClearPlayerList();
+    }
+
+    void RefreshPlayerList()
+    {
+        ClearPlayerList();
+        foreach (var player in RoomRunner.Players) AddPlayerItem(player);
+    }
+
+    void ClearPlayerList()
+    {
+        content.Clear();
+        _playerListItems.Clear();
+    }
+
+    void AddPlayerItem(PlayerRef player)
+    {
+        if (!RoomRunner.IsRunning || _playerListItems.ContainsKey(player)) return;
+        var item = PlayerListItem.New(content);
+        item.OnShowProfileRequested += ShowPlayerDetail;
+        _playerListItems[player] = item;
+        item.Setup(player);
+        UpdatePlayerCount();
+    }
+
+    void RemovePlayerItem(PlayerRef player, string userId)
+    {
+        if (!_playerListItems.Remove(player, out var item)) return;
+        item.Object.Destroy();
+        UpdatePlayerCount();
+    }
+
+    /// <summary>His person has come into the world, so now he has a name.</summary>
+    void UpdatePlayerItem(PlayerRef player, string userId)
+    {
+        if (_playerListItems.TryGetValue(player, out var item)) item.UpdateInfo();
+    }
+
+    void UpdatePlayerCount()
+    {
+        var sessions = NetworkConnectionManager.Instance;
+        playerCountText.Content = sessions == null || sessions.IsSingleplayer ? "offline" : $"{RoomRunner.Players.Count}/{sessions.maxPlayersPerSession}";
+    }
+
+    void ShowPlayerDetail(PlayerRef player)
+    {
+        var character = CharacterManager.FindByPlayerRef(player);
+        if (character != null) playerDetailPanel.Show(character, returnToPlayerListOnClose: true);
+        else GameLog.Warn($"Could not show profile for Player {player.Number} because their CharacterManager could not be found.");
+    }
+}

@@ -1,0 +1,20 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Emoji;
+
+namespace Kestrava.Game.Social.Room;
+
+/// <summary>All that one does with the others of a room while driving: talk, see who is there, show how one feels.</summary>
+public static class RoomCompany
+{
+    public static void Build(Area screen)
+    {
+        var chat = ChatUIController.Build(screen);
+        var details = PlayerDetailPanel.Build(screen);
+        PlayerListController.Build(screen, details);
+        chat.buttons.RoundButton(Icons.Players, "⇥").Clicked += details.OnListButtonClicked;
+        EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, "T"));
+    }
+}

@@ -1,0 +1,172 @@
+using System.Globalization;
+using System.Text.Json;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+
+namespace Kestrava.Game.Social.Room;
+
+/// <summary>Cash for another player. The amount is typed; the answer comes as a toast.</summary>
+public sealed class SendMoneyPanel : Component
+{
+    const string Insufficient = "Insufficient funds.", Invalid = "Enter a valid amount.";
+    const int LongestDetail = 64, MostDigits = 10;
+
+    [Needed] public InputField amountInput = null!;
+    [Needed] public Button cancelButton = null!, sendButton = null!;
+    [Needed] public Text receiverText = null!;
+    [Needed] public Avatar receiverPicture = null!;
+    public SceneObject? closeWhileCustom;
+
+    string _receiverUserId = "", _receiverUsername = "";
+    bool isSending;
+
+    public static SendMoneyPanel Build(Area screen)
+    {
+        var place = screen.Child("Send money").Fill();
+        place.Object.Add<FocusPanel>();
+        place.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
+        var dialog = place.Panel("Dialog", Ground.DialogGlass, 24, 20).Hang(At.Middle, 460);
+        dialog.Object.Add<PanelMotion>().Entrance = Entrance.Dialog;
+        var head = dialog.Row(16);
+        var picture = head.Avatar("", size: 56);
+        var words = head.Column(4);
+        words.Grow = 1;
+        words.Text("Send money to", Letters.Label, Ink.Soft);
+        var name = words.Text("", Letters.Title);
+        (name.IsLiteral, name.Cuts) = (true, true);
+        var line = dialog.Row(14);
+        line.Icon(Icons.Cash, 30, Ink.Cash);
+        var amount = line.Field("Amount", longest: MostDigits);
+        (amount.Area.Grow, amount.Area.SizeDelta, amount.Style, amount.IsFirst) = (1, new(0, 56), Letters.Title, true);
+        var buttons = dialog.Row();
+        var back = buttons.Button("Cancel", hint: Hint.Back);
+        back.Area.SizeDelta = new(150, 52);
+        back.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (back, Key.Escape, PadButton.East));
+        var go = buttons.MainButton("Send", hint: Hint.Confirm);
+        (go.Area.Grow, go.Area.SizeDelta) = (1, new(0, 52));
+        place.Object.SetActive(false);
+        return place.Object.Add<SendMoneyPanel>(panel =>
+        {
+            (panel.amountInput, panel.cancelButton, panel.sendButton) = (amount, back, go);
+            (panel.receiverText, panel.receiverPicture) = (name, picture);
+        });
+    }
+
+    protected override void Created()
+    {
+        cancelButton.Clicked += OnCancelClicked;
+        sendButton.Clicked += OnSendClicked;
+        amountInput.Submitted += _ => OnSendClicked();
+    }
+
+    public void Open(string receiverUserId, string receiverUsername)
+    {
+        (_receiverUserId, _receiverUsername) = (receiverUserId, receiverUsername);
+        receiverText.Content = receiverPicture.PlayerName = receiverUsername;
+        receiverPicture.Picture = CharacterManager.FindByUserId(receiverUserId) is var receiver && receiver != null
+            ? References.ProfilePictureDatabase?.GetSpriteOrDefault(receiver.ProfilePictureId) : null;
+        if (closeWhileCustom != null) closeWhileCustom.SetActive(false);
+        amountInput.Text = "";
+        Object.SetActive(true);
+        amountInput.BeginWriting();
+    }
+
+    public void Close()
+    {
+        Object.SetActive(false);
+        if (closeWhileCustom != null) closeWhileCustom.SetActive(true);
+    }
+
+    public void OnCancelClicked() => Close();
+    public void OnSendClicked() => _ = Send();
+
+    /// <summary>One transfer at a time: a second press while the first is on its way sends nothing.</summary>
+    async Task Send()
+    {
+        if (isSending || !int.TryParse(amountInput.Text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int amount) || amount <= 0) return;
+        if (APIManager.Instance == null || _receiverUserId.Length == 0)
+        {
+            GameLog.Error("[SendMoneyPanel] APIManager.Instance is null or receiverUserId is empty.");
+            Close();
+            return;
+        }
+        if (!CurrencyManager.HasEnough(CurrencyType.Cash, amount))
+        {
+            InfoToast.Show(Insufficient);
+            return;
+        }
+        isSending = true;
+        sendButton.IsInteractable = false;
+        try
+        {
+            Tell(await APIManager.Instance.SendMoneyAsync(_receiverUserId, amount, "cash"), amount);
+        }
+        finally
+        {
+            isSending = false;
+            if (this != null) sendButton.IsInteractable = true;
+        }
+    }
+
+    void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response, int amount)
+    {
+        if (response.IsSuccess)
+        {
+            CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, amount, queueServerDelta: false); // the server has booked it
+            InfoToast.Show(InfoToast.ToastId.MoneySent);
+            if (this != null) Close();
+            return;
+        }
+        string? detail = ExtractDetail(response.ResponseText);
+        string message = FormatErrorMessage(detail, "Transaction failed.", response.StatusCode);
+        GameLog.Error($"[SendMoneyPanel] {message} {detail ?? response.Error} {response.ResponseText}");
+        InfoToast.Show(PlayerText.Harmless(message));
+    }
+
+    // ---- what the server says, for the player
+
+    internal static string? ExtractDetail(string? responseText)
+    {
+        if (string.IsNullOrWhiteSpace(responseText)) return null;
+        try
+        {
+            using var answer = JsonDocument.Parse(responseText);
+            if (answer.RootElement.ValueKind != JsonValueKind.Object) return null;
+            foreach (string key in (string[])["detail", "error"])
+                if (answer.RootElement.TryGetProperty(key, out var detail) && detail.ValueKind == JsonValueKind.String) return detail.GetString();
+            return null;
+        }
+        catch (JsonException)
+        {
+            return null;
+        }
+    }
+
+    internal static string FormatErrorMessage(string? serverDetail, string fallback, long statusCode)
+    {
+        string detail = serverDetail?.Trim() ?? "";
+        return detail.ToLowerInvariant() switch
+        {
+            "insufficient funds." => Insufficient,
+            "not found." => "Receiver not found.",
+            "cannot send money to yourself." => "You cannot send money to yourself.",
+            "invalid amount." or "amount must be positive." => Invalid,
+            { Length: > 0 and <= LongestDetail } => detail,
+            _ => statusCode switch
+            {
+                401 => "Authentication required.", 403 => "Action not allowed.", 404 => "User not found.", 500 => "Server error. Please try again later.",
+                _ => fallback,
+            },
+        };
+    }
+}

@@ -1,0 +1,118 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Vehicles;
+
+/// <summary>
+/// Which peer simulates the car: the driver's, else that of the first who rides along. A car that everybody left rolls out and belongs to nobody.
+/// Each peer acts only for itself, whenever somebody sits down, gets up, comes or goes.
+/// </summary>
+public sealed partial class VehicleManager
+{
+    bool keepsWhenEmpty; // whoever brought the car keeps it until somebody sat in it
+
+    public event Action<VehicleManager>? OnStateAuthorityChangedEvent;
+
+    bool IsHeldByLivePlayer => RoomRunner.IsHere(NetworkedObject.StateAuthority);
+
+    /// <summary>The player who should simulate the car, or none.</summary>
+    PlayerRef Designated
+    {
+        get
+        {
+            for (int seat = 0; seat < SeatCapacity; seat++)
+                if (IsSeatTaken(seat)) return NetworkPassengers[seat]!.InputAuthority;
+            return PlayerRef.None;
+        }
+    }
+
+    public void SuppressEmptyParkRelease() => keepsWhenEmpty = true;
+
+    public void AllowEmptyParkRelease()
+    {
+        keepsWhenEmpty = false;
+        TickVehicle();
+    }
+
+    public void TickVehicle()
+    {
+        if (!HasSpawned || !RoomRunner.IsRunning) return;
+        if (IsKilling)
+        {
+            ProgressKill();
+            return;
+        }
+        if (HasRuntimeStateAuthority) StripStaleSeatOccupants();
+        var next = Designated;
+        bool isWanted = next == RoomRunner.LocalPlayer || next.IsNone && pendingDriver != null;
+        if (!HasRuntimeStateAuthority)
+        {
+            if (isWanted && !IsHeldByLivePlayer) NetworkedObject.RequestAuthority();
+        }
+        else if (!next.IsNone && !isWanted) HandOver(next);
+        else if (!isWanted && !isUsedByLocalPlayer && !keepsWhenEmpty && !gradualStop.IsGradualStopping) Park();
+    }
+
+    VehicleGradualStopHandler gradualStop => carManager.gradualStopHandler;
+
+    /// <summary>The car goes on at somebody else's, as fast as it is.</summary>
+    void HandOver(PlayerRef next)
+    {
+        GameLog.Info($"[VehicleManager] Releasing state authority: handing off to {next}. car='{Name}'");
+        gradualStop.CancelGradualStop();
+        var telemetry = carManager.carInternalState.NetworkedObject;
+        telemetry.HandAuthorityTo(next);
+        NetworkedObject.HandAuthorityTo(next);
+    }
+
+    void Park()
+    {
+        GameLog.Info($"[VehicleManager] Releasing state authority: car is empty. car='{Name}'");
+        carManager.carInternalState.NetworkedObject.ReleaseAuthority();
+        NetworkedObject.ReleaseAuthority();
+    }
+
+    protected override void AuthorityChanged()
+    {
+        GameLog.Info($"[VehicleManager] State authority changed. car='{Name}' hasSA={HasRuntimeStateAuthority} sa={NetworkedObject.StateAuthority}");
+        OnStateAuthorityChangedEvent?.Invoke(this);
+        if (HasRuntimeStateAuthority) TakeOver();
+        else
+        {
+            if (!IsOwnedByLocalPlayer) TellReleased(NetworkedObject.NetworkId);
+            DisableLocalDriverMode();
+            SetLocalScriptsState(false, true);
+        }
+        TickVehicle();
+        EvaluateLocalDriverControl();
+    }
+
+    void TakeOver()
+    {
+        InitializeOwnedCar();
+        SyncDrivingPhysics();
+        carManager.motionSync.GoOn();
+        KeepTelemetry();
+        if (!HasDriver) carManager.carController.LeaveVehicle(); // it comes to a stop with its passengers
+        var player = pendingDriver;
+        pendingDriver = null;
+        if (player != null && !HasDriver && Values.IsReadyForConsumers) AssignPassengerToSeat(player, DriverSeatIndex);
+    }
+
+    /// <summary>Sees that the local player has the wheel exactly while his person sits at it and this peer simulates the car.</summary>
+    void EvaluateLocalDriverControl()
+    {
+        var player = CharacterManager.LocalInstance;
+        if (player == null) return;
+        if (IsKilling || GetSeatIndex(player) != DriverSeatIndex)
+        {
+            DisableLocalDriverMode();
+            return;
+        }
+        if (!HasRuntimeStateAuthority) return;
+        if (!Values.IsLiveDriveReady) InitializeOwnedCar();
+        if (Values.IsLiveDriveReady) EnableLocalDriverMode();
+        else player.ExitVehicle();
+    }
+}

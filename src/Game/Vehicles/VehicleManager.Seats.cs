@@ -1,0 +1,310 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Characters.Seated;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Vehicles;
+
+/// <summary>Who sits where. Only the peer that simulates the car writes it; everybody else asks him, and he looks who is asking.</summary>
+public sealed partial class VehicleManager
+{
+    public const int DriverSeatIndex = 0, SeatSlots = 8;
+    const float GhostAtWheel = 0.5f, GhostGrace = 0.15f; // s; whoever takes the wheel of a ghost gets his own time to drive clear
+
+    /// <summary>Who sits on each seat; the driver on the first.</summary>
+    [Replicated, Capacity(SeatSlots)] public partial ReplicatedArray<NetworkedObject?> NetworkPassengers { get; }
+
+    /// <summary>On every peer, when somebody sat down, moved or got up.</summary>
+    public static event Action<VehicleManager>? OnVehicleSeatMembershipChanged;
+
+    /// <summary>On every peer, with the new driver or nobody.</summary>
+    public event Action<VehicleManager, CharacterManager?>? OnDriverChangedEvent;
+
+    public readonly record struct SeatOccupant(int SeatIndex, CharacterManager Character);
+
+    /// <summary>The local player's person, who waits for this car to be his before he sits down at the wheel.</summary>
+    public CharacterManager? pendingDriver { get; private set; }
+
+    CarSeats? seats;
+    NetworkedObject? lastDriver; // whom the listeners know
+
+    public int SeatCapacity => seats == null ? SeatSlots : Math.Min(SeatSlots, seats.Seats.Count);
+    public NetworkedObject? DriverNetworkObject => HasSpawned ? NetworkPassengers[DriverSeatIndex] : null;
+    public bool HasDriver => IsSeatTaken(DriverSeatIndex);
+    public CharacterManager? currentDriver => GetPassengerInSeat(DriverSeatIndex);
+    public bool IsFull => PassengerCount >= SeatCapacity;
+
+    public int PassengerCount
+    {
+        get
+        {
+            int count = 0;
+            for (int seat = 0; seat < SeatCapacity; seat++)
+                if (IsSeatTaken(seat)) count++;
+            return count;
+        }
+    }
+
+    public CharacterManager? GetPassengerInSeat(int seat) =>
+        HasSpawned && (uint)seat < SeatCapacity && NetworkPassengers[seat] is var person && person != null ? person.Get<CharacterManager>() : null;
+
+    public List<SeatOccupant> GetSeatOccupants()
+    {
+        var occupants = new List<SeatOccupant>(SeatCapacity);
+        for (int seat = 0; seat < SeatCapacity; seat++)
+            if (GetPassengerInSeat(seat) is CharacterManager person) occupants.Add(new(seat, person));
+        return occupants;
+    }
+
+    /// <summary>Somebody who has left the room takes no seat.</summary>
+    public bool IsSeatTaken(int seat) => HasSpawned && NetworkPassengers[seat] is var person && person != null && RoomRunner.IsHere(person.InputAuthority);
+
+    /// <summary>−1 when he does not sit in this car.</summary>
+    public int GetSeatIndex(CharacterManager? character)
+    {
+        for (int seat = 0; HasSpawned && character != null && seat < SeatCapacity; seat++)
+            if (NetworkPassengers[seat] is var person && person != null && person == character.NetworkedObject) return seat;
+        return -1;
+    }
+
+    public int FindAvailableSeat(int preferred)
+    {
+        if (preferred >= 0 && preferred < SeatCapacity && !IsSeatTaken(preferred)) return preferred;
+        for (int seat = 0; seat < SeatCapacity; seat++)
+            if (!IsSeatTaken(seat)) return seat;
+        return -1;
+    }
+
+    public bool TryGetSeat(int seat, out CarSeats.Seat place)
+    {
+        bool exists = seats != null && (uint)seat < seats.Seats.Count;
+        place = exists ? seats!.Seats[seat] : default;
+        return exists;
+    }
+
+    public bool IsOwnedBy(CharacterManager? character) => character != null && IsOwnedBy(character.NetworkedObject.InputAuthority);
+    bool IsOwnedBy(PlayerRef player) => RoomRunner.UserIdOf(player) is { Length: > 0 } user && user == VehicleOwnerUserId;
+
+    // ---- may he get in?
+
+    public bool CanEnter(CharacterManager? character, int preferredSeatIndex) => CanEnter(character, preferredSeatIndex, out _);
+
+    public bool CanEnter(CharacterManager? character, int preferredSeatIndex, out int assignedSeat)
+    {
+        assignedSeat = -1;
+        if (!HasSpawned || IsKilling || character == null) return false;
+        assignedSeat = FindAvailableSeat(preferredSeatIndex);
+        if (assignedSeat < 0 || IsLocked && !IsOwnedBy(character)) return false;
+        if (assignedSeat != DriverSeatIndex) return HasDriver && IsHeldByLivePlayer;
+        if (!IsHeldByLivePlayer && Designated is { IsNone: false } next && next != RoomRunner.LocalPlayer) return false; // an occupant claims the car first
+        return (pendingDriver == null || pendingDriver == character) && (Values.IsReadyForConsumers || IsOwnedByLocalPlayer);
+    }
+
+    /// <summary>The local player gets in, or asks to. False when he cannot.</summary>
+    public bool GetOnVehicle(CharacterManager character, int preferredSeatIndex)
+    {
+        if (!CanEnter(character, preferredSeatIndex, out int seat)) return false;
+        var person = character.NetworkedObject;
+        if (seat != DriverSeatIndex) RPC_RequestBoardVehicle(person, seat);
+        else if (HasRuntimeStateAuthority) AssignPassengerToSeat(character, seat);
+        else
+        {
+            pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
+            if (!IsHeldByLivePlayer) TickVehicle();
+            else if (PassengerCount == 0) RPC_RequestReleaseVehicle();
+            else RPC_RequestTakeDriverSeat(person);
+        }
+        return true;
+    }
+
+    /// <summary>Gets up, or asks to; whoever only waited for the wheel waits no more.</summary>
+    public void GetOffVehicle(CharacterManager character)
+    {
+        if (pendingDriver == character) pendingDriver = null;
+        int seat = GetSeatIndex(character);
+        if (IsKilling || seat < 0) TickVehicle();
+        else if (HasRuntimeStateAuthority) Empty(seat);
+        else RPC_RequestExitVehicle(character.NetworkedObject);
+    }
+
+    /// <summary>To another seat of the same car. An occupied one means that the two change places.</summary>
+    public bool MovePassengerToSeat(CharacterManager passenger, int targetSeatIndex)
+    {
+        int seat = GetSeatIndex(passenger);
+        if (IsKilling || seat < 0 || (uint)targetSeatIndex >= SeatCapacity || targetSeatIndex == seat) return false;
+        if (!HasRuntimeStateAuthority) RPC_RequestSeatMove(passenger.NetworkedObject, targetSeatIndex);
+        else SwapSeats(seat, targetSeatIndex);
+        return true;
+    }
+
+    // ---- at the peer that simulates the car
+
+    public void AssignPassengerToSeat(CharacterManager character, int seatIndex)
+    {
+        if (!HasRuntimeStateAuthority) return;
+        for (int seat = 0; seat < SeatSlots; seat++)
+            if (seat != seatIndex && NetworkPassengers[seat] == character.NetworkedObject) NetworkPassengers[seat] = null;
+        NetworkPassengers[seatIndex] = character.NetworkedObject;
+        keepsWhenEmpty = false;
+        if (seatIndex == DriverSeatIndex && IsIntangible) IntangibilityUtility.RequestPhaseFor(this, GhostAtWheel, GhostGrace);
+        HearSeats();
+    }
+
+    // ---- the player changes cars, and whoever rides with him comes along
+
+    /// <summary>At the peer that simulates the car, whoever sat there. Nobody sits in two cars of this peer.</summary>
+    public bool ForceAssignOccupantForSwitch(CharacterManager? character, int seatIndex)
+    {
+        if (character == null) return false;
+        if (!HasRuntimeStateAuthority)
+        {
+            GameLog.Warn("[VehicleManager] ForceAssignOccupantForSwitch requires state authority.");
+            return false;
+        }
+        if ((uint)seatIndex >= SeatCapacity)
+        {
+            GameLog.Warn($"[VehicleManager] ForceAssignOccupantForSwitch invalid seatIndex={seatIndex} (maxSeats={SeatCapacity}).");
+            return false;
+        }
+        if (TryFindSeatedVehicle(character, out var before, out int seat) && before != this && before.HasRuntimeStateAuthority) before.NetworkPassengers[seat] = null;
+        AssignPassengerToSeat(character, seatIndex);
+        if (before != null && before != this) before.HearSeats();
+        return GetSeatIndex(character) == seatIndex;
+    }
+
+    public bool ForceClearAllOccupantsForSwitch()
+    {
+        if (!HasRuntimeStateAuthority)
+        {
+            GameLog.Warn("[VehicleManager] ForceClearAllOccupantsForSwitch requires state authority.");
+            return false;
+        }
+        for (int seat = 0; seat < SeatSlots; seat++) NetworkPassengers[seat] = null;
+        HearSeats();
+        return PassengerCount == 0;
+    }
+
+    void Empty(int seat)
+    {
+        NetworkPassengers[seat] = null;
+        if (seat == DriverSeatIndex)
+        {
+            carManager.OnVehicleExit();
+            DisableLocalDriverMode();
+        }
+        HearSeats();
+    }
+
+    void SwapSeats(int from, int to)
+    {
+        (NetworkPassengers[from], NetworkPassengers[to]) = (NetworkPassengers[to], NetworkPassengers[from]);
+        HearSeats();
+    }
+
+    /// <summary>People who have left the room sit nowhere.</summary>
+    void StripStaleSeatOccupants()
+    {
+        for (int seat = 0; seat < SeatSlots; seat++)
+            if (NetworkPassengers[seat] != null && !IsSeatTaken(seat)) Empty(seat);
+    }
+
+    /// <summary>At once here, and with the next frame for everybody who reads it.</summary>
+    void HearSeats()
+    {
+        if (GetSeatIndex(pendingDriver) >= 0) pendingDriver = null;
+        OnVehicleSeatMembershipChanged?.Invoke(this);
+        if (lastDriver != DriverNetworkObject)
+        {
+            lastDriver = DriverNetworkObject;
+            OnDriverChangedEvent?.Invoke(this, currentDriver);
+        }
+        EvaluateLocalDriverControl();
+        if (HasRuntimeStateAuthority) carManager.carInternalState.RebuildInterestFromSeats();
+        TickVehicle();
+    }
+
+    // ---- what others ask. Nobody asks for a person who is not his.
+
+    static bool TryResolve(NetworkedObject? passenger, CallInfo call, out CharacterManager character)
+    {
+        character = (passenger != null ? passenger.Get<CharacterManager>() : null)!;
+        if (character != null && passenger!.InputAuthority == call.Sender) return true;
+        GameLog.Warn($"[VehicleManager] Ignoring passenger request from {call.Sender}; passenger authority is {(passenger != null ? passenger.InputAuthority : PlayerRef.None)}.");
+        return false;
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestBoardVehicle(NetworkedObject? passenger, int preferredSeat, CallInfo call)
+    {
+        if (!HasRuntimeStateAuthority) return;
+        string refusal = IsKilling ? "this car is despawning." : "could not resolve passenger.";
+        if (!IsKilling && TryResolve(passenger, call, out var character))
+        {
+            if (GetSeatIndex(character) >= 0) return;
+            int seat = IsFull || IsLocked && !IsOwnedBy(call.Sender) || !HasDriver ? -1 : FindAvailableSeat(preferredSeat);
+            if (seat > DriverSeatIndex)
+            {
+                AssignPassengerToSeat(character, seat);
+                return;
+            }
+            refusal = "no passenger seat available.";
+        }
+        Refuse(call, $"Boarding refused: {refusal}");
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestTakeDriverSeat(NetworkedObject? driver, CallInfo call)
+    {
+        if (IsKilling || !HasRuntimeStateAuthority) Refuse(call, "Driver seat refused: car is despawning or this peer is not state authority.");
+        else if (!TryResolve(driver, call, out var character)) Refuse(call, "Driver seat refused: could not resolve driver.");
+        else if (HasDriver || IsLocked && !IsOwnedBy(call.Sender)) Refuse(call, "Driver seat refused: taken or locked.");
+        else AssignPassengerToSeat(character, DriverSeatIndex);
+    }
+
+    /// <summary>Somebody wants to drive an empty car away that this peer still holds.</summary>
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestReleaseVehicle(CallInfo call)
+    {
+        if (!HasRuntimeStateAuthority || IsKilling) Refuse(call, "Release-for-enter refused: this car is despawning.");
+        else if (PassengerCount > 0 || IsLocked && !IsOwnedBy(call.Sender)) Refuse(call, "Release-for-enter refused: locked or occupied.");
+        else if (pendingDriver != null) Refuse(call, "Release-for-enter refused: spawn is reserved.");
+        else HandOver(call.Sender);
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestExitVehicle(NetworkedObject? passenger, CallInfo call)
+    {
+        if (!IsKilling && HasRuntimeStateAuthority && TryResolve(passenger, call, out var character) && GetSeatIndex(character) is >= 0 and var seat) Empty(seat);
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestSeatMove(NetworkedObject? passenger, int targetSeatIndex, CallInfo call)
+    {
+        if (!IsKilling && HasRuntimeStateAuthority && TryResolve(passenger, call, out var character)) MovePassengerToSeat(character, targetSeatIndex);
+    }
+
+    void Refuse(CallInfo call, string why)
+    {
+        GameLog.Info($"[VehicleManager] {why} player={call.Sender} car='{Name}'");
+        if (HasRuntimeStateAuthority) RPC_RefuseBoarding(call.Sender); // else the sender hears that the car is free
+    }
+
+    [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
+    void RefuseBoarding()
+    {
+        pendingDriver = null;
+        var player = CharacterManager.LocalInstance;
+        if (player != null && player.IsPendingEnterFor(this)) player.ClearVehicleActionPending();
+    }
+
+    // ---- getting out while it rolls
+
+    /// <summary>Also a car that somebody else drives must be slow enough to leave.</summary>
+    public bool AllowsVoluntaryExit(float maxSpeed, out float speed)
+    {
+        speed = vehicleRigidbody.Velocity.Length();
+        return IsKilling || speed <= maxSpeed;
+    }
+}

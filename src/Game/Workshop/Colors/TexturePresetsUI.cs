@@ -1,0 +1,102 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks.Paint;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Widgets.Scrolling;
+
+namespace Kestrava.Game.Workshop.Colors;
+
+/// <summary>The patterns that fit a group of surfaces, behind the choice of none. Their pictures are loaded as they come into sight.</summary>
+public sealed class TexturePresetsUI : Component
+{
+    const float RowHeight = 70, Gap = 10;
+
+    ScrollView scrollRect = null!;
+    readonly List<TexturePresetItem> spawnedItems = [];
+    readonly HashSet<int> loadedIndices = [];
+    List<PaintTextureItem?> currentTextures = [];
+
+    public event Action<PaintTextureItem?>? OnTextureClicked;
+
+    public static TexturePresetsUI Build(Area tools)
+    {
+        var row = tools.PulledRow(RowHeight, Gap);
+        row.Object.Get<Row>()!.Padding = new(3, 3);
+        var view = row.Object.Parent!.Get<ScrollView>()!;
+        return view.Object.Add<TexturePresetsUI>(strip =>
+        {
+            strip.scrollRect = view;
+            view.Moved += strip.LoadVisible;
+        });
+    }
+
+    public void Populate(IEnumerable<PaintTextureItem> textures, string? equippedId)
+    {
+        ClearList();
+        currentTextures = [null, .. textures];
+        for (int i = 0; i < currentTextures.Count; i++)
+        {
+            int index = i;
+            var item = TexturePresetItem.New(scrollRect.Content);
+            item.button.Clicked += () => Choose(index);
+            spawnedItems.Add(item);
+        }
+        SetEquippedByTextureId(equippedId);
+        StartRoutine(ShowEquipped());
+    }
+
+    public void ClearList()
+    {
+        scrollRect.Content.Clear();
+        spawnedItems.Clear();
+        loadedIndices.Clear();
+    }
+
+    IEnumerator<Wait> ShowEquipped()
+    {
+        yield return Wait.NextFrame;
+        int equipped = spawnedItems.FindIndex(static item => item.IsEquipped);
+        if (equipped >= 0) scrollRect.Show(spawnedItems[equipped].Area);
+        LoadVisible();
+    }
+
+    void LoadVisible()
+    {
+        float left = scrollRect.Window.ScreenPoint(At.BottomLeft).X, right = scrollRect.Window.ScreenPoint(At.BottomRight).X;
+        for (int i = 1; i < spawnedItems.Count; i++)
+        {
+            var item = spawnedItems[i];
+            if (item.Area.ScreenPoint(At.BottomRight).X < left || item.Area.ScreenPoint(At.BottomLeft).X > right || !loadedIndices.Add(i)) continue;
+            PaintTextureCache.GetTexture(currentTextures[i]!.id, texture =>
+            {
+                if (item != null) item.SetTexture(texture);
+            });
+        }
+    }
+
+    void Choose(int index)
+    {
+        SetSelection(index);
+        ScrollRectSmoothCenterer.Center(scrollRect, spawnedItems[index].Area);
+        OnTextureClicked?.Invoke(currentTextures[index]);
+    }
+
+    public void SetSelection(int index)
+    {
+        for (int i = 0; i < spawnedItems.Count; i++) spawnedItems[i].IsChosen = i == index;
+    }
+
+    /// <summary>None for an empty id, and for one that is not on offer.</summary>
+    public void SetEquippedByTextureId(string? textureId)
+    {
+        int equipped = Math.Max(0, currentTextures.FindIndex(texture => texture is not null && texture.id == textureId));
+        for (int i = 0; i < spawnedItems.Count; i++)
+        {
+            var store = currentTextures[i];
+            spawnedItems[i].IsEquipped = i == equipped;
+            spawnedItems[i].SetPurchaseState(ItemLocks.Of(store), store?.requiredLevel ?? 0, PartExchange.PriceOf(store), store?.currency ?? CurrencyType.Cash);
+        }
+        SetSelection(equipped);
+    }
+}

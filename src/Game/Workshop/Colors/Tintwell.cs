@@ -1,0 +1,165 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Saves;
+using SkiaSharp;
+
+namespace Kestrava.Game.Workshop.Colors;
+
+/// <summary>
+/// Mixes a colour: by its field and hue line, by its code, or out of those that the player has kept. A pull tells many colours and then, once, that it
+/// has ended.
+/// </summary>
+public sealed partial class Tintwell : Component
+{
+    const int PresetSlots = 8;
+    const float SwatchSize = 25, CodeWidth = 82;
+
+    ColorPicker picker = null!;
+    Slider alphaSlider = null!;
+    Area alphaSliderRoot = null!, presets = null!;
+    InputField code = null!;
+
+    readonly List<(NetworkColor Color, RingLine Ring)> shownPresets = [];
+    NetworkColor present = NetworkColor.White;
+    bool _pointerWasDown, _editedDuringPress;
+
+    public event Action<NetworkColor>? onColorChange;
+
+    /// <summary>The player has let go.</summary>
+    public event Action? onEditEnd;
+
+    public static Tintwell Build(Area tools, float fieldHeight = 92)
+    {
+        var column = tools.Column(11, "Tintwell");
+        var picker = column.ColorPicker(SKColors.White, fieldHeight);
+        var opacity = column.Setting("Opacity");
+        opacity.SizeDelta = new(0, 34);
+        var alpha = opacity.Slider(0, 100, 100, static part => $"{part:F0}%");
+        alpha.Area.SizeDelta = new(170, 34);
+        var head = column.Row();
+        head.SizeDelta = new(0, 24);
+        head.Text("My colors", Letters.Label, Ink.Soft).Area.Grow = 1;
+        var code = head.Field("", "", 7);
+        (code.Style, code.Padding, code.Area.SizeDelta) = (Letters.Label, new(10, 0), new(CodeWidth, 24));
+        var presets = column.Child("Saved");
+        presets.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap) = (PresetSlots, SwatchSize, 8));
+        opacity.Object.SetActive(false);
+        return column.Object.Add<Tintwell>(made =>
+        {
+            (made.picker, made.alphaSlider, made.alphaSliderRoot, made.presets, made.code) = (picker, alpha, opacity, presets, code);
+            picker.Changed += color => made.Edit(new(color.Red, color.Green, color.Blue, made.present.a));
+            alpha.Changed += part => made.Edit(made.present with { a = Amounts.ToByte(part / 100) });
+            code.Ended += made.TakeCode;
+        });
+    }
+
+    protected override void Enabled() => UpdatePresets();
+
+    // ---- the colour
+
+    public NetworkColor color
+    {
+        get => present;
+        set
+        {
+            SetWithoutNotifying(value);
+            onColorChange?.Invoke(value);
+        }
+    }
+
+    public void SetWithoutNotifying(NetworkColor value)
+    {
+        present = value;
+        picker.Set(new(value.r, value.g, value.b));
+        alphaSlider.SetWithoutNotifying(value.a / 2.55f);
+        ShowPresent();
+    }
+
+    public void SetAlphaSliderVisible(bool visible) => alphaSliderRoot.Object.SetActive(visible);
+
+    void ShowPresent()
+    {
+        code.SetWithoutNotifying(present.ToHex()[..7]);
+        foreach (var (saved, ring) in shownPresets) ring.Object.SetActive(saved == present);
+    }
+
+    void Edit(NetworkColor edited)
+    {
+        present = edited;
+        ShowPresent();
+        onColorChange?.Invoke(edited);
+        _editedDuringPress = true;
+    }
+
+    void TakeCode(string text)
+    {
+        if (text.Length < 6 || present.ToHex().StartsWith(text, StringComparison.OrdinalIgnoreCase)) return;
+        color = new NetworkColor(text) with { a = present.a };
+        onEditEnd?.Invoke();
+    }
+
+    protected override void Frame()
+    {
+        bool isDown = Devices.IsHeld(MouseButton.Left) || Devices.Touches.Count > 0;
+        if (!isDown && _editedDuringPress)
+        {
+            _editedDuringPress = false;
+            onEditEnd?.Invoke();
+        }
+        _pointerWasDown = isDown;
+    }
+
+    // ---- colours that the player keeps; all pickers share them
+
+    static List<string>? Saved => UserDetailsJsonHandler.GetUserDetails()?.Data.SavedColors;
+
+    void UpdatePresets()
+    {
+        presets.Clear();
+        shownPresets.Clear();
+        if (Saved is not { } saved) return;
+        for (int i = 0; i < Math.Min(saved.Count, PresetSlots); i++)
+        {
+            var kept = new NetworkColor(saved[i]);
+            var swatch = presets.Swatch(new(kept.r, kept.g, kept.b), false, SwatchSize);
+            var ring = swatch.Area.Child<RingLine>();
+            ring.Area.Fill(-4, -4, -4, -4);
+            ring.Object.SetActive(kept == present);
+            shownPresets.Add((kept, ring));
+            int index = i;
+            swatch.Object.Add<Tintwell_Preset>(preset => (preset.picker, preset.index, preset.button) = (this, index, swatch.Button));
+        }
+        if (saved.Count < PresetSlots) presets.IconButton(Icons.Plus, SwatchSize).Clicked += OnAddPresetClicked;
+    }
+
+    void OnAddPresetClicked()
+    {
+        if (Saved is not { } saved || saved.Count >= PresetSlots) return;
+        saved.Add(present.ToHex());
+        KeepPresets();
+    }
+
+    public void OnPresetClicked(int index)
+    {
+        if (Saved is not { } saved || (uint)index >= (uint)saved.Count) return;
+        color = new(saved[index]);
+        onEditEnd?.Invoke();
+    }
+
+    public void OnPresetRemoved(int index)
+    {
+        if (Saved is not { } saved || (uint)index >= (uint)saved.Count) return;
+        saved.RemoveAt(index);
+        KeepPresets();
+    }
+
+    void KeepPresets()
+    {
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        UpdatePresets();
+    }
+}

@@ -1,0 +1,30 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.Workshop.Colors;
+
+/// <summary>A kept colour. A tap takes it; held it grows, and is gone after a second.</summary>
+public sealed class Tintwell_Preset : Component
+{
+    const float Enough = 1, Growth = 0.4f; // seconds, part of its size
+
+    [Needed] public Tintwell picker = null!;
+    [Needed] public Button button = null!;
+    public int index;
+
+    float pressTime;
+
+    protected override void Created() => button.Clicked += () =>
+    {
+        if (pressTime < Enough) picker.OnPresetClicked(index);
+    };
+
+    protected override void Frame()
+    {
+        bool isPressed = button.State == ControlState.Pressed;
+        pressTime = isPressed ? pressTime + Clock.UnscaledFrameTime : 0;
+        Transform.LocalScale = new(1 + Growth * pressTime);
+        if (pressTime >= Enough) picker.OnPresetRemoved(index); // and with it this one
+    }
+}

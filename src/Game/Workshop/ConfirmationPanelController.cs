@@ -1,0 +1,243 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+
+namespace Kestrava.Game.Workshop;
+
+/// <summary>
+/// The strip beside the car that asks for the answer: buy, keep, unlock, or back to how it was. All screens that change a car share it. It shows one
+/// question at a time, and only calls back what its asker gave it.
+/// </summary>
+public sealed class ConfirmationPanelController : Component
+{
+    public enum PanelPlacement { Left, Right }
+
+    /// <summary>Where the strip hangs, with nothing below it.</summary>
+    public readonly record struct RectPlacement(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 anchoredPosition);
+
+    const float Height = 60, ButtonHeight = 44, SentenceWidth = 190;
+    const int LongestLine = 26; // letters; a longer sentence takes two lines
+
+    static readonly RectPlacement corner = new(At.BottomRight, At.BottomRight, At.BottomRight, new(-Surfaces.Margin, WorkshopWidgets.ListGap));
+
+    /// <summary>The left edge belongs to the tools of most screens, so both sides begin as the right one.</summary>
+    public RectPlacement leftPlacement = corner, rightPlacement = corner;
+    public float categoriesHeight = CategoryBarLook.BarHeight, partsHeight = WorkshopWidgets.ListHeight + WorkshopWidgets.ListGap;
+
+    Area place = null!, strip = null!, row = null!;
+    Action? onApproveAction, onCancelAction, onDuplicateAction, onRewardedAction, onSequentialLockedAction, onCarShopAction;
+    bool _hasItems, _categoriesVisible = true, _usePlacementPositionOnly;
+    PanelPlacement _currentPlacement;
+    float? _yOverride;
+
+    public static ConfirmationPanelController Build(Area screen)
+    {
+        screen.Object.Add<FocusFrame>();
+        var place = screen.Child("Confirmation");
+        var strip = place.Panel("Strip", padding: 8).Hang(At.BottomRight, 0, Height);
+        strip.Object.Add<PanelMotion>().Side = 1;
+        var row = strip.Row(8);
+        strip.Object.SetActive(false);
+        var controller = screen.Object.Add<ConfirmationPanelController>(made => (made.place, made.strip, made.row) = (place, strip, row));
+        controller.UpdatePosition();
+        return controller;
+    }
+
+    public bool IsShown => strip.Object.IsActiveSelf;
+
+    // ---- questions
+
+    /// <summary>Yes or back.</summary>
+    /// <param name="totalCostText">empty when there is nothing to pay</param>
+    /// <param name="removes">the way back takes the thing off the car for good</param>
+    public void Show(Action? onApprove, Action? onCancel, string totalCostText = "", string about = "", bool canPay = true, Action? onDuplicate = null,
+        bool removes = false, string? approve = null)
+    {
+        Ask(about, totalCostText, canPay);
+        (onApproveAction, onCancelAction, onDuplicateAction) = (onApprove, onCancel, onDuplicate);
+        if (removes) row.IconButton(Icons.Delete, ButtonHeight, ButtonKind.Danger).Clicked += Cancel;
+        else AddWayBack();
+        if (onDuplicate is not null) row.IconButton(Icons.Duplicate, ButtonHeight).Clicked += () => onDuplicateAction?.Invoke();
+        AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve);
+    }
+
+    /// <summary>An advert pays.</summary>
+    public void ShowRewarded(Action? onRewarded, Action? onCancel, string price, string about)
+    {
+        Ask(about, price);
+        (onRewardedAction, onCancelAction) = (onRewarded, onCancel);
+        AddWayBack();
+        AddWide("Watch", Icons.Watch, ButtonKind.Main, () => AnswerWith(onRewardedAction));
+    }
+
+    /// <param name="lockText">in place of the usual words: a crate, or what must be bought first</param>
+    /// <param name="onSequentialAction">leads to what must be bought first</param>
+    public void ShowLocked(ItemLockBadge lockBadge, int requiredLevel, Action? onCancel, string? lockText = null, Action? onSequentialAction = null,
+        string about = "")
+    {
+        lockText ??= lockBadge switch
+        {
+            ItemLockBadge.LevelLocked => requiredLevel < 1 ? "" : $"LEVEL {requiredLevel}",
+            ItemLockBadge.CrateLocked => "CRATES",
+            _ => "",
+        };
+        Ask(about, lockText, icon: lockBadge == ItemLockBadge.CrateLocked ? Icons.Crate : Icons.Lock);
+        (onCancelAction, onSequentialLockedAction) = (onCancel, onSequentialAction);
+        if (onCancel is not null) AddWayBack();
+        if (lockBadge == ItemLockBadge.CrateLocked) AddWide("Crates", Icons.Next, ButtonKind.Paper, GoToCrates);
+        else if (onSequentialAction is not null) AddWide("Show", Icons.Next, ButtonKind.Paper, () => onSequentialLockedAction?.Invoke());
+    }
+
+    /// <summary>Where a thing comes from that no money buys.</summary>
+    public static string GetCrateSourceText(StoreItem? item) => item switch
+    {
+        null => "CRATES",
+        { category: StoreCategory.BodyKit } => "FOCUSED CRATE",
+        { category: StoreCategory.Upgrade } => "PRO TUNER CRATE",
+        { scope: StoreScope.CarSpecific } => "FOCUSED CRATE",
+        { tier: StoreTier.A or StoreTier.S } => "EXOTIC CRATE",
+        _ => "JUNKYARD CRATE",
+    };
+
+    /// <summary>Tokens pay: how many there are, and how many it takes.</summary>
+    public void ShowToken(Texture? upgradeIcon, string title, int totalOwned, int costForStep, Action? onApprove, Action? onCancel)
+    {
+        Ask("", "");
+        (onApproveAction, onCancelAction) = (onApprove, onCancel);
+        if (upgradeIcon != null)
+        {
+            var photo = row.Child<Image>("Picture");
+            (photo.Texture, photo.KeepsAspect) = (upgradeIcon, true);
+            photo.Area.SizeDelta = new(58, 40);
+        }
+        AddWords(title, $"{costForStep}  <color=#F5F7FA80>of {totalOwned}", totalOwned >= costForStep, null);
+        AddWayBack();
+        AddMain("Use", Approve);
+    }
+
+    public void ShowConsume(string itemName, Action? onApprove, Action? onCancel) =>
+        Show(onApprove, onCancel, itemName.Length == 0 ? "Use 1 item? It will be consumed." : $"Use 1 {itemName}? It will be consumed.", approve: "Use");
+
+    /// <summary>A car of the shop. Locked without a level, it shows its price and cannot be bought.</summary>
+    public void ShowCar(CurrencyAmount price, Action? onBuy, ItemLockBadge lockBadge = ItemLockBadge.None, int requiredLevel = 0, StoreItem? store = null)
+    {
+        bool isTooDear = lockBadge == ItemLockBadge.LevelLocked && requiredLevel < 1;
+        if (lockBadge != ItemLockBadge.None && !isTooDear)
+        {
+            ShowLocked(lockBadge, requiredLevel, null, lockBadge == ItemLockBadge.CrateLocked ? GetCrateSourceText(store) : null);
+            return;
+        }
+        Ask("", price.ToFormattedString(), icon: isTooDear ? Icons.Lock : null);
+        onCarShopAction = isTooDear ? null : onBuy;
+        AddMain("BUY", () => onCarShopAction?.Invoke()).IsInteractable = !isTooDear;
+    }
+
+    public void Hide()
+    {
+        _yOverride = null;
+        Forget();
+        strip.Object.SetActive(false);
+    }
+
+    // ---- answers
+
+    void Approve() => AnswerWith(onApproveAction);
+    void Cancel() => AnswerWith(onCancelAction);
+
+    /// <summary>An answer that leads to another question keeps the strip open.</summary>
+    void AnswerWith(Action? answer)
+    {
+        int asked = questions;
+        answer?.Invoke();
+        if (this != null && asked == questions) Hide();
+    }
+
+    void GoToCrates()
+    {
+        Cancel();
+        StoreRouting.OpenCrates();
+    }
+
+    int questions; // asked so far
+
+    void Forget() =>
+        onApproveAction = onCancelAction = onDuplicateAction = onRewardedAction = onSequentialLockedAction = onCarShopAction = null;
+
+    // ---- place
+
+    /// <summary>A list lies below.</summary>
+    public void SetHasItems(bool hasItems)
+    {
+        _hasItems = hasItems;
+        UpdatePosition();
+    }
+
+    public void SetCategoriesVisible(bool visible)
+    {
+        _categoriesVisible = visible;
+        UpdatePosition();
+    }
+
+    /// <summary>A height above the lower edge that replaces the reckoned one until the strip is hidden; −1 gives it back.</summary>
+    public void SetPositionY(float y)
+    {
+        _yOverride = y == -1 ? null : y;
+        UpdatePosition();
+    }
+
+    public void SetPlacementMode(PanelPlacement targetPlacement, bool usePlacementPositionOnly) =>
+        (_currentPlacement, _usePlacementPositionOnly) = (targetPlacement, usePlacementPositionOnly);
+
+    public RectPlacement GetPlacement(PanelPlacement targetPlacement) => targetPlacement == PanelPlacement.Right ? rightPlacement : leftPlacement;
+
+    public void UpdatePosition()
+    {
+        var (anchorMin, anchorMax, pivot, at) = GetPlacement(_currentPlacement);
+        if (!_usePlacementPositionOnly) at.Y += (_categoriesVisible ? categoriesHeight : 0) + (_hasItems ? partsHeight : 0);
+        (place.AnchorMin, place.AnchorMax, place.Pivot) = (anchorMin, anchorMax, pivot);
+        place.AnchoredPosition = at with { Y = _yOverride ?? at.Y };
+    }
+
+    // ---- what it is made of
+
+    void Ask(string about, string line, bool canPay = true, Icon? icon = null)
+    {
+        questions++;
+        Forget();
+        row.Clear();
+        if (about.Length + line.Length > 0) AddWords(about, line, canPay, icon);
+        strip.Object.SetActive(true);
+        UpdatePosition();
+    }
+
+    void AddWords(string about, string line, bool canPay, Icon? icon)
+    {
+        var words = row.Column(3, "Words");
+        words.Object.Get<Column>()!.Padding = new(10, 0, 14, 0);
+        if (about.Length > 0) words.Text(about, Letters.LabelBold, line.Length > 0 ? Ink.Soft : null);
+        if (line.Length == 0) return;
+        var below = words.Row(8);
+        if (icon is not null) below.Icon(icon, 17, icon == Icons.Crate ? Ink.Gold : Ink.Text);
+        bool isSentence = line.Length > LongestLine && about.Length == 0;
+        var text = below.Price(line, canPay, isSentence ? Letters.LabelBold : about.Length > 0 ? Letters.BodyBold with { Size = 16 } : Letters.Lead);
+        if (isSentence) (text.Wraps, text.Area.SizeDelta) = (true, new(SentenceWidth, 0));
+    }
+
+    void AddWayBack() => row.IconButton(Icons.Undo, ButtonHeight).Clicked += Cancel;
+    Button AddMain(string label, Action pressed) => AddWide(label, null, ButtonKind.Main, pressed);
+
+    Button AddWide(string label, Icon? icon, ButtonKind kind, Action pressed)
+    {
+        var button = row.Button(label, icon, kind);
+        button.Get<ButtonLook>()!.IconBehind = icon == Icons.Next;
+        button.Area.SizeDelta = new(MathF.Max(120, button.Get<ButtonLook>()!.NaturalWidth), ButtonHeight);
+        button.Clicked += pressed;
+        return button;
+    }
+}

@@ -1,0 +1,171 @@
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Dialogs;
+
+namespace Kestrava.Game.Workshop;
+
+// A tap puts a thing on the car. Then it is locked, for sale, or the player's already, and he keeps it or not.
+public sealed partial class CustomizePanelManager
+{
+    const string AdvertPlace = "customization_item";
+
+    PartList? shown;
+    int[] equipped = []; // the choices that the saved car wears
+    LookChange? pending;
+
+    // ---- lists
+
+    void ShowList(PartList list)
+    {
+        (shown, equipped) = (list, [.. list.Worn()]);
+        partsManager.PopulateList(list.Choices.Count, index => Describe(list, index), index => Try(list, index), list.Headers);
+        ShowEquipped(scrollIntoView: true);
+    }
+
+    ListItem Describe(PartList list, int index)
+    {
+        var choice = list.Choices[index];
+        var item = choice.Store;
+        int price = PartExchange.PriceOf(item) + choice.Price;
+        return new(choice.Title, choice.Photo != null ? choice.Photo : ItemPhoto.Of(item))
+        {
+            Tier = item is { hideTierInfo: false } ? item.tier : null,
+            Price = price, Currency = item?.currency ?? CurrencyType.Cash,
+            Lock = ItemLocks.Of(item), Level = item?.requiredLevel ?? 0,
+            IsOwned = price < 1, Count = InventoryService.GetCount(item),
+            ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
+            CanPay = CurrencyManager.HasEnough(item?.currency ?? CurrencyType.Cash, price),
+        };
+    }
+
+    void ShowEquipped(bool scrollIntoView)
+    {
+        var marked = shown!.Marked?.Invoke() ?? equipped;
+        partsManager.UpdateEquippedItems(marked, scrollIntoView);
+        partsManager.HighlightSelections(marked, scrollIntoView);
+    }
+
+    /// <summary>What was tried before goes back first: only what is asked about can be kept.</summary>
+    void Try(PartList list, int index)
+    {
+        if (pending is not null && !list.AsksItself) Revert(pending);
+        partsManager.HighlightSelection(index, scrollIntoView: true);
+        list.Preview(index);
+        if (list.AsksItself) return;
+        int[] worn = [.. list.Worn()];
+        if (worn.ToHashSet().SetEquals(equipped))
+        {
+            Propose(null);
+            return;
+        }
+        var exchange = new PartExchange();
+        foreach (int added in worn.Except(equipped)) exchange.Take(list.Choices[added].Store);
+        foreach (int removed in equipped.Except(worn)) exchange.Return(list.Choices[removed].Store);
+        Propose(new()
+        {
+            Exchange = exchange, About = list.Choices[index].Title, IsPart = true,
+        });
+    }
+
+    /// <summary>What is adjusted while a part waits to be bought is kept with it, or goes back with it.</summary>
+    void HandleLookChanged(LookChange? change)
+    {
+        if (pending is not { IsPart: true } part) Propose(change);
+        else if (change is not null) (part.Kept, part.Reverted) = (change.Kept, change.Reverted);
+    }
+
+    // ---- one question at a time
+
+    void Propose(LookChange? change)
+    {
+        pending = change;
+        var question = Confirmation;
+        if (change is null)
+        {
+            question.Hide();
+            return;
+        }
+        var exchange = change.Exchange;
+        if (exchange.Locked is { } locked)
+        {
+            var badge = ItemLocks.Of(locked);
+            string? source = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(locked) : null;
+            question.ShowLocked(badge, locked.requiredLevel, () => Revert(change), source, about: locked.displayName);
+        }
+        else if (exchange.Cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change);
+        else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
+            question.ShowRewarded(() => WatchAdvert(change), () => Revert(change), exchange.Cost.ToFormattedString(), change.About);
+        else question.Show(() => Keep(change), change.Remove is null ? () => Revert(change) : () => Remove(change), exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(),
+            change.About, CurrencyManager.HasEnough(exchange.Cost), change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
+    }
+
+    void WatchAdvert(LookChange change) => AdsManager.ShowRewardedAd(AdvertPlace, () =>
+    {
+        if (pending == change) Keep(change, isPaidByAdvert: true);
+    }, () => Revert(change));
+
+    /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
+    bool Keep(LookChange change, bool isPaidByAdvert = false)
+    {
+        var cost = change.Exchange.Cost;
+        if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost))
+        {
+            Revert(change);
+            StoreRouting.NotEnough(cost);
+            return false;
+        }
+        if (!VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager)
+            || !change.Exchange.TryComplete(change.Commit ?? carValuesManager!.CommitAppearanceFromLive, isPaidByAdvert))
+        {
+            Revert(change);
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            return false;
+        }
+        pending = null;
+        initialVisualData = carValuesManager!.CopyLiveVisual();
+        Confirmation.Hide();
+        change.Kept?.Invoke();
+        equipped = [.. shown!.Worn()];
+        partsManager.RefreshCounts();
+        ShowEquipped(scrollIntoView: false);
+        MarkCurrentCustomizeTabChanged(purchased: !cost.IsEmpty);
+        InfoToast.Show(cost.IsEmpty ? InfoToast.ToastId.Equipped : InfoToast.ToastId.Purchased);
+        return true;
+    }
+
+    void KeepAndCopy(LookChange change)
+    {
+        var putCopy = change.Duplicate!();
+        if (Keep(change)) putCopy();
+    }
+
+    void Remove(LookChange change)
+    {
+        pending = null;
+        if (VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager) && change.Remove!())
+        {
+            initialVisualData = carValuesManager!.CopyLiveVisual();
+            MarkCurrentCustomizeTabChanged(purchased: false);
+        }
+        else InfoToast.Show(InfoToast.ToastId.ActionFailed);
+    }
+
+    void Revert(LookChange change)
+    {
+        if (pending != change) return;
+        pending = null;
+        carValuesManager!.ApplyVisualData(initialVisualData, notify: true);
+        change.Reverted?.Invoke();
+        ShowEquipped(scrollIntoView: false);
+    }
+
+    /// <summary>The player turns to something else.</summary>
+    void DropPreview()
+    {
+        if (pending is not null) Revert(pending);
+        Confirmation.Hide();
+    }
+}

@@ -1,0 +1,244 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Workshop.Panels;
+
+namespace Kestrava.Game.Workshop;
+
+public enum CustomizationCategoryType { Paint, BodyKit, Wheel, Brakes, LicensePlate, CarParts, Lights, Spoiler, Vinyl }
+
+/// <summary>One tab of the workshop. Its panel stands on its own object, which the session switches on and off.</summary>
+public sealed record CategoryTab(string categoryName, Icon icon, CustomizationCategoryType categoryType, WorkshopPanel panel)
+{
+    /// <summary>The tab needs the room: the way back leads out of it.</summary>
+    public bool hideCategoryPanel;
+    public bool compactPartItemLayout;
+}
+
+/// <summary>
+/// The workshop, where a player makes a car his own. What he tries out is seen on the car at once; only what he keeps is saved, and every way out gives
+/// back the rest.
+/// </summary>
+public sealed partial class CustomizePanelManager : Component, IMenuInternalBackHandler, IMenuVisit
+{
+    CategoryTab[] categoryTabs = [];
+    Choice categoriesPanel = null!;
+    CustomizationPartsManager partsManager = null!;
+
+    CarValuesManager? carValuesManager;
+    CarRimManager? carRimManager;
+    VisualData? initialVisualData; // as the car is saved
+    bool initialized, _waitingForCurrentVehicle;
+    int _selectedCategoryIndex = -1;
+
+    /// <summary>Somebody works on the looks of a car, also while it is still on its way.</summary>
+    public static bool SessionOpen { get; private set; }
+
+    static CustomizePanelManager() => Statics.ResetWith(static () => SessionOpen = false);
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Shade>(prepare: above => above.Strength = 0.66f).Area.Band(1, 120);
+        screen.Child<Shade>(prepare: below => (below.From, below.Strength) = (At.Bottom, 0.8f)).Area.Band(0, 300);
+        var list = CustomizationPartsManager.Build(screen);
+        CategoryTab[] tabs =
+        [
+            new("Paint", Icons.Paint, CustomizationCategoryType.Paint, PaintPanelController.Build(screen)),
+            new("Body kit", Icons.BodyKit, CustomizationCategoryType.BodyKit, BodyKitPanelController.Build(screen)),
+            new("Wheels", Icons.Wheel, CustomizationCategoryType.Wheel, WheelPanelController.Build(screen)),
+            new("Brakes", Icons.Brakes, CustomizationCategoryType.Brakes, BrakeCaliperPanelController.Build(screen)),
+            new("Plate", Icons.Plate, CustomizationCategoryType.LicensePlate, VinylPanelController.Build(screen, isPlate: true)) { hideCategoryPanel = true, compactPartItemLayout = true },
+            new("Parts", Icons.Parts, CustomizationCategoryType.CarParts, CarPartsPanelController.Build(screen)),
+            new("Lights", Icons.Headlight, CustomizationCategoryType.Lights, CarLightsPanelController.Build(screen)),
+            new("Spoiler", Icons.Spoiler, CustomizationCategoryType.Spoiler, SpoilerPanelController.Build(screen)),
+            new("Vinyls", Icons.Vinyl, CustomizationCategoryType.Vinyl, VinylPanelController.Build(screen, isPlate: false)) { hideCategoryPanel = true, compactPartItemLayout = true },
+        ];
+        var categories = screen.CategoryBar(0, [.. tabs.Select(static tab => (tab.icon, tab.categoryName))]);
+        screen.Object.Add<CustomizePanelManager>(session =>
+        {
+            (session.categoryTabs, session.categoriesPanel, session.partsManager) = (tabs, categories, list);
+            categories.Changed += session.SelectCategory;
+            list.OnItemCountChanged += static hasItems => Confirmation.SetHasItems(hasItems);
+            foreach (var tab in tabs)
+            {
+                tab.panel.Object.SetActive(false);
+                tab.panel.OnRequestList += session.ShowList;
+                tab.panel.OnLookChanged += session.HandleLookChanged;
+                tab.panel.OnSubCategoryChanged += session.DropPreview;
+            }
+        });
+    }
+
+    static ConfirmationPanelController Confirmation => PersistentReferenceHolder.ConfirmationPanel;
+
+    CategoryTab? SelectedTab => (uint)_selectedCategoryIndex < (uint)categoryTabs.Length ? categoryTabs[_selectedCategoryIndex] : null;
+
+    // ---- a session begins when the car is there
+
+    protected override void Enabled()
+    {
+        SessionOpen = true;
+        ForgetVisit();
+        TryBegin(null);
+        if (initialized || !Object.IsActive) return;
+        _waitingForCurrentVehicle = true;
+        References.OnCurrentVehicleChanged += TryBegin;
+    }
+
+    void TryBegin(VehicleManager? vehicle)
+    {
+        var car = References.CurrentVehicle;
+        if (initialized || car.VehicleManager == null) return;
+        if (!VehicleTuningAccess.CanOwnerTune(car.VehicleManager))
+        {
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            Object.SetActive(false);
+            return;
+        }
+        (carValuesManager, carRimManager) = (car.CarValuesManager, car.CarManager!.carRimManager);
+        if (carValuesManager == null || carRimManager == null)
+        {
+            Log.Error("[CustomizePanelManager] Required car managers are missing on the current vehicle.");
+            return;
+        }
+        StopWaiting();
+        Begin();
+    }
+
+    void StopWaiting()
+    {
+        if (!_waitingForCurrentVehicle) return;
+        _waitingForCurrentVehicle = false;
+        References.OnCurrentVehicleChanged -= TryBegin;
+    }
+
+    void Begin()
+    {
+        initialVisualData = carValuesManager!.CopyLiveVisual();
+        initialized = true;
+        BeginVisit();
+        Confirmation.Hide();
+        Confirmation.SetHasItems(partsManager.HasItems);
+        SelectCategory(0);
+    }
+
+    // ---- tabs
+
+    public void SelectCategory(int categoryIndex)
+    {
+        if ((uint)categoryIndex >= (uint)categoryTabs.Length || categoryIndex == _selectedCategoryIndex) return;
+        if (SelectedTab is { } left)
+        {
+            DropPreview();
+            left.panel.Object.SetActive(false);
+        }
+        _selectedCategoryIndex = categoryIndex;
+        categoriesPanel.SetWithoutNotifying(categoryIndex);
+        var tab = categoryTabs[categoryIndex];
+        _browsedTabs.Add(GetCurrentAnalyticsTab());
+        carRimManager!.SetRimsActive(tab.categoryType != CustomizationCategoryType.Brakes); // they hide what it is about
+        ApplyLayoutForCategory(tab.hideCategoryPanel);
+        partsManager.SetCompactPartItemLayout(tab.compactPartItemLayout);
+        if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
+        tab.panel.Object.SetActive(true);
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+    }
+
+    void ApplyLayoutForCategory(bool hideCategories)
+    {
+        categoriesPanel.Object.SetActive(!hideCategories);
+        partsManager.SetAboveCategories(!hideCategories);
+        Confirmation.SetCategoriesVisible(!hideCategories);
+    }
+
+    // ---- the way back leads over the first tab
+
+    public bool HasInternalBack => _selectedCategoryIndex > 0;
+    public string InternalBackLabel => "Customize";
+
+    public bool HandleBackButton()
+    {
+        if (!HasInternalBack) return false;
+        SelectCategory(0);
+        return true;
+    }
+
+    // ---- and ends with the car as it is saved
+
+    protected override void Disabled()
+    {
+        EndVisitIfActive();
+        StopWaiting();
+        Confirmation.Hide();
+        if (initialized) End();
+        SessionOpen = false;
+        if (References.CurrentVehicle.CarManager is var car && car != null) car.carLicensePlateManager.ApplyPlateOverlay(); // it rests during a session
+    }
+
+    void End()
+    {
+        pending = null;
+        RevertLiveVisualOrPend();
+        SelectedTab?.panel.Object.SetActive(false);
+        if (carRimManager != null) carRimManager.SetRimsActive(true);
+        if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
+        _selectedCategoryIndex = -1;
+        initialVisualData = null;
+        initialized = false;
+    }
+
+    /// <summary>A car that somebody else writes at the moment goes back as soon as it can.</summary>
+    void RevertLiveVisualOrPend()
+    {
+        if (carValuesManager == null || initialVisualData is null) return;
+        bool canPublish = carValuesManager.CanPublishToWire;
+        carValuesManager.RequestPendingVisualRevert(canPublish ? null : initialVisualData);
+        if (canPublish) carValuesManager.ApplyVisualData(initialVisualData, notify: true);
+    }
+
+    // ---- what the player did here
+
+    readonly List<string> _browsedTabs = [];
+    readonly HashSet<string> _changedTabs = [], _purchasedTabs = [];
+    bool _visitActive;
+    double _visitStartedAt;
+
+    public bool HasSavedChangesDuringVisit => _changedTabs.Count > 0;
+
+    string GetCurrentAnalyticsTab() => GameAnalytics.NormalizeToken(SelectedTab?.categoryName);
+
+    void ForgetVisit()
+    {
+        _visitActive = false;
+        _browsedTabs.Clear();
+        _changedTabs.Clear();
+        _purchasedTabs.Clear();
+    }
+
+    void BeginVisit() => (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
+
+    void MarkCurrentCustomizeTabChanged(bool purchased)
+    {
+        _changedTabs.Add(GetCurrentAnalyticsTab());
+        if (purchased) _purchasedTabs.Add(GetCurrentAnalyticsTab());
+    }
+
+    public void EndVisitIfActive()
+    {
+        if (!_visitActive) return;
+        _visitActive = false;
+        GameAnalytics.LogCustomizeVisit(_browsedTabs, _changedTabs, _purchasedTabs, VisitSeconds.Since(_visitStartedAt));
+    }
+}

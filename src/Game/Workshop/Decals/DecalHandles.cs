@@ -1,0 +1,155 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using SkiaSharp;
+
+namespace Kestrava.Game.Workshop.Decals;
+
+/// <summary>
+/// The frame of a decal as it lies on the car, with a handle to turn it, one to size it and one to move it. It covers the screen and follows the camera.
+/// </summary>
+public sealed class DecalHandles : Graphic
+{
+    const int Steps = 14; // points along each side, so that the line follows the body
+    const float Stem = 36, Off = 11; // units between the frame and its handles
+
+    static readonly Icon move = new("", "M12 2.8v18.4M2.8 12h18.4M9.2 5.4L12 2.6l2.8 2.8M9.2 18.6l2.8 2.8 2.8-2.8M5.4 9.2L2.6 12l2.8 2.8M18.6 9.2l2.8 2.8-2.8 2.8");
+
+    readonly SKPoint[] corners = new SKPoint[4]; // on the screen, clockwise from the upper left
+
+    [Needed] public DecalHandle Turn = null!, Size = null!, Move = null!;
+
+    /// <summary>Places in the world, clockwise from the upper left corner.</summary>
+    public Vector3[] Edge = [];
+
+    /// <summary>The frames of what else is grouped.</summary>
+    public Vector3[][] Others = [];
+
+    public static DecalHandles New(Area screen)
+    {
+        DecalHandles handles = null!;
+        Templates.Build(() =>
+        {
+            var area = screen.Child("Handles").Fill();
+            var (turn, size, move) = (Add(Icons.Rotate), Add(Icons.Scale), Add(DecalHandles.move));
+            handles = area.Object.Add<DecalHandles>(made => (made.Turn, made.Size, made.Move) = (turn, size, move));
+
+            DecalHandle Add(Icon icon) => area.Child<DecalHandle>("Handle", handle => handle.Icon = icon);
+        });
+        return handles;
+    }
+
+    /// <param name="placeOf">where in the world a point of the decal lies; its corners are at 1 and −1</param>
+    public static Vector3[] FrameOf(Func<Vector2, Vector3> placeOf)
+    {
+        var points = new Vector3[4 * Steps];
+        ReadOnlySpan<Vector2> corners = [new(-1, 1), new(1, 1), new(1, -1), new(-1, -1), new(-1, 1)];
+        for (int i = 0; i < points.Length; i++) points[i] = placeOf(Vector2.Lerp(corners[i / Steps], corners[i / Steps + 1], i % Steps / (float)Steps));
+        return points;
+    }
+
+    protected override void Frame()
+    {
+        var camera = Camera.Main;
+        foreach (var handle in (ReadOnlySpan<DecalHandle>)[Turn, Size, Move]) handle.Object.SetActive(camera != null && Edge.Length > 0);
+        if (camera == null || Edge.Length == 0) return;
+        for (int i = 0; i < corners.Length; i++) corners[i] = OnScreen(camera, Edge[i * Steps]);
+        Turn.Put(StemEnd(out _));
+        Size.Put(Beside(corners[2], corners[1], corners[3]));
+        Move.Put(Beside(corners[3], corners[0], corners[2]));
+    }
+
+    SKPoint StemEnd(out SKPoint foot)
+    {
+        foot = Middle(corners[0], corners[1]);
+        var below = Middle(corners[2], corners[3]);
+        var way = Vector2.Normalize(new(foot.X - below.X, foot.Y - below.Y));
+        return new(foot.X + way.X * Stem, foot.Y + way.Y * Stem);
+    }
+
+    /// <summary>Off the corner, so that the handle hides nothing of the decal.</summary>
+    static SKPoint Beside(SKPoint corner, SKPoint neighbour, SKPoint otherNeighbour)
+    {
+        var a = Vector2.Normalize(new(corner.X - neighbour.X, corner.Y - neighbour.Y));
+        var b = Vector2.Normalize(new(corner.X - otherNeighbour.X, corner.Y - otherNeighbour.Y));
+        return new(corner.X + (a.X + b.X) * Off, corner.Y + (a.Y + b.Y) * Off);
+    }
+
+    static SKPoint Middle(SKPoint a, SKPoint b) => new((a.X + b.X) / 2, (a.Y + b.Y) / 2);
+
+    SKPoint OnScreen(Camera camera, Vector3 point)
+    {
+        var seen = camera.WorldToViewport(point);
+        return new(seen.X * Area.Width, (1 - seen.Y) * Area.Height);
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        var camera = Camera.Main;
+        if (camera == null || Edge.Length == 0) return;
+        foreach (var other in Others) DrawLine(pen, camera, other, 1.2f, Ink.Light.WithAlpha(120));
+        DrawLine(pen, camera, Edge, 2, Ink.Light);
+        pen.Disc(corners[0].X, corners[0].Y, 4.5f, Ink.Light);
+        pen.Disc(corners[1].X, corners[1].Y, 4.5f, Ink.Light);
+        using var stem = new SKPathBuilder();
+        stem.LineTo(StemEnd(out var foot) - foot);
+        using var path = stem.Detach();
+        path.Transform(SKMatrix.CreateTranslation(foot.X, foot.Y));
+        pen.Stroke(path, Ink.Light, 2);
+    }
+
+    void DrawLine(Pen pen, Camera camera, Vector3[] points, float width, SKColor color)
+    {
+        using var line = new SKPathBuilder();
+        line.MoveTo(OnScreen(camera, points[0]));
+        foreach (var point in points.AsSpan(1)) line.LineTo(OnScreen(camera, point));
+        line.Close();
+        using var path = line.Detach();
+        pen.Stroke(path, Ink.Night.WithAlpha((byte)(color.Alpha * 0.4f)), width + 2.5f);
+        pen.Stroke(path, color, width);
+    }
+}
+
+/// <summary>Held and pulled to change a decal. What the pull does is up to whoever listens.</summary>
+public sealed class DecalHandle : Graphic, IPointerDown, IPointerUp
+{
+    const float Radius = 19, TouchSide = 52;
+
+    public Icon Icon = Icons.Scale;
+    Glide held;
+    bool isHeld;
+
+    public event Action? Pressed, Released;
+
+    public DecalHandle() => CatchesTouches = true;
+
+    /// <summary>Units from the upper left corner of the screen.</summary>
+    public void Put(SKPoint at)
+    {
+        (Area.AnchorMin, Area.AnchorMax, Area.Pivot) = (At.TopLeft, At.TopLeft, At.Middle);
+        (Area.AnchoredPosition, Area.SizeDelta) = (new(at.X, -at.Y), new(TouchSide));
+    }
+
+    public void PointerDown(PointerEvent e)
+    {
+        isHeld = true;
+        Pressed?.Invoke();
+    }
+
+    public void PointerUp(PointerEvent e)
+    {
+        isHeld = false;
+        Released?.Invoke();
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        float x = pen.Width / 2, y = pen.Height / 2, radius = Radius + 3 * held.Towards(isHeld, Motion.Press);
+        pen.Shadow(SKRect.Create(x - radius, y - radius, 2 * radius, 2 * radius), Ink.Night.WithAlpha(150), radius, 12, 3);
+        pen.Disc(x, y, radius, Ink.Light);
+        pen.Icon(Icon, x, y, 19, Ink.Dark);
+    }
+}

@@ -1,0 +1,86 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Liveries;
+using SkiaSharp;
+
+namespace Kestrava.Game.Workshop.Decals;
+
+/// <summary>The decals on a car, the topmost first. One is in hand, or several as a group.</summary>
+public sealed class LayerList : Component
+{
+    const float RowHeight = 44, RowGap = 6, MostRows = 7; // more are pulled
+
+    Text count = null!;
+    SwitchLook group = null!;
+    ScrollView list = null!;
+    Button save = null!;
+
+    /// <summary>With the layer, counted from the lowest.</summary>
+    public event Action<int>? Selected, Removed;
+    public event Action? GroupSwitched, GroupSaved;
+
+    public static LayerList New(Area screen)
+    {
+        var panel = screen.Panel("Layers", padding: 12, gap: 8).Hang(At.TopRight, WorkshopWidgets.LayersWidth, x: Surfaces.Margin, y: WorkshopWidgets.ToolTop);
+        var head = panel.Row(8);
+        head.SizeDelta = new(0, 34);
+        var count = head.Text("", Letters.BodyBold);
+        count.Area.Grow = 1;
+        var group = head.Switch("Group", false);
+        (group.Area.SizeDelta, group.Area.Grow) = (new(70, 30), 0);
+        var list = panel.List(RowGap);
+        var save = panel.Button("Save group", Icons.Layers);
+        save.Area.SizeDelta = new(0, 38);
+        return panel.Object.Add<LayerList>(layers => (layers.count, layers.group, layers.list, layers.save) = (count, group, list, save));
+    }
+
+    protected override void Created()
+    {
+        group.Button.Clicked += () => GroupSwitched?.Invoke();
+        save.Clicked += () => GroupSaved?.Invoke();
+    }
+
+    /// <param name="ground">what the decals lie on</param>
+    /// <param name="canSave">several are grouped, and no saved group is like them</param>
+    public void Show(SKColor ground, IReadOnlyList<VinylDecalData> decals, IReadOnlyCollection<int> chosen, bool isGrouping = false, bool canSave = false)
+    {
+        count.Content = $"Layers  <color=#F5F7FA80>{decals.Count}";
+        group.IsOn = isGrouping;
+        save.Object.SetActive(canSave);
+        float rows = MathF.Min(decals.Count, canSave ? MostRows - 0.6f : MostRows);
+        Area.Of(list).SizeDelta = new(0, rows * (RowHeight + RowGap) - RowGap);
+        list.Content.Clear();
+        for (int i = decals.Count - 1; i >= 0; i--) AddRow(decals[i], i, ground, chosen.Contains(i), isGrouping);
+    }
+
+    void AddRow(VinylDecalData decal, int index, SKColor ground, bool isChosen, bool isGrouping)
+    {
+        var row = list.Content.Pressable("Layer", PressGround.Card, 6, isChosen).AsRow(9);
+        row.Area.SizeDelta = new(0, RowHeight);
+        row.Clicked += () => Selected?.Invoke(index);
+        AddPicture(row.Area, decal, ground);
+        string name = decal.isText ? decal.text ?? "" : VinylSceneController.Vinyls?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
+        var label = row.Area.Text(name, Letters.LabelBold);
+        (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, true);
+        if (!isGrouping) row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
+        else if (isChosen) row.Area.Icon(Icons.Check, 16).Area.SizeDelta = new(30, 0);
+    }
+
+    static void AddPicture(Area row, VinylDecalData decal, SKColor ground)
+    {
+        var picture = row.Child<Image>("Ground", under => (under.Color, under.Radius) = (ground, 6)).Area;
+        picture.SizeDelta = new(32);
+        var color = new SKColor((byte)(decal.color.X * 255), (byte)(decal.color.Y * 255), (byte)(decal.color.Z * 255));
+        if (decal.isText)
+        {
+            picture.Icon(Icons.Text, 20, color).Area.Fill();
+            return;
+        }
+        if (VinylSceneController.Vinyls?.GetVinylByNetId(decal.netId) is not { } info) return;
+        var shape = picture.Child<Image>("Shape");
+        (shape.Texture, shape.KeepsAspect, shape.Color) = (VinylPictures.Of(info), true, color);
+        shape.Area.Fill(5, 5, 5, 5);
+    }
+}

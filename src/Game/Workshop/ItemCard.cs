@@ -1,0 +1,135 @@
+using System.Globalization;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using SkiaSharp;
+
+namespace Kestrava.Game.Workshop;
+
+/// <summary>One thing of a list, with everything that its card says about it.</summary>
+public sealed record ListItem(string Name, Texture? Photo = null)
+{
+    /// <summary>Drawn rather than photographed: decals, plates, paint.</summary>
+    public SKImage? Picture;
+
+    public StoreTier? Tier;
+    public int Price;
+    public CurrencyType Currency;
+    public ItemLockBadge Lock;
+    public int Level;
+
+    /// <summary>In the backpack, or free.</summary>
+    public bool IsOwned;
+
+    /// <summary>How many lie in the backpack.</summary>
+    public int Count;
+
+    /// <summary>An advert pays for it.</summary>
+    public bool ForAdvert;
+    public bool CanPay = true;
+}
+
+/// <summary>A thing to put on the car: what it looks like, and in the last line what a press does.</summary>
+public sealed class ItemCard : Graphic
+{
+    [Needed] public PressLook Ground = null!;
+    [Needed] public Image Photo = null!;
+    [Needed] public Text Label = null!;
+    [Needed] public CardCover Cover = null!;
+    public bool IsEquipped;
+
+    ListItem item = new("");
+    bool isCompact;
+    string price = "";
+
+    float Below => isCompact ? 26 : 50; // units under the picture
+
+    public void Show(ListItem shown, bool asCompact)
+    {
+        (item, isCompact) = (shown, asCompact);
+        price = item.Price.ToString("N0", CultureInfo.InvariantCulture);
+        bool isLocked = item.Lock != ItemLockBadge.None;
+        (Photo.Texture, Photo.Picture, Photo.KeepsAspect) = (item.Photo, item.Picture, true);
+        Photo.Object.SetActive(item.Photo != null || item.Picture is not null);
+        Photo.Color = isLocked ? new SKColor(0xFF8A90A4).WithAlpha(110) : SKColors.White;
+        float sides = isCompact ? 16 : 8;
+        Photo.Area.Fill(sides, isCompact ? 12 : 8, sides, Below);
+        Cover.Area.Fill(bottom: Below);
+        Cover.Show(item);
+        (Label.Content, Label.Color, Label.Cuts) = (item.Name, isLocked ? Ink.Soft : Ink.Text, true);
+        Label.Area.Band(0, 18, 7, 7, 29);
+        Label.Object.SetActive(!isCompact);
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        if (item.Photo == null && item.Picture is null) pen.Icon(Icons.Close, pen.Width / 2, (pen.Height - Below) / 2 + 4, 26, Ink.Light.WithAlpha(70));
+        float y = pen.Height - (isCompact ? 14 : 18);
+        if (IsEquipped) Line(pen, y, isCompact ? "" : "Equipped", Ink.Rising, Icons.Check, Ink.Rising);
+        else if (item.Lock == ItemLockBadge.CrateLocked) Line(pen, y, "Crate", Ink.Soft);
+        else if (item.Lock == ItemLockBadge.SequentialLocked) return;
+        else if (item.IsOwned || item.Price < 1) Line(pen, y, "Equip", Ink.Soft);
+        else
+        {
+            var (icon, color) = item.Currency switch { CurrencyType.Gold => (Icons.Gold, Ink.Gold), CurrencyType.Gem => (Icons.Gem, Ink.Gem), _ => (Icons.Cash, Ink.Cash) };
+            var ink = !item.CanPay ? Ink.Falling : item.Lock != ItemLockBadge.None || item.ForAdvert ? Ink.Soft : Ink.Text;
+            Line(pen, y, price, ink, icon, color, item.ForAdvert);
+        }
+    }
+
+    static void Line(Pen pen, float y, string text, SKColor ink, Icon? icon = null, SKColor iconInk = default, bool forAdvert = false)
+    {
+        const float IconRoom = 20, TagRoom = 30;
+        float width = Pen.WidthOf(text, Letters.LabelBold), x = (pen.Width - width - (icon is null ? 0 : IconRoom) - (forAdvert ? TagRoom : 0)) / 2;
+        if (icon is not null)
+        {
+            pen.Icon(icon, x + 7.5f, y, 15, iconInk);
+            x += IconRoom;
+        }
+        pen.Text(text, x, y, Letters.LabelBold, ink);
+        if (!forAdvert) return;
+        pen.Box(SKRect.Create(x - 1, y - 0.75f, width + 2, 1.5f), ink, 0.75f);
+        pen.Box(SKRect.Create(x + width + 7, y - 8.5f, 24, 17), Ink.Success, Surfaces.Tag);
+        pen.Icon(Icons.Watch, x + width + 19, y, 13, Ink.Dark);
+    }
+}
+
+/// <summary>Over the picture of a card: how good the thing is, how many there are, and what stands before it.</summary>
+public sealed class CardCover : Graphic
+{
+    const float Inset = 9, TagHeight = 19;
+
+    StoreTier? tier;
+    string count = "", reason = "";
+    Icon? barrier;
+
+    public void Show(ListItem item)
+    {
+        (tier, count) = (item.Tier, item.Count > 0 ? $"x{item.Count}" : "");
+        barrier = item.Lock switch { ItemLockBadge.None => null, ItemLockBadge.CrateLocked => Icons.Crate, _ => Icons.Lock };
+        reason = item.Lock == ItemLockBadge.LevelLocked ? $"LVL {item.Level}" : "";
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        if (tier is { } letter)
+        {
+            var color = ColorSheet.Instance.GetTierColor(letter);
+            pen.Box(SKRect.Create(Inset, Inset, TagHeight, TagHeight), color, Surfaces.Tag);
+            pen.Text(letter.ToString(), Inset + TagHeight / 2, Inset + TagHeight / 2, Letters.Micro with { Weight = Weight.Bold, Track = 0 }, Ink.On(color), 0.5f);
+        }
+        if (count.Length > 0)
+        {
+            float width = Pen.WidthOf(count, Letters.Micro) + 11, left = pen.Width - Inset - width;
+            pen.Box(SKRect.Create(left, Inset, width, TagHeight), Ink.Steel, Surfaces.Tag);
+            pen.Text(count, left + width / 2, Inset + TagHeight / 2, Letters.Micro, Ink.Text, 0.5f);
+        }
+        if (barrier is null) return;
+        float x = pen.Width / 2, y = pen.Height / 2 + 4;
+        pen.Icon(barrier, x, reason.Length > 0 ? y - 9 : y, reason.Length > 0 ? 20 : 25, Ink.Text, shadow: true);
+        if (reason.Length > 0) pen.Text(reason, x, y + 13, Letters.LabelBold, Ink.Text, 0.5f, shadow: true);
+    }
+}

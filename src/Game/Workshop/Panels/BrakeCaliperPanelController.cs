@@ -1,0 +1,88 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Workshop.Panels;
+
+/// <summary>Discs and how large they are, calipers and where they sit. The rims are off meanwhile.</summary>
+public sealed class BrakeCaliperPanelController : WorkshopPanel
+{
+    Choice page = null!;
+    StepperSlider discDiameterSlider = null!, caliperRotationSlider = null!;
+    float initialDiscDiameter, initialCaliperRotation; // as they are saved
+
+    public static BrakeCaliperPanelController Build(Area screen)
+    {
+        var tools = screen.ToolPanel("Brakes", 18);
+        var page = tools.Segments(0, "Discs", "Calipers");
+        var (diameter, rotation) = (tools.Adjust("Diameter", 200, 400, 245, "mm"), tools.Adjust("Rotation", 0, 360, 0, "°"));
+        return tools.Object.Add<BrakeCaliperPanelController>(panel =>
+        {
+            (panel.page, panel.discDiameterSlider, panel.caliperRotationSlider) = (page, diameter, rotation);
+            page.Changed += _ => panel.SelectCategory();
+            diameter.onValueChanged += panel.OnDiscDiameterChanged;
+            rotation.onValueChanged += panel.OnCaliperRotationChanged;
+        });
+    }
+
+    protected override void Enabled()
+    {
+        RefreshSliders();
+        Look(CustomizationViewType.Wheel, CameraFocusAnchor.FrontLeftWheel);
+        page.SetWithoutNotifying(0);
+        SelectCategory();
+    }
+
+    void SelectCategory()
+    {
+        TurnPage();
+        bool isDiscSelected = page.Chosen == 0;
+        discDiameterSlider.Object.Parent!.SetActive(isDiscSelected);
+        caliperRotationSlider.Object.Parent!.SetActive(!isDiscSelected);
+        var brakes = References.BrakeDatabase!;
+        if (isDiscSelected) Offer(new()
+        {
+            Choices = [.. brakes.brakeDiscs.Select(static disc => new PartChoice(disc?.store))],
+            Worn = () => Found(brakes.brakeDiscs.FindIndex(disc => disc?.netId == Values.BrakeDiscId)),
+            Preview = index => Values.BrakeDiscId = brakes.brakeDiscs[index]!.netId,
+        });
+        else Offer(new()
+        {
+            Choices = [.. brakes.brakeCalipers.Select(static caliper => new PartChoice(caliper?.store))],
+            Worn = () => Found(brakes.brakeCalipers.FindIndex(caliper => caliper?.netId == Values.BrakeCaliperId)),
+            Preview = index => Values.BrakeCaliperId = brakes.brakeCalipers[index]!.netId,
+        });
+    }
+
+    // ---- measures
+
+    void OnDiscDiameterChanged(float diameter)
+    {
+        Values.BrakeDiscDiameter = diameter;
+        TellProperties();
+    }
+
+    void OnCaliperRotationChanged(float rotation)
+    {
+        Values.BrakeCaliperRotation = rotation;
+        TellProperties();
+    }
+
+    void TellProperties()
+    {
+        bool isDirty = !Maths.Approximately(Values.BrakeDiscDiameter, initialDiscDiameter) || !Maths.Approximately(Values.BrakeCaliperRotation, initialCaliperRotation);
+        Tell(isDirty ? new() { About = "Brakes", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshSliders } : null);
+    }
+
+    public void UpdateBaseline() => (initialDiscDiameter, initialCaliperRotation) = (Values.BrakeDiscDiameter, Values.BrakeCaliperRotation);
+
+    public void RefreshSliders()
+    {
+        UpdateBaseline();
+        discDiameterSlider.SetValue(initialDiscDiameter, notify: false);
+        caliperRotationSlider.SetValue(initialCaliperRotation, notify: false);
+    }
+}

@@ -1,0 +1,241 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Paint;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Workshop.Colors;
+
+namespace Kestrava.Game.Workshop.Panels;
+
+/// <summary>
+/// Colour, pattern and finish of one group of surfaces. Colours are free and are kept as soon as the player lets go; patterns and finishes may cost.
+/// </summary>
+public sealed class PaintPanelController : WorkshopPanel
+{
+    const int defaultMaterialPrice = 100; // of a finish that the store doesn't know
+
+    static readonly PaintCategory[] AllCategories = [PaintCategory.Body, PaintCategory.Wheels, PaintCategory.Interior, PaintCategory.Custom];
+
+    Tintwell colorPicker = null!;
+    SelectionPanelController paintGroupSelectionPanel = null!, wheelPlacementPanel = null!;
+    TexturePresetsUI texturePresetsUI = null!;
+
+    PaintData[] equippedPaints = []; // as they are saved
+    int[] visibleGroups = [];
+    RimApplicationMode _rimPaintMode;
+
+    /// <summary>The group of surfaces in hand, which is also its paint slot.</summary>
+    public int CurrentPaintIndex { get; private set; } = -1;
+
+    public static PaintPanelController Build(Area screen)
+    {
+        var tools = screen.ToolPanel("Paint", 11);
+        var pages = tools.Segments(0, "Body");
+        var (groups, picker, wheels, textures) = (tools.Stepper("Body"), Tintwell.Build(tools), tools.Stepper("Both", "Front", "Rear", "Left", "Right"), TexturePresetsUI.Build(tools));
+        return tools.Object.Add<PaintPanelController>(panel =>
+        {
+            (panel.colorPicker, panel.paintGroupSelectionPanel, panel.wheelPlacementPanel, panel.texturePresetsUI) = (picker, groups, wheels, textures);
+            picker.UseCategories(pages);
+            picker.SetCategories([.. AllCategories.Select(CarPaintManager.GetCategoryDisplayName)], 0, silent: true);
+            picker.OnCategoryChanged += (_, _) => panel.ShowCategory();
+            picker.onColorChange += color => panel.Edit(paint => paint with { color = color });
+            picker.onEditEnd += panel.CheckAndNotifyChanges;
+            groups.OnSelectionChanged += (index, _) => panel.SetPaintGroup(panel.visibleGroups[index]);
+            wheels.OnSelectionChanged += (mode, _) => panel.SetRimPaintMode((RimApplicationMode)mode);
+            textures.OnTextureClicked += panel.OnTextureChanged;
+        });
+    }
+
+    static CarPaintManager Paints => References.CurrentVehicle.CarManager!.carPaintManager;
+
+    protected override void Enabled()
+    {
+        CacheEquippedPaintColors();
+        Paints.OnCustomEntriesChanged += ShowAvailableCategories;
+        ShowAvailableCategories();
+        colorPicker.SetSelectedCategory(0, silent: true);
+        ShowCategory();
+    }
+
+    protected override void Disabled()
+    {
+        if (Paints != null) Paints.OnCustomEntriesChanged -= ShowAvailableCategories;
+    }
+
+    void CacheEquippedPaintColors() => equippedPaints = [.. Enumerable.Range(0, Values.PaintCount).Select(Values.GetPaint)];
+
+    // ---- what is painted
+
+    void ShowAvailableCategories() => colorPicker.SetCategoryVisibility([.. AllCategories.Select(static category => GroupsOf(category).Length > 0)]);
+
+    /// <summary>Rear rims have no line of their own, and parts that a player can add only while they are on the car.</summary>
+    static int[] GroupsOf(PaintCategory category) => category == PaintCategory.Custom
+        ? [.. Enumerable.Range(0, Paints.CustomPaintEntryCount).Select(static entry => Paints.TryGetCustomPaintEntry(entry, out var part) ? part.groupIndex : -1)]
+        : [.. Enumerable.Range(0, Paints.rendererGroups.Length).Where(index => Paints.GetGroupCategory(index) == category && Paints.rendererGroups[index].variant == 0)];
+
+    static string NameOf(int group) => Paints.rendererGroups[group].groupType switch
+    {
+        RendererGroupType.Paint => "Body",
+        RendererGroupType.Rim => "Rims",
+        RendererGroupType.Caliper => "Calipers",
+        RendererGroupType.Window => "Windows",
+        RendererGroupType.Exterior => Paints.TryGetCustomPaintEntry(Paints.GetCustomPaintEntryIndexForGroup(group), out var part) ? part.displayName : "Parts",
+        var inside => inside.ToString(),
+    };
+
+    void ShowCategory()
+    {
+        visibleGroups = GroupsOf(AllCategories[colorPicker.currentCategoryIndex]);
+        paintGroupSelectionPanel.SetOptions([.. visibleGroups.Select(NameOf)], 0);
+        SetPaintGroup(visibleGroups[0]);
+    }
+
+    RendererGroupType GroupType => Paints.rendererGroups[CurrentPaintIndex].groupType;
+
+    void SetPaintGroup(int index)
+    {
+        TurnPage();
+        CurrentPaintIndex = index;
+        _rimPaintMode = RimApplicationMode.Both;
+        wheelPlacementPanel.SetSelection(0, silent: true);
+        wheelPlacementPanel.Object.SetActive(GroupType == RendererGroupType.Rim);
+        ApplyCamera();
+        RefreshFromValues();
+    }
+
+    void ApplyCamera()
+    {
+        switch (GroupType)
+        {
+            case RendererGroupType.Rim or RendererGroupType.Caliper:
+                Look(_rimPaintMode == RimApplicationMode.Right ? CustomizationViewType.WheelRight : CustomizationViewType.Wheel, WheelPanelController.GetWheelAnchorForMode(_rimPaintMode));
+                break;
+            case RendererGroupType.Interior or RendererGroupType.Leather:
+                Look(CustomizationViewType.Interior);
+                break;
+            case RendererGroupType.Exterior when Paints.TryGetCustomPaintEntry(Paints.GetCustomPaintEntryIndexForGroup(CurrentPaintIndex), out var part):
+                Look(part.cameraView, part.cameraAnchor);
+                break;
+            default:
+                Look(CustomizationViewType.Default);
+                break;
+        }
+    }
+
+    // ---- rims: the second group is painted with the first, or apart from it
+
+    public void SetRimPaintMode(RimApplicationMode mode)
+    {
+        TurnPage();
+        _rimPaintMode = mode;
+        var axis = mode is RimApplicationMode.Left or RimApplicationMode.Right ? CarRimManager.RimPaintAxis.LeftRight : CarRimManager.RimPaintAxis.FrontRear;
+        References.CurrentVehicle.CarManager!.carRimManager.SetRimPaintAxis(axis);
+        ApplyCamera();
+        RefreshFromValues();
+    }
+
+    static int SecondRims => Paints.GetGroupIndexForType(RendererGroupType.Rim, variant: 1);
+    int ActivePaintIndex => GroupType == RendererGroupType.Rim && _rimPaintMode is RimApplicationMode.Rear or RimApplicationMode.Right && SecondRims >= 0 ? SecondRims : CurrentPaintIndex;
+    bool PaintsBothRims => GroupType == RendererGroupType.Rim && _rimPaintMode == RimApplicationMode.Both && SecondRims >= 0;
+
+    // ---- painting
+
+    void Edit(Func<PaintData, PaintData> change)
+    {
+        int active = ActivePaintIndex;
+        Paint(active, change(Values.GetPaint(active)));
+        if (PaintsBothRims) Paint(SecondRims, Values.GetPaint(active));
+        Paints.ApplyVisualProperties();
+    }
+
+    static void Paint(int index, PaintData paint)
+    {
+        var before = Values.GetPaint(index);
+        Values.SetPaint(index, paint);
+        Paints.PropagatePaintEditToLinks(index, before);
+    }
+
+    void OnTextureChanged(PaintTextureItem? texture)
+    {
+        Edit(paint => paint with { customMaterialId = texture?.id ?? "", color = texture is { defaultColor: { a: > 0 } own } ? own : paint.color });
+        colorPicker.SetWithoutNotifying(Values.GetPaint(ActivePaintIndex).color);
+        CheckAndNotifyChanges();
+    }
+
+    public void OnMaterialChanged(MaterialType newMaterial)
+    {
+        Edit(paint => paint with { material = newMaterial });
+        CheckAndNotifyChanges();
+    }
+
+    void CheckAndNotifyChanges()
+    {
+        int active = ActivePaintIndex;
+        var (now, saved) = (Values.GetPaint(active), equippedPaints[active]);
+        if (CarPaintManager.PaintsEqual(now, saved) && (!PaintsBothRims || CarPaintManager.PaintsEqual(Values.GetPaint(SecondRims), equippedPaints[SecondRims])))
+        {
+            Tell(null);
+            return;
+        }
+        var change = new LookChange { Kept = ConfirmEquipped, Reverted = RefreshFromValues };
+        if ((now.customMaterialId ?? "") != (saved.customMaterialId ?? ""))
+        {
+            var texture = PaintTextureCache.Find(now.customMaterialId);
+            change.Exchange.Take(texture).Return(PaintTextureCache.Find(saved.customMaterialId));
+            change.About = texture?.displayName ?? "";
+        }
+        if (now.material != saved.material)
+        {
+            if (GetStoreForMaterial(now.material) is { } finish) change.Exchange.Take(finish).Return(GetStoreForMaterial(saved.material));
+            else change.Exchange.Charge(CurrencyType.Cash, defaultMaterialPrice);
+            change.About = change.About.Length > 0 ? $"{change.About}, {LabelOf(now.material)}" : LabelOf(now.material);
+        }
+        Tell(change);
+    }
+
+    void ConfirmEquipped()
+    {
+        CacheEquippedPaintColors();
+        var paint = Values.GetPaint(ActivePaintIndex);
+        texturePresetsUI.SetEquippedByTextureId(paint.customMaterialId);
+        foreach (var finish in CarPaintManager.GetFinishesForType(GroupType)) ItemPhoto.OfPaint(finish, paint.color);
+    }
+
+    // ---- what is on offer
+
+    public static StoreItem? GetStoreForMaterial(MaterialType material) => References.PaintFinishDatabase?.GetFinish(material);
+    string LabelOf(MaterialType finish) => CarPaintManager.GetFinishLabel(GroupType, finish);
+
+    public void RefreshFromValues()
+    {
+        var paint = Values.GetPaint(ActivePaintIndex);
+        colorPicker.SetAlphaSliderVisible(GroupType == RendererGroupType.Window);
+        colorPicker.SetWithoutNotifying(GroupType == RendererGroupType.Window ? paint.color : paint.color with { a = 255 });
+        var textures = References.PaintTextureDatabase?.GetTexturesForGroup(GroupType) ?? [];
+        texturePresetsUI.Object.SetActive(textures.Count > 0);
+        if (textures.Count > 0) texturePresetsUI.Populate(textures, paint.customMaterialId);
+        OfferFinishes(paint);
+    }
+
+    void OfferFinishes(PaintData paint)
+    {
+        var finishes = CarPaintManager.GetFinishesForType(GroupType);
+        Offer(new()
+        {
+            Choices =
+            [
+                .. finishes.Select(finish => new PartChoice(GetStoreForMaterial(finish), LabelOf(finish))
+                {
+                    Photo = ItemPhoto.OfPaint(finish, paint.color), Price = GetStoreForMaterial(finish) is null ? defaultMaterialPrice : 0,
+                }),
+            ],
+            Worn = () => Enumerable.Range(0, finishes.Length).Where(index => finishes[index] == equippedPaints[ActivePaintIndex].material),
+            Preview = index => OnMaterialChanged(finishes[index]),
+            AsksItself = true,
+        });
+    }
+}

@@ -1,0 +1,305 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Liveries;
+using Kestrava.Game.Workshop.Decals;
+using SkiaSharp;
+
+namespace Kestrava.Game.Workshop.Panels;
+
+/// <summary>
+/// The livery editor: shapes below, the layers of the car on the right, the one in hand on the left and on the car itself. The plate has a tab of its
+/// own, with the designs of the countries.
+/// </summary>
+public sealed class VinylPanelController : WorkshopPanel
+{
+    const float BodyFocusDistance = 2.2f, WindowFocusDistance = 1.9f, HorizontalInflation = 1.2f; // metres; looks more from the side than from above
+
+    VinylSceneController scene = null!;
+    DecalTools tools = null!;
+    LayerList layers = null!;
+    DecalHandles handles = null!;
+    Choice mode = null!, source = null!;
+    bool isPlate, isGroupModeActive, toldOfMixedGroup;
+    List<(int Id, string Name)> templates = [];
+    NetworkColor currentColor = NetworkColor.White;
+
+    public static VinylPanelController Build(Area screen, bool isPlate)
+    {
+        var page = screen.Child(isPlate ? "Plate" : "Vinyls").Fill();
+        var handles = DecalHandles.New(page);
+        var panel = page.ToolPanel("Decal", 11);
+        var mode = isPlate ? panel.DropDown(0, "None") : panel.Segments(0, "Body", "Windows");
+        if (isPlate) mode.Area.SizeDelta = new(0, 36);
+        var (tools, layers) = (DecalTools.New(panel), LayerList.New(page));
+        var source = page.Tabs(0, "All", "Saved");
+        source.Area.Hang(At.BottomLeft, x: Surfaces.Margin + 4, y: WorkshopWidgets.ListGap + WorkshopWidgets.CompactSize + 8);
+        var scene = page.Object.Add<VinylSceneController>();
+        return page.Object.Add<VinylPanelController>(made =>
+        {
+            (made.isPlate, made.scene, made.handles, made.mode, made.tools, made.layers, made.source) = (isPlate, scene, handles, mode, tools, layers, source);
+            made.Bind();
+        });
+    }
+
+    void Bind()
+    {
+        scene.OnVinylsChanged += Refresh;
+        mode.Changed += choice =>
+        {
+            if (isPlate) OnPlateTemplateChanged(choice);
+            else SwitchMode((choice == 0 ? VinylTarget.CarBody : VinylTarget.Window));
+        };
+        source.Changed += _ => OfferDecals();
+        layers.Selected += OnUsedVinylSelected;
+        layers.Removed += RemoveVinylAtIndex;
+        layers.GroupSwitched += ToggleGroupMode;
+        layers.GroupSaved += OnSaveGroupTapped;
+        handles.Move.Pressed += scene.OnMoveButtonDown;
+        handles.Turn.Pressed += scene.OnRotateButtonDown;
+        handles.Size.Pressed += scene.OnScaleButtonDown;
+        foreach (var handle in (DecalHandle[])[handles.Move, handles.Turn, handles.Size]) handle.Released += scene.EndGesture;
+
+        tools.Picker.onColorChange += color =>
+        {
+            currentColor = color;
+            scene.EditSelected(decal => decal.color = color.ToColor());
+        };
+        tools.Picker.onEditEnd += Refresh;
+        tools.FlipAcross.Button.Clicked += scene.OnFlipHorizontal;
+        tools.FlipDown.Button.Clicked += scene.OnFlipVertical;
+        tools.Forward.Button.Clicked += scene.OnSwapForward;
+        tools.Backward.Button.Clicked += scene.OnSwapBackward;
+        tools.Text.Changed += text => scene.EditSelected(decal => decal.text = text);
+        tools.Text.Ended += _ => Refresh();
+        tools.Font.Changed += font => EditWords(decal => decal.fontId = font);
+        tools.Bold.Button.Clicked += () => EditWords(static decal => decal.isBold = !decal.isBold);
+        tools.Italic.Button.Clicked += () => EditWords(static decal => decal.isItalic = !decal.isItalic);
+    }
+
+    void EditWords(Action<VinylDecalData> edit)
+    {
+        scene.EditSelected(edit);
+        Refresh();
+    }
+
+    // ---- what is worked on
+
+    protected override void Enabled()
+    {
+        isGroupModeActive = false;
+        source.SetWithoutNotifying(0);
+        currentColor = isPlate ? new(0, 0, 0, 255) : NetworkColor.White;
+        tools.Picker.SetWithoutNotifying(currentColor);
+        if (isPlate)
+        {
+            templates = VinylSceneController.GetPlateTemplateDropdownData();
+            mode.SetOptions([.. templates.Select(static template => template.Name)], templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
+            Look(CustomizationViewType.LicensePlate);
+            scene.EnterLiveryMode(VinylTarget.LicensePlate);
+            SelectPlateText();
+        }
+        else
+        {
+            mode.SetWithoutNotifying(0);
+            Look(CustomizationViewType.SideFront);
+            scene.EnterLiveryMode(VinylTarget.CarBody);
+        }
+        OfferDecals();
+    }
+
+    /// <summary>A plate without letters gets some to begin with, free of charge.</summary>
+    void SelectPlateText()
+    {
+        if (scene.GetVinylCount() > 0) scene.SelectVinylAtIndex(scene.GetVinylCount() - 1);
+        else if (VinylSceneController.Vinyls!.GetFirstTextVinyl() is { } text)
+            scene.PlaceVinyl(text, new() { text = VinylSceneController.DefaultLicensePlateText, isBold = true, fontId = VinylPainter.PlateFont, color = new(0, 0, 0, 1) });
+    }
+
+    void SwitchMode(VinylTarget target)
+    {
+        TurnPage();
+        isGroupModeActive = false;
+        scene.EnterLiveryMode(target);
+    }
+
+    void OnPlateTemplateChanged(int choice)
+    {
+        scene.SetPlateTemplate(templates[choice].Id);
+        TellSelection();
+    }
+
+    // ---- what is on offer
+
+    void OfferDecals()
+    {
+        if (source.Chosen == 0)
+        {
+            var all = VinylSceneController.Vinyls!.vinyls;
+            Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
+            return;
+        }
+        var groups = SavedVinylGroupManager.GetAllGroups();
+        Offer(new()
+        {
+            Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls) })],
+            Worn = static () => [], Preview = index => scene.PlaceGroup(groups[index].vinyls), AsksItself = true,
+        });
+    }
+
+    void OnVinylSelected(VinylInfo vinyl)
+    {
+        var inHand = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
+        var looks = vinyl.isText && inHand is { isText: true } ? inHand : new VinylDecalData { text = "Text", isBold = true };
+        looks.color = (inHand is not null || isPlate ? currentColor : vinyl.defaultColor).ToColor();
+        if (!scene.PlaceVinyl(vinyl, looks)) FocusCamera();
+    }
+
+    // ---- layers
+
+    void OnUsedVinylSelected(int index)
+    {
+        if (isGroupModeActive) scene.ToggleGroupSelection(index);
+        else
+        {
+            scene.SelectVinylAtIndex(index);
+            FocusCamera();
+        }
+    }
+
+    void RemoveVinylAtIndex(int index)
+    {
+        bool wasOnCar = scene.IsVinylCommittedAt(index);
+        scene.SelectVinylAtIndex(index);
+        if (wasOnCar) Tell(new() { AsksAlways = true, About = "Take it off?", Remove = RemoveSelected, Reverted = Restore, Commit = scene.CommitVinyl, Kept = Deselect });
+        else scene.CancelVinyl();
+    }
+
+    void ToggleGroupMode()
+    {
+        isGroupModeActive = !isGroupModeActive;
+        if (!isGroupModeActive && scene.HasSelection) scene.SelectVinylAtIndex(scene.selectedVinylIndex);
+        else Refresh();
+    }
+
+    List<VinylDecalData> GroupedDecals => [.. scene.GetGroupSelectionIndices().Select(scene.GetVinylDataAtIndex).OfType<VinylDecalData>()];
+
+    void OnSaveGroupTapped() => ConfirmationDialog.Show("Are you sure you want to save this group?", "Save", "Cancel", isSure =>
+    {
+        if (!isSure || GroupedDecals is not { Count: > 1 } decals) return;
+        SavedVinylGroupManager.SaveGroup(decals);
+        if (source.Chosen == 1) OfferDecals();
+        Refresh();
+    });
+
+    // ---- what the player sees of it
+
+    void Refresh()
+    {
+        if (!Object.IsActive) return;
+        var decals = Enumerable.Range(0, scene.GetVinylCount()).Select(index => scene.GetVinylDataAtIndex(index)!).ToList();
+        bool isGroup = scene.GetGroupSelectionIndices().Count > 1;
+        tools.Show(scene.GetVinylDataAtIndex(scene.selectedVinylIndex), isGroup);
+        layers.Object.SetActive(decals.Count > 0);
+        var body = Values.GetPaint(0).color;
+        layers.Show(isPlate ? SKColors.White : new(body.r, body.g, body.b), decals, [.. scene.SelectedIndices], isGroupModeActive, isGroup && !SavedVinylGroupManager.IsGroupAlreadySaved(GroupedDecals));
+        TellSelection();
+    }
+
+    protected override void Frame()
+    {
+        int[] chosen = [.. scene.SelectedIndices];
+        handles.Edge = chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
+        handles.Others = chosen.Length > 1 ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
+    }
+
+    Vector3[] FrameOf(int index)
+    {
+        const float Margin = 0.03f; // metres
+        var decal = scene.GetVinylDataAtIndex(index)!;
+        var half = VinylPainter.HalfSizeOf(decal) + new Vector2(Margin);
+        var (sin, cos) = MathF.SinCos(decal.rotation * MathF.PI / 180);
+        var last = Vector3.Zero;
+        return DecalHandles.FrameOf(at =>
+        {
+            at *= half;
+            if (scene.TryFindPoint(new(decal.position.X + at.X * cos - at.Y * sin, decal.position.Y + at.X * sin + at.Y * cos), out var point)) last = point;
+            return last;
+        });
+    }
+
+    void FocusCamera()
+    {
+        var decal = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
+        if (isPlate || decal is null || References.vehicleOrbitMode == null || !scene.TryFindPoint(new(decal.position.X, decal.position.Y), out var point)) return;
+        var away = (point - References.CurrentVehicle.CarManager!.Transform.Position) * new Vector3(HorizontalInflation, 1, HorizontalInflation);
+        References.vehicleOrbitMode.FocusOnPointWithDirection(point, away, scene.target == VinylTarget.Window ? WindowFocusDistance : BodyFocusDistance);
+    }
+
+    // ---- what it costs
+
+    void TellSelection()
+    {
+        bool hasOtherPlate = isPlate && templates[mode.Chosen].Id != Values.LicensePlateTemplateId;
+        if (scene.HasMixedCommittedSelection)
+        {
+            if (!toldOfMixedGroup) InfoToast.Show("Apply unpaid decals separately.");
+            toldOfMixedGroup = true;
+            Tell(null);
+            return;
+        }
+        toldOfMixedGroup = false;
+        if (!scene.HasSelection && !hasOtherPlate)
+        {
+            Tell(null);
+            return;
+        }
+        int[] chosen = [.. scene.SelectedIndices];
+        var change = new LookChange { AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = Restore, About = chosen.Length > 1 ? $"{chosen.Length} decals" : "" };
+        if (scene.HasSelection)
+        {
+            change.Duplicate = CopySelected;
+            if (scene.AreAllSelectedVinylsCommitted) change.Remove = RemoveSelected;
+        }
+        foreach (int index in chosen)
+        {
+            var store = VinylSceneController.Vinyls!.GetVinylByNetId(scene.GetVinylDataAtIndex(index)!.netId)?.store;
+            if (!scene.IsVinylCommittedAt(index)) change.Exchange.Take(store);
+            if (chosen.Length == 1) change.About = store?.displayName ?? "";
+        }
+        Tell(change);
+    }
+
+    void Deselect()
+    {
+        isGroupModeActive = false;
+        scene.ClearSelection();
+        Refresh();
+    }
+
+    /// <summary>What is not paid goes, and what was moved about goes back.</summary>
+    void Restore()
+    {
+        if (scene.IsAnySelectedVinylCommitted || !scene.HasSelection) scene.EnterLiveryMode(scene.target);
+        else scene.CancelVinyl();
+        if (isPlate) mode.SetWithoutNotifying(templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
+    }
+
+    bool RemoveSelected()
+    {
+        scene.CancelVinyl();
+        return scene.TryBakeAndCommitCurrentTarget();
+    }
+
+    Action CopySelected()
+    {
+        var copies = scene.CopySelection();
+        return () => scene.PlaceGroup(copies);
+    }
+}

@@ -1,0 +1,149 @@
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Parts;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Scenes.Workbench;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Tests.CarLooks;
+
+/// <summary>Real cars that change their clothes.</summary>
+public sealed class DressedCarTests : IDisposable
+{
+    static readonly Lazy<GameContent> content = new(() => new());
+    readonly List<string> faults = [];
+
+    public DressedCarTests()
+    {
+        GameLoop.Begin();
+        GameState.IsInMenu = true;
+        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(holder => holder.content = content.Value);
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Value.Cars);
+        CarContent.RegisterContent();
+        Log.Written += Listen;
+    }
+
+    public void Dispose()
+    {
+        Log.Written -= Listen;
+        GameLoop.Begin();
+    }
+
+    void Listen(LogLevel level, string line)
+    {
+        if (level == LogLevel.Error) faults.Add(line);
+    }
+
+    static CarManager Arrive(CarScriptableData model)
+    {
+        var hub = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
+        hub.carValuesManager.InitializeCar();
+        return hub;
+    }
+
+    static void WaitFor(CarManager hub)
+    {
+        int frames = 0;
+        do
+        {
+            GameLoop.Step(1f / 60);
+            Thread.Sleep(1);
+            Assert.True(++frames < 5000, $"{hub.Name} stays hidden");
+        }
+        while (frames < 5 || hub.carContentLoader!.IsVisualSuppressed);
+    }
+
+    [Fact]
+    public void Every_car_can_wear_something_in_every_place()
+    {
+        foreach (var model in content.Value.Cars.Cars)
+        {
+            var hub = Arrive(model!);
+            WaitFor(hub);
+            WornCarScene.WearEverything(hub.carValuesManager);
+            var sockets = hub.carSocketManager!;
+            Until(() => Count(hub, "flagpole") == 1 && Count(hub, "rim_15") == 4 && Count(hub, "disc_5") == 4 && Count(hub, "spoiler_2") == 1, hub);
+            Step(20);
+            Assert.Equal((4, 4, 4), (Count(hub, "rim_15"), Count(hub, "disc_5"), Count(hub, "caliper_3")));
+            Assert.Equal(4, hub.carBodyKitManager!.GetSpawnedBodyKitParts().Length);
+            Assert.Equal(sockets.GetSockets(CarSocketType.Exhausts)?.Count ?? 0, Count(hub, "exhaust_004"));
+            Assert.Equal((1, 1, 1, 1), (Count(hub, "towbar_0"), Count(hub, "fronthood_0"), Count(hub, "headhood_1"), Count(hub, "flagpole")));
+            Assert.Equal(sockets.GetPairedSockets(CarSocketType.StrobeLights)!.Count * 2, Count(hub, "strobe_1"));
+            hub.Object.Destroy();
+        }
+        Assert.Empty(faults);
+    }
+
+    /// <summary>Somebody who clicks through a shelf sees one bumper at any moment, and in the end the last one.</summary>
+    [Fact]
+    public void Quick_clicks_never_leave_two_parts_or_none()
+    {
+        content.Value.Cars.TryGetCarById("saloon", out var model);
+        var hub = Arrive(model!);
+        WaitFor(hub);
+        for (int click = 0; click < 12; click++)
+        {
+            (hub.carValuesManager.FrontBumperId, hub.carValuesManager.SpoilerId) = (click % 3, click % 4 - 1);
+            for (int frame = 0; frame < click % 4; frame++)
+            {
+                Step(1);
+                Assert.Equal(4, hub.carBodyKitManager!.GetSpawnedBodyKitParts().Length);
+                Assert.Equal(1, Below(hub.Object).Count(static thing => thing.Name.StartsWith("spoiler", StringComparison.Ordinal)));
+            }
+        }
+        Until(() => Count(hub, "spoiler_2") == 1, hub);
+        var bumper = hub.carBodyKitManager!.GetSpawnedBodyKitParts()[0];
+        Assert.True(hub.carSocketManager!.GetSocket(CarSocketType.LicensePlateFront) is { } plate && bumper.Owns(plate));
+        hub.carValuesManager.SpoilerId = -2;
+        Until(() => Below(hub.Object).All(static thing => !thing.Name.StartsWith("spoiler", StringComparison.Ordinal)), hub);
+        Assert.Empty(faults);
+    }
+
+    /// <summary>A wing has the body's colour until it gets one of its own.</summary>
+    [Fact]
+    public void A_spoiler_follows_the_body_until_it_is_painted_by_itself()
+    {
+        content.Value.Cars.TryGetCarById("coupe", out var model);
+        var hub = Arrive(model!);
+        WaitFor(hub);
+        hub.carValuesManager.SpoilerId = 3;
+        Until(() => Count(hub, "spoiler_3") == 1, hub);
+        var paints = hub.carPaintManager!;
+        int wing = paints.GetGroupIndexForMaterialName("Custom/spoiler");
+        Paint(0, new("#112233"));
+        Assert.Equal(ColorOf(0), ColorOf(wing));
+        Paint(wing, new("#FF0000"));
+        Paint(0, new("#00FF00"));
+        Assert.Equal((new NetworkColor("#00FF00").ToColor(), new NetworkColor("#FF0000").ToColor()), (ColorOf(0), ColorOf(wing)));
+
+        Vector4 ColorOf(int group) => paints.rendererGroups[group].sharedMaterial!.GetColor("_BaseColor");
+
+        void Paint(int group, NetworkColor color)
+        {
+            var before = hub.carValuesManager.GetPaint(group);
+            hub.carValuesManager.SetPaint(group, before with { color = color });
+            paints.PropagatePaintEditToLinks(group, before);
+            paints.ApplyVisualProperties();
+        }
+    }
+
+    static void Step(int frames)
+    {
+        for (int i = 0; i < frames; i++) GameLoop.Step(1f / 60);
+    }
+
+    static void Until(Func<bool> isTrue, CarManager hub)
+    {
+        for (int frame = 0; !isTrue(); frame++)
+        {
+            Step(1);
+            Thread.Sleep(1);
+            Assert.True(frame < 3000, $"{hub.Name} wears {string.Join(", ", Below(hub.Object).Select(static thing => thing.Name).Distinct())}");
+        }
+    }
+
+    static int Count(CarManager hub, string name) => Below(hub.Object).Count(thing => thing.Name == name);
+    static IEnumerable<SceneObject> Below(SceneObject root) => root.Children.SelectMany(static child => Below(child).Prepend(child));
+}

@@ -1,0 +1,82 @@
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Friends;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.Social;
+
+/// <summary>Ann, Bob and Cem share a room and talk.</summary>
+public sealed class ChatTests : IDisposable
+{
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly PeerWorld ann, bob, cem;
+
+    public ChatTests()
+    {
+        (ann, bob, cem) = (Enter("ann"), Enter("bob"), Enter("cem"));
+        town.Run(0.5);
+    }
+
+    public void Dispose() => town.Dispose();
+
+    PeerWorld Enter(string userId)
+    {
+        var world = town.Enter(userId, static () =>
+        {
+            Statics.Reset();
+            new SceneObject("friends").Add<FriendManager>();
+            new SceneObject("chat").Add<ChatService>();
+        });
+        world.Do(static (string id) => UserDetails.Instance = new() { Account = new() { UserId = id, Username = $"<b>{id}" } }, userId);
+        return world;
+    }
+
+    /// <summary>"dm:ann:bob/ann: hello" for each line that arrived.</summary>
+    static string Heard(PeerWorld world) => world.Ask(static () => string.Join("; ",
+        ChatService.Instance!.GetHistory().Select(static line => $"{line.Channel.ConversationKey}/{line.SenderUserId}{(line.IsSelf ? "*" : "")}: {line.Text}")));
+
+    [Fact]
+    public void Everybody_hears_what_is_said_to_him_and_nothing_else()
+    {
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "a:b"));
+        town.Run(0.3);
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "psst"));
+        town.Run(0.3);
+        bob.Do(static () => FriendManager.Instance!.OnFriendRequestAccepted("1", "ann", "Ann"));
+        cem.Do(static () => FriendManager.Instance!.AddOrUpdateReceivedRequest("2", "ann", "Ann")); // only asked, so no friend yet
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Friends(), "dear friends"));
+        town.Run(0.3);
+        Assert.Equal("global/ann*: a:b; dm:ann:bob/ann*: psst; friends/ann*: dear friends", Heard(ann));
+        Assert.Equal("global/ann: a:b; dm:ann:bob/ann: psst; friends/ann: dear friends", Heard(bob));
+        Assert.Equal("global/ann: a:b", Heard(cem));
+    }
+
+    [Fact]
+    public void Nobody_speaks_for_others_or_to_those_who_muted_him()
+    {
+        bob.Do(static () => ChatService.Instance!.ToggleMute("ann"));
+        ann.Do(static () =>
+        {
+            ChatService.Instance!.SendMessage(ChatChannel.Global(), "hello");
+            UserDetails.Instance!.Account.UserId = "cem"; // a changed program may claim anything
+            ChatService.Instance!.SendMessage(ChatChannel.Global(), "I am Cem");
+        });
+        town.Run(0.3);
+        Assert.Equal("", Heard(bob));
+        Assert.Equal("global/ann: hello", Heard(cem));
+    }
+
+    [Fact]
+    public void The_oldest_lines_are_forgotten()
+    {
+        for (int i = 0; i <= ChatService.MaxHistory; i++)
+        {
+            ann.Do(static (int number) => ChatService.Instance!.SendMessage(ChatChannel.Global(), $"{number}"), i);
+            if (i % 20 == 0) town.Run(0.1);
+        }
+        town.Run(0.3);
+        Assert.Equal((300, "1"), ann.Ask(static () => (ChatService.Instance!.GetHistory().Count, ChatService.Instance.GetHistory()[0].Text)));
+    }
+}

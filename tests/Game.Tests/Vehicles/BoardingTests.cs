@@ -1,0 +1,117 @@
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.Vehicles;
+
+/// <summary>Ann brings her car, Bob and Cid get in, out, and take the wheel, over a line with delay, jitter and loss.</summary>
+public sealed class BoardingTests : IDisposable
+{
+    readonly PeerTown town = new(RoadQuality.Everyday);
+
+    public void Dispose() => town.Dispose();
+
+    static VehicleManager Car => SceneLoader.FindFirst<VehicleManager>()!;
+    static CharacterManager Me => CharacterManager.LocalInstance!;
+
+    static void Prepare()
+    {
+        Statics.Reset();
+        var models = new GameContent().Cars;
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+        CarTemplate.Register(models);
+        CharacterTemplate.Register();
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
+    }
+
+    static void Arrive(float x)
+    {
+        CharacterTemplate.Spawn(1).Transform.Position = new(x, 0, -4);
+        Me.SetCharacterVisibleState(true);
+    }
+
+    static void BringCar()
+    {
+        RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann", RoomRunner.LocalPlayer);
+        Car.carManager.carValuesManager.InitializeCar();
+        Me.Sit(Car);
+    }
+
+    /// <summary>Who sits where, as this peer sees it, and who simulates the car.</summary>
+    static string Sight() => Car == null ? "no car"
+        : $"{string.Join(' ', Enumerable.Range(0, Car.SeatCapacity).Select(seat => Car.GetPassengerInSeat(seat) is CharacterManager person ? Shown(person, seat) : "-"))}"
+            + $" at {RoomRunner.UserIdOf(Car.NetworkedObject.StateAuthority)}";
+
+    static string Shown(CharacterManager person, int seat) => person.HasAppliedVehicleSeatPresentation(Car, seat) ? person.UserId : $"({person.UserId})";
+
+    void Everybody(string sees, params PeerWorld[] peers)
+    {
+        bool agree = town.RunUntil(() => peers.All(peer => peer.Ask(Sight) == sees));
+        Assert.True(agree, $"expected {sees}, but they see {string.Join(" | ", peers.Select(peer => peer.Ask(Sight)))}");
+    }
+
+    [Fact]
+    public void TheWheelChangesHandsWhileTheCarRolls()
+    {
+        var (ann, bob, cid) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare), town.Enter("cid", Prepare));
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        bob.Do(Arrive, 3f);
+        cid.Do(Arrive, 6f);
+        ann.Do(BringCar);
+        int seats = ann.Ask(static () => Car.SeatCapacity);
+        string Rest(int taken) => string.Concat(Enumerable.Repeat(" -", seats - taken));
+        Everybody($"ann{Rest(1)} at ann", ann, bob, cid);
+        Assert.True(ann.Ask(static () => Car.isUsedByLocalPlayer));
+
+        Assert.True(bob.Ask(static () => Me.EnterVehicle(Car, 1)));
+        Everybody($"ann bob{Rest(2)} at ann", ann, bob, cid);
+        Assert.False(cid.Ask(static () => { Car.RPC_RequestExitVehicle(Me.NetworkedObject); return Car.GetSeatIndex(Me) >= 0; }));
+
+        ann.Do(static () => Car.vehicleRigidbody.Velocity = new(0, 0, 30));
+        town.Run(1);
+        float before = ann.Ask(static () => Car.vehicleRigidbody.Velocity.Z);
+        ann.Do(static () => Me.SwitchToSeat(1)); // they change places
+        Everybody($"bob ann{Rest(2)} at bob", ann, bob, cid);
+        Assert.True(bob.Ask(static () => Car.isUsedByLocalPlayer) && !ann.Ask(static () => Car.isUsedByLocalPlayer));
+        Assert.InRange(bob.Ask(static () => Car.vehicleRigidbody.Velocity.Z), before * 0.75f, before * 1.02f);
+
+        bob.Do(static () => Me.ExitVehicle());
+        Everybody($"- ann{Rest(2)} at ann", ann, bob, cid);
+        ann.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone), 15), ann.Ask(Sight)); // it rolled out
+        Assert.True(ann.Ask(static () => Car.vehicleRigidbody.Velocity.Length()) < 0.5f);
+
+        Assert.True(cid.Ask(static () => Me.EnterVehicle(Car, -1)));
+        Everybody($"cid{Rest(1)} at cid", ann, bob, cid);
+    }
+
+    [Fact]
+    public void WhoVanishesTakesHisCarAlongAndHisPassengersStand()
+    {
+        var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
+        town.Run(0.5);
+        bob.Do(static () => RoomRunner.PlayerLeft += static player =>
+        {
+            VehicleManager.OnRemoteUserLeft(RoomRunner.UserIdOf(player));
+            VehicleManager.OnRemotePlayerLeft_ClearSeats(player);
+        });
+        ann.Do(Arrive, 0f);
+        bob.Do(Arrive, 3f);
+        ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Car != null && Car.HasDriver)));
+        bob.Do(static () => Me.EnterVehicle(Car, 1));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Me.IsInVehicle)));
+        town.Vanish(ann);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Car == null), 10));
+        Assert.True(bob.Ask(static () => Me != null && !Me.IsInVehicle && Me.Object.Parent == null && Me.capsule.IsEnabled));
+    }
+}
