@@ -34,6 +34,8 @@ public static class PersistentUIScene
         shell.Add<PersistentReferenceHolder>(holder =>
         {
             // Screens that are shown in the menu and over the road: a line for each. Panel gives a closed screen of its own to build on.
+            holder.storePanel = Panel("Store", StoreManager.Build);
+            holder.inventoryPanel = Panel("Inventory", InventoryPanelManager.Build);
             holder.customizePanel = Panel("Customize", CustomizePanelManager.Build);
             holder.upgradePanel = Panel("Upgrade", UpgradePanelManager.Build);
             holder.suspensionPanel = Panel("Suspension", SuspensionPanelManager.Build);
