@@ -24,8 +24,20 @@ namespace Kestrava.Play.Tests;
 /// One drive through the whole game, frame by frame and without a screen: menu, road, a long straight, a wall, the beach, the sea, quitting
 /// and starting again.
 /// </summary>
-public sealed class LongDriveTests : WholeGame
+[Collection(BlindGame.Alone)]
+public sealed class LongDriveTests : IDisposable
 {
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
+
+    public void Dispose()
+    {
+        GameLoop.Begin(); // lets go of the files
+        Directory.Delete(folder, recursive: true);
+    }
+
+    static VehicleManager Car => VehicleManager.UsedInstance!;
+    static Vector3 Place => WorldOriginManager.WorldFromLocal(Car.Transform.Position);
+
     /// <summary>Holds the gas and looks at every frame.</summary>
     static void Drive(float seconds, Action look)
     {
@@ -36,6 +48,13 @@ public sealed class LongDriveTests : WholeGame
             look();
             Thread.Sleep(1);
         }
+    }
+
+    static void Put(Vector3 world, float yaw)
+    {
+        var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), TeleportMotionPolicy.Zero, 0, lockXZ: true);
+        BlindGame.Until(() => travel.IsCompleted, "a journey");
+        Assert.True(travel.Result, $"No ground at {world}");
     }
 
     /// <summary>Along the first course, past many shifts of the origin: the camera stays behind the car.</summary>
@@ -64,8 +83,10 @@ public sealed class LongDriveTests : WholeGame
     [Fact]
     public void Menu_road_wall_beach_sea_and_home_again()
     {
-        StartGame();
-        string key = DriveOut("hatch");
+        BlindGame.Start(folder);
+        string key = BlindGame.BuyCar();
+        NetworkConnectionManager.Instance!.StartPlayNow();
+        BlindGame.Until(() => VehicleManager.UsedInstance != null, "the car");
 
         // gas alone is enough for the first road, and nobody starts in somebody else
         var start = Place;
@@ -89,7 +110,7 @@ public sealed class LongDriveTests : WholeGame
         Assert.True(wasWet && Place.Y > 1, $"{Place}, {wasWet}");
 
         GameLoop.Quit();
-        StartGame();
+        BlindGame.Start(folder);
         Assert.Equal(key, UserDetails.Instance!.SelectedOwnedCarKey);
     }
 }

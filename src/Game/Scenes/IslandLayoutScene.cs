@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
