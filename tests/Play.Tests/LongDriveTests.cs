@@ -24,6 +24,7 @@ namespace Kestrava.Play.Tests;
 /// One drive through the whole game, frame by frame and without a screen: menu, road, a long straight, a wall, the beach, the sea, quitting
 /// and starting again.
 /// </summary>
+[Collection(BlindGame.Alone)]
 public sealed class LongDriveTests : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
@@ -36,23 +37,6 @@ public sealed class LongDriveTests : IDisposable
 
     static VehicleManager Car => VehicleManager.UsedInstance!;
     static Vector3 Place => WorldOriginManager.WorldFromLocal(Car.Transform.Position);
-
-    void StartGame()
-    {
-        GameLoop.Begin();
-        Storage.DataFolder = folder;
-        GameStart.Begin();
-        Until(() => SceneLoader.Active.Name == MainMenuScene.Name && UserDetails.Instance != null, "the menu");
-    }
-
-    static void Until(Func<bool> isSo, string what, float seconds = 90)
-    {
-        for (var clock = Stopwatch.StartNew(); !isSo(); Thread.Sleep(1)) // files are read on other threads
-        {
-            Assert.True(clock.Elapsed.TotalSeconds < seconds, $"Waited in vain for {what}");
-            GameLoop.Step(1f / 60);
-        }
-    }
 
     /// <summary>Holds the gas and looks at every frame.</summary>
     static void Drive(float seconds, Action look)
@@ -69,7 +53,7 @@ public sealed class LongDriveTests : IDisposable
     static void Put(Vector3 world, float yaw)
     {
         var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), TeleportMotionPolicy.Zero, 0, lockXZ: true);
-        Until(() => travel.IsCompleted, "a journey");
+        BlindGame.Until(() => travel.IsCompleted, "a journey");
         Assert.True(travel.Result, $"No ground at {world}");
     }
 
@@ -99,11 +83,10 @@ public sealed class LongDriveTests : IDisposable
     [Fact]
     public void Menu_road_wall_beach_sea_and_home_again()
     {
-        StartGame();
-        CarRegistryHolder.Registry!.TryGetCarById("hatch", out var hatch);
-        string key = UserDetails.Instance!.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(hatch);
+        BlindGame.Start(folder);
+        string key = BlindGame.BuyCar();
         NetworkConnectionManager.Instance!.StartPlayNow();
-        Until(() => VehicleManager.UsedInstance != null, "the car");
+        BlindGame.Until(() => VehicleManager.UsedInstance != null, "the car");
 
         // gas alone is enough for the first road, and nobody starts in somebody else
         var start = Place;
@@ -127,7 +110,7 @@ public sealed class LongDriveTests : IDisposable
         Assert.True(wasWet && Place.Y > 1, $"{Place}, {wasWet}");
 
         GameLoop.Quit();
-        StartGame();
+        BlindGame.Start(folder);
         Assert.Equal(key, UserDetails.Instance!.SelectedOwnedCarKey);
     }
 }

@@ -38,6 +38,7 @@ public sealed class UserDetails
 
     public InventoryData Inventory { get; set; } = new();
     public CrateInventoryData CrateInventory { get; set; } = new();
+    public HashSet<string> FulfilledOrders { get; set; } = new(StringComparer.Ordinal); // paid packs that the store may still repeat
 }
 
 public sealed class AccountInfo

@@ -45,7 +45,7 @@ public static class UserDetailsJsonHandler
     /// <summary>The task ends when it is on the disk; nobody has to wait for it.</summary>
     public static Task SaveUserDetails(UserDetails? details) => file.Save(() => details);
     internal static Task WhenSaved => file.Running;
-    public static void SaveUserDetailsSync(UserDetails details) => file.SaveSync(details);
+    public static bool SaveUserDetailsSync(UserDetails details) => file.SaveSync(details);
 
     /// <summary>Deselects a car that cannot be driven. True when it did.</summary>
     public static bool SanitizeSelectedOwnedCarKeyIfNeeded(UserDetails details)

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;

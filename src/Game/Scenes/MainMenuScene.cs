@@ -17,8 +17,8 @@ public static class MainMenuScene
 {
     public const string Name = "MainMenu";
 
-    // which lies over which; the lasting interface lies over both
-    const int Panels = 0, Frame = 50;
+    // which lies over which; the balances also lie over the lasting interface's screens, but under its head
+    const int Panels = 0, Frame = 150;
 
     public static void Build()
     {

@@ -5,6 +5,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface;
@@ -50,6 +51,7 @@ public static class PersistentServicesScene
         Keep<DailyTasksManager>("Tasks of the day");
         Keep<DailyRewardsManager>("Daily rewards", manager => manager.database = content.Progress.Daily);
         Keep<WatchRewardsManager>("Rewards for adverts", manager => manager.database = content.Progress.Watch);
+        Keep<IapManager>("Shop");
         Keep<FriendManager>("Friends");
         Keep<ClanManager>("Clans");
         Keep<ChatService>("Chat");

@@ -4,6 +4,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation.DeveloperTools;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -33,6 +34,8 @@ public static class PersistentUIScene
         shell.Add<PersistentReferenceHolder>(holder =>
         {
             // Screens that are shown in the menu and over the road: a line for each. Panel gives a closed screen of its own to build on.
+            holder.storePanel = Panel("Store", StoreManager.Build);
+            holder.inventoryPanel = Panel("Inventory", InventoryPanelManager.Build);
             holder.customizePanel = Panel("Customize", CustomizePanelManager.Build);
             holder.upgradePanel = Panel("Upgrade", UpgradePanelManager.Build);
             holder.suspensionPanel = Panel("Suspension", SuspensionPanelManager.Build);
@@ -49,6 +52,7 @@ public static class PersistentUIScene
         UnlockItemPanelHandler.Build(Screen("Won", Won));
         InfoToast.Build(Screen("Toast", Toasts)).Object.Add<ConnectionNotices>();
         ResultToast.Build(Screen("Result", Toasts));
+        NotificationPanel.Build(Screen("Notice", Toasts));
         SceneLoader.KeepAlive(shell);
     }
 

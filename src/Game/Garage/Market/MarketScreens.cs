@@ -73,4 +73,36 @@ public static class MarketScreens
         card.Object.Add<PanelMotion>();
         return card;
     }
+
+    /// <summary>Cash for another player. The amount is typed; the answer comes as a toast.</summary>
+    public static void BuildSendMoney(Area screen)
+    {
+        screen.Object.Add<FocusPanel>();
+        screen.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
+        AddSendMoney(screen, "Jonas", _ => { }, () => { });
+    }
+
+    public static Area AddSendMoney(Area screen, string receiver, Action<string> send, Action cancel)
+    {
+        var dialog = screen.Panel("Send money", Ground.DialogGlass, 24, 20).Hang(At.Middle, 460);
+        dialog.Object.Add<PanelMotion>().Entrance = Entrance.Dialog;
+        var head = dialog.Row(16);
+        head.Avatar(receiver, size: 56);
+        var words = head.Column(4);
+        words.Grow = 1;
+        words.Text("Send money to", Letters.Label, Ink.Soft);
+        words.Text(receiver, Letters.Title).IsLiteral = true;
+        var line = dialog.Row(14);
+        line.Icon(Icons.Cash, 30, Ink.Cash);
+        var amount = line.Field("Amount", "25000", longest: 10);
+        (amount.Area.Grow, amount.Area.SizeDelta, amount.Style) = (1, new(0, 56), Letters.Title);
+        var buttons = dialog.Row();
+        var back = buttons.Button("Cancel", hint: Hint.Back);
+        back.Area.SizeDelta = new(150, 52);
+        back.Clicked += cancel;
+        var go = buttons.MainButton("Send", hint: Hint.Confirm);
+        (go.Area.Grow, go.Area.SizeDelta) = (1, new(0, 52));
+        go.Clicked += () => send(amount.Text);
+        return dialog;
+    }
 }

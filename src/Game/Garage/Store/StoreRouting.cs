@@ -1,6 +1,6 @@
 using Kestrava.Game.Economy;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
-using Kestrava.Game.Menus;
 
 namespace Kestrava.Game.Garage;
 
@@ -10,18 +10,15 @@ public static class StoreRouting
     /// <summary>Says what is missing and opens the store there.</summary>
     public static void NotEnough(CurrencyType currency)
     {
-        InfoToast.Show((InfoToast.ToastId)(int)currency); // the first four are in the order of the currencies
-        if (currency == CurrencyType.Token) OpenCrates();
-        else Open(currency);
+        InfoToast.Show(ToastFor(currency));
+        StoreManager.OpenForCurrency(currency);
     }
 
     public static void NotEnough(CurrencyCostBundle cost) => NotEnough(CurrencyManager.GetFirstMissingCurrency(cost));
 
-    public static void OpenCrates() => OpenStore();
-    public static void Open(CurrencyType currency) => OpenStore();
+    public static void OpenCrates() => StoreManager.OpenCrates();
 
-    static void OpenStore()
-    {
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoStore();
-    }
+    /// <summary>The first toasts are in the order of the currencies.</summary>
+    public static InfoToast.ToastId ToastFor(CurrencyType currency) =>
+        currency is CurrencyType.Gold or CurrencyType.Gem or CurrencyType.Token ? (InfoToast.ToastId)(int)currency : InfoToast.ToastId.NotEnoughCash;
 }

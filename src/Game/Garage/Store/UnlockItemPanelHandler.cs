@@ -58,7 +58,13 @@ public sealed class UnlockItemPanelHandler : Component
         if (Instance != null && Instance != this) return;
         Instance = this;
         contentPanel.SetActive(false);
+        RewardService.OnRewardsToShow += ShowWon;
     }
+
+    protected override void Destroyed() => RewardService.OnRewardsToShow -= ShowWon;
+
+    void ShowWon(Economy.RewardEntry[] rewards) => ShowInternal([.. rewards.Select(static won => new RewardEntry(
+        won.icon is { } icon ? Pictures.Sign(icon, ColorSheet.Instance.GetTierColor(won.tier)) : null, won.title, won.amount, won.tier))]);
 
     public static void Show(Picture? productSprite, CurrencyAmount price) => Show(productSprite, price.IsValid ? price.ToFormattedString() : "");
     public static void Show(Picture? productSprite, string priceText) => Show([new(productSprite, priceText, "", StoreTier.F)]);

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
@@ -31,7 +32,7 @@ public sealed class MenuWallet : Component
     {
         var balance = row.Pressable("Balance", PressGround.None, 10).AsRow(9);
         balance.Area.SizeDelta = new(0, 40);
-        balance.Clicked += static () => Menu.GoStore();
+        balance.Clicked += () => StoreManager.OpenForCurrency(currency);
         var text = balance.Area.Text("", Letters.BodyBold);
         text.HasShadow = true;
         balance.Area.Icon(Icons.Plus, 11, Ink.Faint);

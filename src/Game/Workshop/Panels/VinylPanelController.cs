@@ -145,13 +145,16 @@ public sealed class VinylPanelController : WorkshopPanel
             Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
             return;
         }
-        var groups = SavedVinylGroupManager.GetAllGroups();
+        SavedVinylGroup[] groups = [.. SavedVinylGroupManager.GetAllGroups(), .. isPlate ? [] : SavedVinylGroupManager.Designs];
         Offer(new()
         {
-            Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls) })],
+            Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group) })],
             Worn = static () => [], Preview = index => scene.PlaceGroup(groups[index].vinyls), AsksItself = true,
         });
     }
+
+    static int PriceOf(SavedVinylGroup group) =>
+        group.vinyls.Sum(static decal => PartExchange.PriceOf(VinylSceneController.Vinyls!.GetVinylByNetId(decal.netId)?.store));
 
     void OnVinylSelected(VinylInfo vinyl)
     {

@@ -16,7 +16,6 @@ public static class CardStates
         screen.Child<Surface>("Ground", ground => (ground.Ground, ground.Radius) = (Ground.FullGlass, 0)).Area.Fill();
         AddCars(Line(screen, 40));
         AddSteps(Line(screen, 274));
-        AddCrates(Line(screen, 496));
     }
 
     static Area Line(Area screen, float top) => screen.Row(Surfaces.CardGap).Hang(At.TopLeft, x: Surfaces.Margin, y: top);
@@ -49,21 +48,5 @@ public static class CardStates
 
         void Step(string name, ShownStep step, bool isChosen = false) =>
             UpgradePanelManager.AddStep(Named(line, name), step, Icons.Turbo, isChosen);
-    }
-
-    static void AddCrates(Area line)
-    {
-        var crate = new ShownCrate("", "", StoreTier.F, StoreTier.F, default, "<sprite=0> 12,500");
-        Crate("The free one is ready", crate with { IsFree = true });
-        Crate("An advert opens it", crate with { CanWatch = true });
-        Crate("Too early", crate with { NextIn = "3:12:09" });
-        Crate("No car to favour", crate with { IsAvailable = false });
-
-        void Crate(string name, ShownCrate state)
-        {
-            var card = Named(line, name).Panel("Crate", Ground.Card, 16, 10);
-            card.SizeDelta = new(294, 0);
-            StoreScreen.AddWays(card, state);
-        }
     }
 }

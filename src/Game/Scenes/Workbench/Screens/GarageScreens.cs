@@ -19,17 +19,6 @@ public static class GarageScreens
     public static void Register()
     {
         Backdrops.OnStage("Card states", CardStates.Build, "coupe");
-        WithCrate("Crate 1 closed", CrateScreens.BuildClosed, 0, 0.5f);
-        WithCrate("Crate 2 crack", CrateScreens.BuildCrack, 15, 0.5f, dark: true);
-        WithCrate("Crate 3 rewards", CrateScreens.BuildRewards, 62, 0.71f, dark: true);
-        WithCrate("Crate 4 item", CrateScreens.BuildBestItem, 62, 0.71f, dark: true, prize: "rim_8");
-        OnOwnStage("Crate 4 best", CrateScreens.BuildBest, "supercar", 0.66f, 8.2f);
-        Backdrops.OnStage("Store money", StoreScreen.BuildMoney, "coupe");
-        Backdrops.OnStage("Store not enough", StoreScreen.BuildNotEnough, "coupe");
-        Backdrops.OnStage("Store crates", StoreScreen.BuildCrates, "coupe");
-        WithCrate("Crate chances", CrateDetailsScreen.Build, 0, 0.33f);
-        Backdrops.OnStage("Inventory", InventoryScreen.Build, "coupe");
-        Backdrops.OnStage("Inventory empty", InventoryScreen.BuildEmpty, "coupe");
         Backdrops.OnRoad("Market buy", MarketScreens.BuildBuy, "roadster", part: 0.9f, carAt: 0.56f, side: 202);
         Backdrops.OnRoad("Market sell", MarketScreens.BuildSell, "coupe", part: 0.9f, carAt: 0.5f);
         Backdrops.OnRoad("Tags", MarketScreens.BuildTags, "roadster", part: 0.9f, carAt: 0.5f, side: 195);

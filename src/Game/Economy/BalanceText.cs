@@ -1,0 +1,64 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets.Tweens;
+
+namespace Kestrava.Game.Economy;
+
+/// <summary>What the player owns in one currency. A change counts up in green or down in red.</summary>
+public sealed class BalanceText : Component
+{
+    const string CurrencyIncreaseColor = "#65E890", CurrencyDecreaseColor = "#FF7474";
+
+    [Needed] public Text Text = null!;
+    public CurrencyType Currency;
+
+    int displayed;
+    MiniTween? counting;
+
+    protected override void Enabled()
+    {
+        CurrencyManager.OnCurrencyChanged += OnCurrencyChanged;
+        Stop();
+        Show(CurrencyManager.GetBalance(Currency));
+    }
+
+    protected override void Disabled()
+    {
+        CurrencyManager.OnCurrencyChanged -= OnCurrencyChanged;
+        Stop();
+    }
+
+    void OnCurrencyChanged(CurrencyType type, int balance)
+    {
+        if (type == Currency) CountTo(balance);
+    }
+
+    void CountTo(int target)
+    {
+        Stop();
+        int start = displayed;
+        if (start == target) return;
+        string color = start < target ? CurrencyIncreaseColor : CurrencyDecreaseColor;
+        Text.Transform.PunchScale(Motion.CountPunch, Motion.Count);
+        counting = MiniTweenRunner.Instance.Register(new MiniTween(Motion.Count,
+                part => Show((int)Math.Round(start + Maths.Clamp01(part) * ((double)target - start)), color), () => this != null, this)
+            .SetEase(Ease.OutCubic).SetIgnoreTimeScale(true).OnComplete(() => Show(target)));
+    }
+
+    void Stop()
+    {
+        counting?.Kill();
+        Text.Transform.KillTweens(complete: true);
+    }
+
+    void Show(int amount, string? color = null)
+    {
+        displayed = amount;
+        Text.Content = FormatCurrencyText((int)Currency, amount, color);
+    }
+
+    internal static string FormatCurrencyText(int spriteIndex, int amount, string? color = null) =>
+        color is null ? $"<sprite={spriteIndex}> {amount:N0}" : $"<sprite={spriteIndex}> <color={color}>{amount:N0}</color>";
+}

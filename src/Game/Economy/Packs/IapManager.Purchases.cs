@@ -1,0 +1,106 @@
+using Kestrava.Engine;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Economy.Packs;
+
+// One order, from the press of a button until the store may forget it.
+public sealed partial class IapManager
+{
+    public void Buy(string productId)
+    {
+        if (!IapPurchaseDefinitions.TryGet(productId, out var pack)) FailPurchase(productId, $"Unknown product id '{productId}'.");
+        else if (IsPurchasing) return;
+        else if (!CanBuy(productId)) FailPurchase(productId, "Product is not ready for purchase.");
+        else
+        {
+            IsPurchasing = true;
+            GameAnalytics.LogIapPurchaseStarted(productId, $"{pack.ProductType}", StoreName);
+            Store.Purchase(products[productId]);
+        }
+    }
+
+    void HandlePending(StoreOrder order)
+    {
+        string key = GetOrderKey(order);
+        if (UserDetails.Instance is not { } details || !processing.Add(key)) return; // the store repeats it at the next start
+        IsPurchasing = true;
+        var purchase = Describe(order);
+        var fulfilled = details.FulfilledOrders ??= new(StringComparer.Ordinal);
+        bool isNew = fulfilled.Add(key); // before the money comes: no save may hold the one without the other
+        if (isNew && !IapPurchaseFulfillmentService.Instance.FulfillAsync(purchase).Result)
+        {
+            fulfilled.Remove(key);
+            processing.Remove(key);
+            FailPurchase(order.ProductId, "Purchase was not fulfilled.");
+            return;
+        }
+        bool isSaved = UserDetailsJsonHandler.SaveUserDetailsSync(details);
+        processing.Remove(key);
+        if (isNew) Settle(purchase);
+        IsPurchasing = false;
+        if (isSaved) Store.ConfirmPending(order);
+    }
+
+    static void Settle(IapPurchaseResult purchase)
+    {
+        IsPurchasing = false; // whoever listens may offer the next one
+        GameAnalytics.LogIapPurchaseSucceeded(purchase.ProductId, purchase.ProductTypeName, StoreName, purchase.TransactionId,
+            purchase.LocalizedPrice, purchase.Price, purchase.Quantity, purchase.IsoCurrencyCode);
+        OnPurchaseConfirmed?.Invoke(purchase);
+    }
+
+    /// <summary>The store never repeats it again, so it need not be remembered.</summary>
+    static void HandleConfirmed(StoreOrder order)
+    {
+        if (UserDetails.Instance is { } details && details.FulfilledOrders.Remove(GetOrderKey(order))) UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    static void HandleFailed(StoreOrder order, string reason, string details) => FailPurchase(order.ProductId, $"{reason}: {details}");
+
+    /// <summary>Somebody else must agree first. Nothing else can be bought until the order comes back.</summary>
+    void HandleDeferred(StoreOrder order)
+    {
+        var purchase = Describe(order);
+        GameAnalytics.LogIapPurchaseDeferred(purchase.ProductId, purchase.ProductTypeName, StoreName);
+        OnPurchaseDeferred?.Invoke(purchase);
+    }
+
+    static void FailPurchase(string productId, string reason)
+    {
+        IsPurchasing = false;
+        if (IapPurchaseDefinitions.TryGet(productId, out var pack)) GameAnalytics.LogIapPurchaseFailed(productId, $"{pack.ProductType}", StoreName, reason);
+        Log.Warn($"[IapManager] Purchase failed for '{productId}': {reason}");
+        OnPurchaseFailed?.Invoke(productId, reason);
+    }
+
+    IapPurchaseResult Describe(StoreOrder order)
+    {
+        var product = products.GetValueOrDefault(order.ProductId);
+        var kind = IapPurchaseDefinitions.TryGet(order.ProductId, out var pack) ? pack.ProductType : product?.Kind ?? IapProductKind.Unknown;
+        return new(order.ProductId, kind, Math.Max(order.Quantity, 1), StoreName, GetOrderKey(order), order.TransactionId, order.Receipt,
+            order.AppleJwsRepresentation, product?.LocalizedPrice ?? "", product?.Price ?? 0, product?.IsoCurrencyCode ?? "");
+    }
+
+    // ---- an order without a number of its own is known by its papers
+
+    static string GetOrderKey(StoreOrder order) => order.TransactionId.Length > 0 ? order.TransactionId
+        : $"{order.ProductId}:{StableHash(order.Receipt)}:{StableHash(order.AppleJwsRepresentation)}";
+
+    public static string StableHash(string? text)
+    {
+        if (string.IsNullOrEmpty(text)) return "0";
+        uint hash = 2166136261;
+        foreach (char letter in text) hash = (hash ^ letter) * 16777619;
+        return hash.ToString("x8", System.Globalization.CultureInfo.InvariantCulture);
+    }
+
+    static IapManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
+    {
+        (IsReady, IsPurchasing, FailureReason) = (false, false, "");
+        (OnReady, OnFailed, OnPurchaseConfirmed, OnPurchaseDeferred, OnPurchaseFailed, OnRestoreCompleted) = (null, null, null, null, null, null);
+    }
+}

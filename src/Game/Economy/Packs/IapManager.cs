@@ -1,0 +1,156 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Economy.Packs;
+
+/// <summary>
+/// Sells packs for real money. A paid order is granted once and remembered in the player's document; the store hears of it only when that is on the
+/// disk. So a game that is killed anywhere in between neither loses a pack nor pays it twice.
+/// </summary>
+public sealed partial class IapManager : Component
+{
+    const string StoreName = "GooglePlay";
+    const float RestoreTimeoutSeconds = 10, MaxTimeoutStepSeconds = 0.25f; // a long stall counts as one short step
+
+    readonly Dictionary<string, StoreProduct> products = new(StringComparer.Ordinal);
+    readonly HashSet<string> processing = new(StringComparer.Ordinal);
+    bool isConnected, hasAskedForPurchases, isRestorePending;
+
+    public static IapManager? Instance { get; private set; }
+
+    public PlatformStore Store { get; } = new();
+
+    /// <summary>The store is connected and has something to sell.</summary>
+    public static bool IsReady { get; private set; }
+
+    /// <summary>A purchase is on its way. Another one has to wait.</summary>
+    public static bool IsPurchasing { get; private set; }
+
+    /// <summary>What is wrong with the store; empty while it is ready.</summary>
+    public static string FailureReason { get; private set; } = "";
+
+    public static event Action? OnReady;
+    public static event Action<string>? OnFailed;
+    public static event Action<IapPurchaseResult>? OnPurchaseConfirmed, OnPurchaseDeferred;
+    public static event Action<string, string>? OnPurchaseFailed; // product and reason
+    public static event Action<bool, string>? OnRestoreCompleted;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        (IsReady, IsPurchasing, FailureReason) = (false, false, "");
+        Store.Connected += HandleConnected;
+        Store.Disconnected += HandleDisconnected;
+        Store.ProductsFetched += HandleProducts;
+        Store.PurchasePending += HandlePending;
+        Store.PurchaseConfirmed += HandleConfirmed;
+        Store.PurchaseFailed += HandleFailed;
+        Store.PurchaseDeferred += HandleDeferred;
+        Store.PurchasesFetched += HandlePurchases;
+        GeneralSettingsRuntime.RestorePurchasesRequested += RestorePurchases;
+    }
+
+    protected override void Started() => Store.Connect();
+
+    protected override void Destroyed()
+    {
+        if (Instance != this) return;
+        GeneralSettingsRuntime.RestorePurchasesRequested -= RestorePurchases;
+        Instance = null;
+    }
+
+    // ---- the store comes and goes
+
+    void HandleConnected()
+    {
+        isConnected = true;
+        if (products.Count == 0) Store.FetchProducts(IapPurchaseDefinitions.Entries);
+        else TryBecomeReady();
+    }
+
+    void HandleProducts(IReadOnlyList<StoreProduct> fetched)
+    {
+        products.Clear();
+        foreach (var product in fetched) products[product.Id] = product;
+        if (products.Count == 0) Log.Warn("[IapManager] No IAP products were fetched from the store.");
+        else TryBecomeReady();
+    }
+
+    void TryBecomeReady()
+    {
+        if (!isConnected || IsReady) return;
+        if (!hasAskedForPurchases) Store.FetchPurchases(); // what was paid when the game last ended
+        hasAskedForPurchases = true;
+        (IsReady, FailureReason) = (true, "");
+        OnReady?.Invoke();
+    }
+
+    void HandleDisconnected(string reason)
+    {
+        (isConnected, IsReady, FailureReason) = (false, false, $"IAP store disconnected: {reason}");
+        Log.Warn($"[IapManager] {FailureReason}");
+        OnFailed?.Invoke(FailureReason);
+        StartRoutine(Reconnect());
+    }
+
+    IEnumerator<Wait> Reconnect()
+    {
+        yield return Wait.NextFrame;
+        if (!isConnected) Store.Connect();
+    }
+
+    // ---- what it offers
+
+    public bool CanBuy(string productId) => IsReady && !IsPurchasing && products.ContainsKey(productId);
+
+    public bool TryGetOffer(string productId, out IapProductOffer offer)
+    {
+        offer = default;
+        if (!IapPurchaseDefinitions.TryGet(productId, out var pack)) return false;
+        var product = products.GetValueOrDefault(productId);
+        offer = new(productId, pack.ProductType, product is not null && IsReady, product?.LocalizedPrice ?? "", product?.IsoCurrencyCode ?? "", pack.Contents);
+        return true;
+    }
+
+    public string GetLocalizedPrice(string productId) => TryGetOffer(productId, out var offer) ? offer.LocalizedPrice : "";
+
+    // ---- what was once bought for good
+
+    public void RestorePurchases()
+    {
+        if (!IsReady) OnRestoreCompleted?.Invoke(false, "IAP is not ready.");
+        else if (isRestorePending) OnRestoreCompleted?.Invoke(false, "Restore purchases is already running.");
+        else
+        {
+            isRestorePending = true;
+            StartRoutine(WatchRestore());
+            Store.FetchPurchases();
+        }
+    }
+
+    IEnumerator<Wait> WatchRestore()
+    {
+        for (float waited = 0; isRestorePending; waited += MathF.Min(Clock.UnscaledFrameTime, MaxTimeoutStepSeconds))
+        {
+            if (waited >= RestoreTimeoutSeconds) CompleteRestore(false, "Restore purchases timed out.");
+            else yield return Wait.NextFrame;
+        }
+    }
+
+    /// <summary>Packs are used up when they are bought, so there is nothing to give again.</summary>
+    void HandlePurchases() => CompleteRestore(true, "");
+
+    void CompleteRestore(bool isDone, string message)
+    {
+        if (!isRestorePending) return;
+        isRestorePending = false;
+        OnRestoreCompleted?.Invoke(isDone, message);
+    }
+}

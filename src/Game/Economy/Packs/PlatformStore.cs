@@ -1,0 +1,80 @@
+using Kestrava.Engine.Content;
+
+namespace Kestrava.Game.Economy.Packs;
+
+public sealed record StoreProduct(string Id, IapProductKind Kind, string LocalizedPrice, decimal Price, string IsoCurrencyCode);
+
+public sealed record StoreOrder(string TransactionId, string ProductId, int Quantity = 1, string Receipt = "", string AppleJwsRepresentation = "");
+
+/// <summary>
+/// What sells for real money. This one stands in where the platform has none: it takes no money, keeps its orders in a file like a real one
+/// does, and can refuse, wait and repeat when it is told to.
+/// </summary>
+public sealed class PlatformStore
+{
+    public enum Mood { Sells, Refuses, Waits }
+
+    const string PaidKey = "store.paid", WaitingKey = "store.waiting";
+
+    static readonly decimal[] prices = [0.99m, 2.49m, 4.99m, 9.99m]; // euros, by the size of a pack
+
+    public Mood Answers;
+
+    public event Action? Connected, PurchasesFetched;
+    public event Action<string>? Disconnected;
+    public event Action<IReadOnlyList<StoreProduct>>? ProductsFetched;
+    public event Action<StoreOrder>? PurchasePending, PurchaseConfirmed, PurchaseDeferred;
+    public event Action<StoreOrder, string, string>? PurchaseFailed; // with the name of the reason, and what it means
+
+    public void Connect() => Connected?.Invoke();
+    public void Disconnect(string reason) => Disconnected?.Invoke(reason);
+
+    public void FetchProducts(IEnumerable<IapPurchaseDefinition> wanted) => ProductsFetched?.Invoke(
+        [.. wanted.Select(pack => (pack, price: prices[pack.ProductId[^1] - '1']))
+            .Select(offer => new StoreProduct(offer.pack.ProductId, offer.pack.ProductType, FormattableString.Invariant($"€{offer.price}"), offer.price, "EUR"))]);
+
+    public void Purchase(StoreProduct product)
+    {
+        var order = new StoreOrder(Guid.NewGuid().ToString("N"), product.Id);
+        switch (Answers)
+        {
+            case Mood.Refuses:
+                PurchaseFailed?.Invoke(order, "PaymentDeclined", "The payment was refused.");
+                break;
+            case Mood.Waits:
+                Write(WaitingKey, [.. Read(WaitingKey), order]);
+                PurchaseDeferred?.Invoke(order);
+                break;
+            default:
+                Write(PaidKey, [.. Unconfirmed, order]);
+                PurchasePending?.Invoke(order);
+                break;
+        }
+    }
+
+    /// <summary>Everything that is paid and that nobody has confirmed comes again. What waited for its payment has it by now.</summary>
+    public void FetchPurchases()
+    {
+        Write(PaidKey, [.. Unconfirmed, .. Read(WaitingKey)]);
+        Write(WaitingKey, []);
+        foreach (var order in Unconfirmed) PurchasePending?.Invoke(order);
+        PurchasesFetched?.Invoke();
+    }
+
+    public void ConfirmPending(StoreOrder order)
+    {
+        Write(PaidKey, [.. Unconfirmed.Where(kept => kept.TransactionId != order.TransactionId)]);
+        PurchaseConfirmed?.Invoke(order);
+    }
+
+    public static StoreOrder[] Unconfirmed => Read(PaidKey);
+
+    static StoreOrder[] Read(string key) =>
+        [.. Preferences.GetText(key).Split(';', StringSplitOptions.RemoveEmptyEntries).Select(text => text.Split(',')).Select(parts => new StoreOrder(parts[0], parts[1]))];
+
+    static void Write(string key, StoreOrder[] orders)
+    {
+        Preferences.SetText(key, string.Join(';', orders.Select(order => $"{order.TransactionId},{order.ProductId}")));
+        Preferences.Flush();
+    }
+}

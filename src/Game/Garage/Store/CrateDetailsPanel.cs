@@ -1,0 +1,123 @@
+using System.Globalization;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>One crate on a page of its own: what it is, and what it may hold for this player, the likeliest first.</summary>
+public sealed class CrateDetailsPanel : Component
+{
+    public enum PanelState { Hidden, Information, DropChance }
+
+    const float Side = 460, Top = 96, Bottom = 28, ButtonHeight = 60;
+
+    Area page = null!, words = null!, list = null!;
+    Choice sheets = null!;
+    Button open = null!;
+    Action? onOpen;
+
+    public CrateDefinition? CurrentCrate { get; private set; }
+    public PanelState CurrentState { get; private set; }
+    public bool IsVisible => CurrentState != PanelState.Hidden;
+
+    public static CrateDetailsPanel Build(Area screen)
+    {
+        var page = screen.Child("Crate").Fill();
+        var words = page.Child("Words").Fill(Surfaces.Margin, Top, Side + 2 * Surfaces.Margin, Bottom);
+        var panel = page.Panel("Panel", Ground.Card, 18, 12).Pillar(1, Side, Top, Bottom + ButtonHeight + 14, Surfaces.Margin);
+        var sheets = panel.Segments(0, "Information", "Drop chances");
+        var window = panel.List(4);
+        Area.Of(window).Grow = 1;
+        var open = page.MainButton("OPEN NOW", hint: Hint.Confirm);
+        open.Area.Hang(At.BottomRight, Side, ButtonHeight, Surfaces.Margin, Bottom);
+        page.Object.SetActive(false);
+        return screen.Object.Add<CrateDetailsPanel>(details =>
+        {
+            (details.page, details.words, details.list, details.sheets, details.open) = (page, words, window.Content, sheets, open);
+            sheets.Changed += sheet => details.SetState((PanelState)(sheet + 1));
+            open.Clicked += () => details.onOpen?.Invoke();
+        });
+    }
+
+    public void Bind(CrateDefinition crate, Action onOpen, Action onClose) => (CurrentCrate, this.onOpen) = (crate, onOpen);
+
+    public void ShowInformation() => SetState(PanelState.Information);
+    public void ShowDropChancePanel() => SetState(PanelState.DropChance);
+
+    public void Hide()
+    {
+        CurrentCrate = null;
+        SetState(PanelState.Hidden);
+    }
+
+    void SetState(PanelState state)
+    {
+        CurrentState = state;
+        page.Object.SetActive(IsVisible);
+        if (!IsVisible) return;
+        sheets.SetWithoutNotifying((int)state - 1);
+        FillWords(CurrentCrate!);
+        list.Clear();
+        if (state == PanelState.Information) FillInformation(CurrentCrate!);
+        else
+            foreach (var line in CrateService.GetDropChanceViews(CurrentCrate!)) AddChance(line);
+        RefreshInformation();
+    }
+
+    /// <summary>After an opening there is one less.</summary>
+    public void RefreshInformation()
+    {
+        if (CurrentCrate is not { } crate) return;
+        open.IsInteractable = CrateService.GetOwnedCount(crate) > 0;
+    }
+
+    void FillWords(CrateDefinition crate)
+    {
+        words.Clear();
+        words.Thing($"{crate.displayName} large", () => CrateModel.Build(CrateSlotView.PaintOf(crate)), width: 560, turn: -28, above: 12).Area.Fill(0, 40, 0, 90);
+        var below = words.Column(12).Band(0, 70);
+        below.Text($"{crate.displayName}  ·  YOU HAVE: {CrateService.GetOwnedCount(crate)}", Letters.Lead);
+        if (crate.pityEnabled) below.Pity(crate, CrateService.GetPityCount(crate));
+    }
+
+    void FillInformation(CrateDefinition crate)
+    {
+        list.Text(crate.rewardDescription, Letters.Body).Wraps = true;
+        AddFact("Tiers", $"{crate.maxTier} to {crate.minTier}");
+        AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0.#}");
+        if (crate.freeClaim) AddFact("Free again after", CrateSlotView.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
+        if (crate.cashBuyPriceRises) AddFact("Each one bought adds", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
+        if (crate.pityEnabled) AddFact("Something good at the latest after", $"{crate.pityThreshold}");
+    }
+
+    void AddFact(string name, string value)
+    {
+        var row = list.Row();
+        row.SizeDelta = new(0, 40);
+        row.Text(name, Letters.Body, Ink.Soft).Area.Grow = 1;
+        row.Text(value, Letters.BodyBold);
+    }
+
+    void AddChance(CrateRollEngine.CrateDropChanceView line)
+    {
+        var row = list.Row(12);
+        row.SizeDelta = new(0, 40);
+        row.TierLetter(line.rarity, 24);
+        row.Icon(line.icon, 22, Ink.Soft);
+        var text = row.Text(line.text, Letters.BodyBold);
+        (text.Cuts, text.Area.Grow) = (true, 1);
+        row.Text(FormatDropChance(line.chancePercent), Letters.BodyBold);
+    }
+
+    /// <summary>The smaller the chance, the more digits it needs.</summary>
+    public static string FormatDropChance(float chancePercent)
+    {
+        string format = chancePercent >= 10 ? "0.#" : chancePercent >= 1 ? "0.##" : "0.###";
+        return chancePercent.ToString(format, CultureInfo.InvariantCulture) + "%";
+    }
+}

@@ -1,0 +1,28 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>What was in a crate, worst first; the light behind has the colour of the best.</summary>
+public static class CrateReveal
+{
+    public static void Show(CrateService.CrateOpenResult opened) => UnlockItemPanelHandler.Show([.. opened.rewards.Select(ToEntry)]);
+
+    static UnlockItemPanelHandler.RewardEntry ToEntry(CrateRollEngine.CrateRewardView view)
+    {
+        string title = view.reward is { kind: RewardKind.StoreItem or RewardKind.Token, storeItem: { } item } ? item.displayName : view.title;
+        return new(PictureOf(view.reward), title, view.amount, view.rarity);
+    }
+
+    public static Picture PictureOf(RewardGrant reward) => reward switch
+    {
+        { car: { } car } => frame => frame.Car(car.carId, 84),
+        { kind: RewardKind.Cash or RewardKind.Gold or RewardKind.Gem } =>
+            Pictures.Sign(ItemIcons.Of((CurrencyType)(int)reward.kind), ItemIcons.ColorOf((CurrencyType)(int)reward.kind)),
+        _ => Pictures.Sign(ItemIcons.Of(reward.storeItem), ColorSheet.Instance.GetTierColor(reward.rarity)),
+    };
+}

@@ -1,0 +1,160 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>Everything that the player owns besides money.</summary>
+public sealed class InventoryPanelManager : Component
+{
+    const float CardHeight = 162;
+
+    static readonly (string Name, StoreCategory[] Categories)[] tabs =
+    [
+        ("All", []),
+        ("Cars", [StoreCategory.Car]),
+        ("Body", [StoreCategory.BodyKit, StoreCategory.Spoiler, StoreCategory.CarPart]),
+        ("Wheels", [StoreCategory.Rim, StoreCategory.BrakeDisc, StoreCategory.BrakeCaliper]),
+        ("Lights", [StoreCategory.StrobeLight, StoreCategory.Lightbar, StoreCategory.Neon]),
+        ("Paints", [StoreCategory.PaintTexture, StoreCategory.PaintFinish, StoreCategory.Vinyl]),
+        ("Accessories", [StoreCategory.Flag, StoreCategory.LicensePlate]),
+        ("Emotes", [StoreCategory.Emote]),
+        ("Tokens", [StoreCategory.Upgrade]),
+    ];
+
+    static readonly string[] orders = ["Category", "Tier", "Name", "Count"];
+
+    /// <summary>One kind of thing: how many lie in the store room, and how many are on cars.</summary>
+    sealed class OwnedEntry(StoreItem item)
+    {
+        public readonly StoreItem item = item;
+        public int spareCount, equippedCount;
+        public int Total => spareCount + equippedCount;
+        public bool IsEquipped => equippedCount > 0;
+    }
+
+    readonly Dictionary<string, OwnedEntry> entries = new(StringComparer.Ordinal);
+    Choice tab = null!, order = null!;
+    Toggle onlyNotUsed = null!;
+    Area grid = null!, nothing = null!;
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Surface>("Ground", ground => (ground.Ground, ground.Radius) = (Ground.FullGlass, 0)).Area.Fill();
+        var line = screen.Row(18).Band(1, 40, Surfaces.Margin + 2, Surfaces.Margin, 88);
+        var tab = line.Tabs(0, [.. tabs.Select(tab => tab.Name)]);
+        line.Spring();
+        line.Text("Not used", Letters.Label, Ink.Soft);
+        var onlyNotUsed = line.Toggle(false);
+        var order = line.DropDown(0, orders);
+        order.Area.SizeDelta = new(150, 36);
+        var list = screen.Child("List").Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6);
+        list.Object.Add<Clip>();
+        list.Object.Add<RaycastReceiver>();
+        var grid = list.Child("Items").Band(1);
+        grid.Object.Add<Grid>(cells =>
+        {
+            (cells.CellWidth, cells.CellHeight) = (CarWidgets.CardWidth, CardHeight);
+            (cells.Gap, cells.Padding) = (Surfaces.CardGap, new(6, 6, 6, 28));
+        });
+        list.Object.Add<ScrollView>(view => view.Content = grid);
+        var nothing = screen.Nothing(Icons.Crate, "Nothing here yet. Crates bring more.").Hang(At.Middle, 320, y: -20);
+        screen.Object.Add<InventoryPanelManager>(made =>
+        {
+            (made.tab, made.order, made.onlyNotUsed, made.grid, made.nothing) = (tab, order, onlyNotUsed, grid, nothing);
+            tab.Changed += _ => made.Render();
+            order.Changed += _ => made.Render();
+            onlyNotUsed.Changed += _ => made.Render();
+        });
+    }
+
+    protected override void Enabled()
+    {
+        RefreshData();
+        Render();
+    }
+
+    // ---- what there is
+
+    void RefreshData()
+    {
+        entries.Clear();
+        if (UserDetailsJsonHandler.GetUserDetails() is not { } user) return;
+        foreach (var (id, count) in user.Inventory.ItemCounts)
+            if (count > 0 && ResolveStoreItem(id) is { } item) EntryOf(item).spareCount += count;
+        foreach (string key in user.OwnedCarKeys) AddEquippedFromCar(key);
+    }
+
+    OwnedEntry EntryOf(StoreItem item) => entries.TryGetValue(item.id, out var known) ? known : entries[item.id] = new(item);
+
+    static StoreItem? ResolveStoreItem(string id) =>
+        References.StoreItemDatabase?.GetById(id) ?? CarRegistryHolder.GetCarList().FirstOrDefault(car => car?.store?.id == id)?.store;
+
+    void AddEquippedFromCar(string ownedCarKey)
+    {
+        if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return;
+        CarRegistryHolder.TryGetCarById(ownedCarKey.Split(CarJsonHandler.OwnedCarKeySeparator)[0], out var model);
+        InstalledCosmeticParts.Visit(visual, model, item =>
+        {
+            if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) EntryOf(item).equippedCount++;
+        });
+    }
+
+    // ---- what is shown of it
+
+    void Render()
+    {
+        grid.Clear();
+        var wanted = tabs[tab.Chosen].Categories;
+        var shown = entries.Values
+            .Where(entry => (wanted.Length == 0 || wanted.Contains(entry.item.category)) && !(onlyNotUsed.IsOn && entry.IsEquipped));
+        var sorted = order.Chosen switch
+        {
+            1 => shown.OrderByDescending(entry => entry.item.tier),
+            2 => shown.OrderBy(entry => 0),
+            3 => shown.OrderByDescending(entry => entry.Total),
+            _ => shown.OrderBy(entry => CategoryOrder(entry.item.category)).ThenByDescending(entry => entry.item.tier)
+                .ThenBy(entry => CompatibleCarName(entry.item) is null).ThenBy(entry => CompatibleCarName(entry.item), StringComparer.OrdinalIgnoreCase),
+        };
+        foreach (var entry in sorted.ThenBy(entry => entry.item.displayName, StringComparer.OrdinalIgnoreCase)) AddItem(entry.item, entry.Total);
+        nothing.Object.SetActive(grid.Object.Children.Count == 0);
+    }
+
+    static readonly StoreCategory[] categoryOrder =
+    [
+        StoreCategory.Car, StoreCategory.BodyKit, StoreCategory.Spoiler, StoreCategory.Rim, StoreCategory.Upgrade, StoreCategory.BrakeDisc,
+        StoreCategory.BrakeCaliper, StoreCategory.CarPart, StoreCategory.Neon, StoreCategory.StrobeLight, StoreCategory.Lightbar,
+        StoreCategory.PaintFinish, StoreCategory.PaintTexture, StoreCategory.Vinyl, StoreCategory.Flag, StoreCategory.LicensePlate, StoreCategory.Emote,
+    ];
+
+    /// <summary>What nobody has put in order comes last.</summary>
+    static int CategoryOrder(StoreCategory category) => Array.IndexOf(categoryOrder, category) is >= 0 and var place ? place : int.MaxValue;
+
+    static string? CompatibleCarName(StoreItem item) => item.category == StoreCategory.Car ? item.displayName
+        : CarSpecificCosmeticIndex.TryGetOwningCar(item, out string? id) && CarRegistryHolder.TryGetCarById(id, out var car) ? car.carName : null;
+
+    void AddItem(StoreItem item, int count)
+    {
+        var card = grid.Pressable(item.displayName, PressGround.Card);
+        if (item.tier != StoreTier.F) card.Area.TierLight(item.tier, 0.42f, 0.42f);
+        var picture = card.Area.Child("Picture").Band(1, 92, 26, 26, 14);
+        picture.IgnoresLayout = true;
+        if (item.category == StoreCategory.Car) picture.Car(item.id[(item.id.IndexOf('/') + 1)..], 150).Area.Fill();
+        else picture.Icon(ItemIcons.Of(item), 46).Area.Fill();
+        var head = card.Area.Row();
+        head.SizeDelta = new(0, 22);
+        head.TierLetter(item.tier);
+        head.Spring();
+        head.Text($"{count}", Letters.Lead);
+        card.Area.Spring();
+        card.Area.Text(item.displayName, Letters.LabelBold).Cuts = true;
+        string owner = item.category != StoreCategory.Car && CompatibleCarName(item) is { } car ? $"For {car}" : "Global";
+        card.Area.Text(owner, Letters.Label, Ink.Soft).Cuts = true;
+    }
+}

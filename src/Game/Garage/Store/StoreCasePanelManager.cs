@@ -1,0 +1,143 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>The shelf with the crates, and the page of each of them.</summary>
+public sealed class StoreCasePanelManager : Component
+{
+    public const int DetailAction = 0, BuyAction = 1, OpenAction = 2;
+    const string AdPlacement = "crate_ad_open";
+    const double RefreshInterval = 1; // seconds; the times run down
+
+    readonly int[,] counters = new int[4, 3]; // by how dear the crate is, and what was done with it
+    readonly List<CrateSlotView> slots = [];
+    SceneObject storeContentRoot = null!;
+    CrateDetailsPanel caseContent = null!;
+    double nextRefresh;
+
+    public Area Section { get; private set; } = null!;
+
+    public static StoreCasePanelManager Build(Area page, SceneObject storeRoot, Area screen)
+    {
+        var section = page.Row(Surfaces.CardGap, name: "Crates");
+        section.Object.Get<Row>()!.Across = Across.Stretch;
+        var details = CrateDetailsPanel.Build(screen);
+        return screen.Object.Add<StoreCasePanelManager>(store => (store.Section, store.storeContentRoot, store.caseContent) = (section, storeRoot, details));
+    }
+
+    protected override void Enabled() => RefreshOffers();
+
+    protected override void Frame()
+    {
+        if (Clock.UnscaledTime >= nextRefresh) RefreshOffers();
+    }
+
+    public void RefreshOffers()
+    {
+        nextRefresh = Clock.UnscaledTime + RefreshInterval;
+        if (slots.Count == 0)
+            foreach (var crate in References.CrateDatabase?.crates ?? []) slots.Add(CrateSlotView.New(Section, crate, this));
+        foreach (var slot in slots) slot.Bind();
+        caseContent.RefreshInformation();
+    }
+
+    // ---- having and opening
+
+    public void HandleBuy(CrateDefinition crate)
+    {
+        CrateService.CrateOpenResult? opened = null;
+        var price = CrateService.GetCurrentPrice(crate);
+        bool isDone = crate.focusSelectedCar ? CrateService.TryBuyOpenForCar(crate, CrateService.GetFocusCarModelId(crate), out opened, out _)
+            : crate.freeClaim ? CrateService.TryBuyOpen(crate, out opened, out _)
+            : CrateService.TryPurchase(crate, out _); // joins those that wait to be opened
+        if (!isDone && !price.CanAfford()) StoreRouting.NotEnough(price.type);
+        Finish(crate, isDone, opened, BuyAction);
+    }
+
+    public void HandleFreeOpen(CrateDefinition crate) => Finish(crate, CrateService.TryClaimFree(crate, out var opened, out _), opened);
+    public void HandleOwnedOpen(CrateDefinition crate) => Finish(crate, CrateService.TryOpen(crate, out var opened, out _), opened);
+
+    public void HandleAdOpen(CrateDefinition crate) => AdsManager.ShowRewardedAd(AdPlacement,
+        () => Finish(crate, CrateService.TryAdOpen(crate, out var opened, out _), opened), RefreshOffers);
+
+    void Finish(CrateDefinition crate, bool isDone, CrateService.CrateOpenResult? opened, int action = OpenAction)
+    {
+        if (isDone) IncrementCrateCounter(crate, action);
+        if (isDone && opened is not null) CrateReveal.Show(opened);
+        RefreshOffers();
+    }
+
+    // ---- the car that a crate favours
+
+    /// <summary>A car that the player no longer has makes way for the first that he does.</summary>
+    public CarScriptableData? ResolveFocusCar(CrateDefinition crate)
+    {
+        if (!crate.focusSelectedCar) return null;
+        var cars = CrateService.GetFocusableCars();
+        string? chosen = CrateService.GetFocusCarModelId(crate);
+        var car = cars.Find(car => car.carId == chosen) ?? cars.FirstOrDefault();
+        if (car is not null && car.carId != chosen) CrateService.SetFocusCar(crate, car.carId);
+        return car;
+    }
+
+    public void CycleFocus(CrateDefinition crate, int direction)
+    {
+        var cars = CrateService.GetFocusableCars();
+        if (cars.Count < 2) return;
+        string? chosen = CrateService.GetFocusCarModelId(crate);
+        int now = Math.Max(cars.FindIndex(car => car.carId == chosen), 0);
+        CrateService.SetFocusCar(crate, cars[(now + direction + cars.Count) % cars.Count].carId);
+        RefreshOffers();
+    }
+
+    // ---- the page of one crate
+
+    public bool HasInternalBack => caseContent.IsVisible;
+
+    public void ShowDetails(CrateDefinition crate)
+    {
+        storeContentRoot.SetActive(false);
+        caseContent.Bind(crate, () => HandleOwnedOpen(crate), CloseCase);
+        caseContent.ShowInformation();
+        IncrementCrateCounter(crate, DetailAction);
+        StoreManager.RefreshBackButton();
+    }
+
+    public void CloseCase()
+    {
+        ShowStoreScreen();
+        StoreManager.RefreshBackButton();
+    }
+
+    public void ShowStoreScreen()
+    {
+        caseContent.Hide();
+        storeContentRoot.SetActive(true);
+    }
+
+    public bool HandleBackButton()
+    {
+        if (!caseContent.IsVisible) return false;
+        CloseCase();
+        return true;
+    }
+
+    // ---- counted for one visit
+
+    void IncrementCrateCounter(CrateDefinition crate, int action)
+    {
+        if (crate.analyticsTier is >= 1 and <= 4) counters[crate.analyticsTier - 1, action]++;
+    }
+
+    public int GetCrateCounter(int tierIndex, int actionIndex) => tierIndex is >= 0 and < 4 && actionIndex is >= 0 and < 3 ? counters[tierIndex, actionIndex] : 0;
+    public void ResetAnalyticsCounters() => Array.Clear(counters);
+}

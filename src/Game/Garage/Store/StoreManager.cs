@@ -1,0 +1,171 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Scrolling;
+using Kestrava.Game.Menus;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>
+/// One long page that is pulled sideways: cash, gold, gems, crates. The tabs above lead to its sections, and every price in the game that is too high
+/// leads to the section that helps.
+/// </summary>
+public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVisit
+{
+    public enum StoreCategoryId { Cash, Gold, Gem, Crates }
+
+    const float Top = 138, SectionGap = 34;
+
+    static StoreCategoryId? pendingCategory;
+
+    readonly List<string> offersTapped = [], offersBought = [];
+    Choice tabs = null!;
+    ScrollView page = null!;
+    IapOffersPanel offers = null!;
+    StoreCasePanelManager crates = null!;
+    bool isVisited;
+    double visitStartedAt;
+
+    /// <summary>The store that is open, or null.</summary>
+    public static StoreManager? Active { get; private set; }
+
+    public static void Build(Area screen)
+    {
+        screen.Child<Surface>("Ground", ground => (ground.Ground, ground.Radius) = (Ground.FullGlass, 0)).Area.Fill();
+        var root = screen.Child("Shelves").Fill();
+        var line = root.Row().Band(1, 40, Surfaces.Margin + 2, Surfaces.Margin, 84);
+        var tabs = line.Tabs(0, Enum.GetNames<StoreCategoryId>());
+        var window = root.Child("Page").Fill(top: Top, bottom: 28);
+        window.Object.Add<RaycastReceiver>();
+        var content = window.Row(SectionGap, name: "Sections").Pillar(0);
+        content.Pivot = new(0, 0.5f);
+        (content.Object.Get<Row>()!.Padding, content.Object.Get<Row>()!.Across) = (new(Surfaces.Margin, 0), Across.Stretch);
+        var page = window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
+        var offers = IapOffersPanel.Build(content);
+        var crates = StoreCasePanelManager.Build(content, root.Object, screen);
+        screen.Object.Add<StoreManager>(store =>
+        {
+            (store.tabs, store.page, store.offers, store.crates) = (tabs, page, offers, crates);
+            tabs.Changed += section => store.SelectCategory((StoreCategoryId)section, animate: true);
+            offers.OfferTapped += product => Note(store.offersTapped, product);
+            offers.OfferBought += product => Note(store.offersBought, product);
+        });
+    }
+
+    static void Note(List<string> products, string product)
+    {
+        if (!products.Contains(product)) products.Add(product);
+    }
+
+    // ---- ways in
+
+    public static StoreCategoryId CategoryForCurrency(CurrencyType currency) => currency switch
+    {
+        CurrencyType.Gold => StoreCategoryId.Gold,
+        CurrencyType.Gem => StoreCategoryId.Gem,
+        CurrencyType.Token => StoreCategoryId.Crates,
+        _ => StoreCategoryId.Cash,
+    };
+
+    public static void OpenForCurrency(CurrencyType currency) => OpenCategory(CategoryForCurrency(currency));
+    public static void OpenCrates() => OpenCategory(StoreCategoryId.Crates);
+
+    /// <summary>From anywhere, in the menu and over the road.</summary>
+    public static void OpenCategory(StoreCategoryId category)
+    {
+        if (Active != null)
+        {
+            Active.ShowStoreRoot(category, animate: true);
+            return;
+        }
+        pendingCategory = category;
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoStore();
+        else if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.OpenStorePanel();
+    }
+
+    // ---- open and closed
+
+    protected override void Enabled()
+    {
+        Active = this;
+        if (!isVisited) BeginVisit();
+        StartRoutine(ShowFirstSection());
+    }
+
+    IEnumerator<Wait> ShowFirstSection()
+    {
+        var category = pendingCategory ?? StoreCategoryId.Cash;
+        pendingCategory = null;
+        ShowStoreRoot(category, animate: false);
+        yield return Wait.EndOfFrame;
+        SelectCategory(category, animate: false); // its place is known once it has been laid out
+    }
+
+    protected override void Disabled()
+    {
+        if (Active == this) Active = null;
+        EndVisitIfActive();
+    }
+
+    void ShowStoreRoot(StoreCategoryId category, bool animate)
+    {
+        crates.ShowStoreScreen();
+        crates.RefreshOffers();
+        offers.RefreshOffers();
+        SelectCategory(category, animate);
+        RefreshBackButton();
+    }
+
+    void SelectCategory(StoreCategoryId category, bool animate)
+    {
+        tabs.SetWithoutNotifying((int)category);
+        var section = category == StoreCategoryId.Crates ? crates.Section : offers.SectionOf((CurrencyType)(int)category);
+        ScrollRectSmoothCenterer.Center(page, section, instant: !animate);
+    }
+
+    // ---- back: first out of a crate
+
+    public bool HasInternalBack => crates.HasInternalBack;
+    public string InternalBackLabel => "Store";
+
+    public bool HandleBackButton()
+    {
+        if (!crates.HandleBackButton()) return false;
+        RefreshBackButton();
+        return true;
+    }
+
+    public static void RefreshBackButton()
+    {
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+    }
+
+    // ---- what the player did here
+
+    void BeginVisit()
+    {
+        (isVisited, visitStartedAt) = (true, Clock.SinceStart);
+        offersTapped.Clear();
+        offersBought.Clear();
+        crates.ResetAnalyticsCounters();
+    }
+
+    public void EndVisitIfActive()
+    {
+        if (!isVisited) return;
+        isVisited = false;
+        GameAnalytics.LogShopVisit(offersTapped, offersBought, Count(0, 0), Count(0, 1), Count(0, 2), Count(1, 0), Count(1, 1), Count(1, 2),
+            Count(2, 0), Count(2, 1), Count(2, 2), Count(3, 0), Count(3, 1), Count(3, 2), VisitSeconds.Since(visitStartedAt));
+    }
+
+    int Count(int tier, int action) => crates.GetCrateCounter(tier, action);
+
+    static StoreManager() => Statics.ResetWith(static () => (pendingCategory, Active) = (null, null));
+}
