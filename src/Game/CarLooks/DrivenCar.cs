@@ -8,6 +8,7 @@ using Kestrava.Game.CarLooks.Dashboard;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
 
@@ -40,6 +41,7 @@ public static class DrivenCar
         AddSteeringWheel(body, hub, model, paints);
         CarSeats.Add(car, body, hub, model, hung.GetValueOrDefault);
         AddViews(car, hub, model);
+        if (!GameState.IsInMenu) car.Add<CarMinimapItem>().SetTier(hub.carValuesManager.carScriptableData?.store?.tier ?? default);
 
         var wheels = new WheelData[4];
         for (int i = 0; i < wheels.Length; i++) wheels[i] = HangWheel(car, hub, model, i);
