@@ -51,7 +51,7 @@ public static class CarTemplate
             var chassis = CarChassis.Of(model);
             (model.spawnInfoBaked, model.bakedRigidbodyMass, model.bakedWheelAnchors) = (true, model.weight, chassis.HangWheels(model));
             RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, chassis, areSeen));
-            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => CarContent.Car(model.carId));
+            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => DrivenCar.Prepare(model.carId));
         }
     }
 
