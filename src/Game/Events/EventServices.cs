@@ -20,6 +20,7 @@ public static class EventServices
         events.Add<EventSceneRegistry>();
         events.Add<EventStateController>();
         events.Add<TimeTrialEventManager>();
+        new SceneObject("Places over the road").Add<TopHudController>();
         AddScreens(events, instruments);
     }
 
