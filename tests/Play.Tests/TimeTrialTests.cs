@@ -34,8 +34,9 @@ public sealed class TimeTrialTests : WholeGame
     {
         Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
         Until(() => Screens.entranceView.IsVisible, "the entrance");
+        for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
         Tap(Key.Enter);
-        Until(() => Trials.HasCountdown, "the countdown");
+        Until(() => Trials.HasCountdown, "the countdown", 20);
         Assert.False(Screens.entranceView.IsVisible);
         Assert.False(EventSceneRegistry.NormalObjectsRoot!.IsActive);
         Until(() => Trials.IsTimerRunning, "the start");
@@ -92,8 +93,6 @@ public sealed class TimeTrialTests : WholeGame
     {
         StartGame();
         DriveOut("hatch");
-        Kestrava.Game.Foundation.BuildLoggingRuntime.LogsEnabled = true; // DEBUG
-        Events.verboseLogging = Trials.logDebug = Screens.verboseLogging = true; // DEBUG
         foreach (var leave in (Action[])
             [
                 () => Events.TryRequestExitActiveSession(EventEndReason.Cancelled),
