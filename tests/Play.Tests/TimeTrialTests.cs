@@ -13,6 +13,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Play.Tests;
 
 /// <summary>Time trials as a player meets them: into the light, through the gates, away with the money.</summary>
+[Collection(BlindGame.Alone)]
 public sealed class TimeTrialTests : WholeGame
 {
     static readonly EventPlan level = EventPlaces.Load().Plans.First(plan => plan.Mode == EventMode.TimeTrial);
@@ -64,7 +65,7 @@ public sealed class TimeTrialTests : WholeGame
     public void From_the_entrance_to_the_reward_which_is_paid_once_and_survives_a_restart()
     {
         StartGame();
-        DriveOut("hatch");
+        DriveOut();
 
         StartFromTheEntrance();
         DriveTheCourse(speed: 60);
@@ -92,7 +93,7 @@ public sealed class TimeTrialTests : WholeGame
     public void Whoever_leaves_on_the_way_finds_the_world_as_it_was()
     {
         StartGame();
-        DriveOut("hatch");
+        DriveOut();
         foreach (var leave in (Action[])
             [
                 () => Events.TryRequestExitActiveSession(EventEndReason.Cancelled),
