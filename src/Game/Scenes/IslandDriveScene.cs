@@ -27,11 +27,11 @@ public static class IslandDriveScene
     public static void Build()
     {
         GameState.SetMenuState(false);
-        AddDriversView();
+        var road = AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
         new SceneObject("Zones").Add<HologramManager>();
         AddNavigation();
-        EventServices.Add(Canvas.New("Event instruments").Area);
+        EventServices.Add(road);
     }
 
     /// <summary>The way to a destination: a line on the road, and an arrow ahead.</summary>
@@ -47,7 +47,7 @@ public static class IslandDriveScene
     }
 
     /// <summary>Cameras that follow the car, instruments, and pedals for fingers.</summary>
-    public static void AddDriversView()
+    public static CanvasElementsManager AddDriversView()
     {
         var screen = Canvas.New("Instruments").Area;
         var screens = GameplayScreen.New(screen, OverInstruments);
@@ -62,6 +62,7 @@ public static class IslandDriveScene
         eye.Add<TouchIgnoreDetector>();
         screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
         AddDrone(eye.Add<DroneCameraMode>(), screens, screen.Object);
+        return screens;
     }
 
     /// <summary>Photos are taken without instruments.</summary>

@@ -35,6 +35,9 @@ public sealed partial class VehicleManager
         TickVehicle();
     }
 
+    /// <summary>Nobody sits in it, and still this peer claims it and keeps it.</summary>
+    bool IsWantedEmpty => pendingDriver != null;
+
     public void TickVehicle()
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;
@@ -45,7 +48,7 @@ public sealed partial class VehicleManager
         }
         if (HasRuntimeStateAuthority) StripStaleSeatOccupants();
         var next = Designated;
-        bool isWanted = next == RoomRunner.LocalPlayer || next.IsNone && pendingDriver != null;
+        bool isWanted = next == RoomRunner.LocalPlayer || next.IsNone && IsWantedEmpty;
         if (!HasRuntimeStateAuthority)
         {
             if (isWanted && !IsHeldByLivePlayer) NetworkedObject.RequestAuthority();

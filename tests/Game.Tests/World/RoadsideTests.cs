@@ -58,26 +58,20 @@ public sealed class RoadsideTests : SaveFolder
 
     // ---- in a room of three
 
-    static void Prepare()
+    /// <summary>It comes with the scene, and passes to whoever stays.</summary>
+    static void Add<T>(Action<T>? prepare = null) where T : NetworkedComponent, new()
     {
-        Add<RoomFlash>("challenge");
-        Add<RoomLeaderboard>("bests");
-
-        static void Add<T>(string name) where T : NetworkedComponent, new() => RoomRunner.AddTemplate(name, () =>
-        {
-            var made = new SceneObject(name);
-            made.Add<NetworkedObject>();
-            made.Add<T>();
-            return made;
-        });
+        var made = new SceneObject(typeof(T).Name);
+        made.Add<NetworkedObject>(networked => networked.SceneKey = typeof(T).Name);
+        made.Add(prepare);
     }
 
     [Fact]
     public void The_room_knows_its_best_two_and_who_leaves_takes_his_along()
     {
         using var town = new PeerTown();
-        var (ann, bob, cat) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare), town.Enter("cat", Prepare));
-        ann.Do(static () => RoomRunner.Spawn("bests"));
+        var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"));
+        foreach (var player in (PeerWorld[])[ann, bob, cat]) player.Do(static () => Add<RoomLeaderboard>());
         town.Run(0.5);
         ann.Do(static () => Report(200, "ann"));
         bob.Do(static () => Report(210, "bob"));
@@ -98,12 +92,10 @@ public sealed class RoadsideTests : SaveFolder
     public void A_round_outlives_who_began_it()
     {
         using var town = new PeerTown();
-        var (ann, bob, cat) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare), town.Enter("cat", Prepare));
-        ann.Do(static () => RoomRunner.Spawn("challenge", static made =>
-        {
-            var flash = made.Get<RoomFlash>()!;
-            (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, 4);
-        }));
+        var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"));
+        foreach (var player in (PeerWorld[])[ann, bob, cat])
+            player.Do(static () => Add<RoomFlash>(static flash =>
+                (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, 4)));
         town.Run(1);
         Assert.Equal("Active 1", bob.Ask(static () => $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}"));
         bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Bob"));

@@ -7,14 +7,13 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>The points of the running event, and how many the next star asks for.</summary>
 public sealed class EventScoreHud : HudEntity
 {
     const float BonusStaysFor = 1.2f; // s
 
-    [Needed] public SceneObject scorePanel = null!;
     [Needed] public ValueLine scoreText = null!;
     [Needed] public Text targetScoreText = null!, bonusScoreText = null!;
     [Needed] public LaneLine fill = null!;
@@ -25,30 +24,18 @@ public sealed class EventScoreHud : HudEntity
     bool hasTargets;
     Routine? bonus;
 
-    public static EventScoreHud New(Area screen)
+    public static EventScoreHud New(Area screen) => New<EventScoreHud>(screen, HudZone.EventScore, 1, static (hud, panel) =>
     {
-        EventScoreHud hud = null!;
-        Templates.Build(() =>
-        {
-            var place = screen.In(HudZone.EventScore, "Event score");
-            hud = place.Object.Add<EventScoreHud>(hud => hud.zoneId = (int)HudZone.EventScore);
-            var content = place.Column(8);
-            hud.scorePanel = content.Object;
-            (hud.scoreText, hud.bonusScoreText, hud.fill, hud.stars, hud.targetScoreText, var reward) = EventHuds.DrawScore(content, "", "", 0, 0, "");
-            hud.rewardText = reward.Object.Parent!.Add<EventRewardText>(line => line.text = reward);
-        });
-        return hud;
-    }
-
-    protected override void OnCreated() => scorePanel.SetActive(false);
+        (hud.scoreText, hud.bonusScoreText, hud.fill, hud.stars, hud.targetScoreText, var reward) = EventHuds.DrawScore(panel, "", "", 0, 0, "");
+        hud.rewardText = hud.Object.Add<EventRewardText>(line => line.text = reward);
+    });
 
     protected override void OnShow()
     {
-        scorePanel.SetActive(true);
+        base.OnShow();
         UpdateDisplay();
     }
 
-    protected override void OnHide() => scorePanel.SetActive(false);
     protected override void Disabled() => RequestHide();
 
     // ---- points

@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
 /// The start of a run: a number for each second lands large and leaning, and a lamp goes on with it. "GO!" has the colour of what to press: the gas.
@@ -17,7 +17,6 @@ public sealed class CountdownHud : HudEntity
     const float StaysFor = 1, Settles = 0.3f; // s
     const int Lamps = 3;
 
-    [Needed] public SceneObject countdownContent = null!;
     [Needed] public Text countdownText = null!;
     readonly Streaks[] streaks = new Streaks[2];
     readonly Image[] lamps = new Image[Lamps];
@@ -32,20 +31,7 @@ public sealed class CountdownHud : HudEntity
 
     static CountdownHud() => Statics.ResetWith(static () => Instance = null);
 
-    public static CountdownHud New(Area screen)
-    {
-        CountdownHud hud = null!;
-        Templates.Build(() =>
-        {
-            var place = screen.In(HudZone.News, "Countdown");
-            hud = place.Object.Add<CountdownHud>(hud => hud.zoneId = (int)HudZone.News);
-            hud.priority = 10; // nothing matters more at the start
-            var content = place.Column(10);
-            hud.countdownContent = content.Object;
-            hud.Draw(content);
-        });
-        return hud;
-    }
+    public static CountdownHud New(Area screen) => New<CountdownHud>(screen, HudZone.News, 10, static (hud, panel) => hud.Draw(panel));
 
     void Draw(Area content)
     {
@@ -100,11 +86,7 @@ public sealed class CountdownHud : HudEntity
             return;
         }
         Instance = this;
-        countdownContent.SetActive(false);
     }
-
-    protected override void OnShow() => countdownContent.SetActive(true);
-    protected override void OnHide() => countdownContent.SetActive(false);
 
     protected override void Disabled()
     {

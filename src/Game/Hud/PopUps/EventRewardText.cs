@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>What the stars that one has at this moment would still pay.</summary>
 public sealed class EventRewardText : Component

@@ -8,14 +8,13 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using SkiaSharp;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>The value of the running event, usually its time, on a line with the stars that it is still good for.</summary>
 public sealed class EventInfoHud : HudEntity
 {
     const float Headroom = 1.5f; // of the line over the time that the best star asks
 
-    [Needed] public SceneObject infoPanel = null!;
     [Needed] public ValueLine valueText = null!;
     [Needed] public EventRewardText rewardText = null!;
     StarLane? lane;
@@ -32,34 +31,19 @@ public sealed class EventInfoHud : HudEntity
 
     public float CurrentValue { get; private set; }
 
-    public static EventInfoHud New(Area screen)
+    public static EventInfoHud New(Area screen) => New<EventInfoHud>(screen, HudZone.EventValue, 1, static (hud, panel) =>
     {
-        EventInfoHud hud = null!;
-        Templates.Build(() =>
-        {
-            var place = screen.In(HudZone.EventValue, "Event info");
-            hud = place.Object.Add<EventInfoHud>(hud => hud.zoneId = (int)HudZone.EventValue);
-            var content = place.Column(8);
-            var (value, stars, reward) = EventHuds.DrawTime(content, "", 1, [0, 0, 0], "");
-            (hud.infoPanel, hud.valueText, hud.lane) = (content.Object, value, stars);
-            hud.rewardText = reward.Object.Parent!.Add<EventRewardText>(line => line.text = reward);
-        });
-        return hud;
-    }
+        (hud.valueText, hud.lane, var reward) = EventHuds.DrawTime(panel, "", 1, [0, 0, 0], "");
+        hud.rewardText = hud.Object.Add<EventRewardText>(line => line.text = reward);
+    });
 
-    protected override void OnCreated()
-    {
-        currentFormat = Normalize(defaultFormat);
-        infoPanel.SetActive(false);
-    }
+    protected override void OnCreated() => currentFormat = Normalize(defaultFormat);
 
     protected override void OnShow()
     {
-        infoPanel.SetActive(true);
+        base.OnShow();
         if (!isFlashing) UpdateDisplay();
     }
-
-    protected override void OnHide() => infoPanel.SetActive(false);
 
     protected override void Disabled()
     {
