@@ -16,10 +16,10 @@ static class BlindGame
 {
     public const string Alone = "the one game of this process"; // for tests that cannot run side by side
 
-    const float Frame = 1 / 60f, LongestFrame = 0.25f; // s
+    const float Frame = 1 / 60f, LongestHitch = 0.25f; // s
 
     static readonly Stopwatch clock = Stopwatch.StartNew();
-    static double last;
+    static double next; // frame, on the clock
 
     public static bool IsInMenu => SceneLoader.Active.Name == MainMenuScene.Name;
 
@@ -50,12 +50,12 @@ static class BlindGame
         }
     }
 
-    /// <summary>One frame, as long as the last one took: for games that play with others.</summary>
+    /// <summary>One frame, sixty times a second: for games that play with others. After a hitch the missing ones follow at once.</summary>
     public static void LiveOn()
     {
-        Thread.Sleep(Math.Max(1, (int)((last + Frame - clock.Elapsed.TotalSeconds) * 1000)));
         double now = clock.Elapsed.TotalSeconds;
-        GameLoop.Step((float)Math.Min(now - last, LongestFrame));
-        last = now;
+        if (now < next) Thread.Sleep((int)((next - now) * 1000) + 1);
+        next = Math.Max(next, now - LongestHitch) + Frame;
+        GameLoop.Step(Frame);
     }
 }

@@ -25,19 +25,8 @@ namespace Kestrava.Play.Tests;
 /// and starting again.
 /// </summary>
 [Collection(BlindGame.Alone)]
-public sealed class LongDriveTests : IDisposable
+public sealed class LongDriveTests : WholeGame
 {
-    readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
-
-    public void Dispose()
-    {
-        GameLoop.Begin(); // lets go of the files
-        Directory.Delete(folder, recursive: true);
-    }
-
-    static VehicleManager Car => VehicleManager.UsedInstance!;
-    static Vector3 Place => WorldOriginManager.WorldFromLocal(Car.Transform.Position);
-
     /// <summary>Holds the gas and looks at every frame.</summary>
     static void Drive(float seconds, Action look)
     {
@@ -48,13 +37,6 @@ public sealed class LongDriveTests : IDisposable
             look();
             Thread.Sleep(1);
         }
-    }
-
-    static void Put(Vector3 world, float yaw)
-    {
-        var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), TeleportMotionPolicy.Zero, 0, lockXZ: true);
-        BlindGame.Until(() => travel.IsCompleted, "a journey");
-        Assert.True(travel.Result, $"No ground at {world}");
     }
 
     /// <summary>Along the first course, past many shifts of the origin: the camera stays behind the car.</summary>
@@ -83,10 +65,8 @@ public sealed class LongDriveTests : IDisposable
     [Fact]
     public void Menu_road_wall_beach_sea_and_home_again()
     {
-        BlindGame.Start(folder);
-        string key = BlindGame.BuyCar();
-        NetworkConnectionManager.Instance!.StartPlayNow();
-        BlindGame.Until(() => VehicleManager.UsedInstance != null, "the car");
+        StartGame();
+        string key = DriveOut();
 
         // gas alone is enough for the first road, and nobody starts in somebody else
         var start = Place;
@@ -110,7 +90,7 @@ public sealed class LongDriveTests : IDisposable
         Assert.True(wasWet && Place.Y > 1, $"{Place}, {wasWet}");
 
         GameLoop.Quit();
-        BlindGame.Start(folder);
+        StartGame();
         Assert.Equal(key, UserDetails.Instance!.SelectedOwnedCarKey);
     }
 }

@@ -5,6 +5,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -12,6 +14,7 @@ using Kestrava.Game.Social;
 using Kestrava.Game.Social.Clans;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Social.Room;
+using Kestrava.Game.Vehicles;
 using Microsoft.Data.Sqlite;
 using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
 
@@ -170,6 +173,36 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         Until(() => CarJsonHandler.CarSaveFileExists(kept) && ServerCars() == 1, seconds: 5);
         Assert.Equal([kept], UserDetails.Instance!.OwnedCarKeys);
+    }
+
+    [Fact]
+    public void LiveriesReachTheOthersAsPictures()
+    {
+        StartOnline();
+        var content = new GameContent();
+        new SceneObject("Models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        new SceneObject("Catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
+        GameState.IsInMenu = true;
+        Assert.True(content.Cars.TryGetCarById("hatch", out var model));
+        CarManager Show() => Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
+        var (mine, seen) = (Show(), Show());
+        mine.carValuesManager.ownedCarKey = Mint();
+        foreach (var car in (CarManager[])[mine, seen]) car.carValuesManager.InitializeCar();
+        mine.carValuesManager.Vinyls = [.. content.Designs[0].vinyls];
+        mine.carVinylManager.RequestOwnedVinylSetSync();
+        Until(() => mine.carValuesManager.VinylTextureId.Length > 0, seconds: 10);
+
+        seen.carValuesManager.VinylTextureId = mine.carValuesManager.VinylTextureId;
+        seen.carVinylManager.OnNetworkedVinylIdChanged(seen.carValuesManager.VinylTextureId);
+        Until(() => seen.carPaintManager.OverlayTexture != null, seconds: 10);
+        var picture = seen.carPaintManager.OverlayTexture!;
+        Assert.Equal((1024, 1024), (picture.Width, picture.Height));
+        Assert.Contains(picture.Pixels, static part => part > 200);
+
+        seen.carValuesManager.VinylTextureId = "../../"; // from somebody who means no good
+        seen.carVinylManager.OnNetworkedVinylIdChanged("../../");
+        Steps(10);
+        Assert.Same(picture, seen.carPaintManager.OverlayTexture);
     }
 
     // ---- the game

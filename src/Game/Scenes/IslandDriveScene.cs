@@ -3,11 +3,13 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
+using Kestrava.Game.Events;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Phone;
@@ -25,9 +27,11 @@ public static class IslandDriveScene
     public static void Build()
     {
         GameState.SetMenuState(false);
-        AddDriversView();
+        var road = AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
+        new SceneObject("Zones").Add<HologramManager>();
         AddNavigation();
+        EventServices.Add(road);
     }
 
     /// <summary>The way to a destination: a line on the road, and an arrow ahead.</summary>
@@ -43,7 +47,7 @@ public static class IslandDriveScene
     }
 
     /// <summary>Cameras that follow the car, instruments, and pedals for fingers.</summary>
-    public static void AddDriversView()
+    public static CanvasElementsManager AddDriversView()
     {
         var screen = Canvas.New("Instruments").Area;
         var screens = GameplayScreen.New(screen, OverInstruments);
@@ -58,6 +62,7 @@ public static class IslandDriveScene
         eye.Add<TouchIgnoreDetector>();
         screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
         AddDrone(eye.Add<DroneCameraMode>(), screens, screen.Object);
+        return screens;
     }
 
     /// <summary>Photos are taken without instruments.</summary>

@@ -52,7 +52,9 @@ public static class PersistentUIScene
         ConfirmationDialog.Build(Screen("Question", Dialogs));
         UnlockItemPanelHandler.Build(Screen("Won", Won));
         AdvertScreen.Build(Screen("Advert", Adverts));
-        InfoToast.Build(Screen("Toast", Toasts)).Object.Add<ConnectionNotices>();
+        var toast = InfoToast.Build(Screen("Toast", Toasts)).Object;
+        toast.Add<ConnectionNotices>();
+        toast.Add<AchievementNotices>();
         ResultToast.Build(Screen("Result", Toasts));
         NotificationPanel.Build(Screen("Notice", Toasts));
         SceneLoader.KeepAlive(shell);

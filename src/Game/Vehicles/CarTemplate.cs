@@ -18,6 +18,7 @@ using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World.Spawning;
 
@@ -51,7 +52,7 @@ public static class CarTemplate
             var chassis = CarChassis.Of(model);
             (model.spawnInfoBaked, model.bakedRigidbodyMass, model.bakedWheelAnchors) = (true, model.weight, chassis.HangWheels(model));
             RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, chassis, areSeen));
-            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => CarContent.Car(model.carId));
+            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => DrivenCar.Prepare(model.carId));
         }
     }
 
@@ -77,6 +78,7 @@ public static class CarTemplate
         AddTelemetry(car, hub);
         AddLocalScripts(car, hub, model);
         CarSounds.Add(car, hub, model);
+        car.Add<HologramEntryHandler>(visits => visits.vehicle = vehicle);
         vehicle.remoteScripts = new SceneObject("remote scripts", car);
         vehicle.remoteScripts.Add<RollingWheels>().car = hub;
         return car;

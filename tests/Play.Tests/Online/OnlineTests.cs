@@ -6,6 +6,7 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
@@ -114,7 +115,7 @@ public sealed class OnlineTests : IDisposable
         var sessions = NetworkConnectionManager.Instance!;
         sessions.OnConnectionError += told.Add;
         sessions.StartPlayNow();
-        Until(() => VehicleManager.UsedInstance != null && Theirs != null, "two cars on one road");
+        Until(() => VehicleManager.UsedInstance != null && Theirs != null && !LoadingScreenSingleton.Instance!.isVisible, "two cars on one road");
 
         other.Hold(gas: true);
         Assert.True(Watch(Theirs!, seconds: 8) > 50, Story);
@@ -131,12 +132,12 @@ public sealed class OnlineTests : IDisposable
         other.Hold(gas: false);
 
         KillServer();
-        Until(() => Theirs == null, "the end of the first room", seconds: 5);
+        Until(() => Theirs == null, "the end of the first room", seconds: 5); // 3 where nothing else runs
         Until(() => Theirs != null, "the other in the next room", seconds: 5);
         Assert.True(mine == VehicleManager.UsedInstance && mine!.HasStateAuthority);
 
         KillServer();
-        Until(() => BlindGame.IsInMenu && other.Said("out of the car") is not null, "two players in the menu", seconds: 5);
+        Until(() => BlindGame.IsInMenu && other.Said("out of the car") is not null, "two players in the menu", seconds: 3);
         Assert.Contains("Connection lost. Returning to menu...", told);
         Assert.NotNull(other.Said("Connection lost. Returning to menu..."));
     }

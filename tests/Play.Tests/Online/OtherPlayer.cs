@@ -70,7 +70,9 @@ sealed class OtherPlayer : IDisposable
             bool isInCar = VehicleManager.UsedInstance != null;
             if (isInCar != wasInCar) Console.WriteLine(isInCar ? "in the car" : "out of the car");
             wasInCar = isInCar;
-            if (isInCar) (InputManager.GasInput, InputManager.BrakeInput) = holdsGas ? (1, 0) : (0, 1);
+            if (!isInCar) continue;
+            bool isRolling = VehicleManager.UsedInstance!.vehicleRigidbody.Velocity.Length() > 1; // a brake held longer drives backwards
+            (InputManager.GasInput, InputManager.BrakeInput) = (holdsGas ? 1 : 0, !holdsGas && isRolling ? 1 : 0);
         }
     }
 }

@@ -1,0 +1,45 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.Sessions;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Play.Tests;
+
+/// <summary>A player of his own in the whole game, for tests that drive.</summary>
+public abstract class WholeGame : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
+
+    public void Dispose()
+    {
+        GC.SuppressFinalize(this);
+        GameLoop.Begin(); // lets go of the files
+        Directory.Delete(folder, recursive: true);
+    }
+
+    protected static VehicleManager Car => VehicleManager.UsedInstance!;
+    protected static Vector3 Place => WorldOriginManager.WorldFromLocal(Car.Transform.Position);
+
+    protected void StartGame() => BlindGame.Start(folder);
+    protected static void Until(Func<bool> isSo, string what, float seconds = 90) => BlindGame.Until(isSo, what, seconds);
+
+    /// <summary>Buys a car and plays; the answer is the key of the car.</summary>
+    protected static string DriveOut()
+    {
+        string key = BlindGame.BuyCar();
+        NetworkConnectionManager.Instance!.StartPlayNow();
+        Until(() => VehicleManager.UsedInstance != null, "the car");
+        return key;
+    }
+
+    protected static void Put(Vector3 world, float yaw)
+    {
+        var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), TeleportMotionPolicy.Zero, 0, lockXZ: true);
+        Until(() => travel.IsCompleted, "a journey");
+        Assert.True(travel.Result, $"No ground at {world}");
+    }
+}
