@@ -46,8 +46,17 @@ public sealed class EverySceneTests : IDisposable
                 Thread.Sleep(5);
             }
             for (int i = 0; i < 20; i++) GameLoop.Step(1f / 60);
+            LeaveScene();
             Assert.True(faults.Count == 0, $"{name}: {string.Join("\n", faults)}");
         }
+    }
+
+    /// <summary>What is only forgotten keeps listening, and so does all that it holds.</summary>
+    static void LeaveScene()
+    {
+        SceneLoader.Register("Nothing", static () => { });
+        SceneLoader.Load("Nothing");
+        for (int i = 0; i < 3; i++) GameLoop.Step(1f / 60);
     }
 
     [Fact]
