@@ -1,5 +1,6 @@
 using Kestrava.Baker;
 using Kestrava.Baker.Cars;
+using Kestrava.Baker.Courses;
 using Kestrava.Baker.People;
 using Kestrava.Baker.Roadside;
 using Kestrava.Baker.Sounds;
@@ -21,6 +22,7 @@ return Bake.Run(args,
     CarBaker.Parts,
     PeopleBaker.Step,
     IslandBake.Step,
+    CourseStep.Step,
     RoadsideBake.Step,
     SurfaceBake.Step,
     new("music", SoundStep.MakeMusic, "src/Baker/Sounds/Music", "src/Baker/Sounds/Foley.cs", "src/Baker/Sounds/SoundStep.cs", "src/Engine/Sound/Signals"),

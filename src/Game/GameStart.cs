@@ -4,6 +4,7 @@ using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Foundation.Startup;
@@ -48,7 +49,7 @@ public static class GameStart
         SceneLoader.Register(TestTrackScene.Name, TestTrackScene.Build);
         GalleryScene.Register();
         SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
-        SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => BakedWorld.Placements));
+        SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => (BakedWorld.Placements, EventPlaces.Load())));
         LightScene.Register();
         FleetScene.Register();
         ShellScreens.Register();

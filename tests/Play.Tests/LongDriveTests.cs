@@ -24,36 +24,8 @@ namespace Kestrava.Play.Tests;
 /// One drive through the whole game, frame by frame and without a screen: menu, road, a long straight, a wall, the beach, the sea, quitting
 /// and starting again.
 /// </summary>
-public sealed class LongDriveTests : IDisposable
+public sealed class LongDriveTests : WholeGame
 {
-    readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
-
-    public void Dispose()
-    {
-        GameLoop.Begin(); // lets go of the files
-        Directory.Delete(folder, recursive: true);
-    }
-
-    static VehicleManager Car => VehicleManager.UsedInstance!;
-    static Vector3 Place => WorldOriginManager.WorldFromLocal(Car.Transform.Position);
-
-    void StartGame()
-    {
-        GameLoop.Begin();
-        Storage.DataFolder = folder;
-        GameStart.Begin();
-        Until(() => SceneLoader.Active.Name == MainMenuScene.Name && UserDetails.Instance != null, "the menu");
-    }
-
-    static void Until(Func<bool> isSo, string what, float seconds = 90)
-    {
-        for (var clock = Stopwatch.StartNew(); !isSo(); Thread.Sleep(1)) // files are read on other threads
-        {
-            Assert.True(clock.Elapsed.TotalSeconds < seconds, $"Waited in vain for {what}");
-            GameLoop.Step(1f / 60);
-        }
-    }
-
     /// <summary>Holds the gas and looks at every frame.</summary>
     static void Drive(float seconds, Action look)
     {
@@ -64,13 +36,6 @@ public sealed class LongDriveTests : IDisposable
             look();
             Thread.Sleep(1);
         }
-    }
-
-    static void Put(Vector3 world, float yaw)
-    {
-        var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), TeleportMotionPolicy.Zero, 0, lockXZ: true);
-        Until(() => travel.IsCompleted, "a journey");
-        Assert.True(travel.Result, $"No ground at {world}");
     }
 
     /// <summary>Along the first course, past many shifts of the origin: the camera stays behind the car.</summary>
@@ -100,10 +65,7 @@ public sealed class LongDriveTests : IDisposable
     public void Menu_road_wall_beach_sea_and_home_again()
     {
         StartGame();
-        CarRegistryHolder.Registry!.TryGetCarById("hatch", out var hatch);
-        string key = UserDetails.Instance!.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(hatch);
-        NetworkConnectionManager.Instance!.StartPlayNow();
-        Until(() => VehicleManager.UsedInstance != null, "the car");
+        string key = DriveOut("hatch");
 
         // gas alone is enough for the first road, and nobody starts in somebody else
         var start = Place;

@@ -8,8 +8,6 @@ namespace Kestrava.Game.Hud;
 /// <summary>What a run is about while it lasts: the start, its time, its score.</summary>
 public static class EventHuds
 {
-    const int Lamps = 3;
-
     public static void BuildCountdown(Area screen)
     {
         DrivingHud.AddDriver(screen, 0);
@@ -33,36 +31,23 @@ public static class EventHuds
         AddScore(screen, "Score: 12480", "Next: 15000", 2, 0.83f, "+ 2,500 <sprite=0>", "+640");
     }
 
-    /// <summary>A number for each second, and a lamp that goes on with it. "GO!" has the colour of what to press: the gas.</summary>
     /// <param name="kick">1 when the number has just come, 0 when it rests</param>
-    public static Text AddCountdown(Area screen, string content, float kick)
+    public static void AddCountdown(Area screen, string content, float kick)
     {
-        bool isGo = !int.TryParse(content, out int seconds);
-        var ink = isGo ? Ink.EmberLight : Ink.Text;
-        var element = screen.In(HudZone.News, "Countdown");
-        element.Object.Get<Column>()!.Gap = 10;
-        var line = element.Row(22, 0.5f);
-        line.SizeDelta = new(0, 86);
-        line.Dim(0.18f);
-        float strength = 0.25f + 0.75f * kick, room = isGo ? 44 : 90;
-        line.Streaks(strength, room, 66);
-        var number = line.Running(content, Letters.Hero with { Size = 116 + 28 * kick }, isGo ? 0.6f + 0.4f * kick : kick, ink);
-        line.Streaks(strength, room, 66).IsMirrored = true;
-        var lamps = element.Row(0, 0.5f).Panel("Lamps", padding: 7).Row(6);
-        for (int i = 0; i < Lamps; i++)
-        {
-            var color = isGo || i <= Lamps - seconds ? ink : Ink.Light.WithAlpha(50);
-            lamps.Child<Image>("Lamp", lamp => (lamp.Color, lamp.Radius) = (color, 2)).Area.SizeDelta = new(44, 7);
-        }
-        return number;
+        var hud = CountdownHud.New(screen);
+        hud.Show();
+        hud.Pose(content, kick);
     }
 
     /// <summary>The value of the run, and what it still pays. Low values are red.</summary>
     /// <param name="limits">where each star goes out, as parts of the whole time</param>
     public static (ValueLine Value, StarLane? Stars, Text Reward) AddTime(
-        Area screen, string value, float part, float[] limits, string reward, bool isLow = false)
+        Area screen, string value, float part, float[] limits, string reward, bool isLow = false) =>
+        DrawTime(screen.In(HudZone.EventValue, "Event value"), value, part, limits, reward, isLow);
+
+    internal static (ValueLine Value, StarLane? Stars, Text Reward) DrawTime(
+        Area element, string value, float part, float[] limits, string reward, bool isLow = false)
     {
-        var element = screen.In(HudZone.EventValue, "Event value");
         element.Dim();
         var figure = element.Value(value, 46, isLow ? Ink.Falling : null);
         var stars = limits.Length > 0 ? element.StarLane(part, limits) : null;
@@ -73,9 +58,12 @@ public static class EventHuds
     }
 
     public static (ValueLine Score, Text Bonus, LaneLine Fill, StarRow Stars, Text Next, Text Reward) AddScore(
-        Area screen, string score, string next, int star, float part, string reward, string bonus = "")
+        Area screen, string score, string next, int star, float part, string reward, string bonus = "") =>
+        DrawScore(screen.In(HudZone.EventScore, "Event score"), score, next, star, part, reward, bonus);
+
+    internal static (ValueLine Score, Text Bonus, LaneLine Fill, StarRow Stars, Text Next, Text Reward) DrawScore(
+        Area element, string score, string next, int star, float part, string reward, string bonus = "")
     {
-        var element = screen.In(HudZone.EventScore, "Event score");
         element.Dim();
         var line = element.Row(14);
         var figure = line.Value(score);

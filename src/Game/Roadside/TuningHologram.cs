@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside;

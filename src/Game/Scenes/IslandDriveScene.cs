@@ -3,11 +3,13 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
+using Kestrava.Game.Events;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Phone;
@@ -27,7 +29,9 @@ public static class IslandDriveScene
         GameState.SetMenuState(false);
         AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
+        new SceneObject("Zones").Add<HologramManager>();
         AddNavigation();
+        EventServices.Add(Canvas.New("Event instruments").Area);
     }
 
     /// <summary>The way to a destination: a line on the road, and an arrow ahead.</summary>

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Events;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 
@@ -34,7 +35,8 @@ public static class IslandLayoutScene
         for (int i = 0; i < layout.Gifts.Count; i++) FindLook.Add("gift", layout.Gifts[i].Object, i);
         foreach (var trap in layout.SpeedTraps) TrapLook.AddSpeedTrap(trap.Object);
         foreach (var trap in layout.JumpTraps) TrapLook.AddJumpTrap(trap.Object);
-        PropField.Show(RoadsidePlaces.All, everyday);
+        PropField.Show(RoadsidePlaces.All, layout.Object); // they stay while an event hides the rest
+        EventPlaces.Add(layout, placements);
     }
 
     static T Place<T>(string name, PlacedPose pose, SceneObject parent) where T : Component, new() => Place(name, pose, parent).Add<T>();

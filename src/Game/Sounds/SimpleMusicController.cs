@@ -1,7 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Events;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 

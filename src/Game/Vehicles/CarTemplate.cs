@@ -18,6 +18,7 @@ using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World.Spawning;
 
@@ -77,6 +78,7 @@ public static class CarTemplate
         AddTelemetry(car, hub);
         AddLocalScripts(car, hub, model);
         CarSounds.Add(car, hub, model);
+        car.Add<HologramEntryHandler>(visits => visits.vehicle = vehicle);
         vehicle.remoteScripts = new SceneObject("remote scripts", car);
         vehicle.remoteScripts.Add<RollingWheels>().car = hub;
         return car;

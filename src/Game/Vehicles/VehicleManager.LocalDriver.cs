@@ -45,6 +45,17 @@ public sealed partial class VehicleManager : IWorldShiftListener
         UsedInstance = null;
     }
 
+    /// <summary>Holds the car where it stands, whatever the pedals say.</summary>
+    public void SetRaceStagingHold(bool enabled)
+    {
+        if (carManager != null && carManager.carController != null) carManager.carController.SetRaceStagingHold(enabled);
+    }
+
+    public void SetSteeringLocked(bool locked)
+    {
+        if (carManager != null && carManager.carController != null) carManager.carController.SetSteeringLocked(locked);
+    }
+
     // ---- horn
 
     public void StartHorn() => vehicleSoundManager.HornDown();

@@ -2,9 +2,11 @@ using System.Diagnostics.CodeAnalysis;
 using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Events;
+using Kestrava.Game.Events.Entrances;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Zones;
 
 namespace Kestrava.Game.World;
 

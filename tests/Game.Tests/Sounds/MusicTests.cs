@@ -1,7 +1,8 @@
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Events;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
@@ -85,7 +86,8 @@ public sealed class MusicTests : IDisposable
     [Fact]
     public void ARaceNeedsLessSpeed()
     {
-        new SceneObject("events").Add<EventStateController>().HasActiveSession = true;
+        var events = new SceneObject("events");
+        events.Add<EventStateController>().TryBeginSession(events.Add<TimeTrialEventManager>(), new() { Mode = EventMode.TimeTrial, GroupRoot = events }, out _);
         Enter(0);
         Drive(40, 45);
         Assert.Equal(Low, music.currentTier);

@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Input;
-using Kestrava.Game.Events;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Garage;

@@ -1,6 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Events;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.World;
 

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.CarLooks.Pictures;
-using Kestrava.Game.Events;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Hud;
 
 namespace Kestrava.Game.Scenes.Workbench.Screens;
@@ -48,12 +48,12 @@ public static class DrivingScreens
         Ride.On("event-countdown", stairs, EventHuds.BuildCountdown);
         Ride.On("event-time", stairs, EventHuds.BuildTime);
         Ride.On("event-score", drift, EventHuds.BuildScore);
-        Ride.On("event-entrance", stairs, EventScreens.BuildEntrance);
-        Ride.On("event-entrance-collected", drift, EventScreens.BuildEntranceCollected);
-        Ride.On("event-complete", finish, EventScreens.BuildCompletion);
-        Ride.On("event-complete-again", finish, EventScreens.BuildCompletionAgain);
-        Ride.On("event-failed", finish, EventScreens.BuildFailure);
-        Ride.On("event-levels", finish with { CarAt = 0.56f, Down = 9 }, EventScreens.BuildLevels);
+        Ride.On("event-entrance", stairs, ExampleEvents.BuildEntrance);
+        Ride.On("event-entrance-collected", drift, ExampleEvents.BuildEntranceCollected);
+        Ride.On("event-complete", finish, ExampleEvents.BuildCompletion);
+        Ride.On("event-complete-again", finish, ExampleEvents.BuildCompletionAgain);
+        Ride.On("event-failed", finish, ExampleEvents.BuildFailure);
+        Ride.On("event-levels", finish with { CarAt = 0.56f, Down = 9 }, ExampleEvents.BuildLevels);
         Ride.On("race-entrance", avenue, RaceScreens.BuildEntrance);
         Ride.On("race-entrance-join", avenue, RaceScreens.BuildEntranceJoin);
         Ride.On("race-lobby-pot", drift, RaceScreens.BuildPotLobby);

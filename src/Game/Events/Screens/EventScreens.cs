@@ -1,4 +1,6 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -6,10 +8,22 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using SkiaSharp;
 
-namespace Kestrava.Game.Events;
+namespace Kestrava.Game.Events.Screens;
 
 /// <summary>One step of an event's ladder.</summary>
 public readonly record struct EventLevel(int Stars, string Reward, bool IsUnlocked = true);
+
+/// <summary>How a panel names an event.</summary>
+public readonly record struct EventHead(Icon Icon, string Title, string Description);
+
+/// <summary>What a star asks for, and pays.</summary>
+public readonly record struct EventGoal(string Asks, Reward Reward);
+
+/// <summary>How a run went.</summary>
+/// <param name="Value">the time that was left, or the points</param>
+/// <param name="Part">the same as a part of the whole line, and where on it each star stands</param>
+/// <param name="Falls">time runs out, points add up</param>
+public sealed record EventResult(int Stars, string Value, float Part, float[] Limits, bool Falls, EventGoal[] Goals, Reward Reward);
 
 /// <summary>What a panel of an event can be asked to do.</summary>
 public enum EventPress { Start, Exit, Continue, DoubleReward, Retry, RetryWithNitro, PreviousPage, NextPage }
@@ -19,65 +33,37 @@ public static class EventScreens
 {
     const float LevelWidth = 176, LevelHeight = 172;
 
-    static readonly EventLevel[] levels =
-    [
-        new(3, ""), new(3, ""), new(2, "<sprite=0> 12,000"), new(1, "<sprite=0> 14,500"), new(0, "<sprite=0> 18,500"),
-        new(0, "<sprite=0> 21,000", false),
-        new(0, "<sprite=0> 24,000", false), new(0, "<sprite=0> 28,000", false), new(0, "<sprite=0> 32,000", false),
-    ];
-
-    static readonly (int Stars, string Asks, string Pays)[] steps =
-    [
-        (1, "Reach the finish", "<sprite=0> 6,000"), (2, "with 27 s left", "<sprite=0> 12,500"),
-        (3, "with 47 s left", "<sprite=0> 24,000"),
-    ];
-
-    static readonly string[] rewards = ["<sprite=0> 18,500", "<sprite=2> 5", "<sprite=3> 740"];
-
     // ---- at the start: a card beside the road, for one can also drive on
 
-    public static void BuildEntrance(Area screen)
+    /// <param name="reward">that can still be earned; empty when everything is collected</param>
+    public static void AddEntrance(Area screen, EventHead head, int stars, Reward reward, Action<EventPress> pressed)
     {
-        DrivingHud.AddDriver(screen, 12);
-        AddEntrance(screen, Icons.SpeedCheck, "Ridge Pass", "Up the Eagle Stairs", 1, rewards, _ => { });
-    }
-
-    public static void BuildEntranceCollected(Area screen)
-    {
-        DrivingHud.AddDriver(screen, 12);
-        AddEntrance(screen, Icons.Drift, "Lantern Slide", "Round the Lantern", 3, [], _ => { });
-    }
-
-    /// <param name="rewards">that can still be earned; none when everything is collected</param>
-    public static Area AddEntrance(
-        Area screen, Icon icon, string title, string description, int stars, string[] rewards, Action<EventPress> pressed)
-    {
-        var panel = AddCard(screen, icon, title, description);
+        var panel = AddCard(screen, head);
         panel.Stars(stars, 30);
-        if (rewards.Length == 0) panel.Tick("Reward Collected!");
-        else panel.Amounts(rewards);
+        if (reward.IsEmpty) panel.Tick("Reward Collected!");
+        else panel.Amounts(reward);
         AddAnswers(panel, "Start", Icons.Play, () => pressed(EventPress.Start), () => pressed(EventPress.Exit));
-        return panel;
     }
 
     /// <summary>What an event's hologram opens: left of the road, where nothing else stands before a run.</summary>
-    public static Area AddCard(Area screen, Icon icon, string title, string description)
+    public static Area AddCard(Area screen, EventHead head)
     {
         var panel = screen.Panel("Entrance", gap: 14).Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: 134);
-        panel.Object.Add<FocusPanel>();
-        var head = panel.Row(14);
-        head.Signboard(icon, Ink.Primary, 48);
-        var words = head.Column(2);
+        var row = panel.Row(14);
+        row.Signboard(head.Icon, Ink.Primary, 48);
+        var words = row.Column(2);
         words.Grow = 1;
-        words.Text(title, Letters.Title).SmallestSize = 17;
-        words.Text(description, Letters.Label, Ink.Soft).Cuts = true;
+        words.Text(head.Title, Letters.Title).SmallestSize = 17;
+        words.Text(head.Description, Letters.Label, Ink.Soft).Cuts = true;
         return panel;
     }
 
+    /// <summary>The card leaves the arrows to the car: one can also drive on. Only its own key starts.</summary>
     public static Button AddAnswers(Area panel, string go, Icon icon, Action start, Action exit)
     {
         var row = panel.Row(8);
         var button = row.MainButton(go, icon, Hint.Confirm);
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Enter, PadButton.Start));
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 52), 1);
         button.Clicked += start;
         row.Press("", exit, 52, 52, Icons.Close);
@@ -94,17 +80,17 @@ public static class EventScreens
         return button;
     }
 
-    /// <summary>What the next stars ask for and pay.</summary>
-    static void Goals(this Area panel, int won, (int Stars, string Asks, string Pays)[] steps)
+    /// <summary>What the stars that are still to be won ask for and pay.</summary>
+    static void Goals(this Area panel, int won, EventGoal[] goals)
     {
         var list = panel.Column(6, "Goals");
-        foreach (var (stars, asks, pays) in steps)
+        for (int star = won + 1; star <= goals.Length; star++)
         {
             var row = list.Row(14);
             row.SizeDelta = new(0, 30);
-            row.Stars(stars, 16);
-            row.Text(asks, Letters.Body, Ink.Soft).Area.Grow = 1;
-            row.Text(pays, Letters.BodyBold, stars <= won ? Ink.Faint : null);
+            row.Stars(star, 16);
+            row.Text(goals[star - 1].Asks, Letters.Body, Ink.Soft).Area.Grow = 1;
+            row.Text(FirstAmount(goals[star - 1].Reward), Letters.BodyBold);
         }
     }
 
@@ -115,11 +101,11 @@ public static class EventScreens
         row.Text(text, Letters.BodyBold, Ink.Rising);
     }
 
-    /// <summary>Rewards side by side, each with its icon.</summary>
-    public static void Amounts(this Area panel, params string[] amounts)
+    /// <summary>Everything that a reward holds, side by side.</summary>
+    public static void Amounts(this Area panel, Reward reward)
     {
         var row = panel.Row(8);
-        foreach (string amount in amounts)
+        foreach (string amount in AmountsOf(reward))
         {
             var plate = row.Panel("Reward", Ground.Card, 12);
             plate.Grow = 1;
@@ -127,91 +113,97 @@ public static class EventScreens
         }
     }
 
-    // ---- at the end: a sheet, and the camera goes round to the car's face
-
-    public static void BuildCompletion(Area screen) => AddCompletion(
-        screen, "Ridge Pass", "Up the Eagle Stairs\nStars: 2/3", 2, "Time: 42.3s", 0.52f, rewards,
-        "X2 DOUBLE REWARD\n<sprite=0> 18,500", _ => { });
-
-    public static void BuildCompletionAgain(Area screen) => AddCompletion(
-        screen, "Ridge Pass", "Up the Eagle Stairs\nStars: 3/3", 3, "Time: 51.8s", 0.66f, [], "", _ => { });
-
-    public static void BuildFailure(Area screen) => AddFailure(screen, "Ridge Pass", "Up the Eagle Stairs", "Time: 0.0s", _ => { });
-
-    public static void AddFailure(Area screen, string title, string subtitle, string value, Action<EventPress> pressed)
+    static IEnumerable<string> AmountsOf(Reward reward)
     {
-        var sheet = Begin(screen, Icons.SpeedCheck, title, subtitle);
+        if (reward.Cash > 0) yield return $"<sprite=0> {reward.Cash:N0}";
+        if (reward.Gold > 0) yield return $"<sprite=1> {reward.Gold:N0}";
+        if (reward.Gem > 0) yield return $"<sprite=2> {reward.Gem:N0}";
+        if (reward.Xp > 0) yield return $"<sprite=3> {reward.Xp:N0}";
+    }
+
+    static string FirstAmount(Reward reward) => AmountsOf(reward).FirstOrDefault("");
+
+    // ---- at the end: a sheet over the left, the car beside it
+
+    public static void AddFailure(Area screen, EventHead head, EventResult result, Action<EventPress> pressed)
+    {
+        var sheet = Begin(screen, head);
         sheet.Child<BigStars>("Stars").Area.SizeDelta = new(0, 76);
-        sheet.Value(value, 46, Ink.Falling);
-        sheet.Goals(0, steps);
+        sheet.Value(result.Value, 46, Ink.Falling);
+        sheet.Goals(0, result.Goals);
         sheet.Spring();
         sheet.Row().Press("Retry", () => pressed(EventPress.Retry), 0, 56, Icons.Undo, ButtonKind.Main, Hint.Confirm);
         var row = sheet.Row(10);
         var nitro = row.Press("Retry with endless nitro", () => pressed(EventPress.RetryWithNitro), 0, 56, Icons.Nitro, ButtonKind.Paper);
         nitro.Get<ButtonLook>()!.Style = Letters.BodyBold;
-        row.Press("Exit", () => pressed(EventPress.Exit), 104, 56, hint: Hint.Back);
+        row.Leave(104, () => pressed(EventPress.Exit));
     }
 
-    static Area Begin(Area screen, Icon icon, string title, string subtitle)
+    static Area Begin(Area screen, EventHead of)
     {
-        screen.Object.Add<FocusPanel>();
         var sheet = screen.SideSheet(top: 64);
         var head = sheet.Column(8);
         var kind = head.Row(10);
-        kind.Icon(icon, 18, Ink.Soft);
-        kind.Text(subtitle.Split('\n')[0], Letters.BodyBold, Ink.Soft);
-        head.Text(title, Letters.Headline with { Size = 44 }).SmallestSize = 28;
+        kind.Icon(of.Icon, 18, Ink.Soft);
+        kind.Text(of.Description, Letters.BodyBold, Ink.Soft);
+        head.Text(of.Title, Letters.Headline with { Size = 44 }).SmallestSize = 28;
         return sheet;
     }
 
-    /// <param name="doubled">what a film would double; empty when that changes nothing</param>
-    public static void AddCompletion(
-        Area screen, string title, string subtitle, int stars, string value, float part, string[] rewards, string doubled,
-        Action<EventPress> pressed)
+    static void Leave(this Area row, float width, Action exit)
     {
-        var sheet = Begin(screen, Icons.SpeedCheck, title, subtitle);
-        sheet.Child<BigStars>("Stars", row => row.Won = stars).Area.SizeDelta = new(0, 76);
-        sheet.Text(subtitle[(subtitle.IndexOf('\n') + 1)..], Letters.Label, Ink.Soft);
-        sheet.Value(value, 46);
-        sheet.StarLane(part, 0.02f, 0.34f, 0.58f).Falls = true;
-        if (rewards.Length > 0) sheet.Amounts(rewards);
-        else sheet.Tick("COMPLETED!");
-        if (stars < 3) sheet.Goals(stars, steps[^1..]);
+        var button = row.Press("Exit", exit, width, 56, hint: Hint.Back);
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Escape, PadButton.East));
+    }
+
+    /// <returns>the button that doubles the reward, if it is worth a film</returns>
+    public static Area? AddCompletion(Area screen, EventHead head, EventResult result, bool canDouble, Action<EventPress> pressed)
+    {
+        var sheet = Begin(screen, head);
+        sheet.Child<BigStars>("Stars", row => row.Won = result.Stars).Area.SizeDelta = new(0, 76);
+        sheet.Text($"Stars: {result.Stars}/3", Letters.Label, Ink.Soft);
+        sheet.Value(result.Value, 46);
+        sheet.StarLane(result.Part, result.Limits).Falls = result.Falls;
+        if (result.Reward.IsEmpty) sheet.Tick("COMPLETED!");
+        else sheet.Amounts(result.Reward);
+        sheet.Goals(result.Stars, result.Goals);
         sheet.Spring();
         sheet.Row().Press("Continue", () => pressed(EventPress.Continue), 0, 56, kind: ButtonKind.Main, hint: Hint.Confirm);
         var row = sheet.Row(10);
-        if (doubled.Length > 0)
+        Area? doubles = null;
+        if (canDouble)
         {
             var button = row.Press("", () => pressed(EventPress.DoubleReward), 0, 56, kind: ButtonKind.Paper);
             button.Object.Add<Row>(inside => (inside.Gap, inside.Align) = (14, 0.5f));
             button.Area.Icon(Icons.Watch, 24, Ink.Dark);
-            button.Area.Text(doubled, Letters.LabelBold, Ink.Dark);
+            button.Area.Text($"X2 DOUBLE REWARD\n{FirstAmount(result.Reward)}", Letters.LabelBold, Ink.Dark);
+            doubles = button.Area;
         }
-        row.Press("Exit", () => pressed(EventPress.Exit), doubled.Length > 0 ? 104 : 0, 56, hint: Hint.Back);
+        row.Leave(canDouble ? 104 : 0, () => pressed(EventPress.Exit));
+        return doubles;
     }
 
     // ---- the ladder
 
-    public static void BuildLevels(Area screen) =>
-        AddLevels(screen, "Time Trials", "Reach the destination before time runs out.", levels, 4, _ => { }, _ => { });
-
-    public static void AddLevels(Area screen, string title, string says, IReadOnlyList<EventLevel> levels, int chosen,
+    /// <returns>a card for each level</returns>
+    public static Button[] AddLevels(Area screen, string title, string says, IReadOnlyList<EventLevel> levels, bool hasPages,
         Action<int> choose, Action<EventPress> pressed)
     {
-        screen.Object.Add<FocusPanel>();
         var shade = screen.Child<Shade>();
         (shade.From, shade.Strength) = (At.Bottom, 0.9f);
         shade.Area.Band(0, 420);
         screen.Child<Shade>().Area.Band(1, 130);
-        screen.Wallet(1_284_500, 320, 85);
-        screen.Head("Events", "BACK").Clicked += () => pressed(EventPress.Exit);
+        screen.Wallet(CurrencyManager.Cash, CurrencyManager.Gold, CurrencyManager.Gem);
+        var back = screen.Head("Events", "BACK");
+        back.Clicked += () => pressed(EventPress.Exit);
+        back.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (back, Key.Escape, PadButton.East));
 
         var head = screen.Row(16, name: "Page").Band(0, 64, Surfaces.Margin, Surfaces.Margin, 22 + LevelHeight + 20);
-        head.Press("", () => pressed(EventPress.PreviousPage), 48, 48, Icons.Back);
+        if (hasPages) head.Press("", () => pressed(EventPress.PreviousPage), 48, 48, Icons.Back);
         var words = head.Column(3);
         words.Text(title, Letters.Headline).HasShadow = true;
         words.Text(says, Letters.Body, Ink.Soft).HasShadow = true;
-        head.Press("", () => pressed(EventPress.NextPage), 48, 48, Icons.Next);
+        if (hasPages) head.Press("", () => pressed(EventPress.NextPage), 48, 48, Icons.Next);
         head.Spring();
         head.Press("Start", () => pressed(EventPress.Start), 200, 56, Icons.Play, ButtonKind.Main, Hint.Confirm);
 
@@ -220,14 +212,15 @@ public static class EventScreens
         var row = window.Row(Surfaces.CardGap, name: "Levels").Hang(At.BottomLeft, height: LevelHeight);
         row.Object.Get<Row>()!.Padding = new(Surfaces.Margin, 0);
         window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (row, true, false));
-        for (int i = 0; i < levels.Count; i++)
+        return [.. levels.Select((level, index) =>
         {
-            int index = i;
-            AddLevel(row, i + 1, levels[i], i == chosen).Clicked += () => choose(index);
-        }
+            var card = AddLevel(row, index + 1, level);
+            card.Clicked += () => choose(index);
+            return card;
+        })];
     }
 
-    static Button AddLevel(Area row, int number, EventLevel level, bool isChosen)
+    static Button AddLevel(Area row, int number, EventLevel level)
     {
         var (status, color) = (level.IsUnlocked, level.Stars) switch
         {
@@ -236,7 +229,7 @@ public static class EventScreens
             (_, 0) => ("INCOMPLETE", Ink.Soft),
             _ => ("PARTIAL", Ink.Warning),
         };
-        var card = row.Pressable($"Level {number}", padding: 14, isChosen: isChosen);
+        var card = row.Pressable($"Level {number}", padding: 14);
         card.Area.SizeDelta = new(LevelWidth, LevelHeight);
         card.IsInteractable = level.IsUnlocked;
         var head = card.Area.Row();

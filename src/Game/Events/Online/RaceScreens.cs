@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
@@ -7,7 +8,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using SkiaSharp;
 
-namespace Kestrava.Game.Events;
+namespace Kestrava.Game.Events.Online;
 
 /// <summary>Somebody in the lobby of a race.</summary>
 public readonly record struct Racer(string Name, int Score, int Stake, bool IsReady, bool IsYou = false, bool IsHost = false);
@@ -52,7 +53,7 @@ public static class RaceScreens
         Area screen, string race, string course, bool isPot, string fee, string go, Action<RacePress> pressed, int waiting = 0)
     {
         var icon = race switch { "Drag" => Icons.DragRace, "Drift" => Icons.Drift, _ => Icons.Cruise };
-        var panel = EventScreens.AddCard(screen, icon, race, course);
+        var panel = EventScreens.AddCard(screen, new(icon, race, course));
         var modes = panel.Row(8);
         Mode("POT RACE", "Everybody pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);

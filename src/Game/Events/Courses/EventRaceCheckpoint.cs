@@ -1,0 +1,64 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Events.Courses;
+
+/// <summary>A gate of a course. It tells of every crossing; what that means is the business of whoever runs the event.</summary>
+public sealed class EventRaceCheckpoint : HologramObject
+{
+    readonly List<Drawable> _cachedRenderers = [];
+
+    public int order = 1;
+    public bool isFinishLine, logDebug;
+    public SceneObject[] visualObjects = []; // empty: all renderers below
+    public Text? bonusText;
+
+    public event Action<EventRaceCheckpoint, CharacterManager?, VehicleManager>? Triggered;
+
+    public int Order => order;
+    public int SortOrder => order;
+    public bool IsFinishLine => isFinishLine;
+
+    public EventRaceCheckpoint() => (responder, requireDriver) = (Responder.Vehicle, true);
+
+    protected override void Created()
+    {
+        if (visualObjects.Length == 0) Object.FindInChildren(_cachedRenderers);
+    }
+
+    public void Register(Action<EventRaceCheckpoint, CharacterManager?, VehicleManager> handler) => Triggered += handler;
+    public void Unregister(Action<EventRaceCheckpoint, CharacterManager?, VehicleManager> handler) => Triggered -= handler;
+    public bool MatchesOrder(int expectedOrder) => expectedOrder == order;
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        base.OnHologramEnter(character, vehicle);
+        if (vehicle == null) return;
+        if (logDebug) GameLog.Info($"[EventRaceCheckpoint] Vehicle '{vehicle.Name}' entered checkpoint {order}.");
+        Triggered?.Invoke(this, character, vehicle);
+    }
+
+    /// <summary>What the gate adds to the clock. A finish adds nothing.</summary>
+    public void Populate(float bonusSeconds)
+    {
+        if (bonusText == null) return;
+        bonusText.Object.SetActive(!isFinishLine);
+        if (!isFinishLine) bonusText.Content = FormattableString.Invariant($"+{bonusSeconds:0.#}s");
+    }
+
+    /// <summary>The gate still notices cars while it is not seen.</summary>
+    public void SetVisualsActive(bool isActive)
+    {
+        foreach (var thing in visualObjects)
+            if (thing != null) thing.SetActive(isActive);
+        foreach (var looks in _cachedRenderers)
+            if (looks != null) looks.IsEnabled = isActive;
+    }
+
+    public void ResetForSession() { }
+}

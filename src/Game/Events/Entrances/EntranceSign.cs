@@ -1,0 +1,31 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Events.Entrances;
+
+/// <summary>Says over an event's entrance how well the player has done there, and what is still to be had.</summary>
+public sealed class EntranceSign : Component
+{
+    [Needed] public HologramMergedText Words = null!;
+    [Needed] public EventPlan Plan = null!;
+    public float Length; // m
+
+    protected override void Enabled()
+    {
+        UserDetailsJsonHandler.OfflineEventStarsChanged += Refresh;
+        Refresh();
+    }
+
+    protected override void Disabled() => UserDetailsJsonHandler.OfflineEventStarsChanged -= Refresh;
+
+    void Refresh()
+    {
+        int best = Plan.Mode.IsOffline() ? UserDetailsJsonHandler.GetOfflineEventBestStars(Plan.Name) : 0;
+        string length = FormattableString.Invariant($"{Length * Plan.Laps / 1000:0.0} km");
+        Words.SetValue("a", best > 0 ? $"{length}, {best} of 3 stars" : length);
+        Words.SetValue("c", best < Plan.Cash.Length ? $"{Plan.Cash[best]:N0} <sprite=0>" : "");
+        Words.Populate();
+    }
+}

@@ -1,0 +1,89 @@
+using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
+using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Events.Entrances;
+
+/// <summary>Where an event begins. Key and kind stand in its object's name unless somebody has set them.</summary>
+public sealed class EventHologram : HologramObject
+{
+    static readonly string[] kKeySuffixes = ["_Hologram", "_EventHologram", " Event Hologram", " Hologram", "Hologram"];
+
+    EventUIController? _uiController;
+
+    public string eventKey = "";
+    public EventMode eventMode;
+
+    public event Action<EventHologram>? Entered, Exited;
+
+    public CharacterManager? CurrentCharacter { get; private set; }
+    public VehicleManager? CurrentVehicle { get; private set; }
+
+    public string EventKey { get => string.IsNullOrWhiteSpace(eventKey) ? DeriveKeyFromName(Name) : eventKey.Trim(); set => eventKey = value; }
+    public EventMode Mode { get => eventMode != EventMode.Unknown ? eventMode : DeriveModeFromName(Name); set => eventMode = value; }
+
+    public EventHologram() => (responder, requireDriver) = (Responder.Vehicle, true);
+
+    // ---- visits
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        base.OnHologramEnter(character, vehicle);
+        (CurrentCharacter, CurrentVehicle) = (character, vehicle);
+        if (FindController()) _uiController!.HandleHologramEnter(this);
+        Entered?.Invoke(this);
+    }
+
+    public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
+    {
+        base.OnHologramExit(character, vehicle);
+        if (FindController()) _uiController!.HandleHologramExit(this);
+        Exited?.Invoke(this);
+        (CurrentCharacter, CurrentVehicle) = (null, null);
+    }
+
+    /// <summary>The player has confirmed.</summary>
+    public bool TryStartEvent()
+    {
+        bool isKnown = FindController();
+        if (!EventManagerBase.TryStartEvent(this, new(CurrentCharacter, CurrentVehicle, Object, UseUnlimitedNos: false))) return false;
+        if (isKnown) _uiController!.HandleStartConfirmed(this);
+        return true;
+    }
+
+    bool FindController()
+    {
+        if (_uiController == null) _uiController = ResolveControllerForMode(Mode);
+        return _uiController != null;
+    }
+
+    public static EventUIController? ResolveControllerForMode(EventMode mode) =>
+        mode.IsOnline() ? OnlineEventUIController.Instance : mode.IsOffline() ? OfflineEventUIController.Instance : null;
+
+    // ---- what a name says
+
+    public static string DeriveKeyFromName(string? objectName)
+    {
+        if (string.IsNullOrWhiteSpace(objectName)) return "";
+        string name = objectName.Trim();
+        string? ending = Array.Find(kKeySuffixes, suffix => name.EndsWith(suffix, StringComparison.OrdinalIgnoreCase));
+        return ending is null ? name : name[..^ending.Length].Trim();
+    }
+
+    public static EventMode DeriveModeFromName(string? objectName)
+    {
+        string name = Squeeze(objectName);
+        return name.Contains("timetrial") ? EventMode.TimeTrial
+            : name.Contains("drift") ? EventMode.DriftChallenge
+            : name.Contains("drag") ? EventMode.OnlineDragRace
+            : name.Contains("speed") ? EventMode.OnlineSpeedRace
+            : EventMode.Unknown;
+    }
+
+    /// <summary>However somebody has parted the words.</summary>
+    internal static string Squeeze(string? name) => (name ?? "").Replace("_", "").Replace(" ", "").ToLowerInvariant();
+}

@@ -1,0 +1,113 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Entrances;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Events;
+
+/// <summary>Puts every event of the tables into a map: its entrance among the everyday things, its course among those that show only while it runs.</summary>
+public static class EventPlaces
+{
+    const float EntranceRadius = 3.6f; // metres; the ring that one sees
+    static readonly (EventMenuHologram.MenuType Menu, HologramKind Kind, string Place)[] menus =
+    [
+        (EventMenuHologram.MenuType.TimeTrialMenu, HologramKind.TimeTrial, "Crown Square"),
+        (EventMenuHologram.MenuType.DriftTrialMenu, HologramKind.DriftChallenge, "Container Yard"),
+    ];
+
+    static (EventPlan[] Plans, Dictionary<string, CourseData> Courses)? known;
+
+    /// <summary>Reads the tables; a worker thread may do so before the map is built.</summary>
+    public static (EventPlan[] Plans, Dictionary<string, CourseData> Courses) Load() =>
+        known ??= (EventPlan.ReadAll(), CourseData.ReadAll().ToDictionary(static course => course.Name));
+
+    public static void Add(MapLayoutData layout, WorldPlacements placements)
+    {
+        var (plans, courses) = Load();
+        SceneObject everyday = layout.NormalObjectsRoot!.Object, events = layout.EventObjectsRoot!.Object;
+        foreach (var plan in plans)
+        {
+            var course = courses[plan.Course];
+            layout.Bindings.Add(AddCourse(plan, course, events));
+            layout.Holograms.Add(AddEntrance(plan, course, everyday));
+        }
+        foreach (var (menu, kind, place) in menus) layout.Holograms.Add(AddMenu(menu, kind, MiddleOf(place, placements), everyday));
+        events.SetActive(false);
+    }
+
+    // ---- the course
+
+    static EventSceneRegistry.Binding AddCourse(EventPlan plan, CourseData course, SceneObject events)
+    {
+        var group = new SceneObject(plan.Name, events);
+        group.SetActive(false);
+        var binding = new EventSceneRegistry.Binding { EventKey = plan.Name, Mode = plan.Mode, TrackKey = plan.Course, GroupRoot = group };
+        foreach (var place in course.Grid)
+        {
+            var start = new SceneObject("start point", group);
+            start.Transform.SetLocalPose(place.Position, place.Rotation);
+            binding.DefaultStartPoints.Add(start);
+        }
+        if (plan.Mode == EventMode.TimeTrial)
+            group.Add<TimeTrialDefinition>(trial =>
+            {
+                (trial.lapCount, trial.timeLimitSeconds, trial.checkpointBonusSeconds) = (plan.Laps, plan.Seconds, plan.GateSeconds);
+                (trial.twoStarMinTimeRemaining, trial.threeStarMinTimeRemaining) = (plan.Stars[0], plan.Stars[1]);
+                Pay(trial, plan);
+            });
+        else if (plan.Mode == EventMode.DriftChallenge)
+            group.Add<DriftChallengeDefinition>(drift =>
+            {
+                (drift.timeLimitSeconds, drift.scorePerTrigger) = (plan.Seconds, plan.GatePoints);
+                (drift.oneStarScore, drift.twoStarScore, drift.threeStarScore) = (plan.Stars[0], plan.Stars[1], plan.Stars[2]);
+                Pay(drift, plan);
+            });
+        group.Add<CourseSite>(site => (site.Course, site.Plan) = (course, plan));
+        return binding;
+    }
+
+    static void Pay(OfflineRewardDefinition definition, EventPlan plan) =>
+        (definition.oneStarReward, definition.twoStarReward, definition.threeStarReward) = (plan.RewardOf(1), plan.RewardOf(2), plan.RewardOf(3));
+
+    // ---- the ways in
+
+    static EventHologram AddEntrance(EventPlan plan, CourseData course, SceneObject everyday)
+    {
+        var zone = AddZone($"{plan.Name} Hologram", course.Grid[0], everyday);
+        var sign = HologramLook.Build(CourseSite.KindOf(plan.Mode), zone, plan.Name, "{a}", "{c}");
+        var text = AddText(zone, sign);
+        zone.Add<EntranceSign>(entrance => (entrance.Words, entrance.Plan, entrance.Length) = (text, plan, course.Length));
+        return zone.Add<EventHologram>(hologram => (hologram.eventKey, hologram.eventMode) = (plan.Name, plan.Mode));
+    }
+
+    static EventMenuHologram AddMenu(EventMenuHologram.MenuType menu, HologramKind kind, PlacedPose pose, SceneObject everyday)
+    {
+        var zone = AddZone($"{menu}", pose, everyday);
+        var text = AddText(zone, HologramLook.Build(kind, zone, "ALL LEVELS", "{a}", "{c}"));
+        return zone.Add<EventMenuHologram>(hologram => (hologram.menuType, hologram.hologramText) = (menu, text));
+    }
+
+    static SceneObject AddZone(string name, PlacedPose pose, SceneObject parent)
+    {
+        var zone = new SceneObject(name, parent);
+        zone.Transform.SetLocalPose(pose.Position, pose.Rotation);
+        zone.Add<SphereCollider>(ball => (ball.IsTrigger, ball.Radius, ball.Centre) = (true, EntranceRadius, new(0, 0.8f, 0)));
+        return zone;
+    }
+
+    /// <summary>The sign's own words are the template: what stands in braces is filled in later.</summary>
+    static HologramMergedText AddText(SceneObject zone, HologramSign sign) => zone.Add<HologramMergedText>(text =>
+        (text.Template, text.targetText, text.canvas) = (sign.Text.Content, sign.Text, sign.Canvas));
+
+    /// <summary>Of a car park, between those who appear there and those who travel there.</summary>
+    static PlacedPose MiddleOf(string place, WorldPlacements placements)
+    {
+        PlacedPose one = placements.Spawns.Last(spawn => spawn.Name == place).Pose, other = placements.Destinations.First(spot => spot.Name == place).Pose;
+        return one with { Position = Vector3.Lerp(one.Position, other.Position, 0.5f) };
+    }
+}

@@ -1,0 +1,49 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Events.Online;
+using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Hud;
+
+namespace Kestrava.Game.Events;
+
+/// <summary>Who runs events and shows them, whatever the map.</summary>
+public static class EventServices
+{
+    const int OverInstruments = 12, OverEntrances = 15;
+
+    /// <param name="instruments">the driver's screen, on which time and points appear</param>
+    public static void Add(Area instruments)
+    {
+        var events = new SceneObject("Events"); // in this order: each listens to the one before
+        events.Add<EventSceneRegistry>();
+        events.Add<EventStateController>();
+        events.Add<TimeTrialEventManager>();
+        new SceneObject("Places over the road").Add<TopHudController>();
+        AddScreens(events, instruments);
+    }
+
+    static void AddScreens(SceneObject events, Area instruments)
+    {
+        CountdownHud.New(instruments);
+        var (info, score) = (EventInfoHud.New(instruments), EventScoreHud.New(instruments));
+        events.Add<OnlineEventUIController>();
+        events.Add<OfflineEventUIController>(screens =>
+        {
+            (screens.infoHud, screens.scoreHud) = (info, score);
+            screens.entranceView = NewPanel<OfflineEventEntranceView>(OverInstruments, takesKeys: false);
+            screens.completionView = NewPanel<OfflineEventCompletionView>(OverEntrances, takesKeys: true);
+            screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true);
+        });
+        events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
+    }
+
+    static T NewPanel<T>(int order, bool takesKeys) where T : EventUIPanel, new()
+    {
+        var canvas = Canvas.New(typeof(T).Name, order);
+        var root = canvas.Area.Child("Panel").Fill();
+        if (takesKeys) root.Object.Add<FocusPanel>();
+        return canvas.Object.Add<T>(panel => panel.root = root.Object);
+    }
+}

@@ -1,0 +1,15 @@
+namespace Kestrava.Game.Events.Frame;
+
+/// <summary>Numbers up to 99 are driven alone, those above with others of the room.</summary>
+public enum EventMode : byte { Unknown = 0, TimeTrial = 1, DriftChallenge = 2, OnlineDragRace = 100, OnlineSpeedRace = 101, OnlineDriftRace = 102 }
+
+/// <summary>A normal finish, a wish of the player, or something that forbade going on.</summary>
+public enum EventEndReason : byte { Completed, Cancelled, Aborted }
+
+public static class EventModeExtensions
+{
+    const byte LastOffline = 99;
+
+    public static bool IsOnline(this EventMode mode) => (byte)mode > LastOffline;
+    public static bool IsOffline(this EventMode mode) => (byte)mode is >= 1 and <= LastOffline;
+}

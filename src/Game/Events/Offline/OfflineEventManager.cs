@@ -1,0 +1,260 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Navigation.RoadLines;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Game.Events.Offline;
+
+/// <summary>
+/// How every event that one drives alone runs: the car is held and put on the start, three seconds are counted, and then it runs until its
+/// goal, its clock, the player or a journey elsewhere ends it.
+/// </summary>
+public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvider, IEventCountdownProvider, IEventExitRequestHandler
+{
+    const float StagedGhostSeconds = 3;
+
+    protected EventSession? activeSession;
+    protected VehicleManager? vehicle;
+    protected CourseProgressTracker? courseProgress;
+    protected float timeLimitSeconds, timeRemaining; // s; without a limit there is no clock
+    protected bool isRunning; // clock, gates and points count only now
+    NitroSystem? eventNitroSystem;
+    SceneObject? runtimeGuidanceRoot;
+    Routine? preRaceCountdownRoutine;
+    int startSequenceId; // a staging that was overtaken stops by itself
+
+    public int preRaceCountdownSeconds = 3;
+    public string displayFormat = "{0:0.0}s";
+    public bool teleportPlayerToStart = true;
+
+    event Action<float>? TimerUpdated, CountdownUpdated;
+    event Action? TimeExpired, CountdownFinished;
+
+    public bool HasActiveSession => activeSession is { IsCompleted: false };
+    public EventSceneRegistry.Binding? ActiveBinding => activeSession?.Binding;
+    public bool IsTimerRunning => isRunning && HasCountdownTimer;
+
+    // ---- for the screens
+
+    public bool HasCountdownTimer => timeLimitSeconds > 0;
+    public float TimeRemaining => timeRemaining;
+    public string DisplayFormat => displayFormat;
+    public bool HasCountdown { get; private set; }
+    public float CountdownRemaining { get; private set; }
+
+    public void RegisterTimerListener(Action<float>? listener) => TimerUpdated += listener;
+    public void UnregisterTimerListener(Action<float>? listener) => TimerUpdated -= listener;
+    public void RegisterTimerExpiredListener(Action? listener) => TimeExpired += listener;
+    public void UnregisterTimerExpiredListener(Action? listener) => TimeExpired -= listener;
+    public void RegisterCountdownListener(Action<float>? listener) => CountdownUpdated += listener;
+    public void UnregisterCountdownListener(Action<float>? listener) => CountdownUpdated -= listener;
+    public void RegisterCountdownFinishedListener(Action? listener) => CountdownFinished += listener;
+    public void UnregisterCountdownFinishedListener(Action? listener) => CountdownFinished -= listener;
+
+    protected void RaiseTimer() => TimerUpdated?.Invoke(timeRemaining);
+
+    // ---- what each kind of event adds
+
+    /// <summary>Lets go of the course after the framework has ended the run.</summary>
+    protected abstract void CleanupSessionState();
+
+    // ---- the start
+
+    public static VehicleManager? ResolveVehicle(EventRequestContext context)
+    {
+        if (context.Vehicle != null) return context.Vehicle;
+        if (context.Character != null && context.Character.currentVehicle != null) return context.Character.currentVehicle;
+        return CharacterManager.LocalInstance != null ? CharacterManager.LocalInstance.currentVehicle : null;
+    }
+
+    /// <summary>Also takes a car out of the endless nitro of an earlier run.</summary>
+    protected void ApplyUnlimitedNosState(bool useUnlimitedNos)
+    {
+        eventNitroSystem = vehicle != null && vehicle.carManager != null ? vehicle.carManager.nitroSystem : null;
+        if (eventNitroSystem != null) eventNitroSystem.SetUnlimitedNosForEvent(useUnlimitedNos);
+    }
+
+    void ClearUnlimitedNosState()
+    {
+        if (eventNitroSystem != null) eventNitroSystem.SetUnlimitedNosForEvent(false);
+        eventNitroSystem = null;
+    }
+
+    protected void SetRuntimeGuidanceRoot(SceneObject? guidanceRoot, bool isActive)
+    {
+        runtimeGuidanceRoot = guidanceRoot;
+        if (guidanceRoot != null) guidanceRoot.SetActive(isActive);
+    }
+
+    protected void FollowCourse(CourseRoadLineRenderer? line) =>
+        courseProgress = line != null && line.CourseAsset is not null ? new(line, line.Transform) : null;
+
+    /// <summary>From here on the manager answers for the run.</summary>
+    protected void HoldSession(EventSession session)
+    {
+        startSequenceId++;
+        if (teleportPlayerToStart) HoldCar(true);
+        (activeSession, isRunning) = (session, false);
+    }
+
+    protected void Begin(EventSession session, Transform? startTransform)
+    {
+        if (teleportPlayerToStart) _ = StageAtStartThenBeginCountdownAsync(session, startTransform, session.Binding!, startSequenceId);
+        else BeginPreRaceCountdown(session);
+    }
+
+    async Task StageAtStartThenBeginCountdownAsync(EventSession sessionAtStart, Transform? startTransform, EventSceneRegistry.Binding binding, int startId)
+    {
+        bool staged = false;
+        try
+        {
+            if (TryFindStart(startTransform, binding, out var place, out var rotation))
+                staged = await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(vehicle, place, rotation, TeleportMotionPolicy.Zero, StagedGhostSeconds,
+                    lockXZ: false);
+            else GameLog.Warn($"[{GetType().Name}] No start point available for staged start.");
+        }
+        catch (Exception fault) when (fault is not OperationCanceledException)
+        {
+            GameLog.Error($"[{GetType().Name}] Failed while staging vehicle at start: {fault}");
+        }
+        if (activeSession != sessionAtStart || sessionAtStart.IsCompleted || startSequenceId != startId) return;
+        if (staged) BeginPreRaceCountdown(sessionAtStart);
+        else FinishSession(EventEndReason.Aborted);
+    }
+
+    static bool TryFindStart(Transform? startTransform, EventSceneRegistry.Binding binding, out Vector3 place, out Quaternion rotation)
+    {
+        if (startTransform is null || startTransform.Object == null) return binding.TryGetStartWorldPoseForIndex(0, out place, out rotation);
+        MapLayoutData.GetWorldPose(startTransform, out place, out rotation);
+        return true;
+    }
+
+    // ---- 3, 2, 1
+
+    protected void BeginPreRaceCountdown(EventSession session)
+    {
+        StopPreRaceCountdown();
+        if (vehicle == null)
+        {
+            isRunning = true;
+            return;
+        }
+        HoldCar(true);
+        if (preRaceCountdownSeconds > 0)
+        {
+            (HasCountdown, CountdownRemaining) = (true, preRaceCountdownSeconds);
+            CountdownUpdated?.Invoke(preRaceCountdownSeconds);
+            preRaceCountdownRoutine = StartRoutine(PreRaceCountdownRoutine(session));
+        }
+        else Go();
+    }
+
+    void StopPreRaceCountdown()
+    {
+        StopRoutine(preRaceCountdownRoutine);
+        preRaceCountdownRoutine = null;
+        (HasCountdown, CountdownRemaining) = (false, 0);
+    }
+
+    /// <summary>Counts real time, so that nothing can stall it.</summary>
+    IEnumerator<Wait> PreRaceCountdownRoutine(EventSession sessionAtStart)
+    {
+        float remaining = preRaceCountdownSeconds;
+        int lastShown = preRaceCountdownSeconds;
+        while (remaining > 0)
+        {
+            CountdownRemaining = remaining = MathF.Max(0, remaining - Clock.UnscaledFrameTime);
+            int shown = Maths.CeilToInt(remaining);
+            if (shown != lastShown)
+            {
+                lastShown = shown;
+                CountdownUpdated?.Invoke(remaining);
+            }
+            yield return Wait.NextFrame;
+        }
+        if (lastShown != 0) CountdownUpdated?.Invoke(0);
+        CountdownFinished?.Invoke();
+        (preRaceCountdownRoutine, HasCountdown) = (null, false);
+        if (activeSession == sessionAtStart && !sessionAtStart.IsCompleted) Go();
+    }
+
+    void Go()
+    {
+        HoldCar(false);
+        isRunning = true;
+    }
+
+    void HoldCar(bool isHeld)
+    {
+        if (vehicle != null) vehicle.SetRaceStagingHold(isHeld);
+    }
+
+    // ---- while it runs
+
+    protected override void Frame()
+    {
+        if (!isRunning || activeSession is null) return;
+        if (courseProgress is not null && vehicle != null) courseProgress.Track(vehicle.Transform.Position, vehicle.vehicleRigidbody.Velocity);
+        if (!HasCountdownTimer) return;
+        timeRemaining = MathF.Max(0, timeRemaining - Clock.FrameTime);
+        RaiseTimer();
+        if (timeRemaining <= 0) HandleTimeExpired();
+    }
+
+    void HandleTimeExpired()
+    {
+        if (!isRunning) return;
+        isRunning = false;
+        TimeExpired?.Invoke();
+        FinishSession(EventEndReason.Aborted);
+    }
+
+    /// <summary>Whoever is put back on his wheels may go on; whoever travels has left.</summary>
+    void HandleVehicleTeleported(VehicleManager teleportedVehicle, VehicleTeleportContext context)
+    {
+        if (isRunning && teleportedVehicle == vehicle && context != VehicleTeleportContext.RolloverRecovery) FinishSession(EventEndReason.Cancelled);
+    }
+
+    // ---- the end
+
+    public void RequestExit() => FinishSession(EventEndReason.Cancelled);
+    public void CancelActiveSession() => FinishSession(EventEndReason.Cancelled);
+    public void AbortActiveSession() => FinishSession(EventEndReason.Aborted);
+    public void CompleteSessionSuccessfully() => FinishSession(EventEndReason.Completed);
+
+    public void FinishSession(EventEndReason reason)
+    {
+        if (!HasActiveSession) return;
+        StopPreRaceCountdown();
+        startSequenceId++;
+        HoldCar(false);
+        ClearUnlimitedNosState();
+        if (CompleteSession(activeSession, reason)) LetGo();
+    }
+
+    void LetGo()
+    {
+        isRunning = false;
+        SetRuntimeGuidanceRoot(runtimeGuidanceRoot, false);
+        runtimeGuidanceRoot = null;
+        CleanupSessionState();
+        (courseProgress, vehicle, activeSession, timeRemaining) = (null, null, null, 0);
+    }
+
+    protected override void Enabled() => TeleportManager.VehicleTeleported += HandleVehicleTeleported;
+
+    protected override void Disabled()
+    {
+        TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
+        FinishSession(EventEndReason.Cancelled);
+    }
+}

@@ -1,0 +1,63 @@
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Events.Offline;
+
+// A star pays once, the first time that it is reached. Money and stars are settled together, when the player leaves the result.
+public sealed partial class OfflineEventUIController
+{
+    const string DoubleRewardPlacement = "event_double_reward";
+    const float DoubleReward = 2, MostMultiplied = 10;
+
+    int _lastEarnedStars;
+    float _pendingMultiplier = 1;
+    bool _rewardGranted = true;
+
+    public bool doubleScalesNonCashRewards = true;
+
+    public static Reward ResolveTierReward(EventSceneRegistry.Binding? binding, int tier) => OfflineLevelSelectController.ResolveTierReward(binding, tier);
+
+    /// <summary>What so many stars would still pay.</summary>
+    public static Reward ResolveDeltaReward(EventSceneRegistry.Binding? binding, int earnedStars)
+    {
+        var sum = default(Reward);
+        if (binding is null) return sum;
+        int best = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey);
+        for (int tier = best + 1; tier <= Math.Min(earnedStars, OfflineRewardDefinition.MostStars); tier++) sum = sum.WithAdditional(ResolveTierReward(binding, tier));
+        return sum;
+    }
+
+    void GrantPendingReward(EventSceneRegistry.Binding? binding)
+    {
+        if (binding is null || _rewardGranted) return;
+        _rewardGranted = true;
+        var reward = ResolveDeltaReward(binding, _lastEarnedStars); // before the new stars count
+        if (UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) < _lastEarnedStars)
+            UserDetailsJsonHandler.TrySetOfflineEventBestStars(binding.EventKey, _lastEarnedStars);
+        if (!reward.IsEmpty) reward.Apply(MathF.Max(_pendingMultiplier, 1), doubleScalesNonCashRewards);
+        _pendingMultiplier = 1;
+    }
+
+    // ---- a film doubles it
+
+    bool WouldDoubleChangeReward(Reward reward) => !reward.IsEmpty && AdsManager.IsRewardedAdAvailable
+        && (reward.Cash >= 1 || doubleScalesNonCashRewards && (reward.Gem >= 1 || reward.Xp > 0));
+
+    void HandleCompletionDoubleReward() => AdsManager.ShowRewardedAd(DoubleRewardPlacement, HandleDoubleRewardAdGranted, static () => { });
+
+    void HandleDoubleRewardAdGranted()
+    {
+        if (_lastCompletedBinding is not { } binding) return;
+        DoubleRewardRequested?.Invoke(binding);
+        if (ScheduleRewardMultiplier(binding, DoubleReward)) completionView.DisableDoubleRewardButton();
+    }
+
+    bool ScheduleRewardMultiplier(EventSceneRegistry.Binding binding, float requestedMultiplier)
+    {
+        if (_rewardGranted || !WouldDoubleChangeReward(ResolveDeltaReward(binding, _lastEarnedStars))) return false;
+        _pendingMultiplier = MathF.Max(_pendingMultiplier, Math.Clamp(requestedMultiplier, 1, MostMultiplied));
+        return true;
+    }
+}

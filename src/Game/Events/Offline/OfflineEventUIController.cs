@@ -1,0 +1,261 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Entrances;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.Saves;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Events.Offline;
+
+/// <summary>
+/// The panels of events that one drives alone, before and after a run. Here their rewards are paid and the best stars written down: when the player
+/// leaves the result, each star once.
+/// </summary>
+public sealed partial class OfflineEventUIController : EventUIController
+{
+    [Needed] public OfflineEventEntranceView entranceView = null!;
+    [Needed] public OfflineEventCompletionView completionView = null!;
+    [Needed] public OfflineEventFailureView failureView = null!;
+    public bool verboseLogging;
+
+    EventHologram? _activeHologram, _lastHologram;
+    EventSceneRegistry.Binding? _activeBinding, _lastCompletedBinding;
+
+    public static OfflineEventUIController? Instance { get; private set; }
+
+    public event Action<EventSceneRegistry.Binding>? EntranceStartConfirmed, EntranceDismissed, CompletionContinueRequested, CompletionExitRequested,
+        DoubleRewardRequested, FailureRetryRequested, FailureExitRequested;
+
+    static OfflineEventUIController() => Statics.ResetWith(static () => Instance = null);
+
+    public override ControllerKind Kind => ControllerKind.Offline;
+
+    // ---- life
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            GameLog.Warn($"[OfflineEventUIController] Duplicate singleton on '{Name}'. Destroying.");
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        entranceView.ExitClicked += HandleEntranceExit;
+        entranceView.StartClicked += HandleEntranceStart;
+        completionView.ExitClicked += HandleCompletionExit;
+        completionView.ContinueClicked += HandleCompletionContinue;
+        completionView.DoubleRewardClicked += HandleCompletionDoubleReward;
+        failureView.ExitClicked += HandleFailureExit;
+        failureView.RetryClicked += HandleFailureRetry;
+        failureView.TryWithUnlimitedNosClicked += HandleFailureRetryWithUnlimitedNos;
+    }
+
+    protected override void Enabled()
+    {
+        var events = EventStateController.Instance;
+        if (events == null) return;
+        events.EventActivated += HandleEventActivated;
+        events.EventDeactivated += HandleEventDeactivated;
+    }
+
+    protected override void Disabled()
+    {
+        DetachEventHud(LogDebug);
+        GrantPendingReward(_lastCompletedBinding); // whoever quits over the result keeps what he has earned
+        HoldCar(false);
+        var events = EventStateController.Instance;
+        if (events == null) return;
+        events.EventActivated -= HandleEventActivated;
+        events.EventDeactivated -= HandleEventDeactivated;
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    // ---- the entrance
+
+    public override void HandleHologramEnter(EventHologram hologram)
+    {
+        var registry = EventSceneRegistry.Instance;
+        if (registry == null) LogDebug("No EventSceneRegistry; entrance ignored.");
+        else if (registry.TryGetBinding(hologram.EventKey, out var binding) && binding.Mode.IsOffline()) PresentEntrance(binding, hologram);
+        else LogDebug($"No offline binding for '{hologram.EventKey}'.");
+    }
+
+    void PresentEntrance(EventSceneRegistry.Binding binding, EventHologram? hologram)
+    {
+        (_activeBinding, _activeHologram) = (binding, hologram);
+        if (hologram != null) _lastHologram = hologram;
+        entranceView.Present(HeadOf(binding), UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey), ResolveDeltaReward(binding, OfflineRewardDefinition.MostStars));
+    }
+
+    public override void HandleHologramExit(EventHologram? hologram)
+    {
+        if (hologram == null || hologram == _activeHologram) HideEntrance();
+    }
+
+    public override void HandleStartConfirmed(EventHologram? hologram)
+    {
+        if (hologram != null && (hologram == _activeHologram || hologram == _lastHologram)) HideEntrance();
+    }
+
+    void HideEntrance()
+    {
+        entranceView.Hide();
+        (_activeHologram, _activeBinding) = (null, null);
+    }
+
+    void HandleEntranceExit()
+    {
+        if (_activeBinding is { } binding) EntranceDismissed?.Invoke(binding);
+        HideEntrance();
+    }
+
+    void HandleEntranceStart()
+    {
+        var (hologram, binding) = (_activeHologram != null ? _activeHologram : _lastHologram, _activeBinding);
+        if (hologram == null || !hologram.TryStartEvent()) return;
+        _lastHologram = hologram; // the start has closed the entrance already
+        HideEntrance();
+        if (binding is not null) EntranceStartConfirmed?.Invoke(binding);
+    }
+
+    // ---- a run begins and ends
+
+    void HandleEventActivated(EventSession session)
+    {
+        if (!session.Mode.IsOffline()) return;
+        if (_activeBinding == session.Binding) HideEntrance();
+        AttachEventHud(session, LogDebug);
+        ConfigureHudRewards(session.Binding);
+    }
+
+    void ConfigureHudRewards(EventSceneRegistry.Binding? binding)
+    {
+        if (binding is null) return;
+        int banked = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey);
+        Reward one = ResolveTierReward(binding, 1), two = ResolveTierReward(binding, 2), three = ResolveTierReward(binding, 3);
+        if (scoreHud != null) scoreHud.ConfigureRewards(one, two, three, banked);
+        if (infoHud == null) return;
+        if (binding.OfflineRewardDefinition is TimeTrialDefinition trial)
+            infoHud.ConfigureRewards(one, two, three, banked, trial.TwoStarMinTimeRemaining, trial.ThreeStarMinTimeRemaining);
+        else infoHud.ConfigureRewards(default, default, default, 0, 0, 0);
+    }
+
+    void HandleEventDeactivated(EventSession session, EventEndReason reason)
+    {
+        if (!session.Mode.IsOffline() || session.Binding is not { } binding) return;
+        GrantPendingReward(_lastCompletedBinding); // of a run whose result still lies open
+        DetachEventHud(LogDebug);
+        _lastCompletedBinding = binding;
+        _lastEarnedStars = reason == EventEndReason.Completed ? Math.Clamp(session.EarnedStars, 1, OfflineRewardDefinition.MostStars) : 0;
+        (_rewardGranted, _pendingMultiplier) = (reason != EventEndReason.Completed, 1);
+        var reward = ResolveDeltaReward(binding, _lastEarnedStars);
+        var result = ResultOf(session, _lastEarnedStars, reward);
+        HideEntrance();
+        HoldCar(true);
+        if (reason == EventEndReason.Completed)
+        {
+            failureView.Hide();
+            completionView.Present(HeadOf(binding), result, allowDoubleReward: WouldDoubleChangeReward(reward));
+        }
+        else
+        {
+            completionView.Hide();
+            failureView.Present(HeadOf(binding), result);
+        }
+    }
+
+    static EventHead HeadOf(EventSceneRegistry.Binding binding)
+    {
+        var look = HologramLook.Of(binding.Mode == EventMode.TimeTrial ? HologramKind.TimeTrial : HologramKind.DriftChallenge);
+        return new(look.Icon, binding.EventKey, binding.TrackKey);
+    }
+
+    static EventResult ResultOf(EventSession session, int stars, Reward reward)
+    {
+        var definition = session.Binding!.OfflineRewardDefinition;
+        if (definition == null) return new(stars, "", 0, [], false, [], reward);
+        var goals = Enumerable.Range(1, OfflineRewardDefinition.MostStars).Select(tier => new EventGoal(definition.Asks(tier), definition.GetTierReward(tier)));
+        return new(stars, definition.ValueOf(session.Manager), definition.PartOf(session.Manager), definition.Limits, definition is TimeTrialDefinition, [.. goals], reward);
+    }
+
+    // ---- the result
+
+    /// <summary>While a result is read nobody drives: the car stops by itself.</summary>
+    void HoldCar(bool isHeld)
+    {
+        var car = CharacterManager.LocalInstance != null ? CharacterManager.LocalInstance.currentVehicle : null;
+        if (car != null) car.SetRaceStagingHold(isHeld);
+        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isHeld;
+    }
+
+    void HandleCompletionContinue()
+    {
+        LeaveCompletion(CompletionContinueRequested);
+        NavigateToNextEvent();
+    }
+
+    void HandleCompletionExit() => LeaveCompletion(CompletionExitRequested);
+
+    void LeaveCompletion(Action<EventSceneRegistry.Binding>? tell)
+    {
+        HoldCar(false);
+        completionView.Hide();
+        if (_lastCompletedBinding is not { } binding) return;
+        GrantPendingReward(binding);
+        tell?.Invoke(binding);
+    }
+
+    void NavigateToNextEvent()
+    {
+        var registry = EventSceneRegistry.Instance;
+        if (_lastCompletedBinding is null || registry == null || registry.FindNextBinding(_lastCompletedBinding, wrapAround: true) is not { } next) return;
+        if (TryStartBinding(next, null, useUnlimitedNos: false)) return;
+        if (FindHologramForBinding(next) is var hologram && hologram != null) PresentEntrance(next, hologram);
+        else LogDebug($"Could not start or locate hologram for event '{next.EventKey}'.");
+    }
+
+    void HandleFailureRetry() => RetryLastFailedEvent(useUnlimitedNos: false);
+    void HandleFailureRetryWithUnlimitedNos() => RetryLastFailedEvent(useUnlimitedNos: true);
+
+    void RetryLastFailedEvent(bool useUnlimitedNos)
+    {
+        HoldCar(false);
+        failureView.Hide();
+        if (_lastCompletedBinding is not { } binding) return;
+        FailureRetryRequested?.Invoke(binding);
+        var hologram = _activeHologram != null ? _activeHologram : _lastHologram != null ? _lastHologram : FindHologramForBinding(binding);
+        if (!TryStartBinding(binding, hologram, useUnlimitedNos)) PresentEntrance(binding, hologram);
+    }
+
+    void HandleFailureExit()
+    {
+        HoldCar(false);
+        failureView.Hide();
+        if (_lastCompletedBinding is { } binding) FailureExitRequested?.Invoke(binding);
+    }
+
+    static bool TryStartBinding(EventSceneRegistry.Binding binding, EventHologram? source, bool useUnlimitedNos)
+    {
+        if (!EventManagerBase.TryGet(binding.Mode, out var manager)) return false;
+        var player = CharacterManager.LocalInstance;
+        return manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, source != null ? source.Object : null, useUnlimitedNos));
+    }
+
+    static EventHologram? FindHologramForBinding(EventSceneRegistry.Binding binding) =>
+        MapRegistry.ActiveLayout is var layout && layout != null && layout.TryGetEventHologram(binding.EventKey, out var hologram) ? hologram : null;
+
+    void LogDebug(string message)
+    {
+        if (verboseLogging) GameLog.Info($"[OfflineEventUIController] {message}");
+    }
+}

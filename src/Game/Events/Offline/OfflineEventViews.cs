@@ -1,0 +1,62 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Screens;
+
+namespace Kestrava.Game.Events.Offline;
+
+/// <summary>Beside the road, before a run: what the event is, and what it still pays.</summary>
+public sealed class OfflineEventEntranceView : EventUIPanel
+{
+    public event Action? StartClicked;
+
+    public void Present(EventHead head, int stars, Reward reward) => Draw(screen =>
+        EventScreens.AddEntrance(screen, head, stars, reward, press =>
+        {
+            if (press == EventPress.Start) StartClicked?.Invoke();
+            else PressExit();
+        }));
+}
+
+/// <summary>After a run that reached its goal.</summary>
+public sealed class OfflineEventCompletionView : EventUIPanel
+{
+    Area? doubleRewardButton;
+
+    public event Action? ContinueClicked, DoubleRewardClicked;
+
+    public void Present(EventHead head, EventResult result, bool allowDoubleReward) => Draw(screen =>
+        doubleRewardButton = EventScreens.AddCompletion(screen, head, result, allowDoubleReward, press =>
+        {
+            if (press == EventPress.DoubleReward) DoubleRewardClicked?.Invoke();
+            else if (press == EventPress.Continue)
+            {
+                ContinueClicked?.Invoke();
+                Hide();
+            }
+            else PressExit();
+        }));
+
+    public void DisableDoubleRewardButton()
+    {
+        if (doubleRewardButton != null) doubleRewardButton.Object.SetActive(false);
+    }
+}
+
+/// <summary>After a run that did not.</summary>
+public sealed class OfflineEventFailureView : EventUIPanel
+{
+    public event Action? RetryClicked, TryWithUnlimitedNosClicked;
+
+    public void Present(EventHead head, EventResult result) => Draw(screen =>
+        EventScreens.AddFailure(screen, head, result, press =>
+        {
+            if (press == EventPress.Exit)
+            {
+                PressExit();
+                return;
+            }
+            Hide(); // first, for the next run may fail at once and open it again
+            if (press == EventPress.Retry) RetryClicked?.Invoke();
+            else TryWithUnlimitedNosClicked?.Invoke();
+        }));
+}

@@ -1,0 +1,161 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Entrances;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
+
+namespace Kestrava.Game.Events.Screens;
+
+/// <summary>Brings what the manager of the running event tells to the instruments over the road.</summary>
+public abstract class EventUIController : Component
+{
+    const float CheckpointFlashSeconds = 1;
+
+    public enum ControllerKind { Offline, Online }
+
+    readonly Action<float> timerTickHandler, countdownTickHandler;
+    readonly Action timerExpiredHandler, countdownFinishedHandler;
+    readonly Action<int> scoreChangedHandler, bonusScoreAwardedHandler;
+    readonly Action<int, int> checkpointAdvancedHandler;
+
+    EventManagerBase? attached;
+
+    public EventInfoHud? infoHud;
+    public EventScoreHud? scoreHud;
+
+    protected EventUIController()
+    {
+        (timerTickHandler, timerExpiredHandler) = (OnTimerTick, OnTimerExpired);
+        (countdownTickHandler, countdownFinishedHandler) = (OnCountdownTick, OnCountdownFinished);
+        (scoreChangedHandler, bonusScoreAwardedHandler) = (OnScoreChanged, OnBonusScoreAwarded);
+        checkpointAdvancedHandler = OnCheckpointAdvanced;
+    }
+
+    public abstract ControllerKind Kind { get; }
+
+    // ---- the entrance
+
+    public virtual void HandleHologramEnter(EventHologram hologram) { }
+    public virtual void HandleHologramExit(EventHologram? hologram) { }
+    public virtual void HandleStartConfirmed(EventHologram? hologram) { }
+
+    // ---- wiring
+
+    public void AttachEventHud(EventSession? session, Action<string>? logger = null)
+    {
+        if (session is null) return;
+        if (!EventManagerBase.TryGet(session.Mode, out var manager))
+        {
+            logger?.Invoke($"Timer HUD skipped: no manager found for mode '{session.Mode}'.");
+            return;
+        }
+        DetachEventHud(logger);
+        attached = manager;
+        if (manager is IEventTimerProvider timer) Attach(timer);
+        if (manager is IEventCountdownProvider countdown) Attach(countdown);
+        if (manager is IEventScoreProvider score) Attach(score);
+        if (manager is ICheckpointProgressProvider checkpoints) checkpoints.RegisterCheckpointListener(checkpointAdvancedHandler);
+        logger?.Invoke($"Event HUDs subscribed to '{manager.GetType().Name}' (mode={session.Mode}).");
+    }
+
+    void Attach(IEventTimerProvider timer)
+    {
+        timer.RegisterTimerListener(timerTickHandler);
+        timer.RegisterTimerExpiredListener(timerExpiredHandler);
+        if (infoHud == null) return;
+        infoHud.Configure(timer.DisplayFormat, "");
+        if (timer.HasCountdownTimer && timer.TimeRemaining > 0) OnTimerTick(timer.TimeRemaining);
+    }
+
+    void Attach(IEventCountdownProvider countdown)
+    {
+        countdown.RegisterCountdownListener(countdownTickHandler);
+        countdown.RegisterCountdownFinishedListener(countdownFinishedHandler);
+        if (countdown.HasCountdown && countdown.CountdownRemaining > 0) OnCountdownTick(countdown.CountdownRemaining);
+    }
+
+    void Attach(IEventScoreProvider score)
+    {
+        score.RegisterScoreListener(scoreChangedHandler);
+        score.RegisterBonusScoreListener(bonusScoreAwardedHandler);
+        if (scoreHud == null) return;
+        scoreHud.Configure(score.OneStarTarget, score.TwoStarTarget, score.ThreeStarTarget);
+        scoreHud.SetScore(score.CurrentScore);
+        if (score.HasScore) scoreHud.RequestShow();
+    }
+
+    public void DetachEventHud(Action<string>? logger = null)
+    {
+        if (attached is IEventTimerProvider timer)
+        {
+            timer.UnregisterTimerListener(timerTickHandler);
+            timer.UnregisterTimerExpiredListener(timerExpiredHandler);
+        }
+        if (attached is IEventCountdownProvider countdown)
+        {
+            countdown.UnregisterCountdownListener(countdownTickHandler);
+            countdown.UnregisterCountdownFinishedListener(countdownFinishedHandler);
+        }
+        if (attached is IEventScoreProvider score)
+        {
+            score.UnregisterScoreListener(scoreChangedHandler);
+            score.UnregisterBonusScoreListener(bonusScoreAwardedHandler);
+        }
+        if (attached is ICheckpointProgressProvider checkpoints) checkpoints.UnregisterCheckpointListener(checkpointAdvancedHandler);
+        if (infoHud != null) infoHud.Clear();
+        if (scoreHud != null) scoreHud.Clear();
+        if (CountdownHud.Instance != null) CountdownHud.Instance.CancelCountdown();
+        if (attached != null) logger?.Invoke($"Timer HUD detached from mode '{attached.Mode}'.");
+        attached = null;
+    }
+
+    // ---- what the instruments show
+
+    public virtual void OnTimerTick(float seconds)
+    {
+        if (infoHud == null) return;
+        if (seconds > 0) infoHud.ShowValue(seconds);
+        else infoHud.SetValue(0);
+    }
+
+    public virtual void OnTimerExpired()
+    {
+        if (infoHud != null) infoHud.SetValue(0);
+    }
+
+    public virtual void OnScoreChanged(int score)
+    {
+        if (scoreHud == null) return;
+        if (attached is IEventScoreProvider from) scoreHud.Configure(from.OneStarTarget, from.TwoStarTarget, from.ThreeStarTarget);
+        if (!scoreHud.IsVisible) scoreHud.RequestShow();
+        scoreHud.SetScore(score);
+    }
+
+    public virtual void OnBonusScoreAwarded(int bonus)
+    {
+        if (scoreHud != null) scoreHud.ShowBonus(bonus);
+    }
+
+    public virtual void OnCountdownTick(float seconds)
+    {
+        var hud = CountdownHud.Instance;
+        if (hud == null) return;
+        hud.ConfigureExternalUpdates(true);
+        hud.ApplyExternalTime(seconds);
+    }
+
+    public virtual void OnCountdownFinished()
+    {
+        var hud = CountdownHud.Instance;
+        if (hud == null) return;
+        hud.ConfigureExternalUpdates(true);
+        hud.NotifyExternalFinished();
+    }
+
+    public virtual void OnCheckpointAdvanced(int currentIndex, int totalCount)
+    {
+        float bonus = attached is ICheckpointProgressProvider course ? course.CheckpointBonusSeconds : 0;
+        if (infoHud != null && currentIndex > 0 && bonus > 0)
+            infoHud.Flash(FormattableString.Invariant($"+{bonus:0.#}s"), CheckpointFlashSeconds, Ink.Rising);
+    }
+}

@@ -1,0 +1,121 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Saves;
+using Kestrava.Game.World;
+
+namespace Kestrava.Play.Tests;
+
+/// <summary>Time trials as a player meets them: into the light, through the gates, away with the money.</summary>
+public sealed class TimeTrialTests : WholeGame
+{
+    static readonly EventPlan level = EventPlaces.Load().Plans.First(plan => plan.Mode == EventMode.TimeTrial);
+    static CourseData Course => EventPlaces.Load().Courses[level.Course];
+
+    static TimeTrialEventManager Trials => EventManagerBase.TryGet(EventMode.TimeTrial, out var manager) ? (TimeTrialEventManager)manager : null!;
+    static OfflineEventUIController Screens => OfflineEventUIController.Instance!;
+    static EventStateController Events => EventStateController.Instance!;
+
+    static void Tap(Key key)
+    {
+        Devices.ReportKey(key, true);
+        GameLoop.Step(1 / 60f);
+        Devices.ReportKey(key, false);
+        GameLoop.Step(1 / 60f);
+    }
+
+    static void StartFromTheEntrance()
+    {
+        Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
+        Until(() => Screens.entranceView.IsVisible, "the entrance");
+        Tap(Key.Enter);
+        Until(() => Trials.HasCountdown, "the countdown");
+        Assert.False(Screens.entranceView.IsVisible);
+        Assert.False(EventSceneRegistry.NormalObjectsRoot!.IsActive);
+        Until(() => Trials.IsTimerRunning, "the start");
+    }
+
+    /// <summary>Along the line, as fast as nobody can.</summary>
+    static void DriveTheCourse(float speed)
+    {
+        var line = Course.Line;
+        var body = Car.vehicleRigidbody;
+        body.IsKinematic = true;
+        int next = Enumerable.Range(0, line.Length).MinBy(i => Vector3.Distance(line[i], Place)) + 2;
+        while (Trials.IsTimerRunning && next < line.Length)
+        {
+            var way = line[next] - Place;
+            if (way.Length() < 3) next++;
+            else body.Transform.SetPose(Car.Transform.Position + Vector3.Normalize(way) * speed / 60, Maths.LookRotation(Vector3.Normalize(way)));
+            GameLoop.Step(1 / 60f);
+            Thread.Sleep(1); // the land ahead is read on other threads
+        }
+        body.IsKinematic = false;
+    }
+
+    [Fact]
+    public void From_the_entrance_to_the_reward_which_is_paid_once_and_survives_a_restart()
+    {
+        StartGame();
+        DriveOut("hatch");
+
+        StartFromTheEntrance();
+        DriveTheCourse(speed: 60);
+        Until(() => Screens.completionView.IsVisible, "the result");
+        int cash = CurrencyManager.Cash;
+        Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
+        Tap(Key.Escape);
+        Assert.InRange(CurrencyManager.Cash, cash + level.Cash.Sum(), int.MaxValue); // a new level of the player pays too
+        Assert.Equal(3, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
+        Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);
+        Assert.False(Events.HasActiveSession);
+
+        StartFromTheEntrance();
+        DriveTheCourse(speed: 60);
+        Until(() => Screens.completionView.IsVisible, "the second result");
+        cash = CurrencyManager.Cash;
+        GameLoop.Quit();
+
+        StartGame();
+        Assert.Equal(cash, CurrencyManager.Cash);
+        Assert.Equal(3, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
+    }
+
+    [Fact]
+    public void Whoever_leaves_on_the_way_finds_the_world_as_it_was()
+    {
+        StartGame();
+        DriveOut("hatch");
+        Kestrava.Game.Foundation.BuildLoggingRuntime.LogsEnabled = true; // DEBUG
+        Events.verboseLogging = Trials.logDebug = Screens.verboseLogging = true; // DEBUG
+        foreach (var leave in (Action[])
+            [
+                () => Events.TryRequestExitActiveSession(EventEndReason.Cancelled),
+                () => Put(Course.Line[^1], 0),
+                () => Until(() => !Trials.IsTimerRunning, "the end of the time", 200),
+            ])
+        {
+            StartFromTheEntrance();
+            leave();
+            Until(() => Screens.failureView.IsVisible, "the end");
+            Tap(Key.Escape);
+            Assert.False(Events.HasActiveSession || Screens.failureView.IsVisible);
+            Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);
+            Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
+            var from = Place;
+            for (int frame = 0; frame < 240; frame++) // and the car obeys again
+            {
+                Devices.ReportKey(Key.W, true);
+                GameLoop.Step(1 / 60f);
+            }
+            Devices.ReportKey(Key.W, false);
+            Assert.True(Vector3.Distance(from, Place) > 3, $"The car stands still at {from}");
+        }
+    }
+}
