@@ -70,6 +70,9 @@ public sealed class NotificationPanel : Component
     public void Accept() => Answer(Current?.OnAccept);
     public void Decline() => Answer(Current?.OnDecline);
 
+    /// <summary>The question has settled itself: nobody answers it.</summary>
+    public void Hide() => Set(null);
+
     void Answer(Action? action)
     {
         Set(null);

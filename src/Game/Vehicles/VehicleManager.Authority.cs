@@ -27,6 +27,9 @@ public sealed partial class VehicleManager
         }
     }
 
+    /// <summary>Somebody is about to sit down, or its owner offers it and answers for it.</summary>
+    bool IsWantedEmpty => pendingDriver != null || IsForSale && IsOwnedByLocalPlayer;
+
     public void SuppressEmptyParkRelease() => keepsWhenEmpty = true;
 
     public void AllowEmptyParkRelease()
@@ -45,7 +48,7 @@ public sealed partial class VehicleManager
         }
         if (HasRuntimeStateAuthority) StripStaleSeatOccupants();
         var next = Designated;
-        bool isWanted = next == RoomRunner.LocalPlayer || next.IsNone && pendingDriver != null;
+        bool isWanted = next == RoomRunner.LocalPlayer || next.IsNone && IsWantedEmpty;
         if (!HasRuntimeStateAuthority)
         {
             if (isWanted && !IsHeldByLivePlayer) NetworkedObject.RequestAuthority();

@@ -1,0 +1,19 @@
+using Kestrava.Game.Characters;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Roadside;
+
+/// <summary>Fills the nitro of whoever drives through.</summary>
+public sealed class NitroStationObject : HologramObject
+{
+    public bool completeFill = true;
+    public float fillAmount = 50; // of a tank that usually holds 100
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        if (vehicle == null) return;
+        var values = vehicle.carManager.carValuesManager;
+        values.NitroCurrent = completeFill ? values.NitroCapacity : MathF.Min(values.NitroCapacity, values.NitroCurrent + MathF.Max(fillAmount, 0));
+    }
+}
