@@ -2,7 +2,7 @@ using Kestrava.Baker.Places;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
-using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
 
 namespace Kestrava.Baker.Roadside;

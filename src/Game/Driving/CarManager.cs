@@ -16,6 +16,7 @@ using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -127,6 +128,7 @@ public sealed partial class CarManager : NetworkedComponent
     protected override void Created()
     {
         if (!GameState.IsInMenu) SetUpTyreEffects();
+        PropImpactManager.RegisterCarManager(this);
     }
 
     void SetUpTyreEffects()
@@ -157,6 +159,7 @@ public sealed partial class CarManager : NetworkedComponent
 
     protected override void Destroyed()
     {
+        PropImpactManager.UnregisterCarManager(this);
         StopListeningToContacts();
         carValuesManager.OnPowertrainChanged -= PowerAxles;
     }

@@ -1,9 +1,11 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Sessions;
@@ -11,18 +13,21 @@ using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
-// the screens of the lasting interface over the road, and the phone
+// the screens of the lasting interface over the road, the map and the phone
 public sealed partial class CanvasElementsManager
 {
     const string Back = "BACK";
 
-    public SceneObject? characterUI, vehicleUI, vehicleControlUI, genericUI, phoneUI;
+    public SceneObject? characterUI, vehicleUI, passengerDriverSharedUI, passengerUI, genericUI, phoneUI;
     public SceneObject?[] gameObjectsToHideForPhoneUI = [];
+    public MinimapRuntime? minimapRuntime;
+    public Button? getInOutButton;
+    public Text? getInOutCar;
 
     public bool phoneUIVisible { get; private set; }
 
     /// <summary>A whole screen is open: keys and pad belong to it, not to the car.</summary>
-    public static bool CoversRoad => Instance != null && Instance.ActiveOverlay >= GameplayOverlay.Friends;
+    public static bool CoversRoad => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Minimap or >= GameplayOverlay.Friends;
 
     static PersistentReferenceHolder Holder => PersistentReferenceHolder.Instance!;
     public static SceneObject? SettingsPanel => PersistentReferenceHolder.Instance != null ? Holder.settingsPanel : null;
@@ -31,7 +36,12 @@ public sealed partial class CanvasElementsManager
     static SceneObject? FriendPanel => PersistentReferenceHolder.Instance != null ? Holder.friendPanel : null;
     static SceneObject? SuspensionPanel => PersistentReferenceHolder.Instance != null ? Holder.suspensionPanel : null;
 
-    protected override void Disabled() => PersistentMenuBackButton.UnregisterGameplayRouter(this);
+    protected override void Disabled()
+    {
+        PersistentMenuBackButton.UnregisterGameplayRouter(this);
+        if (driftHud != null) driftHud.OnDriftComboEnded -= HandleDriftComboEnded;
+        SetCurrentVehicle(null);
+    }
 
     protected override void Destroyed()
     {
@@ -42,12 +52,36 @@ public sealed partial class CanvasElementsManager
 
     protected override void Frame()
     {
-        if (ActiveOverlay != GameplayOverlay.None || ChatUIController.IsOpen || !Focus.Reaches(Object)) return;
+        bool isFree = ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck && !ChatUIController.IsOpen;
+        if (!isFree || !Focus.Reaches(Object)) return;
         if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
         else if (Devices.WasPressed(Key.P)) TogglePhoneUI();
+        else if (Devices.WasPressed(Key.Q)) OpenMinimap();
+        else if (Devices.WasPressed(Key.U)) OpenOfflineEventMenu();
     }
 
-    // ---- the driver's screen makes way
+    // ---- whose screen it is
+
+    static PlayerVehicleStateManager? StateManager => InputManager.Instance != null ? InputManager.Instance.playerStateManager : null;
+
+    public void ShowFor(PlayerState state)
+    {
+        bool isInCar = state != PlayerState.Walk, isPassenger = state == PlayerState.Passenger;
+        Switch(genericUI, true);
+        Switch(characterUI, !isInCar);
+        Switch(vehicleUI, isInCar);
+        if (vehicleUI != null)
+            foreach (var part in vehicleUI.Children) part.SetActive(part == passengerDriverSharedUI || part == passengerUI == isPassenger);
+    }
+
+    /// <summary>A car's door is near, or the player sits in one.</summary>
+    public void UpdateGetInOutButton(bool isVisible, bool isInVehicle, string car = "")
+    {
+        if (getInOutButton != null) getInOutButton.Object.SetActive(isVisible && !isInVehicle);
+        if (getInOutCar != null) getInOutCar.Content = car;
+    }
+
+    // ---- it makes way, but for what comes up for a moment
 
     public void HideGameplayUI()
     {
@@ -56,11 +90,8 @@ public sealed partial class CanvasElementsManager
 
     public void RestoreGameplayUI()
     {
-        bool isInCar = References.CurrentVehicle.VehicleManager != null;
-        Switch(genericUI, true);
-        Switch(characterUI, !isInCar);
-        Switch(vehicleUI, isInCar);
-        Switch(phoneUI, phoneUIVisible);
+        if (StateManager != null) StateManager.RefreshGameplayUI();
+        else ShowFor(PlayerState.Driver);
     }
 
     public void SetPhoneUI(bool show)
@@ -102,6 +133,41 @@ public sealed partial class CanvasElementsManager
     {
         CloseSettingsPanel();
         if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.LeaveGameAndReturnToMenu();
+    }
+
+    // ---- the map, and the stopwatch
+
+    public bool IsMinimapVisible => minimapRuntime != null && minimapRuntime.IsOpen;
+    public bool IsSpeedCheckHudVisible => speedCheckHud != null && speedCheckHud.IsVisible;
+
+    public void OpenMinimap()
+    {
+        if (minimapRuntime == null) return;
+        BeginOverlay(GameplayOverlay.Minimap, closePhone: true, onClosed: null);
+        HideGameplayUI();
+        minimapRuntime.Open();
+        PersistentMenuBackButton.ShowGameplay(GameplayOverlay.Minimap, Back);
+    }
+
+    public void CloseMinimap()
+    {
+        if (minimapRuntime != null) minimapRuntime.Close();
+        PersistentMenuBackButton.HideGameplay();
+        RestoreGameplayUI();
+        EndOverlay(GameplayOverlay.Minimap);
+    }
+
+    public void OpenSpeedCheckHud(bool closePhone = false, Action? onClosed = null)
+    {
+        if (speedCheckHud == null) return;
+        BeginOverlay(GameplayOverlay.SpeedCheck, closePhone, onClosed);
+        speedCheckHud.OpenPopup();
+    }
+
+    public void CloseSpeedCheckHud()
+    {
+        if (speedCheckHud != null) speedCheckHud.ClosePopup();
+        EndOverlay(GameplayOverlay.SpeedCheck);
     }
 
     // ---- store, progress, friends, suspension
@@ -174,6 +240,7 @@ public sealed partial class CanvasElementsManager
     {
         switch (overlay)
         {
+            case GameplayOverlay.Minimap: CloseMinimap(); break;
             case GameplayOverlay.Friends: CloseFriendPanel(); break;
             case GameplayOverlay.Progress: CloseProgressPanel(); break;
             case GameplayOverlay.Store: CloseStorePanel(); break;

@@ -1,18 +1,153 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Driving.Detectors;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;
 
-// the car in which the player sits
+// the car in which the player sits: its instruments, its switches, and who hears of drifts and jumps
 public sealed partial class CanvasElementsManager
 {
+    public SpeedometerUIController? speedometerController;
+    public DriftHud? driftHud;
+    public AirborneHud? airborneHud;
+    public SpeedCheckHud? speedCheckHud;
+    public NitroBar? nitroFillImage;
+    public GearPlate? gearPlate;
+    public Switchboard[] switches = [];
+
+    DriftDetector? _driftDetector, _driftComboDetector;
+    JumpDetector? _jumpDetector;
+
     public VehicleManager? currentVehicle { get; private set; }
 
     /// <summary>The instruments read this car from now on. Nothing: the player walks.</summary>
-    public void SetCurrentVehicle(VehicleManager? vehicle) => currentVehicle = vehicle;
-
-    public void ShowFor(PlayerState state)
+    public void SetCurrentVehicle(VehicleManager? vehicle)
     {
-        Switch(characterUI, state == PlayerState.Walk);
-        Switch(vehicleUI, state != PlayerState.Walk);
+        if (vehicle == currentVehicle) return;
+        if (currentVehicle != null) currentVehicle.StopHorn();
+        currentVehicle = vehicle;
+        var car = vehicle != null ? vehicle.carManager : null;
+        BindDrifts(car != null ? car.driftDetector : null);
+        BindJumps(car != null ? car.jumpDetector : null);
+        if (speedCheckHud != null) speedCheckHud.SetCurrentVehicle(vehicle);
+        if (speedometerController != null) speedometerController.SetCurrentVehicle(vehicle);
+    }
+
+    // ---- drifts and jumps
+
+    void BindDrifts(DriftDetector? detector)
+    {
+        if (_driftDetector != null) _driftDetector.OnDriftStateChanged -= HandleDriftStateChanged;
+        (_driftDetector, _driftComboDetector) = (detector, null);
+        if (detector != null) detector.OnDriftStateChanged += HandleDriftStateChanged;
+        if (driftHud == null) return;
+        driftHud.SetRewardSource(detector);
+        driftHud.HandleDriftStateChanged(detector != null && detector.IsDrifting);
+    }
+
+    void HandleDriftStateChanged(bool isDrifting)
+    {
+        if (isDrifting) _driftComboDetector = _driftDetector;
+        if (driftHud != null) driftHud.HandleDriftStateChanged(isDrifting);
+    }
+
+    /// <summary>The car that began the combo pays it, or else the one in which the player sits by now.</summary>
+    void HandleDriftComboEnded(int finalPoints, float totalDriftTime)
+    {
+        var paying = _driftComboDetector != null ? _driftComboDetector : _driftDetector;
+        _driftComboDetector = null;
+        if (paying != null) paying.HandleDriftComboEnded(finalPoints, totalDriftTime);
+        RoomFlashReporter.NotifyDriftCombo(finalPoints);
+    }
+
+    void BindJumps(JumpDetector? detector)
+    {
+        if (_jumpDetector != null)
+        {
+            _jumpDetector.OnAirborneStateChanged -= HandleAirborneStateChanged;
+            _jumpDetector.OnJumpDistanceChanged -= HandleJumpDistanceChanged;
+        }
+        _jumpDetector = detector;
+        if (detector != null)
+        {
+            detector.OnAirborneStateChanged += HandleAirborneStateChanged;
+            detector.OnJumpDistanceChanged += HandleJumpDistanceChanged;
+        }
+        if (airborneHud != null) airborneHud.SetRewardSource(detector);
+        bool isAirborne = detector != null && detector.IsAirborne;
+        HandleAirborneStateChanged(isAirborne);
+        HandleJumpDistanceChanged(isAirborne ? detector!.CurrentAirDistance : 0);
+    }
+
+    void HandleAirborneStateChanged(bool isAirborne)
+    {
+        if (airborneHud != null) airborneHud.HandleAirborneStateChanged(isAirborne);
+    }
+
+    void HandleJumpDistanceChanged(float metres)
+    {
+        if (airborneHud != null) airborneHud.HandleJumpDistanceChanged(metres);
+    }
+
+    // ---- switches, which are lamps too
+
+    protected override void LateFrame()
+    {
+        var car = currentVehicle != null ? currentVehicle.carManager : null;
+        if (car == null) return;
+        if (nitroFillImage != null && car.carValuesManager is var values && values != null)
+            nitroFillImage.Part = values.NitroCapacity > 0 ? Math.Clamp(values.NitroCurrent / values.NitroCapacity, 0, 1) : 0;
+        if (gearPlate != null) gearPlate.Chosen = LetterOf(car.GetCurrentTransmissionMode());
+        ShowSwitches(car);
+    }
+
+    /// <summary>Signals blink with the car's own lamps.</summary>
+    void ShowSwitches(CarManager car)
+    {
+        car.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out bool head, out _, out bool ignition);
+        bool isLit = car.carLightManager.IsBlinkOn;
+        ShowSwitch(Icons.SignalLeft, left && isLit);
+        ShowSwitch(Icons.SignalRight, right && isLit);
+        ShowSwitch(Icons.Hazard, hazard && isLit);
+        ShowSwitch(Icons.Headlight, head);
+        ShowSwitch(Icons.Ignition, ignition);
+        ShowSwitch(Icons.Cruise, car.carController.IsCruiseControlActive);
+        ShowSwitch(Icons.Drift, car.driftController.IsDriftModeEnabled);
+        foreach (var board in switches) board[Icons.Lock] = currentVehicle!.HasSpawned && currentVehicle.IsLocked ? LampState.Locked : LampState.On;
+    }
+
+    void ShowSwitch(Icon icon, bool isOn)
+    {
+        foreach (var board in switches) board[icon] = isOn ? LampState.On : LampState.Off;
+    }
+
+    static string LetterOf(Transmission.TransmissionMode mode) => mode switch
+    {
+        Transmission.TransmissionMode.Reverse => "R",
+        Transmission.TransmissionMode.Neutral => "N",
+        Transmission.TransmissionMode.Manual => "M",
+        _ => "D",
+    };
+
+    // ---- what the driver does besides driving
+
+    public void OnHornDown()
+    {
+        if (currentVehicle != null) currentVehicle.StartHorn();
+    }
+
+    public void OnHornUp()
+    {
+        if (currentVehicle != null) currentVehicle.StopHorn();
+    }
+
+    /// <summary>Only who drives puts the car back on its wheels.</summary>
+    public void SnapRecoverCurrentDriverCar()
+    {
+        if ((StateManager == null || StateManager.IsDriver) && currentVehicle != null) currentVehicle.carManager.PerformSnapRecovery();
     }
 }

@@ -23,6 +23,7 @@ public sealed partial class CanvasElementsManager : Component
         Instance = this;
         phoneUIVisible = phoneUI != null && phoneUI.IsActive;
         PersistentMenuBackButton.RegisterGameplayRouter(this);
+        if (driftHud != null) driftHud.OnDriftComboEnded += HandleDriftComboEnded;
     }
 
     void BeginOverlay(GameplayOverlay overlay, bool closePhone, Action? onClosed)
@@ -59,6 +60,7 @@ public sealed partial class CanvasElementsManager : Component
     {
         if (droneModeManager != null) droneModeManager.ExitDroneModeDirect();
         else SetDroneUI(false);
+        RestoreGameplayUI();
         EndOverlay(GameplayOverlay.Drone);
     }
 

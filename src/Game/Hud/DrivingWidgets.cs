@@ -111,7 +111,7 @@ public static class DrivingWidgets
     /// <summary>The key that does the same as a button, over its corner.</summary>
     public static void Cap(this Area button, string key)
     {
-        if (key.Length == 0 || ForFingers) return;
+        if (key.Length == 0) return;
         var cap = button.Child<KeyCap>("Key", cap => cap.Key = key);
         cap.Area.IgnoresLayout = true;
         cap.Area.Hang(At.BottomRight, 18, 17, -5, -5);
@@ -160,6 +160,7 @@ public sealed class KeyCap : Graphic
 
     protected override void Draw(Pen pen)
     {
+        if (DrivingWidgets.ForFingers) return;
         float width = MathF.Max(pen.Width, Pen.WidthOf(Key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
         pen.FloatingShadow(box, 5, 6, 2);

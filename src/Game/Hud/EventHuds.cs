@@ -26,7 +26,6 @@ public static class EventHuds
     {
         DrivingHud.AddDriver(screen, 86);
         DrivingHud.AddLeaveEvent(screen);
-        SkillHuds.AddDrift(screen, SkillHuds.Combo);
         AddTime(screen, "Time: 9.4s", 0.11f, [], "", isLow: true);
         AddScore(screen, "Score: 12480", "Next: 15000", 2, 0.83f, "+ 2,500 <sprite=0>", "+640");
     }

@@ -8,12 +8,15 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
+public enum LampState { Off, On, Locked }
+
 /// <summary>The car's switches are lamps too: green is on, red is locked.</summary>
 public sealed class Switchboard : Component
 {
     readonly Dictionary<Icon, IconSign> signs = [];
 
     public event Action<Icon>? Pressed;
+    public event Action<Icon, bool>? Held;
 
     public LampState this[Icon icon]
     {
@@ -31,6 +34,7 @@ public sealed class Switchboard : Component
         button.Area.SizeDelta = DrivingWidgets.ForFingers ? new(48) : new(42, 44);
         (button.Get<Column>()!.Align, button.Get<Column>()!.Gap) = (0.5f, 3);
         button.Clicked += () => Pressed?.Invoke(icon);
+        button.Object.Add<HeldButton>().Changed += isHeld => Held?.Invoke(icon, isHeld);
         signs[icon] = button.Area.Icon(icon, key.Length > 0 ? 19 : 21);
         this[icon] = state;
         if (key.Length > 0) button.Area.Text(key, Letters.Micro, Ink.Soft, 0.5f);
@@ -55,7 +59,7 @@ public sealed class SpeedReadout : Graphic
 
     protected override void Draw(Pen pen)
     {
-        var style = Letters.Speed with { Size = 64, Lean = Speed == 0 ? 0 : 0.14f + 0.1f * Pull };
+        var style = Letters.Speed with { Size = 64, Lean = Speed == 0 ? 0 : 0.14f + MathF.Round(Pull * 5) * 0.02f };
         float digit = Pen.WidthOf("00", style) - Pen.WidthOf("0", style), left = 18;
         int zeros = Speed > 99 ? 0 : Speed > 9 ? 1 : 2;
         if (zeros > 0) pen.Text(zeros == 1 ? "0" : "00", left, 30, style, Ink.Light.WithAlpha(90), shadow: true);
@@ -84,51 +88,6 @@ public sealed class SpeedReadout : Graphic
     }
 }
 
-/// <summary>The open gate of the gear lever: hold the knob, pull it along the lanes, let go.</summary>
-public sealed class GearGate : Graphic
-{
-    public const float Width = 98, Height = 184;
-
-    static readonly (string Name, float X, float Y)[] places =
-        [("R", 28, 28), ("N", 28, 70), ("D", 28, 113), ("M", 70, 113), ("+", 70, 70), ("-", 70, 156)];
-    static readonly (string From, string To)[] lanes = [("R", "N"), ("N", "D"), ("D", "M"), ("M", "+"), ("M", "-")];
-
-    /// <summary>Where the knob is: a place, or on the way to the next one.</summary>
-    public string From = "D", To = "D";
-    public float Way;
-
-    public GearGate() => CatchesTouches = true;
-
-    static Vector2 PlaceOf(string name)
-    {
-        var (_, x, y) = places.First(place => place.Name == name);
-        return new(x, y);
-    }
-
-    protected override void Draw(Pen pen)
-    {
-        pen.Glass(pen.Bounds, 20);
-        foreach (var (from, to) in lanes)
-        {
-            Vector2 a = PlaceOf(from), b = PlaceOf(to);
-            var (low, high) = (Vector2.Min(a, b), Vector2.Max(a, b));
-            pen.Box(new(low.X - 2, low.Y - 2, high.X + 2, high.Y + 2), Ink.Light.WithAlpha(70), 2);
-        }
-        bool isManual = From is "M" or "+" or "-";
-        foreach (var (name, x, y) in places)
-        {
-            bool isOpen = name is not ("+" or "-") || isManual;
-            pen.Disc(x, y, name is "+" or "-" ? 11 : 14, new(0xFF1D2547));
-            pen.Text(name == "-" ? "−" : name, x, y, Letters.LabelBold, Ink.Light.WithAlpha(isOpen ? (byte)255 : (byte)90), 0.5f);
-        }
-        var knob = Vector2.Lerp(PlaceOf(From), PlaceOf(To), Way);
-        var box = SKRect.Create(knob.X - 18, knob.Y - 18, 36, 36);
-        pen.FloatingShadow(box, 9, 10, 3);
-        pen.Box(box, Ink.Light, 9);
-        pen.Text(Way > 0.5f ? To : From, knob.X, knob.Y, Letters.Lead with { Weight = Weight.Bold }, Ink.Dark, 0.5f);
-    }
-}
-
 /// <summary>Something to hold down with a finger; it turns to paper meanwhile.</summary>
 public sealed class TouchPad : Graphic, IPointerDown, IPointerUp
 {
@@ -145,6 +104,7 @@ public sealed class TouchPad : Graphic, IPointerDown, IPointerUp
 
     public void PointerDown(PointerEvent e) => Hold(true);
     public void PointerUp(PointerEvent e) => Hold(false);
+    protected override void Disabled() => Hold(false);
 
     void Hold(bool held)
     {

@@ -1,22 +1,21 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Where things come up over the road. Of those that want the same place, only the strongest shows.</summary>
+/// <summary>Where things come up over the road. Of those that want the same zone, only the strongest shows.</summary>
 public enum HudZone
 {
-    /// <summary>Top middle: traps, jumps, drifts.</summary>
-    Skill = 0,
+    /// <summary>Top middle: traps. Drifts and jumps stand there too, but give way to nobody: their points count while they are seen.</summary>
+    Skill = 0, Drift = 8, Jump = 9,
     /// <summary>Below it, above the horizon: countdown, level, unlocked items.</summary>
     News = 1,
     /// <summary>Top left: notifications, invitations, tasks of the day.</summary>
     Notice = 2,
-    /// <summary>Below the balances: what was won or found.</summary>
-    Won = 3,
+    /// <summary>Below the balances: what was won, and what was found.</summary>
+    Won = 3, Found = 10,
     /// <summary>Left: the value of a running event, and below it the score.</summary>
     EventValue = 4, EventScore = 5,
     /// <summary>Right: the challenge of the room.</summary>
@@ -30,9 +29,10 @@ public enum HudZone
 /// </summary>
 public sealed class HudPlaces : Component
 {
-    const float Gap = 8;
+    const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104;
 
     readonly Dictionary<HudZone, Area> places = [];
+    Area left = null!, right = null!;
 
     public Area this[HudZone zone] => places[zone];
 
@@ -41,25 +41,37 @@ public sealed class HudPlaces : Component
 
     void AddTo(Area screen)
     {
-        bool touch = DrivingWidgets.ForFingers;
-        places[HudZone.Skill] = screen.Column().Hang(At.Top, 320, y: 20);
-        places[HudZone.News] = screen.Column().Hang(At.Top, 408, y: 132);
-        var left = screen.Column(Gap, "Left").Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: touch ? 186 : 28);
+        var middle = screen.Column(Gap, "Middle").Hang(At.Top, NewsWidth, y: 20);
+        Add(middle, HudZone.Skill, SkillHeight).Object.Get<Column>()!.Padding = new((NewsWidth - SkillWidth) / 2, 0);
+        places[HudZone.Drift] = places[HudZone.Jump] = places[HudZone.Skill];
+        Add(middle, HudZone.News);
+        left = screen.Column(Gap, "Left");
         Add(left, HudZone.Notice, 98);
         Add(left, HudZone.EventValue, 108, DrivingWidgets.SideWidth);
         Add(left, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
-        var right = screen.Column(Gap, "Right").Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: touch ? 136 : 84);
-        Add(right, HudZone.Won, 60);
-        Add(right, HudZone.Room, 0);
-        places[HudZone.Timing] = touch ? places[HudZone.Room]
-            : screen.Column().Hang(At.BottomRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: 238);
+        right = screen.Column(Gap, "Right");
+        places[HudZone.Found] = Add(right, HudZone.Won, 60);
+        Add(right, HudZone.Room);
+        places[HudZone.Timing] = screen.Column(name: "Timing");
+        Arrange(DrivingWidgets.ForFingers);
     }
 
-    void Add(Area side, HudZone zone, float height, float width = 0)
+    Area Add(Area side, HudZone zone, float height = 0, float width = 0)
     {
         var place = places[zone] = side.Column(name: zone.ToString());
         place.Object.Add<AtLeast>(room => room.Height = height);
-        if (width > 0) place.Object.Get<Column>()!.Padding = new(0, 0, side.SizeDelta.X - width, 0);
+        if (width > 0) place.Object.Get<Column>()!.Padding = new(0, 0, DrivingWidgets.NoticeWidth - width, 0);
+        return place;
+    }
+
+    /// <summary>Fingers have the map above and the pedals below, so the sides begin lower and the timing joins them.</summary>
+    public void Arrange(bool forFingers)
+    {
+        left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : 28);
+        right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
+        var timing = places[HudZone.Timing];
+        timing.Object.SetParent(forFingers ? right.Object : Object);
+        timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: 238);
     }
 
     /// <summary>Room that stays while nothing is there.</summary>

@@ -17,28 +17,6 @@ public static class NoticeHuds
 {
     static readonly SKColor done = new(0xFF0E8A4E);
 
-    public static readonly Notice Invitation = new(Icons.Drift, Ink.Primary, "Drift Race", "Round the Lantern", true, true, 0.66f);
-
-    static readonly Notice[] all =
-    [
-        Invitation,
-        new(Icons.Profile, Ink.Primary, "Ada Lind joined your room", "Teleport to them?", true, false, 0.8f),
-        new(Icons.FriendAdd, Ink.Primary, "tvora_k sent you a friend request", "Accept friend request?", true, true),
-        new(Icons.Players, Ink.Primary, "Bo", "wants to teleport to you.", true, true, 0.5f),
-        new(Icons.Cash, done, "Sell this car?", "148,000 <sprite=0>", true, true),
-        new(Icons.Fuel, Ink.Error, "OUT OF FUEL", "Engine stopped. Tap to tow to a station.", true),
-        new(Icons.Fuel, Ink.Warning, "LOW FUEL", "Range limited. Visit a station.", Left: 0.7f),
-        new(Icons.Heat, Ink.Error, "ENGINE OVERHEAT", "Performance reduced. Cool down!", Left: 0.45f),
-    ];
-
-    public static void BuildNotices(Area screen)
-    {
-        const float Aside = (DrivingWidgets.NoticeWidth + 24) / 2;
-        Area left = screen.Column(20).Hang(At.Top, DrivingWidgets.NoticeWidth, x: -Aside, y: 28);
-        Area right = screen.Column(20).Hang(At.Top, DrivingWidgets.NoticeWidth, x: Aside, y: 28);
-        for (int i = 0; i < all.Length; i++) AddNotice(i % 2 == 0 ? left : right, all[i], _ => { });
-    }
-
     /// <summary>What it is, what it says, and the answers. Y and N do the same.</summary>
     public static (Area Panel, LaneLine? TimeLeft) AddNotice(Area place, Notice notice, Action<bool> answer)
     {
@@ -63,13 +41,6 @@ public static class NoticeHuds
     }
 
     // ---- tasks of the day
-
-    public static void BuildTask(Area screen)
-    {
-        DrivingHud.AddDriver(screen, 86);
-        SkillHuds.AddDrift(screen, SkillHuds.Combo);
-        AddTask(screen.In(HudZone.Notice, "Task"), "DAILY TASK PROGRESS", Icons.Drift, "DRIFT FOR 1.4/2 KM", 0.7f);
-    }
 
     public static LaneLine AddTask(Area place, string headline, Icon icon, string body, float part)
     {

@@ -1,94 +1,27 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>A gesture of the whole body.</summary>
-public readonly record struct Emote(string Name, Icon Icon);
-
-/// <summary>The screen of somebody who walks: what to show others, and the car to get into.</summary>
+/// <summary>What somebody who walks has on the screen: the car to get into, and pictures to show others.</summary>
 public static class OnFootHud
 {
-    const string Head = "M9.6 4.4a2.4 2.4 0 1 0 4.8 0 2.4 2.4 0 1 0-4.8 0z ";
-
-    static readonly Emote[] emotes =
-    [
-        new("Wave", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M8.4 13.6L12 9.4l4.4-1.6 1-4.4")),
-        new("Thumbs up", new("",
-            "M4 10.6h3.6v9.6H4z M7.6 11l3.6-7.6a2.3 2.3 0 0 1 2.3 2.7L12.9 9.4h5.4a2 2 0 0 1 2 2.4L19 18.3a2.4 2.4 0 0 1-2.4 1.9h-9")),
-        new("Clap", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M12 9.6l-4 2.8 4 1 4-1z M4.6 9.6L3 8.6M19.4 9.6L21 8.6")),
-        new("Cheer", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M6.4 2.8L7.6 7.4 12 9.6l4.4-2.2 1.2-4.6")),
-        new("Dance", Pose("M12 9l-.8 5.6M6.8 17.4l4.4-2.8 3.4 2.6-.6 4.2M6 6.4l2 4L12 9.6l4.6 1.8 2.6-2.6")),
-        new("Point", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M9 13.8L12 9.6h8.4")),
-        new("Shrug", Pose("M12 9v5.8M9.2 21.4L12 14.8l2.8 6.6M5 8.8l2.2 3.4L12 9.6l4.8 2.6L19 8.8")),
-        new("Sit", Pose("M12 9v5.8h5.2l.8 6M12 9.6l1.6 3.2 3.4-.6M8.6 21V8.6")),
-    ];
-
-    static Icon Pose(string limbs) => new("", Head + limbs);
-
-    public static void Build(Area screen)
-    {
-        AddFrame(screen);
-        AddGetIn(screen, "Corvane Bruto");
-    }
-
-    public static void BuildEmotes(Area screen)
-    {
-        AddFrame(screen, openIsEmotes: true);
-        AddEmotes(screen, emotes, _ => { });
-    }
-
-    public static void BuildEmoji(Area screen)
-    {
-        AddFrame(screen, openIsEmoji: true);
-        AddPicker(screen, _ => { });
-        AddRisen(screen);
-    }
-
-    static void AddFrame(Area screen, bool openIsEmotes = false, bool openIsEmoji = false)
-    {
-        DrivingHud.AddFrame(screen);
-        bool touch = DrivingWidgets.ForFingers;
-        var (corner, y, size) = touch ? (At.TopRight, 78, 48) : (At.BottomRight, Surfaces.Margin, 56);
-        var row = screen.Row(12, name: "Express").Hang(corner, x: Surfaces.Margin, y: y);
-        row.RoundButton(emotes[0].Icon, "B", size).Get<PressLook>()!.IsChosen = openIsEmotes;
-        row.RoundButton(DrivingWidgets.Smile, "T", size).Get<PressLook>()!.IsChosen = openIsEmoji;
-        row.RoundButton(Icons.Camera, "C", size);
-        if (!touch) return;
-        screen.Joystick().Value = new(0.2f, 0.9f);
-        var jump = screen.Child<TouchPad>("Jump", pad => (pad.Icon, pad.Radius) = (Icons.Up, 55));
-        jump.Area.Hang(At.BottomRight, 110, 110, Surfaces.Margin, Surfaces.Margin);
-    }
-
     /// <summary>There while a car is within reach whose door is open.</summary>
-    public static Button AddGetIn(Area screen, string car)
+    public static (Button Button, Text Car) AddGetIn(Area screen)
     {
         var button = screen.Pressable("Get in", padding: 12).AsRow(14);
         button.Area.Hang(At.Bottom, 0, 60, y: Surfaces.Margin);
         button.Area.Icon(Icons.Door, 28, Ink.Success);
         var words = button.Area.Column(0);
         words.Text("Get in", Letters.BodyBold);
-        words.Text(car, Letters.Label, Ink.Soft);
+        var car = words.Text("", Letters.Label, Ink.Soft);
         button.Area.Cap("G");
-        return button;
-    }
-
-    public static void AddEmotes(Area screen, IReadOnlyList<Emote> emotes, Action<Emote> play)
-    {
-        var row = screen.Row(8, name: "Emotes").Hang(At.Bottom, y: 104);
-        for (int i = 0; i < emotes.Count; i++)
-        {
-            var emote = emotes[i];
-            var card = row.Pressable(emote.Name, padding: 8);
-            card.Area.SizeDelta = new(84, 84);
-            card.Get<Column>()!.Align = 0.5f;
-            card.Area.Icon(emote.Icon, 34);
-            card.Area.Text(emote.Name, Letters.Label, align: 0.5f).SmallestSize = 11;
-            card.Area.Cap($"{i + 1}");
-            card.Clicked += () => play(emote);
-        }
+        button.Clicked += InputManager.InOutVehicle;
+        button.Object.SetActive(false);
+        return (button, car);
     }
 
     /// <summary>Six in a row; the rest is pulled up.</summary>
@@ -108,21 +41,6 @@ public static class OnFootHud
             cell.Get<Column>()!.Align = 0.5f;
             cell.Area.Child<EmojiSign>("Picture", picture => (picture.Index, picture.Size) = (index, 36));
             cell.Clicked += () => send(index);
-        }
-    }
-
-    /// <summary>They rise from the head, grow and fade, for everybody to see.</summary>
-    static void AddRisen(Area screen)
-    {
-        Add(5, 12, 136, 44, 1);
-        Add(5, -26, 190, 52, 0.75f);
-        Add(13, 30, 238, 58, 0.4f);
-
-        void Add(int index, float x, float y, float size, float alpha)
-        {
-            var risen = screen.Child<EmojiSign>("Risen", risen => (risen.Index, risen.Size) = (index, size));
-            risen.Object.Add<Group>(group => group.Alpha = alpha);
-            risen.Area.Hang(At.Middle, size, size, x, y);
         }
     }
 }

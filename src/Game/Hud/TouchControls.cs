@@ -1,68 +1,127 @@
+using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
+using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Pedals and steering for fingers. They are there while the player uses fingers.</summary>
-public sealed class TouchControls : Component
+/// <summary>Pedals and steering for fingers. What steers is chosen in the settings.</summary>
+public static class TouchControls
 {
-    const float Key = 104, Gap = 14, Low = 40; // units
-
-    [Needed] public SceneObject Controls = null!;
-
-    public static TouchControls New(Area screen)
+    public static void New(Area screen)
     {
-        var all = screen.Child("Touch controls").Fill(Surfaces.Margin, 0, Surfaces.Margin, Surfaces.Margin);
-        var steering = all.Child("Steering").Fill();
-        Add(steering, At.BottomLeft, 0, 0, Icons.Back).Button = "Left";
-        Add(steering, At.BottomLeft, 1, 0, Icons.Next).Button = "Right";
-        Add(all, At.BottomRight, 0, 2, Icons.Throttle).Axis = "Gas";
-        Add(all, At.BottomRight, 1, 2, Icons.Brake).Axis = "Brake";
-        var handbrake = Add(all, At.BottomRight, 2, 2, Icons.Handbrake);
-        (handbrake.Pressed, handbrake.Released) = (static hands => hands.OnHandbrakeDown(), static hands => hands.OnHandbrakeUp());
-        var nitro = Add(all, At.BottomRight, 0, 3, Icons.Nitro);
-        (nitro.Pressed, nitro.Released) = (static hands => hands.OnNitroDown(), static hands => hands.OnNitroUp());
-        return screen.Object.Add<TouchControls>(touch => touch.Controls = all.Object);
+        var hands = screen.Child("Hands").Fill(Surfaces.Margin, 0, Surfaces.Margin, Surfaces.Margin);
+        AddSteering(hands);
+        Pad(hands, At.BottomRight, Icons.Throttle, 96, 158, 0, 0).Feed("Gas", isAxis: true);
+        Pad(hands, At.BottomRight, Icons.Brake, 98, 110, 110, 0).Feed("Brake", isAxis: true);
+        Tell(Pad(hands, At.BottomRight, Icons.Handbrake, 62, 62, 128, 124), static hands => hands.OnHandbrakeDown(), static hands => hands.OnHandbrakeUp());
+        Tell(Pad(hands, At.BottomRight, Icons.Nitro, 70, 70, 13, 172), static hands => hands.OnNitroDown(), static hands => hands.OnNitroUp());
     }
 
-    /// <summary>Columns count from the corner inwards, rows upwards.</summary>
-    static TouchKey Add(Area parent, System.Numerics.Vector2 corner, int column, int row, Icon icon)
+    static void AddSteering(Area hands)
     {
-        var place = parent.Child<TouchKey>(icon.ToString());
-        place.Area.Hang(corner, Key, Key, x: column * (Key + Gap), y: Low + row * (Key + Gap));
-        place.Area.Icon(icon, 44).Area.Hang(At.Middle, 44, 44);
-        return place;
+        var buttons = hands.Child("Buttons").Fill();
+        Pad(buttons, At.BottomLeft, Icons.Back, 122, 122, 0, 0).Feed("Left");
+        Pad(buttons, At.BottomLeft, Icons.Next, 122, 122, 140, 0).Feed("Right");
+        var wheel = hands.Child<TouchWheel>("Wheel");
+        wheel.Area.Hang(At.BottomLeft, TouchWheel.Size, TouchWheel.Size);
+        var stick = hands.Child<Joystick>("Stick");
+        stick.Area.Hang(At.BottomLeft, Joystick.Size, Joystick.Size);
+        stick.Moved += pulled => VirtualControls.SetAxis("Horizontal", stick, pulled.X);
+        var input = InputManager.Instance;
+        if (input == null) return;
+        input.controlMethodUIs = [buttons.Object, wheel.Object, stick.Object, null]; // tilting needs nothing on the screen
+        InputManager.SetControlMethod(input.CurrentControlMethod);
     }
 
-    protected override void Frame() => Controls.SetActive(Devices.LastUsed == DeviceKind.Touch);
+    static TouchPad Pad(Area hands, Vector2 corner, Icon icon, float width, float height, float x, float y)
+    {
+        var pad = hands.Child<TouchPad>(icon.ToString(), pad => (pad.Icon, pad.Radius) = (icon, width == height ? width / 2 : 20));
+        pad.Area.Hang(corner, width, height, x, y);
+        return pad;
+    }
+
+    /// <summary>Holds down a key that only exists on the screen.</summary>
+    internal static void Feed(this TouchPad pad, string control, bool isAxis = false) => pad.Held += isHeld =>
+    {
+        if (isAxis) VirtualControls.SetAxis(control, pad, isHeld ? 1 : 0);
+        else VirtualControls.SetButton(control, pad, isHeld);
+    };
+
+    static void Tell(TouchPad pad, Action<InputManager> pressed, Action<InputManager> released) => pad.Held += isHeld =>
+    {
+        if (InputManager.Instance != null) (isHeld ? pressed : released)(InputManager.Instance);
+    };
 }
 
-/// <summary>A place on the screen that is held down like a key.</summary>
-public sealed class TouchKey : Graphic, IPointerDown, IPointerUp
+/// <summary>A stick and a button to jump, for fingers on foot.</summary>
+public static class WalkersControls
 {
-    public string? Axis, Button; // the virtual control that it feeds
-    public Action<InputManager>? Pressed, Released;
+    public static void New(Area screen)
+    {
+        var stick = screen.Joystick();
+        stick.Moved += pulled =>
+        {
+            VirtualControls.SetAxis("Horizontal", stick, pulled.X);
+            VirtualControls.SetAxis("Vertical", stick, pulled.Y);
+        };
+        var jump = screen.Child<TouchPad>("Jump", pad => (pad.Icon, pad.Radius) = (Icons.Up, 55));
+        jump.Area.Hang(At.BottomRight, 110, 110, Surfaces.Margin, 110 + Surfaces.Margin);
+        jump.Feed("Jump");
+    }
+}
 
+/// <summary>A steering wheel to turn with one finger. It springs back when it is let go.</summary>
+public sealed class TouchWheel : Graphic, IPointerDown, IPointerUp, IPointerDrag
+{
+    public const float Size = 190;
+    const float MostTurn = 130, SpringsBack = 500; // degrees; a second
+
+    float turn, heldAt;
     bool isHeld;
 
-    public TouchKey() => CatchesTouches = true;
+    public TouchWheel() => CatchesTouches = true;
 
-    public void PointerDown(PointerEvent e) => Hold(true);
-    public void PointerUp(PointerEvent e) => Hold(false);
-    protected override void Disabled() => Hold(false);
+    protected override void Disabled() => PointerUp(null!);
 
-    void Hold(bool held)
+    float AngleOf(PointerEvent e)
     {
-        if (isHeld == held) return;
-        isHeld = held;
-        if (Axis is not null) VirtualControls.SetAxis(Axis, this, held ? 1 : 0);
-        if (Button is not null) VirtualControls.SetButton(Button, this, held);
-        if (InputManager.Instance != null) (held ? Pressed : Released)?.Invoke(InputManager.Instance);
+        var at = Area.PartAt(e.Position) - new Vector2(0.5f);
+        return MathF.Atan2(at.X, at.Y) * Maths.Degrees;
     }
 
-    protected override void Draw(Pen pen) => pen.Box(pen.Bounds, isHeld ? Ink.Ember.WithAlpha(190) : Ink.Night.WithAlpha(120), pen.Height / 2);
+    public void PointerDown(PointerEvent e) => (isHeld, heldAt) = (true, AngleOf(e) - turn);
+    public void PointerUp(PointerEvent e) => isHeld = false;
+    public void DragBegan(PointerEvent e) { }
+    public void DragEnded(PointerEvent e) { }
+    public void Dragged(PointerEvent e) => Turn(turn + Maths.DeltaAngle(turn, AngleOf(e) - heldAt));
+
+    protected override void Frame()
+    {
+        if (!isHeld && turn != 0) Turn(Maths.MoveTowards(turn, 0, SpringsBack * Clock.FrameTime));
+    }
+
+    void Turn(float degrees)
+    {
+        turn = Math.Clamp(degrees, -MostTurn, MostTurn);
+        VirtualControls.SetAxis("Horizontal", this, turn / MostTurn);
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        float middle = pen.Width / 2;
+        pen.Canvas.Save();
+        pen.Canvas.RotateDegrees(turn, middle, middle);
+        pen.Arc(middle, middle, middle - 12, 0, 360, Ink.Night.WithAlpha(150), 24);
+        pen.Arc(middle, middle, middle - 12, 0, 360, Ink.Light.WithAlpha(isHeld ? (byte)235 : (byte)150), 5);
+        pen.Box(SKRect.Create(14, middle - 8, pen.Width - 28, 16), Ink.Night.WithAlpha(150), 8);
+        pen.Box(SKRect.Create(middle - 8, middle, 16, middle - 14), Ink.Night.WithAlpha(150), 8);
+        pen.Disc(middle, middle, 24, Ink.Night.WithAlpha(190));
+        pen.Box(SKRect.Create(middle - 3, 4, 6, 16), Ink.Ember, 3);
+        pen.Canvas.Restore();
+    }
 }

@@ -7,6 +7,7 @@ using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus;
 
@@ -61,6 +62,7 @@ public sealed class MainMenuFlowDirector : Component
     /// <summary>Who comes back is welcomed with what waits for him.</summary>
     void ShowDailyReward()
     {
+        if (NetworkConnectionManager.Instance != null && NetworkConnectionManager.Instance.IsGameStartupReservationActive) return; // he drives already
         if (menuTransitionManager.CurrentState == MenuState.Main && DailyRewardsManager.Instance != null && DailyRewardsManager.Instance.HasAnyClaimableReward)
             menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
     }

@@ -59,6 +59,7 @@ public sealed partial class MenuTransitionManager : Component
     {
         if (Instance == this) Instance = null;
         PersistentMenuBackButton.UnregisterMenuRouter(this);
+        if (PanelOf(currentState) is SceneObject open && open != null) open.SetActive(false); // the lasting screens would go along
     }
 
     // ---- forward

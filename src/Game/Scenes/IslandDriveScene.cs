@@ -56,13 +56,8 @@ public static class IslandDriveScene
     public static void AddDriversView()
     {
         var screen = Canvas.New("Instruments").Area;
-        screen.Object.Add<TopHudController>();
-        DrivingReadout.New(screen).Object.Add<DriversReadings>();
-        TouchControls.New(screen);
-        NotificationPanel.New(screen);
-        SkillReadout.New(screen);
-        RoomCompany.Build(screen);
-        DailyTaskHud.Build(screen);
+        var screens = GameplayScreen.New(screen, OverInstruments);
+        RoomCompany.Build(Area.Of(screens.genericUI!));
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));
@@ -71,20 +66,17 @@ public static class IslandDriveScene
         eye.Add<CameraManager>(cameras =>
             (cameras.unifiedCameraSystem, cameras.vehicleCameraMode, cameras.staticCameraMode) = (system, follow, fixedView));
         eye.Add<TouchIgnoreDetector>();
-        AddDrone(eye.Add<DroneCameraMode>(), screen.Object);
+        screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
+        AddDrone(eye.Add<DroneCameraMode>(), screens, screen.Object);
     }
 
     /// <summary>Photos are taken without instruments.</summary>
-    static void AddDrone(DroneCameraMode camera, SceneObject instruments)
+    static void AddDrone(DroneCameraMode camera, CanvasElementsManager screens, SceneObject instruments)
     {
         var canvas = Canvas.New("Drone");
         var drone = DroneScreen.New(canvas.Area, camera);
-        drone.canvasElementsManager = new SceneObject("Screens over the road").Add<CanvasElementsManager>(screens =>
-        {
-            (screens.droneModeManager, screens.droneUI, screens.gameObjectsToHideForDroneUI, screens.genericUI) =
-                (drone, canvas.Object, [instruments], instruments);
-            screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
-        });
+        drone.canvasElementsManager = screens;
+        (screens.droneModeManager, screens.droneUI, screens.gameObjectsToHideForDroneUI) = (drone, canvas.Object, [instruments]);
         canvas.Object.SetActive(false);
     }
 }

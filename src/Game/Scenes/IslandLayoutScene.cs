@@ -4,6 +4,7 @@ using Kestrava.Game.Events;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;

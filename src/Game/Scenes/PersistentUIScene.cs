@@ -4,6 +4,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation.DeveloperTools;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -51,6 +52,7 @@ public static class PersistentUIScene
         UnlockItemPanelHandler.Build(Screen("Won", Won));
         InfoToast.Build(Screen("Toast", Toasts)).Object.Add<ConnectionNotices>();
         ResultToast.Build(Screen("Result", Toasts));
+        NotificationPanel.Build(Screen("Notice", Toasts));
         SceneLoader.KeepAlive(shell);
     }
 

@@ -22,7 +22,9 @@ static class InterfaceBenchmark
         GameLoop.Begin();
         Display.Size = new(1920, 1080);
         var screen = Canvas.New("HUD").Area;
-        var readout = DrivingReadout.New(screen);
+        var gauge = screen.Child<Gauge>();
+        gauge.Area.Hang(At.BottomRight, Gauge.Size, Gauge.Size);
+        var points = screen.Child<Counter>();
         var texts = new Text[45];
         var rows = screen.Column(4).Hang(At.TopLeft, 300, x: 32, y: 32);
         for (int i = 0; i < texts.Length; i++) texts[i] = rows.Text($"Line {i}");
@@ -32,9 +34,9 @@ static class InterfaceBenchmark
         void Frame()
         {
             frame++;
-            readout.Gauge.Speed = frame % 300;
-            readout.Gauge.Revolutions = frame * 37 % 9000;
-            readout.Nitro.Part = frame % 100 / 100f;
+            gauge.Speed = frame % 300;
+            gauge.Revolutions = frame * 37 % 9000;
+            points.Value = frame * 7;
             for (int i = 0; i < 8; i++) texts[i].Content = numbers[(frame * 13 + i * 101) % numbers.Length];
             DrawFrame();
         }

@@ -2,6 +2,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Tests.Saves;
 
@@ -63,12 +64,11 @@ public sealed class InputTests : SaveFolder
     {
         var screen = Canvas.New("screen").Area;
         TouchControls.New(screen);
-        Devices.ReportTouch(9, TouchPhase.Began, default); // the first finger brings them
         Run(0.1f);
-        var keys = new List<TouchKey>();
+        var keys = new List<TouchPad>();
         screen.Object.FindInChildren(keys);
-        Touch(1, keys.Single(key => key.Axis == "Gas"));
-        Touch(2, keys.Single(key => key.Button == "Right"));
+        Touch(1, keys.Single(key => key.Icon == Icons.Throttle));
+        Touch(2, keys.Single(key => key.Icon == Icons.Next));
         Run(0.6f);
         Assert.Equal((1, 1, 0), Axes);
         Devices.ReportTouch(1, TouchPhase.Ended, default);
@@ -76,7 +76,7 @@ public sealed class InputTests : SaveFolder
         Run(0.6f);
         Assert.Equal((0, 0, 0), Axes);
 
-        static void Touch(int finger, TouchKey key) => Devices.ReportTouch(finger, TouchPhase.Began, key.Area.ScreenPoint(At.Middle));
+        static void Touch(int finger, TouchPad key) => Devices.ReportTouch(finger, TouchPhase.Began, key.Area.ScreenPoint(At.Middle));
     }
 
     [Theory]

@@ -29,6 +29,7 @@ public sealed partial class InputManager
         if (Pressed(Key.R, PadButton.Back)) SnapRecover();
         if (Devices.WasPressed(Key.I)) ToggleIgnition();
         if (Devices.WasPressed(Key.K)) ToggleCruiseControl();
+        if (Devices.WasPressed(Key.O)) SetLock();
         if (Devices.WasPressed(Key.M)) ToggleManualGears();
         if (Devices.WasPressed(Key.H)) StartHorn();
         if (Devices.WasReleased(Key.H)) StopHorn();

@@ -116,6 +116,6 @@ public sealed class MarketplaceUIController : Component
 
     static void HideNotice()
     {
-        if (NotificationPanel.Instance != null) NotificationPanel.Instance.Hide();
+        if (NotificationPanel.Instance != null) NotificationPanel.Instance.Hide(triggerDeclineCallback: false);
     }
 }

@@ -31,8 +31,8 @@ public sealed class IslandMap : Graphic
     public bool IsRound;
     public float Radius;
 
-    public IReadOnlyList<MapPin> Pins = [];
-    public IReadOnlyList<MapName> Names = [];
+    public MapPin[] Pins = [];
+    public MapName[] Names = [];
 
     /// <summary>Where the route leads, from here to the destination.</summary>
     public Vector2[] Route
@@ -45,6 +45,9 @@ public sealed class IslandMap : Graphic
             line = null;
         }
     }
+
+    /// <summary>The end of the route.</summary>
+    public Vector2? Destination;
 
     Vector2[] route = [];
     SKPath? line; // the route, drawn when it is first needed
@@ -62,6 +65,14 @@ public sealed class IslandMap : Graphic
         var (sin, cos) = MathF.SinCos(Up * MathF.PI / 180);
         var way = (place - Centre) * Zoom;
         return new(Area.Width / 2 + way.X * cos - way.Y * sin, Area.Height / 2 - way.X * sin - way.Y * cos);
+    }
+
+    /// <summary>The place of the world under a point of the map: 0, 0 is its lower left corner, 1, 1 the upper right one.</summary>
+    public Vector2 PlaceAt(Vector2 part)
+    {
+        var (sin, cos) = MathF.SinCos(Up * MathF.PI / 180);
+        var way = (part - new Vector2(0.5f)) * Area.Size / Zoom;
+        return Centre + new Vector2(way.X * cos + way.Y * sin, way.Y * cos - way.X * sin);
     }
 
     protected override void Draw(Pen pen)
@@ -86,6 +97,7 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
         foreach (var name in Names) DrawName(pen, name);
         taken.Clear();
+        if (Destination is { } destination) DrawPin(pen, new(destination, Icons.Pin, routeColor));
         foreach (var pin in Pins) DrawPin(pen, pin);
         if (You is { } you) DrawYou(pen, Shown(you));
         pen.Canvas.Restore();

@@ -131,6 +131,7 @@ public sealed class PhoneManager : Component
         {
             case PhoneAppId.Garage: OpenInternalScreen(GarageApp); break;
             case PhoneAppId.Drone: Canvas.OpenDroneMode(closePhone: true, RestorePhoneAfterOverlayClosed); break;
+            case PhoneAppId.SpeedCheck: OpenExternalPanel(app, Canvas.IsSpeedCheckHudVisible, Canvas.OpenSpeedCheckHud); break;
             case PhoneAppId.Tasks: OpenExternalPanel(app, CanvasElementsManager.IsProgressPanelVisible, Canvas.OpenProgressPanel); break;
             case PhoneAppId.Players: OpenExternalPanel(app, CanvasElementsManager.IsFriendPanelVisible, Canvas.OpenFriendPanel); break;
             case PhoneAppId.Store: OpenExternalPanel(app, CanvasElementsManager.IsStorePanelVisible, Canvas.OpenStorePanel); break;

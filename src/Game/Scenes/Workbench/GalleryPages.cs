@@ -57,11 +57,9 @@ static class GalleryPages
         below.From = At.Bottom;
         below.Area.Band(0, 230);
 
-        var readout = DrivingReadout.New(screen);
-        (readout.Gauge.Speed, readout.Gauge.Revolutions, readout.Gauge.Gear, readout.Gauge.Fuel, readout.Gauge.Heat) = (86, 6300, "3", 0.58f, 0.42f);
-        readout.Nitro.Part = 0.72f;
-        foreach (var lamp in (Icon[])[Icons.SignalLeft, Icons.Headlight, Icons.Ignition, Icons.Drift]) readout.Lamps[lamp] = LampState.On;
-        readout.Lamps[Icons.Lock] = LampState.Locked;
+        var gauge = screen.Child<Gauge>();
+        (gauge.Speed, gauge.Revolutions, gauge.Gear, gauge.Fuel, gauge.Heat) = (86, 6300, "3", 0.58f, 0.42f);
+        gauge.Area.Hang(At.BottomRight, Gauge.Size, Gauge.Size, Surfaces.Margin, Surfaces.Margin);
 
         var status = screen.Row(22).Hang(At.TopRight, x: 32, y: 34);
         foreach (string amount in (string[])["<sprite=0> <color=#65E890>1,284,500", "<sprite=1> 320", "<sprite=2> 85"])

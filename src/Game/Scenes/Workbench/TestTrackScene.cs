@@ -5,6 +5,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Driving.Surfaces;
+using Kestrava.Game.Roadside.Props;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
@@ -22,6 +24,7 @@ public static class TestTrackScene
         Place(track, "plain", new(Side, 2, Side), new(0, -1, 0), Surface.Asphalt);
         PaintLanes(track);
         AddCones(track, new(-30, 0, 60));
+        AddProps(track, new(0, 0, 40));
         AddKerbs(track, new(30, 0, 60));
         AddRamps(track, new(90, 0, 60));
         AddHill(track, new(-110, 0, 120));
@@ -58,6 +61,14 @@ public static class TestTrackScene
             var cone = Place(track, "cone", new(0.3f, 0.7f, 0.3f), from + new Vector3(0, 0.35f, i * 18), Surface.SignalGlow);
             cone.Add<Rigidbody>().Mass = 4;
         }
+    }
+
+    /// <summary>Everything that stands by the roads of the island, to drive through.</summary>
+    static void AddProps(SceneObject track, Vector3 from)
+    {
+        string[] kinds = [.. PropModel.Names];
+        ThingPlace Prop(int i) => new(i % kinds.Length, from + new Vector3(i % 3 * 1.6f - 1.6f, 0, i * 4), i, 0, Vector3.One, new(0.7f));
+        PropField.Show(new(kinds, [.. Enumerable.Range(0, kinds.Length * 3).Select(Prop)]), new SceneObject("props", track));
     }
 
     static void AddKerbs(SceneObject track, Vector3 from)

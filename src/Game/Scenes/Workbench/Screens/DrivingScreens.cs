@@ -22,29 +22,6 @@ public static class DrivingScreens
 
     public static void Register()
     {
-        Ride.On("driving", coast, DrivingHud.Build);
-        Ride.On("driving-keys", coast, DrivingHud.BuildWithKeys);
-        Ride.On("driving-zones", coast, DrivingSheets.BuildZones);
-        Ride.On("driving-zones-long", coast, DrivingSheets.BuildLongTexts);
-        Ride.On("driving-touch", coast, WithFingers(DrivingHud.BuildTouch));
-        Ride.On("driving-touch-lever", coast, WithFingers(DrivingHud.BuildTouchLever));
-        Ride.On("driving-touch-lights", coast, WithFingers(DrivingHud.BuildTouchLights));
-        Ride.On("driving-touch-zones", coast, WithFingers(DrivingSheets.BuildTouchZones));
-        Ride.On("passenger", avenue, DrivingHud.BuildPassenger);
-        Ride.On("on-foot", walk, OnFootHud.Build);
-        Ride.On("on-foot-touch", walk, WithFingers(OnFootHud.Build));
-        Ride.On("on-foot-emotes", walk, OnFootHud.BuildEmotes);
-        Ride.On("on-foot-emoji", walk, OnFootHud.BuildEmoji);
-        Ride.On("notices", emptyCoast, NoticeHuds.BuildNotices);
-        Ride.On("daily-task", coast, NoticeHuds.BuildTask);
-        Ride.On("drift", drift, SkillHuds.BuildDrift);
-        Ride.On("jump", jump, SkillHuds.BuildJump);
-        Ride.On("trap", strip, SkillHuds.BuildTrap);
-        Ride.On("drag-timing", strip, RoomHuds.BuildTiming);
-        Ride.On("level", avenue, GrowthHuds.BuildLevel);
-        Ride.On("reward", drift, GrowthHuds.BuildReward);
-        Ride.On("room-challenge", drift, RoomHuds.BuildChallenge);
-        Ride.On("room-challenge-over", drift, RoomHuds.BuildChallengeOver);
         Ride.On("event-countdown", stairs, EventHuds.BuildCountdown);
         Ride.On("event-time", stairs, EventHuds.BuildTime);
         Ride.On("event-score", drift, EventHuds.BuildScore);
@@ -64,12 +41,6 @@ public static class DrivingScreens
         Ride.On("drone", photo, DroneScreen.Build);
         Ride.On("drone-touch", photo, WithFingers(DroneScreen.Build));
         Ride.On("drone-hidden", photo, screen => DroneScreen.New(screen, null).HideUI());
-        foreach (var (name, moments) in DrivingSheets.Moments)
-            for (int i = 0; i < moments.Length; i++)
-            {
-                var (says, build) = moments[i];
-                Ride.On($"moment-{name}-{i + 1}", bay, screen => DrivingSheets.BuildMoment(screen, says, build));
-            }
     }
 
     static Action<Area> WithFingers(Action<Area> build) => screen =>

@@ -1,5 +1,4 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus;
 
@@ -15,9 +14,6 @@ public static class ShellScreens
         Backdrops.OnStage("Play join", PlayPages.Show(PlayPages.Join), "trackcoupe", 0.69f);
         Backdrops.OnStage("Play no room", PlayPages.Show(play => play.ShowJoinRoomView()), "trackcoupe", 0.69f);
         Backdrops.OnStage("Play create", PlayPages.Show(play => play.ShowCreateRoomView()), "trackcoupe", 0.69f);
-        Backdrops.OnStage("Map", MapScreen.Build);
-        Backdrops.OnStage("Map route", MapScreen.BuildRoute);
-        Backdrops.OnRoad("Minimap", MapScreen.BuildMinimap);
         Backdrops.OnStage("Dialog question", Dialogs.BuildQuestion);
         Backdrops.OnStage("Dialog purchase", Dialogs.BuildPurchase);
         Backdrops.OnStage("Dialog won", Dialogs.BuildWon);

@@ -41,6 +41,9 @@ public sealed class Gauge : Graphic
     public float Heat;
     public bool IsElectric;
 
+    /// <summary>−1 while it brakes hard, 1 while it pulls with all it has: the digits lean with the driver.</summary>
+    public float Pull;
+
     protected override void Draw(Pen pen)
     {
         float x = pen.Width / 2, y = pen.Height / 2;
@@ -93,7 +96,7 @@ public sealed class Gauge : Graphic
     void DrawSpeed(Pen pen, float x, float y)
     {
         int speed = Math.Clamp(Maths.RoundToInt(MathF.Abs(Speed)), 0, speeds.Length - 1), zeros = speed > 99 ? 0 : speed > 9 ? 1 : 2;
-        var style = Letters.Speed with { Size = 52 };
+        var style = Letters.Speed with { Size = 52, Lean = speed == 0 ? 0 : 0.14f + MathF.Round(Pull * 5) * 0.02f };
         float digit = Pen.WidthOf("00", style) - Pen.WidthOf("0", style), left = x - Pen.WidthOf("000", style) / 2;
         if (zeros > 0) pen.Text(zeros == 1 ? "0" : "00", left, y, style, Ink.Light.WithAlpha(70));
         pen.Text(speeds[speed], left + zeros * digit, y, style, Ink.Text);

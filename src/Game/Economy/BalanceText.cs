@@ -1,11 +1,10 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Tweens;
 
-namespace Kestrava.Game.Menus.Main;
+namespace Kestrava.Game.Economy;
 
 /// <summary>What the player owns in one currency. A change counts up in green or down in red.</summary>
 public sealed class BalanceText : Component

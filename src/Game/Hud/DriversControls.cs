@@ -1,0 +1,117 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>The car's switches, below the middle of the screen: for keys and mouse in one row, for fingers as round buttons and pedals.</summary>
+public static class DriversControls
+{
+    const int LearnsUntil = 4; // the level at which a player knows his keys
+
+    static readonly (Icon Icon, string Key, Action<InputManager> Press)[] lamps =
+    [
+        (Icons.SignalLeft, "Z", static hands => hands.SetLeftSignal()),
+        (Icons.Headlight, "L", static hands => hands.SetHeadlight()),
+        (Icons.Hazard, "V", static hands => hands.SetHazardSignal()),
+        (Icons.Ignition, "I", static hands => hands.ToggleIgnition()),
+        (Icons.Lock, "O", static hands => hands.SetLock()),
+        (Icons.Cruise, "K", static hands => hands.ToggleCruiseControl()),
+        (Icons.Drift, "F", static hands => hands.ToggleDriftMode()),
+        (Icons.SignalRight, "X", static hands => hands.SetRightSignal()),
+    ];
+
+    static readonly (Icon Icon, string Key, Action<InputManager> Press)[] others =
+    [
+        (Icons.Horn, "H", static _ => { }), // sounds while it is held
+        (Icons.Recover, "R", static _ => CanvasElementsManager.Instance!.SnapRecoverCurrentDriverCar()),
+        (Icons.Camera, "C", static hands => hands.CycleCamera()),
+        (Icons.Events, "U", static _ => CanvasElementsManager.Instance!.OpenOfflineEventMenu()),
+        (Icons.Door, "G", static _ => InputManager.InOutVehicle()),
+    ];
+
+    // ---- keys and mouse
+
+    public static Switchboard AddRow(Area screen)
+    {
+        var row = screen.Row(10, name: "Switches").Hang(At.Bottom, x: -12, y: Surfaces.Margin);
+        bool isNew = UserDetails.Instance is { } player && ProgressionManager.GetLevelForXp(player.Progress.Xp) < LearnsUntil;
+        var board = AddBoard(row, lamps, isNew);
+        AddBoard(row, others, isNew);
+        return board;
+    }
+
+    static Switchboard AddBoard(Area parent, (Icon Icon, string Key, Action<InputManager> Press)[] switches, bool hasKeys)
+    {
+        var board = parent.Switches(switches.Select(static one => new CarSwitch(one.Icon, one.Key)), hasKeys);
+        board.Pressed += icon => Operate(switches, icon);
+        board.Held += static (icon, isHeld) => Sound(icon, isHeld);
+        return board;
+    }
+
+    static void Operate((Icon Icon, string Key, Action<InputManager> Press)[] switches, Icon icon)
+    {
+        if (InputManager.Instance is var hands && hands != null) Array.Find(switches, one => one.Icon == icon).Press(hands);
+    }
+
+    static void Sound(Icon icon, bool isHeld)
+    {
+        var canvas = CanvasElementsManager.Instance;
+        if (icon != Icons.Horn || canvas == null) return;
+        if (isHeld) canvas.OnHornDown();
+        else canvas.OnHornUp();
+    }
+
+    // ---- fingers
+
+    /// <summary>The lamp among the round buttons opens all switches.</summary>
+    public static Switchboard AddForFingers(Area screen)
+    {
+        var around = screen.Row(10, name: "Around the car").Hang(At.TopRight, x: Surfaces.Margin, y: 78);
+        var lights = around.RoundButton(Icons.Headlight);
+        foreach (var (icon, _, _) in others)
+        {
+            var button = around.RoundButton(icon);
+            button.Clicked += () => Operate(others, icon);
+            button.Object.Add<HeldButton>().Changed += isHeld => Sound(icon, isHeld);
+        }
+        var board = AddBoard(screen, lamps, hasKeys: false);
+        var panel = Area.Of(board.Object.Parent!).Hang(At.TopRight, x: Surfaces.Margin, y: 136);
+        panel.Object.SetActive(false);
+        lights.Clicked += () => panel.Object.SetActive(!panel.Object.IsActiveSelf);
+        screen.Child<GearSelector>("Lever").Area.Hang(At.BottomRight, GearSelector.Width, GearSelector.Height, 222 + Surfaces.Margin, Surfaces.Margin);
+        return board;
+    }
+
+    // ---- beside the driver
+
+    public static void AddForPassenger(Area screen)
+    {
+        var row = screen.Row(12, name: "Passenger").Hang(At.Bottom, y: Surfaces.Margin);
+        row.RoundButton(Icons.Camera, "C").Clicked += static () => Operate(others, Icons.Camera);
+        row.RoundButton(Icons.Door, "G").Clicked += static () => Operate(others, Icons.Door);
+    }
+}
+
+/// <summary>Tells while a button is held down.</summary>
+public sealed class HeldButton : Component, IPointerDown, IPointerUp
+{
+    bool isHeld;
+
+    public event Action<bool>? Changed;
+
+    public void PointerDown(PointerEvent e) => Hold(true);
+    public void PointerUp(PointerEvent e) => Hold(false);
+    protected override void Disabled() => Hold(false);
+
+    void Hold(bool held)
+    {
+        if (isHeld == held) return;
+        isHeld = held;
+        Changed?.Invoke(held);
+    }
+}

@@ -1,0 +1,182 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>
+/// The screen over the road. What everybody sees, what the driver, his passengers and somebody on foot have of their own, and the places where things
+/// come up. Keys and fingers each have their own controls; the screen changes when the player does.
+/// </summary>
+public sealed class GameplayScreen : Component
+{
+    readonly List<SceneObject> forKeys = [], forFingers = [];
+    [Needed] public GameplayMinimapBinder minimap = null!;
+    [Needed] public HudPlaces places = null!;
+    [Needed] public CanvasElementsManager canvas = null!;
+
+    bool isForFingers;
+
+    /// <summary>Builds it on an empty canvas. Screens that lie over the road stand in <paramref name="panels"/> of the order.</summary>
+    public static CanvasElementsManager New(Area screen, int panels)
+    {
+        CanvasElementsManager canvas = null!;
+        Templates.Build(() =>
+        {
+            canvas = new SceneObject("Screens over the road").Add<CanvasElementsManager>();
+            screen.Object.Add<GameplayScreen>(made =>
+            {
+                made.canvas = canvas;
+                made.AddForEverybody(screen.Child("Everybody").Fill());
+                made.AddForCar(screen.Child("Car").Fill());
+                made.AddForWalker(screen.Child("On foot").Fill());
+                made.AddNews(screen.Child("News").Fill());
+            });
+            canvas.minimapRuntime = MapScreen.New(panels, canvas.Object, screen.Object.Get<GameplayScreen>()!.minimap.minimapRenderer);
+        });
+        return canvas;
+    }
+
+    protected override void Started() => Arrange(DrivingWidgets.ForFingers);
+
+    protected override void Frame()
+    {
+        if (isForFingers != DrivingWidgets.ForFingers) Arrange(!isForFingers);
+    }
+
+    void Arrange(bool fingers)
+    {
+        isForFingers = fingers;
+        foreach (var part in forKeys) part.SetActive(!fingers);
+        foreach (var part in forFingers) part.SetActive(fingers);
+        minimap.Arrange(fingers);
+        places.Arrange(fingers);
+    }
+
+    Area ForKeys(Area parent) => Variant(parent, forKeys, "For keys");
+    Area ForFingers(Area parent) => Variant(parent, forFingers, "For fingers");
+
+    static Area Variant(Area parent, List<SceneObject> all, string name)
+    {
+        var part = parent.Child(name).Fill();
+        all.Add(part.Object);
+        return part;
+    }
+
+    // ---- balances, phone and map
+
+    void AddForEverybody(Area screen)
+    {
+        canvas.genericUI = screen.Object;
+        screen.Child<Shade>().Area.Band(1, 130);
+        var below = screen.Child<Shade>();
+        below.From = At.Bottom;
+        below.Area.Band(0, 230);
+        AddStatus(screen);
+        minimap = GameplayMinimapBinder.New(screen);
+    }
+
+    static void AddStatus(Area screen)
+    {
+        var row = screen.Row(18, name: "Status").Hang(At.TopRight, x: Surfaces.Margin, y: 26);
+        row.Dim(0.42f);
+        for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++)
+        {
+            var of = currency;
+            var amount = row.Text("", Letters.BodyBold);
+            amount.HasShadow = true;
+            amount.Object.Add<BalanceText>(balance => (balance.Text, balance.Currency) = (amount, of));
+        }
+        PlayerCount.Add(row);
+        row.RoundButton(DrivingWidgets.Phone, "P", 40).Clicked += static () => CanvasElementsManager.Instance!.TogglePhoneUI();
+    }
+
+    // ---- in the car
+
+    void AddForCar(Area screen)
+    {
+        canvas.vehicleUI = screen.Object;
+        var shared = screen.Child("Instruments").Fill(Surfaces.Margin, 0, Surfaces.Margin, Surfaces.Margin);
+        canvas.passengerDriverSharedUI = shared.Object;
+        var gauge = ForKeys(shared).Child<Gauge>();
+        gauge.Area.Hang(At.BottomRight, Gauge.Size, Gauge.Size, x: 2);
+        var readout = ForFingers(shared).Child<SpeedReadout>("Speed");
+        readout.Area.Hang(At.Bottom, SpeedReadout.Width, SpeedReadout.Height, y: -8);
+        canvas.speedometerController = shared.Object.Add<SpeedometerUIController>(speed => (speed.gauge, speed.readout) = (gauge, readout));
+
+        var driver = screen.Child("Driver").Fill();
+        var (keys, fingers) = (ForKeys(driver), ForFingers(driver));
+        canvas.nitroFillImage = keys.Child<NitroBar>();
+        canvas.nitroFillImage.Area.Hang(At.BottomRight, NitroBar.Width, NitroBar.Height, x: 203 + Surfaces.Margin, y: Surfaces.Margin);
+        canvas.gearPlate = keys.Child<GearPlate>();
+        canvas.gearPlate.Area.Hang(At.BottomRight, GearPlate.Size, GearPlate.WithOthers, x: 235 + Surfaces.Margin, y: Surfaces.Margin);
+        canvas.switches = [DriversControls.AddRow(keys), DriversControls.AddForFingers(fingers)];
+        TouchControls.New(fingers);
+
+        var passenger = screen.Child("Passenger").Fill();
+        canvas.passengerUI = passenger.Object;
+        DriversControls.AddForPassenger(passenger);
+    }
+
+    // ---- on foot
+
+    void AddForWalker(Area screen)
+    {
+        canvas.characterUI = screen.Object;
+        var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
+        EmotePanelController.New(screen, express);
+        (canvas.getInOutButton, canvas.getInOutCar) = OnFootHud.AddGetIn(screen);
+        WalkersControls.New(ForFingers(screen));
+        screen.Object.SetActive(false);
+    }
+
+    // ---- what comes up for a while; it has to go on while a menu lies over the road
+
+    void AddNews(Area screen)
+    {
+        screen.Object.Add<TopHudController>();
+        places = HudPlaces.Of(screen);
+        (canvas.driftHud, canvas.airborneHud, canvas.speedCheckHud) = (DriftHud.New(screen), AirborneHud.New(screen), SpeedCheckHud.New(screen));
+        RewardHud.New(screen);
+        LevelHud.New(screen);
+        UnlockedItemHud.New(screen);
+        DailyTaskHud.Build(screen);
+    }
+
+    /// <summary>How many are in the room; alone there is nobody to count.</summary>
+    sealed class PlayerCount : Component
+    {
+        Text playerCountText = null!;
+
+        public static void Add(Area row)
+        {
+            var place = row.Row(6, name: "Players");
+            place.Icon(Icons.Players, 18);
+            var count = place.Text("", Letters.BodyBold);
+            count.HasShadow = true;
+            bool isOnline = NetworkConnectionManager.Instance != null && NetworkConnectionManager.Instance.IsMultiplayer;
+            if (isOnline) place.Object.Add<PlayerCount>(players => players.playerCountText = count);
+            else place.Object.SetActive(false);
+        }
+
+        protected override void Enabled()
+        {
+            var sessions = NetworkConnectionManager.Instance;
+            if (sessions == null) return;
+            sessions.OnPlayerCountChanged += Show;
+            Show(sessions.PlayerCount);
+        }
+
+        protected override void Disabled()
+        {
+            if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerCountChanged -= Show;
+        }
+
+        void Show(int count) => playerCountText.Content = count.ToString();
+    }
+}

@@ -1,0 +1,81 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Settings;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>Brings what the car tells of itself to the instruments: the round one, and the flat one for fingers. Passengers read the same.</summary>
+public sealed class SpeedometerUIController : Component
+{
+    const float RedShare = 0.93f; // of the highest revolutions
+    const float PullTime = 0.15f; // s in which the digits lean
+
+    public float tempMinCelsius = 60, tempMaxCelsius = 125;
+
+    [Needed] public Gauge gauge = null!;
+    [Needed] public SpeedReadout readout = null!;
+
+    CarInternalState? carInternalState;
+    CarValuesManager? carValuesManager;
+    float pull;
+
+    public VehicleManager? currentVehicle { get; private set; }
+
+    public void SetCurrentVehicle(VehicleManager? vehicle)
+    {
+        currentVehicle = vehicle;
+        var car = vehicle != null ? vehicle.carManager : null;
+        (carValuesManager, carInternalState) = car != null ? (car.carValuesManager, car.carInternalState) : (null, null);
+    }
+
+    /// <summary>The dial ends where the engine does.</summary>
+    void FitDial(CarManager car)
+    {
+        gauge.IsElectric = car.engineCalculator is EVTorqueCalculator;
+        if (!Alive.IsAlive(car.engineCalculator) || car.engineCalculator.maxRPM <= 0) return;
+        (gauge.MostRevolutions, gauge.RedFrom) = (car.engineCalculator.maxRPM, car.engineCalculator.maxRPM * RedShare);
+    }
+
+    protected override void Enabled()
+    {
+        GeneralSettingsRuntime.SettingsChanged += OnGeneralSettingsChanged;
+        UpdateUnitText();
+    }
+
+    protected override void Disabled() => GeneralSettingsRuntime.SettingsChanged -= OnGeneralSettingsChanged;
+
+    void OnGeneralSettingsChanged(GeneralSettingsRuntime.SettingsChange change)
+    {
+        if (change.SpeedUnitChanged) UpdateUnitText();
+    }
+
+    void UpdateUnitText() => gauge.Unit = readout.Unit = UnitSettingsUtility.GetSpeedUnitLabel();
+
+    protected override void Frame()
+    {
+        var state = carInternalState;
+        if (state == null || !state.HasSpawned) return;
+        FitDial(state.carManager);
+        UpdateSpeed(state.Speed);
+        (gauge.Gear, gauge.Revolutions) = (state.CurrentGear, state.RPM);
+        gauge.Fuel = Share(state.CurrentFuel, carValuesManager != null ? carValuesManager.FuelTankCapacity : 0);
+        gauge.Heat = Share(state.Temperature - tempMinCelsius, tempMaxCelsius - tempMinCelsius);
+        (readout.Gear, readout.Fuel, readout.Heat) = (gauge.Gear, gauge.Fuel, gauge.Heat);
+        readout.Revolutions = Share(state.RPM, gauge.MostRevolutions);
+    }
+
+    void UpdateSpeed(float speedMetersPerSecond)
+    {
+        gauge.Speed = readout.Speed = Math.Max(0, UnitSettingsUtility.GetDisplayedRoundedSpeed(speedMetersPerSecond));
+        float wanted = readout.Speed == 0 ? 0 : InputManager.GasInput - InputManager.BrakeInput;
+        pull = Maths.MoveTowards(pull, wanted, Engine.Time.Clock.FrameTime / PullTime);
+        gauge.Pull = readout.Pull = pull;
+    }
+
+    static float Share(float amount, float of) => of > 0 ? Maths.Clamp01(amount / of) : 0;
+}

@@ -1,0 +1,71 @@
+using System.Numerics;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.Hud.Map;
+
+/// <summary>Fingers, mouse, keys and pad on the large map: drag, pinch, wheel, and a tap that means a place.</summary>
+public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick, IPointerDrag, IPointerScroll
+{
+    const float StickSpeed = 1.4f; // of what is seen, a second
+
+    [Needed] public MinimapRuntime runtime = null!;
+    public float mouseWheelZoomSpeed = 90; // metres a notch
+    public float pinchZoomSpeed = 0.25f;
+
+    bool _multiTouchGesture;
+    float _lastPinchDistance; // pixels; 0 while nobody pinches
+
+    /// <summary>A place of the world was tapped.</summary>
+    public event Action<Vector2>? MapClicked;
+
+    IslandMap Map => runtime.expandedRenderer;
+
+    public void PointerDown(PointerEvent e) => (_lastPinchDistance, _multiTouchGesture) = (0, Devices.Touches.Count > 1);
+
+    public void PointerClicked(PointerEvent e)
+    {
+        if (IsQualifiedMapClick(runtime.IsOpen, e.IsDragging, Devices.Touches.Count, _multiTouchGesture)) MapClicked?.Invoke(Map.PlaceAt(Map.Area.PartAt(e.Position)));
+    }
+
+    public static bool IsQualifiedMapClick(bool isOpen, bool isDragging, int touchCount, bool multiTouchGesture) =>
+        isOpen && !isDragging && touchCount < 2 && !multiTouchGesture;
+
+    public void DragBegan(PointerEvent e) { }
+    public void DragEnded(PointerEvent e) { }
+
+    /// <summary>The land stays under the finger.</summary>
+    public void Dragged(PointerEvent e)
+    {
+        if (Devices.Touches.Count > 1 || !runtime.IsOpen) return;
+        var moved = Map.PlaceAt(Map.Area.PartAt(e.Position - e.Move)) - Map.PlaceAt(Map.Area.PartAt(e.Position));
+        runtime.PanByWorldDelta(moved.X, moved.Y);
+    }
+
+    public void Scrolled(PointerEvent e)
+    {
+        if (runtime.IsOpen) runtime.SetFieldOfView(runtime.FieldOfView - e.Wheel * mouseWheelZoomSpeed);
+    }
+
+    protected override void Frame()
+    {
+        if (!runtime.IsOpen) return;
+        Pinch();
+        float reach = runtime.FieldOfView * StickSpeed * Clock.UnscaledFrameTime;
+        var (x, y) = (Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY));
+        if (MathF.Abs(x) + MathF.Abs(y) > 0.2f) runtime.PanByWorldDelta(x * reach, -y * reach);
+        float zoom = Devices.Axis(PadAxis.LeftTrigger) - Devices.Axis(PadAxis.RightTrigger);
+        if (MathF.Abs(zoom) > 0.1f) runtime.SetFieldOfView(runtime.FieldOfView + zoom * reach);
+    }
+
+    void Pinch()
+    {
+        var touches = Devices.Touches;
+        bool isPinching = touches.Count == 2 && Map.Area.Contains(touches[0].Position) && Map.Area.Contains(touches[1].Position);
+        float distance = isPinching ? Vector2.Distance(touches[0].Position, touches[1].Position) : 0;
+        if (isPinching && _lastPinchDistance > 0) runtime.SetFieldOfView(runtime.FieldOfView - (distance - _lastPinchDistance) * pinchZoomSpeed);
+        _lastPinchDistance = distance;
+    }
+}

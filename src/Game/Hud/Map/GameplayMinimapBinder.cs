@@ -1,0 +1,70 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Navigation.Guidance;
+
+namespace Kestrava.Game.Hud.Map;
+
+/// <summary>The small round map that goes with the player: what lies ahead is up. Pressing it opens the large one.</summary>
+public sealed class GameplayMinimapBinder : Component
+{
+    const float Size = 188, SizeForFingers = 150, Ahead = 90; // units, units, metres
+    const float PinsEvery = 1;  // second
+    const float WalkersZoom = 0.5f, DriversZoom = 0.34f, FastZoom = 0.2f, FastSpeed = 55; // units a metre; m/s
+
+    [Needed] public IslandMap minimapRenderer = null!;
+    [Needed] public MapRing ring = null!;
+    [Needed] public Text distance = null!;
+
+    double nextPins;
+
+    public static GameplayMinimapBinder New(Area screen)
+    {
+        var round = screen.Pressable("Minimap", PressGround.None, 0);
+        var map = round.Area.Child<IslandMap>("Map");
+        (map.Area.IgnoresLayout, map.IsRound, map.PinSize) = (true, true, 22);
+        map.Area.Fill();
+        var ring = round.Area.Child<MapRing>("Ring");
+        ring.Area.IgnoresLayout = true;
+        ring.Area.Fill();
+        var distance = round.Area.Text("", Letters.Lead, align: 0.5f);
+        (distance.HasShadow, distance.Area.IgnoresLayout) = (true, true);
+        distance.Area.Hang(At.Bottom, 120, 24, y: 6);
+        round.Area.Cap("Q");
+        round.Clicked += static () => CanvasElementsManager.Instance!.OpenMinimap();
+        return round.Object.Add<GameplayMinimapBinder>(binder => (binder.minimapRenderer, binder.ring, binder.distance) = (map, ring, distance));
+    }
+
+    /// <summary>Fingers steer where it would lie.</summary>
+    public void Arrange(bool forFingers)
+    {
+        var area = Area.Of(this);
+        if (forFingers) area.Hang(At.TopLeft, SizeForFingers, SizeForFingers, Surfaces.Margin, 24);
+        else area.Hang(At.BottomLeft, Size, Size, Surfaces.Margin, 34);
+    }
+
+    protected override void Frame()
+    {
+        if (MinimapRuntime.FindPlayer() is not var (place, heading)) return;
+        var (sin, cos) = MathF.SinCos(heading * MathF.PI / 180);
+        (minimapRenderer.You, minimapRenderer.Heading, minimapRenderer.Up, ring.Up) = (place, heading, heading, heading);
+        minimapRenderer.Centre = place + new Vector2(sin, cos) * Ahead * DriversZoom / minimapRenderer.Zoom;
+        FollowSpeed();
+        if (Clock.UnscaledTime < nextPins) return;
+        nextPins = Clock.UnscaledTime + PinsEvery;
+        minimapRenderer.Pins = MapPlaces.Shown();
+        distance.Content = PlayerRouteNavigation.Instance is var host && host != null && host.Follower is { HasRoute: true } route
+            ? MinimapNavigationAdapter.FormatDistance(route.CalculateRemainingDistance()) : "";
+    }
+
+    /// <summary>Who is fast looks further.</summary>
+    void FollowSpeed()
+    {
+        var body = Foundation.References.CurrentVehicle.CarRigidbody;
+        float wanted = body == null ? WalkersZoom : DriversZoom + (FastZoom - DriversZoom) * MathF.Min(1, body.Velocity.Length() / FastSpeed);
+        minimapRenderer.Zoom += (wanted - minimapRenderer.Zoom) * MathF.Min(1, Clock.FrameTime);
+    }
+}

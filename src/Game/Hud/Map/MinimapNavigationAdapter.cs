@@ -1,0 +1,139 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Navigation.Following;
+using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.Settings;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Hud.Map;
+
+/// <summary>Lets the player pick a destination on the large map, and draws the way there on both maps.</summary>
+public sealed class MinimapNavigationAdapter : Component
+{
+    const int RoutePointCount = 128;
+    const float ProgressRefreshDistance = 20; // metres
+
+    [Needed] public MinimapRuntime runtime = null!;
+    [Needed] public ExpandedMinimapView _expandedView = null!;
+    [Needed] public IslandMap hudMap = null!;
+    [Needed] public Button _navigateButton = null!;
+    [Needed] public Text title = null!, says = null!;
+
+    readonly Vector3[] _points = new Vector3[RoutePointCount];
+    bool _selecting, _lastHasRoute;
+    int _lastRouteVersion = int.MinValue;
+    float _lastRemainingDistance;
+
+    static PlayerRouteNavigation? Navigation => PlayerRouteNavigation.Instance;
+    static RouteFollower? Follower => Navigation != null ? Navigation.Follower : null;
+    static int RouteVersion => Navigation != null ? Navigation.RouteVersion : -1;
+
+    static bool HasRoute => Follower is { HasRoute: true };
+    static bool CanNavigate => Follower is not null;
+
+    protected override void Enabled()
+    {
+        _expandedView.MapClicked += HandleMapClicked;
+        runtime.Opened += RefreshButton;
+        runtime.Closed += DisarmSelecting;
+        _navigateButton.Clicked += ToggleNavigation;
+        RefreshLine();
+        RefreshButton();
+    }
+
+    protected override void Disabled()
+    {
+        _expandedView.MapClicked -= HandleMapClicked;
+        runtime.Opened -= RefreshButton;
+        runtime.Closed -= DisarmSelecting;
+        _navigateButton.Clicked -= ToggleNavigation;
+    }
+
+    // ---- picking
+
+    /// <summary>Armed, the next tap on the map is the destination.</summary>
+    public void ToggleNavigation()
+    {
+        if (!CanNavigate) return;
+        if (_selecting || HasRoute)
+        {
+            Navigation!.Clear();
+            _selecting = false;
+            RefreshLine();
+        }
+        else _selecting = true;
+        RefreshButton();
+    }
+
+    /// <summary>Where no road leads, the player may tap again.</summary>
+    void HandleMapClicked(Vector2 place)
+    {
+        if (!_selecting || !CanNavigate) return;
+        bool isFound = Navigation!.SetDestinationFromLocalXZ(WorldOriginManager.LocalFromWorld(new(place.X, 0, place.Y)));
+        _selecting = !isFound;
+        RefreshLine();
+        RefreshButton();
+        if (!isFound) says.Content = "No road leads there. Try another place.";
+    }
+
+    void DisarmSelecting()
+    {
+        _selecting = false;
+        RefreshButton();
+    }
+
+    // ---- the line
+
+    protected override void Frame()
+    {
+        bool hasRoute = HasRoute;
+        if (_lastHasRoute && !hasRoute) _selecting = false;
+        bool isFollowing = hasRoute && Navigation!.Status.IsFollowing;
+        float distance = isFollowing ? Follower!.CalculateRemainingDistance() : _lastRemainingDistance;
+        if (!ShouldRefreshLine(RouteVersion, _lastRouteVersion, hasRoute, _lastHasRoute, distance, _lastRemainingDistance, isFollowing)) return;
+        RefreshLine();
+        RefreshButton();
+    }
+
+    public static bool ShouldRefreshLine(
+        int routeVersion, int lastRouteVersion, bool hasRoute, bool lastHasRoute, float remainingDistance, float lastRemainingDistance, bool allowProgressRefresh) =>
+        routeVersion != lastRouteVersion || hasRoute != lastHasRoute
+        || allowProgressRefresh && MathF.Abs(remainingDistance - lastRemainingDistance) >= ProgressRefreshDistance;
+
+    void RefreshLine()
+    {
+        (_lastHasRoute, _lastRouteVersion) = (HasRoute, RouteVersion);
+        if (!_lastHasRoute)
+        {
+            _lastRemainingDistance = 0;
+            ShowLine([]);
+            return;
+        }
+        var follower = Follower!;
+        if (Navigation!.Status.IsFollowing) _lastRemainingDistance = follower.CalculateRemainingDistance();
+        if (follower.CopyPresentationPolyline(_points) == RoutePointCount) ShowLine(Array.ConvertAll(_points, MapPlaces.Flat));
+    }
+
+    void ShowLine(Vector2[] line)
+    {
+        hudMap.Route = runtime.expandedRenderer.Route = line;
+        runtime.expandedRenderer.Destination = hudMap.Destination = line.Length > 0 ? line[^1] : null;
+    }
+
+    void RefreshButton()
+    {
+        bool isArmed = _selecting || HasRoute;
+        _navigateButton.Object.SetActive(CanNavigate);
+        var look = _navigateButton.Get<ButtonLook>()!;
+        (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
+        (title.Content, says.Content) = HasRoute ? ("On the way", FormatDistance(_lastRemainingDistance))
+            : _selecting ? ("Where to?", "Tap a place on the map.")
+            : ("Pick a destination", "Press Navigate, then the place you want to go to.");
+    }
+
+    public static string FormatDistance(float metres) =>
+        $"{UnitSettingsUtility.GetDisplayDistance(metres):0.0} {UnitSettingsUtility.GetDistanceUnitLabel().ToLowerInvariant()}";
+}

@@ -1,0 +1,182 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Hud.PopUps;
+
+/// <summary>Experience that runs along its line after a good deed, and over its end into the next level.</summary>
+public sealed class LevelHud : HudEntity
+{
+    const float LevelUpStays = 1.5f; // seconds after the shake
+
+    public float shakeDuration = 0.5f, shakeMagnitude = 10; // seconds, units
+    public int significantXpThreshold = 10;
+    public float autoHideDelay = 3, xpAnimDuration = 1; // seconds
+
+    [Needed] public Text originalLevelText = null!, nextLevelText = null!, xpText = null!, levelUpText = null!;
+    [Needed] public LaneLine timeBarFill = null!;
+
+    Routine? _shakeCoroutine, _autoHideCoroutine, _xpAnimCoroutine;
+    (int Old, int New)? _pendingLevelUp, _unlockSignal;
+    float _displayXp;
+    int _displayLevel;
+
+    /// <summary>The levels that have just been shown, the lowest and the highest.</summary>
+    public static event Action<int, int>? OnLevelUpHudFinished;
+
+    public static LevelHud New(Area screen) => New<LevelHud>(screen, HudZone.News, 2, static (hud, panel) =>
+    {
+        var row = panel.Panel("Level", padding: 14).Row(20);
+        hud.originalLevelText = row.Text("", Letters.LabelBold, align: 0.5f);
+        var middle = row.Column(9);
+        middle.Grow = 1;
+        hud.xpText = middle.Text("", Letters.Lead, align: 0.5f);
+        var above = middle.Child("Level up"); // so that the words can shake in their place
+        above.SizeDelta = new(0, 27);
+        hud.levelUpText = above.Running("LEVEL UP!", Letters.Title, 0.5f, Ink.EmberLight, 0.5f);
+        hud.levelUpText.Area.Fill();
+        hud.timeBarFill = middle.Lane(0, Ink.Ember);
+        (hud.timeBarFill.Thickness, hud.timeBarFill.Dash) = (6, 18);
+        hud.nextLevelText = row.Text("", Letters.LabelBold, Ink.Soft, 0.5f);
+        panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
+    });
+
+    protected override void OnCreated() => ShowLevelUpText(false);
+
+    protected override void Enabled()
+    {
+        ProgressionManager.OnLevelUp += OnLevelUp;
+        ProgressionManager.OnXpGained += OnXpGained;
+        SnapToSaved();
+    }
+
+    protected override void Disabled()
+    {
+        ProgressionManager.OnLevelUp -= OnLevelUp;
+        ProgressionManager.OnXpGained -= OnXpGained;
+    }
+
+    void SnapToSaved()
+    {
+        if (UserDetails.Instance is not { } details) return;
+        _displayXp = details.Progress.Xp;
+        _displayLevel = RefreshDisplay(_displayXp);
+    }
+
+    // ---- something was earned
+
+    void OnLevelUp(int oldLevel, int newLevel) => _pendingLevelUp = (oldLevel, newLevel);
+
+    void OnXpGained(int amount, int oldXp, int newXp)
+    {
+        var levelUp = _pendingLevelUp;
+        _pendingLevelUp = null;
+        if (levelUp is null && amount < significantXpThreshold) return;
+        if (levelUp is { } levels)
+        {
+            RegisterUnlockSignal(levels.Old, levels.New);
+            (_displayLevel, _displayXp) = (levels.Old, oldXp);
+        }
+        else if (_xpAnimCoroutine is null) _displayXp = oldXp; // small gains before it were not shown
+        RefreshDisplay(_displayXp);
+        ShowBriefly();
+        StopRoutine(_xpAnimCoroutine);
+        _xpAnimCoroutine = StartRoutine(AnimateXp(newXp, crossesLevel: levelUp is not null));
+    }
+
+    /// <summary>What was crossed while the panel is up is told together.</summary>
+    public void RegisterUnlockSignal(int oldLevel, int newLevel) =>
+        _unlockSignal = _unlockSignal is { } known ? (Math.Min(known.Old, oldLevel), Math.Max(known.New, newLevel)) : (oldLevel, newLevel);
+
+    void ShowBriefly()
+    {
+        StopRoutine(_autoHideCoroutine);
+        RequestShow();
+        _autoHideCoroutine = StartRoutine(HideLater());
+    }
+
+    IEnumerator<Wait> HideLater()
+    {
+        yield return Wait.Seconds(xpAnimDuration + autoHideDelay);
+        _autoHideCoroutine = null;
+        RequestHide();
+        if (_unlockSignal is not { } levels) yield break;
+        _unlockSignal = null;
+        OnLevelUpHudFinished?.Invoke(levels.Old, levels.New);
+    }
+
+    // ---- the line runs
+
+    IEnumerator<Wait> AnimateXp(int target, bool crossesLevel)
+    {
+        float start = _displayXp;
+        for (float elapsed = Clock.FrameTime; elapsed < xpAnimDuration; elapsed += Clock.FrameTime)
+        {
+            float left = 1 - elapsed / xpAnimDuration;
+            _displayXp = start + (target - start) * (1 - left * left * left);
+            int level = RefreshDisplay(_displayXp);
+            if (crossesLevel && level > _displayLevel)
+            {
+                (_displayLevel, crossesLevel) = (level, false);
+                PlayLevelUp();
+            }
+            yield return Wait.NextFrame;
+        }
+        _displayXp = target;
+        _displayLevel = RefreshDisplay(target);
+        if (crossesLevel) PlayLevelUp();
+        _xpAnimCoroutine = null;
+    }
+
+    /// <summary>Returns the level that this much experience makes.</summary>
+    int RefreshDisplay(float total)
+    {
+        int xp = Math.Max(0, (int)total), level = ProgressionManager.GetLevelForXp(xp);
+        originalLevelText.Content = GetLevelText(level);
+        nextLevelText.Content = GetLevelText(Math.Min(level + 1, ProgressionManager.MaxLevel));
+        xpText.Content = level < ProgressionManager.MaxLevel
+            ? $"<sprite=3> {ProgressionManager.GetXpProgressInLevel(xp)}/{ProgressionManager.GetLevelCost(level)}" : "MAX";
+        timeBarFill.Part = Maths.Clamp01(ProgressionManager.GetLevelProgress(xp));
+        return level;
+    }
+
+    static string GetLevelText(int level) => $"LVL\n<size=250%><line-height=82%>{level}";
+
+    // ---- a new level
+
+    void PlayLevelUp()
+    {
+        StopRoutine(_shakeCoroutine);
+        _shakeCoroutine = StartRoutine(ShakeLevelUp());
+    }
+
+    IEnumerator<Wait> ShakeLevelUp()
+    {
+        ShowLevelUpText(true);
+        for (float time = 0; time < shakeDuration; time += Clock.FrameTime)
+        {
+            float most = Motion.IsReduced ? 0 : shakeMagnitude;
+            levelUpText.Area.AnchoredPosition = new(Random.Shared.NextSingle() * 2 * most - most, Random.Shared.NextSingle() * 2 * most - most);
+            yield return Wait.NextFrame;
+        }
+        levelUpText.Area.AnchoredPosition = default;
+        yield return Wait.Seconds(LevelUpStays);
+        ShowLevelUpText(false);
+    }
+
+    /// <summary>It takes the place of the figures, so that nothing moves.</summary>
+    void ShowLevelUpText(bool isShown)
+    {
+        levelUpText.Object.Parent!.SetActive(isShown);
+        xpText.Object.SetActive(!isShown);
+    }
+
+    static LevelHud() => Statics.ResetWith(static () => OnLevelUpHudFinished = null);
+}

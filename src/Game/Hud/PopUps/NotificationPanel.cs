@@ -1,0 +1,144 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>Which answers there are, and whether it goes by itself.</summary>
+public enum NotificationType { NotificationYesTime1, NotificationYesNoTime1, NotificationYes1, NotificationTime1 }
+
+public enum NotificationIcon { None, Info, Warning, Error, Fuel, Heat, Money, Player }
+
+/// <summary>What a notification says, and what the player's answer does.</summary>
+public sealed record Notification(
+    NotificationType Type, string Main, string Small, NotificationIcon Icon, float Duration, bool ShowDeclineButton, Action? OnAccept, Action? OnDecline);
+
+/// <summary>
+/// One message at a time, in the menu and on the road; a new one replaces the old. Y and N answer it, and who lets its time run out has said no.
+/// </summary>
+public sealed class NotificationPanel : HudEntity
+{
+    static readonly SKColor money = new(0xFF0E8A4E);
+
+    public Area? place;
+
+    LaneLine? timeFillImage;
+    float currentTime; // seconds left
+    bool isPlacedForMenu;
+
+    public static NotificationPanel? Instance { get; private set; }
+
+    public Notification? Current { get; private set; }
+
+    public static NotificationPanel Build(Area screen)
+    {
+        var place = screen.Column(name: "Notice");
+        place.Object.SetActive(false);
+        return screen.Object.Add<NotificationPanel>(panel =>
+            (panel.place, panel.contentPanel, panel.zoneId, panel.priority) = (place, place.Object, (int)HudZone.Notice, 3));
+    }
+
+    protected override void OnCreated()
+    {
+        if (Instance == null) Instance = this;
+        else if (Instance != this) Object.Destroy();
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    // ---- said and answered
+
+    public void Show(
+        NotificationType type, string main, string small, NotificationIcon icon, float duration = 0, bool showDeclineButton = false,
+        Action? onAccept = null, Action? onDecline = null)
+    {
+        Hide(triggerDeclineCallback: false);
+        (Current, currentTime) = (new(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline), duration);
+        if (place != null) Draw(place, Current);
+        if (TopHudController.Instance != null && TopHudController.Instance.IsActiveAndEnabled) RequestShow();
+        else Show(); // in the menu nobody else wants the place
+    }
+
+    public void Hide(bool triggerDeclineCallback)
+    {
+        if (Current is not { } ended) return;
+        Current = null;
+        RequestHide();
+        Hide();
+        if (triggerDeclineCallback) ended.OnDecline?.Invoke();
+    }
+
+    public void Accept()
+    {
+        var accepted = Current?.OnAccept;
+        Hide(triggerDeclineCallback: false);
+        accepted?.Invoke();
+    }
+
+    public void Decline() => Hide(triggerDeclineCallback: true);
+
+    protected override void Frame()
+    {
+        if (Current is not { } now || !IsVisible) return;
+        if (isPlacedForMenu != GameState.IsInMenu) PlaceForScene();
+        if (now.Duration > 0)
+        {
+            currentTime -= Clock.FrameTime;
+            if (timeFillImage != null) timeFillImage.Part = MathF.Max(0, currentTime / now.Duration);
+            if (currentTime <= 0) Decline();
+        }
+        if (Current == now) ReadKeys(now);
+    }
+
+    void ReadKeys(Notification now)
+    {
+        if (CanAccept(now) && Devices.WasPressed(Key.Y)) Accept();
+        else if (now.ShowDeclineButton && Devices.WasPressed(Key.N)) Decline();
+    }
+
+    static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;
+
+    // ---- what is seen
+
+    void Draw(Area place, Notification notification)
+    {
+        place.Clear();
+        PlaceForScene();
+        var (icon, color) = LookOf(notification.Icon);
+        Notice notice = new(icon, color, notification.Main, notification.Small.Trim(), CanAccept(notification), notification.ShowDeclineButton,
+            notification.Duration > 0 ? 1 : -1);
+        (var card, timeFillImage) = NoticeHuds.AddNotice(place, notice, isYes =>
+        {
+            if (isYes) Accept();
+            else Decline();
+        });
+        card.Object.Add<PanelMotion>();
+    }
+
+    void PlaceForScene()
+    {
+        isPlacedForMenu = GameState.IsInMenu;
+        if (isPlacedForMenu) place!.Hang(At.Top, DrivingWidgets.NoticeWidth, y: 84);
+        else place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: DrivingWidgets.ForFingers ? 186 : 28);
+    }
+
+    static (Icon Icon, SKColor Color) LookOf(NotificationIcon icon) => icon switch
+    {
+        NotificationIcon.Warning => (Icons.Warning, Ink.Warning),
+        NotificationIcon.Error => (Icons.Error, Ink.Error),
+        NotificationIcon.Fuel => (Icons.Fuel, Ink.Error),
+        NotificationIcon.Heat => (Icons.Heat, Ink.Error),
+        NotificationIcon.Money => (Icons.Cash, money),
+        NotificationIcon.Player => (Icons.Profile, Ink.Primary),
+        _ => (Icons.Info, Ink.Primary),
+    };
+}

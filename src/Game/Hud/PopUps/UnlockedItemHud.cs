@@ -1,0 +1,77 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using SkiaSharp;
+
+namespace Kestrava.Game.Hud.PopUps;
+
+/// <summary>What the new level has opened in the store, the most valuable first.</summary>
+public sealed class UnlockedItemHud : HudEntity
+{
+    const int SlotCount = 4;
+
+    public float autoHideDelay = 5; // seconds of real time
+
+    [Needed] public Text titleText = null!;
+    [Needed] public Area itemSlots = null!;
+
+    readonly List<StoreItem> _unlockBuffer = new(8);
+    Routine? _autoHideCoroutine;
+
+    public static UnlockedItemHud New(Area screen) => New<UnlockedItemHud>(screen, HudZone.News, 3, static (hud, panel) =>
+    {
+        var card = panel.Panel("Unlocked", padding: 9, gap: 5);
+        hud.titleText = card.Text("", Letters.LabelBold, align: 0.5f);
+        hud.itemSlots = card.Row(8, 0.5f);
+        panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
+    });
+
+    protected override void Enabled() => LevelHud.OnLevelUpHudFinished += ShowUnlocks;
+
+    protected override void Disabled()
+    {
+        LevelHud.OnLevelUpHudFinished -= ShowUnlocks;
+        HideNow();
+    }
+
+    void ShowUnlocks(int oldLevel, int newLevel)
+    {
+        if (References.StoreItemDatabase is not { } items) return;
+        items.GetUnlocksBetweenLevels(oldLevel, newLevel, _unlockBuffer);
+        if (_unlockBuffer.Count == 0) return;
+        _unlockBuffer.Sort(static (a, b) => b.GetItemValue().CompareTo(a.GetItemValue()));
+        titleText.Content = oldLevel + 1 < newLevel ? $"LEVELS {oldLevel + 1}-{newLevel} UNLOCKED" : "YOU'VE UNLOCKED";
+        itemSlots.Clear();
+        foreach (var item in _unlockBuffer.Take(SlotCount)) AddSlot(item);
+        StopRoutine(_autoHideCoroutine);
+        RequestShow();
+        _autoHideCoroutine = StartRoutine(HideLater());
+    }
+
+    void AddSlot(StoreItem item)
+    {
+        var slot = itemSlots.Column(3, item.displayName);
+        slot.SizeDelta = new(91, 0);
+        var tile = slot.Child<Image>("Tier");
+        (tile.Color, tile.Radius) = (item.hideTierInfo ? SKColors.White : StoreTierColorUtility.GetColor((int)item.tier), Surfaces.Segment);
+        tile.Area.SizeDelta = new(0, 38);
+        tile.Area.Icon(ItemIcons.Of(item), 27, Ink.On(tile.Color)).Area.Fill();
+        slot.Text(StoreItemTitleUtility.GetTitle(item), Letters.Label, align: 0.5f).SmallestSize = 11;
+    }
+
+    IEnumerator<Wait> HideLater()
+    {
+        yield return Wait.RealSeconds(autoHideDelay);
+        HideNow();
+    }
+
+    public void HideNow()
+    {
+        StopRoutine(_autoHideCoroutine);
+        RequestHide();
+    }
+}

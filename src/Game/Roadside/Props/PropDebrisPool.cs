@@ -1,0 +1,83 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Sound;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Roadside.Props;
+
+/// <summary>Pieces of broken things, kept for the next one that breaks. It stands below what moves with the world.</summary>
+public static class PropDebrisPool
+{
+    const int OfEachKind = 8, OfEachPole = 3; // then the oldest pieces make room
+    const int Voices = 6;
+    const float MinBreakAudioImpactScale = 0.35f;
+
+    static readonly Dictionary<string, Stack<PropDebris>> Pools = new(StringComparer.Ordinal);
+    static readonly List<PropDebris> flying = []; // the oldest first
+    static readonly AudioSource[] voices = new AudioSource[Voices];
+    static SceneObject? _container;
+    static int nextVoice;
+
+    /// <summary>Before the drive, so that no blow waits for its pieces.</summary>
+    public static void Prepare(SceneObject world, IEnumerable<PropKind> kinds)
+    {
+        ResetStatics();
+        _container = new SceneObject("PropDebrisPool", world);
+        foreach (var kind in kinds)
+        {
+            var pool = Pools[kind.Name] = [];
+            for (int i = kind.topple ? OfEachPole : OfEachKind; i > 0; i--) pool.Push(PropDebris.Make(kind, _container));
+        }
+        for (int i = 0; i < Voices; i++)
+            voices[i] = new SceneObject("Crack", _container).Add<AudioSource>(source => (source.SpatialBlend, source.FullWithin, source.SilentBeyond) = (1, 8, 160));
+    }
+
+    public static PropDebris Spawn(PropKind kind, Matrix4x4 place, Vector4 tint, ImpactProp owner)
+    {
+        if (Pools[kind.Name].Count == 0) Return(OldestOf(kind));
+        var debris = Pools[kind.Name].Pop();
+        flying.Add(debris);
+        debris.Assemble(owner, place, tint);
+        return debris;
+    }
+
+    static PropDebris OldestOf(PropKind kind)
+    {
+        foreach (var debris in flying)
+            if (debris.Kind.Name == kind.Name) return debris;
+        throw new InvalidOperationException($"There are no pieces of a {kind.Name}");
+    }
+
+    public static void Return(PropDebris debris)
+    {
+        if (!flying.Remove(debris)) return;
+        debris.Rest();
+        Pools[debris.Kind.Name].Push(debris);
+    }
+
+    public static void ReturnWhatIsOver(PropImpactManager manager)
+    {
+        for (int i = flying.Count - 1; i >= 0; i--)
+            if (flying[i].IsOver(manager)) Return(flying[i]);
+    }
+
+    public static void PlaySound(PropKind kind, in PropImpactHit hit)
+    {
+        var voice = voices[nextVoice = (nextVoice + 1) % Voices];
+        voice.Transform.Position = hit.hitPoint;
+        (voice.Clip, voice.Volume) = (kind.BreakSound, AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Ambience)
+            * Maths.Lerp(MinBreakAudioImpactScale, 1, hit.impactScale));
+        voice.Play();
+    }
+
+    static PropDebrisPool() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
+    {
+        Pools.Clear();
+        flying.Clear();
+        _container = null;
+    }
+}

@@ -1,0 +1,124 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Tests.Saves;
+
+namespace Kestrava.Game.Tests.Hud;
+
+/// <summary>What comes up over the road, with the clock moved by hand.</summary>
+public sealed class DriversScreenTests : SaveFolder
+{
+    readonly Area screen;
+
+    public DriversScreenTests()
+    {
+        StartWithAccount();
+        screen = Canvas.New("road").Area;
+        new SceneObject("zones").Add<TopHudController>();
+    }
+
+    static void Run(float seconds)
+    {
+        for (int i = 0; i < MathF.Round(seconds * 60); i++) GameLoop.Step(1f / 60);
+    }
+
+    [Fact]
+    public void A_combo_outlives_a_short_break_and_ends_once()
+    {
+        var hud = DriftHud.New(screen);
+        List<(int Points, float Time)> ended = [];
+        hud.OnDriftComboEnded += (points, time) => ended.Add((points, time));
+        Run(0.1f);
+
+        hud.HandleDriftStateChanged(true);
+        Run(1);
+        Assert.True(hud.IsVisible);
+        Assert.Equal(50, hud.CurrentComboPoints, 1f);
+        hud.HandleDriftStateChanged(false);
+        Run(2.9f);
+        Assert.Empty(ended);
+        hud.HandleDriftStateChanged(true);
+        Run(4); // by now the multiplier is 2
+        int points = hud.CurrentComboPoints;
+        Assert.InRange(points, 251, 400);
+        hud.HandleDriftStateChanged(false);
+        Run(4);
+        var (total, seconds) = Assert.Single(ended);
+        Assert.Equal(points, total);
+        Assert.Equal(5, seconds, 0.1f);
+        Assert.False(hud.IsVisible);
+    }
+
+    [Fact]
+    public void Money_of_one_kind_adds_up_and_other_money_waits()
+    {
+        var hud = RewardHud.New(screen);
+        var stronger = new SceneObject("find").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Won, 9));
+        Run(0.1f);
+        for (int i = 0; i < 3; i++)
+        {
+            CurrencyManager.AddCurrency(CurrencyType.Cash, 100, RewardHudEventType.Drift);
+            Run(0.3f);
+        }
+        Assert.Equal(300, hud.CurrentTotal);
+        CurrencyManager.AddCurrency(CurrencyType.Gold, 5);
+        Assert.Equal(300, hud.CurrentTotal);
+        Run(3);
+        Assert.Equal((5, true), (hud.CurrentTotal, hud.IsVisible));
+        Run(3);
+        Assert.False(hud.IsVisible);
+
+        stronger.RequestShow(); // gold and cash don't mix behind it either
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 100);
+        CurrencyManager.AddCurrency(CurrencyType.Gold, 5);
+        Assert.Equal((100, false), (hud.CurrentTotal, hud.IsVisible));
+        stronger.RequestHide();
+        Run(3);
+        Assert.Equal((5, true), (hud.CurrentTotal, hud.IsVisible));
+    }
+
+    [Fact]
+    public void Levels_are_told_together_when_the_panel_leaves()
+    {
+        var hud = LevelHud.New(screen);
+        List<(int, int)> told = [];
+        LevelHud.OnLevelUpHudFinished += (from, to) => told.Add((from, to));
+        var progress = new SceneObject("progress").Add<ProgressionManager>();
+        Run(0.1f);
+        progress.AddXp(9);
+        Run(0.1f);
+        Assert.False(hud.IsVisible);
+        progress.AddXp(ProgressionManager.GetXpForLevel(3));
+        Run(1);
+        progress.AddXp(ProgressionManager.GetXpForLevel(5) - ProgressionManager.GetXpForLevel(3));
+        Assert.True(hud.IsVisible);
+        Run(5);
+        Assert.False(hud.IsVisible);
+        Assert.Equal([(1, 5)], told);
+    }
+
+    sealed class Sign : HudEntity;
+
+    [Fact]
+    public void A_notification_answers_once_and_silence_is_a_no()
+    {
+        var panel = NotificationPanel.Build(Canvas.New("notices").Area);
+        List<string> heard = [];
+        void Ask(string who, float time) => panel.Show(NotificationType.NotificationYesNoTime1, who, "", NotificationIcon.Player, time,
+            showDeclineButton: true, () => heard.Add($"{who} yes"), () => heard.Add($"{who} no"));
+
+        Ask("ann", 5);
+        Run(1);
+        Ask("bea", 5); // replaces her without an answer
+        Run(5.1f);
+        panel.Decline();
+        Ask("cat", 0);
+        Run(60);
+        panel.Accept();
+        panel.Accept();
+        Assert.Equal(["bea no", "cat yes"], heard);
+        Assert.False(panel.IsVisible);
+    }
+}
