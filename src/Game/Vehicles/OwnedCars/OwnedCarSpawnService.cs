@@ -1,5 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using System.Numerics;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
@@ -20,7 +21,7 @@ public static class OwnedCarSpawnService
     public static async Task<bool> PreloadOwnedCarAsync(string ownedCarKey)
     {
         if (!TryResolveModelData(ownedCarKey, out var model)) return false;
-        if (CarContent.HasCar(model.carId)) await Task.Run(() => CarContent.Car(model.carId));
+        if (Assets.Exists(model.carId)) await Task.Run(() => CarContent.Car(model.carId));
         return true;
     }
 
