@@ -5,7 +5,7 @@ sealed class Settings(IConfiguration from)
 {
     public const string Help = """
         --port 7400          TCP for accounts, UDP for rooms
-        --address 192.0.2.5  where players reach the rooms, when it is not where they logged in
+        --address 192.0.2.5  where players reach the rooms, when it is not where they logged in; with a port, if that is another one outside
         --region eu          where this machine stands; the rooms of every other region are kept here too
         --database PLACE     a file, or a PostgreSQL that several machines share: "Host=192.0.2.9;Database=kestrava;Username=…;Password=…"
         --words FILE         the vocabulary of the rooms (artifacts/content/rooms/words.json)
@@ -15,8 +15,8 @@ sealed class Settings(IConfiguration from)
 
     static string OwnFile => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava", "server.db");
 
-    public string? Address { get; } = from["address"];
-    public int Port { get; } = int.Parse(from["port"] ?? "7400");
+    public int Port { get; } = PortOf(from);
+    public string? Address { get; } = from["address"] is { } told && !told.Contains(':') ? $"{told}:{PortOf(from)}" : from["address"];
     public string Database { get; } = from["database"] ?? OwnFile;
     public string Words { get; } = from["words"] ?? "artifacts/content/rooms/words.json";
     public string[] Regions { get; } = [.. new[] { from["region"] ?? "eu" }.Concat(allRegions).Distinct()]; // the best first
@@ -24,5 +24,7 @@ sealed class Settings(IConfiguration from)
     public int RequestsPerSecond { get; } = int.Parse(from["requests-per-second"] ?? "50"); // of one player
 
     /// <summary>Tells machines with the same database apart.</summary>
-    public string Machine => $"{Address ?? Environment.MachineName}:{Port}";
+    public string Machine => Address ?? $"{Environment.MachineName}:{Port}";
+
+    static int PortOf(IConfiguration from) => int.Parse(from["port"] ?? "7400");
 }

@@ -31,9 +31,9 @@ public sealed class JourneyTests : IDisposable
         WaitFor("the first car", picture => !IsWarm(picture, 1170, 450));
         WaitFor("the reward of the first day", picture => IsWarm(picture, 1170, 450));
         Tap("Return");
-        WaitFor("what was won", picture => !IsWarm(picture, 1170, 450));
-        Thread.Sleep(1000);
+        WaitFor("what was won", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
+        Thread.Sleep(2000);
         WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
         WaitFor("the ignition lamp", picture => HasColour(picture, 606, 655, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));

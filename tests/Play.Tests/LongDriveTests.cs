@@ -24,6 +24,7 @@ namespace Kestrava.Play.Tests;
 /// One drive through the whole game, frame by frame and without a screen: menu, road, a long straight, a wall, the beach, the sea, quitting
 /// and starting again.
 /// </summary>
+[Collection(BlindGame.Alone)]
 public sealed class LongDriveTests : WholeGame
 {
     /// <summary>Holds the gas and looks at every frame.</summary>
@@ -65,7 +66,7 @@ public sealed class LongDriveTests : WholeGame
     public void Menu_road_wall_beach_sea_and_home_again()
     {
         StartGame();
-        string key = DriveOut("hatch");
+        string key = DriveOut();
 
         // gas alone is enough for the first road, and nobody starts in somebody else
         var start = Place;

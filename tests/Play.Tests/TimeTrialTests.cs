@@ -13,6 +13,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Play.Tests;
 
 /// <summary>Time trials as a player meets them: into the light, through the gates, away with the money.</summary>
+[Collection(BlindGame.Alone)]
 public sealed class TimeTrialTests : WholeGame
 {
     static readonly EventPlan level = EventPlaces.Load().Plans.First(plan => plan.Mode == EventMode.TimeTrial);
@@ -34,8 +35,9 @@ public sealed class TimeTrialTests : WholeGame
     {
         Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
         Until(() => Screens.entranceView.IsVisible, "the entrance");
+        for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
         Tap(Key.Enter);
-        Until(() => Trials.HasCountdown, "the countdown");
+        Until(() => Trials.HasCountdown, "the countdown", 20);
         Assert.False(Screens.entranceView.IsVisible);
         Assert.False(EventSceneRegistry.NormalObjectsRoot!.IsActive);
         Until(() => Trials.IsTimerRunning, "the start");
@@ -63,7 +65,7 @@ public sealed class TimeTrialTests : WholeGame
     public void From_the_entrance_to_the_reward_which_is_paid_once_and_survives_a_restart()
     {
         StartGame();
-        DriveOut("hatch");
+        DriveOut();
 
         StartFromTheEntrance();
         DriveTheCourse(speed: 60);
@@ -91,9 +93,7 @@ public sealed class TimeTrialTests : WholeGame
     public void Whoever_leaves_on_the_way_finds_the_world_as_it_was()
     {
         StartGame();
-        DriveOut("hatch");
-        Kestrava.Game.Foundation.BuildLoggingRuntime.LogsEnabled = true; // DEBUG
-        Events.verboseLogging = Trials.logDebug = Screens.verboseLogging = true; // DEBUG
+        DriveOut();
         foreach (var leave in (Action[])
             [
                 () => Events.TryRequestExitActiveSession(EventEndReason.Cancelled),

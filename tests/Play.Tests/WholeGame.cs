@@ -1,14 +1,6 @@
-using System.Diagnostics;
 using System.Numerics;
 using Kestrava.Engine;
-using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Scenes;
-using Kestrava.Game;
-using Kestrava.Game.Catalogues;
-using Kestrava.Game.Economy;
-using Kestrava.Game.Saves;
-using Kestrava.Game.Scenes;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -17,7 +9,7 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Play.Tests;
 
-/// <summary>The whole game frame by frame, without a screen, with a player of its own.</summary>
+/// <summary>A player of his own in the whole game, for tests that drive.</summary>
 public abstract class WholeGame : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
@@ -32,28 +24,13 @@ public abstract class WholeGame : IDisposable
     protected static VehicleManager Car => VehicleManager.UsedInstance!;
     protected static Vector3 Place => WorldOriginManager.WorldFromLocal(Car.Transform.Position);
 
-    protected void StartGame()
-    {
-        GameLoop.Begin();
-        Storage.DataFolder = folder;
-        GameStart.Begin();
-        Until(() => SceneLoader.Active.Name == MainMenuScene.Name && UserDetails.Instance != null, "the menu");
-    }
-
-    protected static void Until(Func<bool> isSo, string what, float seconds = 90)
-    {
-        for (var clock = Stopwatch.StartNew(); !isSo(); Thread.Sleep(1)) // files are read on other threads
-        {
-            Assert.True(clock.Elapsed.TotalSeconds < seconds, $"Waited in vain for {what}");
-            GameLoop.Step(1f / 60);
-        }
-    }
+    protected void StartGame() => BlindGame.Start(folder);
+    protected static void Until(Func<bool> isSo, string what, float seconds = 90) => BlindGame.Until(isSo, what, seconds);
 
     /// <summary>Buys a car and plays; the answer is the key of the car.</summary>
-    protected static string DriveOut(string carId)
+    protected static string DriveOut()
     {
-        CarRegistryHolder.Registry!.TryGetCarById(carId, out var model);
-        string key = UserDetails.Instance!.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(model);
+        string key = BlindGame.BuyCar();
         NetworkConnectionManager.Instance!.StartPlayNow();
         Until(() => VehicleManager.UsedInstance != null, "the car");
         return key;

@@ -1,13 +1,20 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social;
+using Kestrava.Game.Social.Clans;
+using Kestrava.Game.Social.Friends;
+using Kestrava.Game.Social.Room;
+using Kestrava.Game.Vehicles;
 using Microsoft.Data.Sqlite;
 using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
 
@@ -105,6 +112,53 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void FriendsAndClansStayInStep()
+    {
+        var (friend, stranger) = (Wait(() => Enter("Friend")), Wait(() => Enter("Stranger")));
+        StartOnline();
+        string me = UserDetails.Instance!.Account.UserId!;
+        var friends = FriendManager.Instance!;
+        Wait(() => friend.Post("/friends/requests", new { receiver_id = me }));
+        Until(() => friends.GetFriendStatus(friend.Id) == FriendStatus.Incoming, seconds: 5);
+        Do(() => friends.ToggleFriendRequest(friend.Id));
+        Do(() => friends.ToggleFriendRequest(stranger.Id));
+        Assert.Equal((FriendStatus.Friend, FriendStatus.Pending), (friends.GetFriendStatus(friend.Id), friends.GetFriendStatus(stranger.Id)));
+        using (Wait(friend.Listen)) Until(() => friends.GetAllFriends()[0].AppOnline, seconds: 5);
+        Until(() => !friends.GetAllFriends()[0].AppOnline, seconds: 10);
+
+        string clan = Wait(() => friend.Post("/clans", new { name = "Wolves" }))["clan_id"]!.GetValue<string>();
+        Wait(() => friend.Post("/clans/invites", new { receiver_id = me, clan_id = clan }));
+        Until(() => ClanManager.Instance!.GetInvites().Count == 1, seconds: 5);
+        EndGame();
+
+        Wait(() => friend.Call("DELETE", $"/friends/{me}")); // while he was away
+        StartOnline();
+        Until(() => ClanManager.Instance!.GetInvites().Count == 1 && FriendManager.Instance!.GetFriendStatus(stranger.Id) == FriendStatus.Pending, seconds: 5);
+        Assert.Empty(FriendManager.Instance!.GetAllFriends());
+        Do(() => ClanManager.Instance!.AcceptInvite(ClanManager.Instance.GetInvites()[0].InviteId!));
+        Do(ClanManager.Instance!.RefreshClanInfo);
+        Assert.Equal((clan, 0), (ClanManager.Instance.GetCurrentClanInfo()!.ClanId, ClanManager.Instance.GetInvites().Count));
+    }
+
+    [Fact]
+    public void ADoubleClickSendsMoneyOnce()
+    {
+        var friend = Wait(() => Enter("Friend"));
+        StartOnline();
+        long before = Wait(friend.Cash);
+        var panel = SendMoneyPanel.Build(Canvas.New("road").Area);
+        foreach (string amount in (string[])["x", "-5", "900000", "700"]) // only the last one can be paid
+        {
+            panel.Open(friend.Id, "Friend");
+            panel.amountInput.Text = amount;
+            panel.OnSendClicked();
+            panel.OnSendClicked();
+        }
+        Until(() => !panel.Object.IsActive, seconds: 5);
+        Assert.Equal((39_300, before + 700), (CurrencyManager.Cash, Wait(friend.Cash)));
+    }
+
+    [Fact]
     public void CarsComeBackToADeviceThatLostThem()
     {
         StartGame(server: null);
@@ -121,6 +175,36 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal([kept], UserDetails.Instance!.OwnedCarKeys);
     }
 
+    [Fact]
+    public void LiveriesReachTheOthersAsPictures()
+    {
+        StartOnline();
+        var content = new GameContent();
+        new SceneObject("Models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        new SceneObject("Catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
+        GameState.IsInMenu = true;
+        Assert.True(content.Cars.TryGetCarById("hatch", out var model));
+        CarManager Show() => Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
+        var (mine, seen) = (Show(), Show());
+        mine.carValuesManager.ownedCarKey = Mint();
+        foreach (var car in (CarManager[])[mine, seen]) car.carValuesManager.InitializeCar();
+        mine.carValuesManager.Vinyls = [.. content.Designs[0].vinyls];
+        mine.carVinylManager.RequestOwnedVinylSetSync();
+        Until(() => mine.carValuesManager.VinylTextureId.Length > 0, seconds: 10);
+
+        seen.carValuesManager.VinylTextureId = mine.carValuesManager.VinylTextureId;
+        seen.carVinylManager.OnNetworkedVinylIdChanged(seen.carValuesManager.VinylTextureId);
+        Until(() => seen.carPaintManager.OverlayTexture != null, seconds: 10);
+        var picture = seen.carPaintManager.OverlayTexture!;
+        Assert.Equal((1024, 1024), (picture.Width, picture.Height));
+        Assert.Contains(picture.Pixels, static part => part > 200);
+
+        seen.carValuesManager.VinylTextureId = "../../"; // from somebody who means no good
+        seen.carVinylManager.OnNetworkedVinylIdChanged("../../");
+        Steps(10);
+        Assert.Same(picture, seen.carPaintManager.OverlayTexture);
+    }
+
     // ---- the game
 
     void StartGame(string? server)
@@ -132,6 +216,8 @@ public sealed class GameTests : Town, IDisposable
         NetworkCoordinationBus.SignalRaised += (signal, _) => signals.Add(signal);
         APIManager.ServerAddress = server;
         new SceneObject("Account").Add<APIManager>();
+        new SceneObject("Friends").Add<FriendManager>();
+        new SceneObject("Clans").Add<ClanManager>();
         new SceneObject("News").Add<NotificationManager>();
     }
 
@@ -170,6 +256,13 @@ public sealed class GameTests : Town, IDisposable
         var answer = question();
         Until(() => answer.IsCompleted, seconds: 10);
         return answer.Result;
+    }
+
+    static void Do(Func<Task> deed)
+    {
+        var done = deed();
+        Until(() => done.IsCompleted, seconds: 10);
+        Assert.True(done.IsCompletedSuccessfully, $"{done.Exception}");
     }
 
     /// <summary>Something that happens outside the game, while its frames go on.</summary>

@@ -11,6 +11,9 @@ public static class Tint
     public static uint Of(float red, float green, float blue, float open = 1) => Of(new Vector3(red, green, blue), open);
     public static uint Grey(float tone, float open = 1) => Of(new Vector3(tone), open);
 
+    /// <summary>Painted, but deep in a gap, where neither lacquer nor metal shines. The paint's shader knows it by its missing blue.</summary>
+    public static uint Seam(float tone, float open) => Of(tone, tone, tone / 2, open);
+
     public static Vector3 Colour(uint tint) => new Vector3(tint & 255, tint >> 8 & 255, tint >> 16 & 255) / 255;
     public static float Open(uint tint) => (tint >> 24) / 255f;
 

@@ -50,6 +50,8 @@ public sealed class JoinedRenderer : Drawable
         public float Share;
     }
 
+    static long lastJoin = -1; // the frame; things that arrive together take turns
+
     Level[] levels = [];
     Task<Level[]>? joining;
     double renewAt = double.PositiveInfinity;
@@ -78,7 +80,8 @@ public sealed class JoinedRenderer : Drawable
             else Log.Error($"The parts of \"{Name}\" could not be joined: {joining.Exception!.InnerException}");
             joining = null;
         }
-        if (joining is not null || Clock.UnscaledTime < renewAt) return;
+        if (joining is not null || Clock.UnscaledTime < renewAt || lastJoin == Clock.Frame) return;
+        lastJoin = Clock.Frame;
         renewAt = double.PositiveInfinity;
         joining = Join();
     }

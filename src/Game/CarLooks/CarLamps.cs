@@ -29,12 +29,12 @@ public sealed class CarLamps : Component
     static SceneObject Build(Group group, SceneObject body, CarModel model, Material material)
     {
         var shining = new SceneObject($"{group} lamps", body);
-        CarLight[] lights = [.. model.Parts.SelectMany(part => part.Lights).Where(light => Belongs(light, group))];
+        var lights = LightsOf(model, group);
         var levels = new LevelsOfDetail.Level[CarPart.LevelCount];
         for (int level = 0; level < levels.Length; level++)
         {
             var glass = shining.Add<MeshRenderer>();
-            glass.Mesh = meshes.GetOrAdd((model.Id, group, level), key => Join(key.Group, lights, key.Level));
+            glass.Mesh = MeshOf(model, group, level);
             glass.Materials = [material];
             glass.CastsShadows = false;
             levels[level] = new(ShowCar.Reaches[level], glass);
@@ -46,6 +46,18 @@ public sealed class CarLamps : Component
         shining.SetActive(false);
         return shining;
     }
+
+    /// <summary>Joins what all cars of a model share. On any thread.</summary>
+    public static void Prepare(CarModel model)
+    {
+        foreach (var group in Enum.GetValues<Group>())
+            for (int level = 0; level < CarPart.LevelCount; level++) MeshOf(model, group, level);
+    }
+
+    static Mesh MeshOf(CarModel model, Group group, int level) =>
+        meshes.GetOrAdd((model.Id, group, level), static (key, model) => Join(key.Group, LightsOf(model, key.Group), key.Level), model);
+
+    static CarLight[] LightsOf(CarModel model, Group group) => [.. model.Parts.SelectMany(static part => part.Lights).Where(light => Belongs(light, group))];
 
     static bool Belongs(CarLight light, Group group) => light.Role switch
     {

@@ -130,17 +130,15 @@ public sealed class CarLicensePlateManager : Component
 
     public bool TryGetAnyPlate([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out LicensePlate? plate) => (plate = Plates.FirstOrDefault()) != null;
 
-    public void OnNetworkedLicensePlateVinylIdChanged(string vinylId) => VinylPath = VinylPaths.Of(vinylId);
+    public void OnNetworkedLicensePlateVinylIdChanged(string vinylId)
+    {
+        VinylPath = VinylPaths.Of(vinylId);
+        carManager.carVinylManager.OnNetworkedLicensePlateVinylIdChanged(vinylId);
+    }
 
     public void SetLicensePlateVinylTextureId(string? textureId)
     {
         VinylPath = VinylPaths.Of(textureId ?? "");
         Values.LicensePlateVinylTextureId = textureId ?? "";
     }
-}
-
-/// <summary>Where the server keeps pictures. Ids come from other players: only letters, digits, "-" and "_" reach an address.</summary>
-static class VinylPaths
-{
-    public static string Of(string id) => id.Length > 0 && id.All(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '_') ? "/vinyls/" + id : "";
 }

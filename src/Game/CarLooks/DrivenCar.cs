@@ -8,6 +8,7 @@ using Kestrava.Game.CarLooks.Dashboard;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
 
@@ -16,6 +17,8 @@ namespace Kestrava.Game.CarLooks;
 /// <summary>The looks of a car that drives: the body in one piece, wheels that follow their springs, a steering wheel that turns.</summary>
 public static class DrivenCar
 {
+    const string Body = "body", Cabin = "cabin";
+
     static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // a blow does not reach it
     static readonly string[] doors = [PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.RearDoorLeft, PartName.RearDoorRight];
 
@@ -28,11 +31,11 @@ public static class DrivenCar
     {
         var paints = hub.carPaintManager;
         paints.Initialize();
-        var body = new SceneObject("body", car);
-        var cabin = new SceneObject("cabin", body);
-        var skin = Show(body, model, paints, level => Pieces(model, level, static part => !moving.Contains(part) && !inside.Contains(part)));
+        var body = new SceneObject(Body, car);
+        var cabin = new SceneObject(Cabin, body);
+        var skin = Show(body, model, paints);
         var hung = doors.Select(name => AddDoor(body, model, paints, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
-        Show(cabin, model, paints, level => Pieces(model, level, inside.Contains));
+        Show(cabin, model, paints);
         hub.carDentDeformer.deformableMeshes = skin;
         var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         WaterSplash.Add(body, hub, ground);
@@ -40,6 +43,7 @@ public static class DrivenCar
         AddSteeringWheel(body, hub, model, paints);
         CarSeats.Add(car, body, hub, model, hung.GetValueOrDefault);
         AddViews(car, hub, model);
+        if (!GameState.IsInMenu) car.Add<CarMinimapItem>().SetTier(hub.carValuesManager.carScriptableData?.store?.tier ?? default);
 
         var wheels = new WheelData[4];
         for (int i = 0; i < wheels.Length; i++) wheels[i] = HangWheel(car, hub, model, i);
@@ -48,9 +52,6 @@ public static class DrivenCar
         hub.carContentLoader!.OnVisualSuppressionStarted += () => ground.IsEnabled = false;
         hub.carContentLoader.OnVisualSuppressionReleased += () => ground.IsEnabled = true;
     }
-
-    static IEnumerable<(Mesh, Matrix4x4)> Pieces(CarModel model, int level, Func<string, bool> belongs) =>
-        model.Parts.Where(part => belongs(part.Name)).Select(part => (part.Levels[level], Matrix4x4.Identity));
 
     /// <summary>Everything that the car's values choose, each kind in the care of its own component.</summary>
     static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, WheelData[] wheels)
@@ -100,23 +101,20 @@ public static class DrivenCar
     /// <summary>Its object stands on the hinge.</summary>
     static CarDoor? AddDoor(SceneObject body, CarModel model, CarPaintManager paints, string name, List<MeshRenderer> skin)
     {
-        if (model.FindPart(name) is not { Hinge: { } hinge } part) return null;
+        if (model.FindPart(name) is not { Hinge: { } hinge }) return null;
         var door = new SceneObject(name, body);
         door.Transform.LocalPosition = hinge.Position;
-        var home = Matrix4x4.CreateTranslation(-hinge.Position);
-        skin.AddRange(Show(door, model, paints, level => [(part.Levels[level], home)]));
+        skin.AddRange(Show(door, model, paints));
         return door.Add<CarDoor>(swing => swing.Hinge = hinge);
     }
 
     /// <summary>Its object stands on the column; its forward axis points at the driver.</summary>
     static void AddSteeringWheel(SceneObject body, CarManager hub, CarModel model, CarPaintManager paints)
     {
-        if (model.FindPart(PartName.SteeringWheel) is not { } part) return;
-        var wheel = new SceneObject("steering wheel", body);
-        var turn = Maths.LookRotation(-model.SteeringWheel.Column);
-        wheel.Transform.SetLocalPose(model.SteeringWheel.Center, turn);
-        var home = Matrix4x4.CreateTranslation(-model.SteeringWheel.Center) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(turn));
-        Show(wheel, model, paints, level => [(part.Levels[level], home)]);
+        if (model.FindPart(PartName.SteeringWheel) is null) return;
+        var wheel = new SceneObject(PartName.SteeringWheel, body);
+        wheel.Transform.SetLocalPose(model.SteeringWheel.Center, Maths.LookRotation(-model.SteeringWheel.Column));
+        Show(wheel, model, paints);
         hub.wheelSetup.steeringWheels = [wheel.Transform];
     }
 
@@ -139,19 +137,45 @@ public static class DrivenCar
         }
     }
 
-    static List<MeshRenderer> Show(SceneObject on, CarModel model, CarPaintManager paints, Func<int, IEnumerable<(Mesh, Matrix4x4)>> piecesAt)
+    static List<MeshRenderer> Show(SceneObject on, CarModel model, CarPaintManager paints)
     {
         var levels = new LevelsOfDetail.Level[CarPart.LevelCount];
         var shown = new List<MeshRenderer>(levels.Length);
         for (int level = 0; level < levels.Length; level++)
         {
             var looks = on.Add<MeshRenderer>();
-            looks.Mesh = meshes.GetOrAdd((model.Id, on.Name, level), key => MeshJoin.Join($"{key.Car} {key.Piece}", piecesAt(key.Level)));
+            looks.Mesh = MeshOf(model, on.Name, level);
             looks.Materials = [.. looks.Mesh.SubMeshes.Select(part => paints.MaterialOf(part.Name))];
             levels[level] = new(ShowCar.Reaches[level], looks);
             shown.Add(looks);
         }
         on.Add<LevelsOfDetail>().Levels = levels;
         return shown;
+    }
+
+    // ---- shapes
+
+    /// <summary>Reads and joins what all cars of a model share, so that the first one to arrive holds up no frame. On any thread.</summary>
+    public static void Prepare(string carId)
+    {
+        var model = CarContent.Car(carId);
+        foreach (string piece in (string[])[Body, Cabin, .. moving])
+            for (int level = 0; level < CarPart.LevelCount; level++) MeshOf(model, piece, level);
+        CarLamps.Prepare(model);
+        foreach (string slot in PartName.Slots) CarContent.Kit(carId, slot, 0);
+    }
+
+    static Mesh MeshOf(CarModel model, string piece, int level) => meshes.GetOrAdd((model.Id, piece, level), static (key, model) =>
+        MeshJoin.Join($"{key.Car} {key.Piece}", model.Parts.Where(part => PieceOf(part.Name) == key.Piece).Select(part => (part.Levels[key.Level], HomeOf(part, model)))), model);
+
+    static string PieceOf(string part) => moving.Contains(part) ? part : inside.Contains(part) ? Cabin : Body;
+
+    /// <summary>What turns stands on its hinge or its column.</summary>
+    static Matrix4x4 HomeOf(CarPart part, CarModel model)
+    {
+        if (part.Name == PartName.SteeringWheel)
+            return Matrix4x4.CreateTranslation(-model.SteeringWheel.Center)
+                * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(Maths.LookRotation(-model.SteeringWheel.Column)));
+        return doors.Contains(part.Name) && part.Hinge is { } hinge ? Matrix4x4.CreateTranslation(-hinge.Position) : Matrix4x4.Identity;
     }
 }

@@ -17,11 +17,13 @@ public sealed class Underglow : Component
     enum Pattern { Sides, Round, Wheels, Breath, Chase }
 
     const float Strength = 4.5f, Range = 2, Spread = 230; // metres, degrees
+    const float ByDay = 0.28f;                                  // of its strength: in the sun a neon is a hint
     const float BreathTime = 3.2f, RoundTime = 1.6f;            // s
 
     readonly List<(Lamp Lamp, Material Tube, float Turn)> lamps = []; // where on the way round it stands, 0 to 1
     Pattern pattern;
     Vector3 color;
+    float shownNight = -1;
 
     public static Underglow Add(SceneObject car, CarModel model, int kind, NetworkColor color)
     {
@@ -73,7 +75,11 @@ public sealed class Underglow : Component
 
     protected override void Frame()
     {
-        if (pattern >= Pattern.Breath) Shine();
+        var sky = Sky.Active;
+        float night = sky != null ? sky.Light.Night : 1;
+        if (pattern < Pattern.Breath && MathF.Abs(night - shownNight) < 0.02f) return;
+        shownNight = night;
+        Shine();
     }
 
     void Shine()
@@ -86,7 +92,7 @@ public sealed class Underglow : Component
                 Pattern.Chase => 0.15f + 0.85f * MathF.Pow(0.5f + 0.5f * MathF.Cos(((float)(Clock.Time / RoundTime % 1) - turn) * MathF.Tau), 3),
                 _ => 1,
             };
-            lamp.Strength = Strength * share;
+            lamp.Strength = Strength * share * Maths.Lerp(ByDay, 1, Maths.Clamp01(shownNight));
             tube.SetColor("_EmissionColor", new(color * 6 * share, 1));
         }
     }

@@ -26,6 +26,7 @@ public sealed class GameContent
     public readonly PaintFinishDatabase PaintFinishes = Table.Read<PaintFinishDatabase>("parts/finishes.json");
     public readonly PaintTextureDatabase PaintTextures = Table.Read<PaintTextureDatabase>("parts/textures.json");
     public readonly VinylDatabase Vinyls = Table.Read<VinylDatabase>("parts/vinyls.json");
+    public readonly List<SavedVinylGroup> Designs;
     public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
 
     public readonly ProgressTables Progress;
@@ -39,6 +40,7 @@ public sealed class GameContent
     public GameContent()
     {
         SellParts();
+        Designs = [.. Table.Read<VinylDesignDatabase>("parts/designs.json").designs.Select(design => design.ToGroup(Vinyls))];
         Upgrades = UpgradeTable.Read(this);
         foreach (string file in Table.FilesIn("cars")) AddCar(file);
         Cars.cars.Sort(static (a, b) => a!.store!.price.CompareTo(b!.store!.price));

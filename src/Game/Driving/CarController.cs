@@ -8,6 +8,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Daytime;
 
 namespace Kestrava.Game.Driving;
 
@@ -84,6 +85,7 @@ public sealed partial class CarController : Component
     void CountDriving()
     {
         StatisticsTracker.AddDistance(speed * Clock.FixedStep);
+        if (NetworkTimeController.IsNight) StatisticsTracker.AddNightDrive(speed * Clock.FixedStep / 1000);
         StatisticsTracker.TryUpdateTopSpeed(speed);
         if (speed > 1) StatisticsTracker.AddDrivingTime(Clock.FixedStep);
     }

@@ -14,8 +14,8 @@ public sealed partial class CarInternalState : NetworkedComponent
 {
     [Needed] public CarManager carManager = null!;
 
-    [Replicated] public partial float RPM { get; set; }
-    [Replicated] public partial float Speed { get; set; } // m/s
+    [Replicated(Bits = 14, Step = 4)] public partial float RPM { get; set; }
+    [Replicated(Bits = 14, Step = 0.05f)] public partial float Speed { get; set; } // m/s
     [Replicated] public partial float CurrentFuel { get; set; } // litres
     [Replicated] public partial float Temperature { get; set; } // °C
     [Replicated] public partial byte OilCondition { get; set; } // 255 is fresh

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Tweens;
 
@@ -33,6 +34,19 @@ public sealed class BalanceText : Component
     void OnCurrencyChanged(CurrencyType type, int balance)
     {
         if (type == Currency) CountTo(balance);
+    }
+
+    /// <summary>Counts an amount once more that has been added already, for whoever comes to see it only now.</summary>
+    public static void CountUp(CurrencyType currency, int added)
+    {
+        var shown = new List<BalanceText>();
+        SceneLoader.FindAll(shown);
+        foreach (var balance in shown)
+        {
+            if (balance.Currency != currency || !balance.IsActiveAndEnabled) continue;
+            balance.displayed = CurrencyManager.GetBalance(currency) - added;
+            balance.CountTo(CurrencyManager.GetBalance(currency));
+        }
     }
 
     void CountTo(int target)

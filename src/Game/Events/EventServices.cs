@@ -13,25 +13,23 @@ public static class EventServices
 {
     const int OverInstruments = 12, OverEntrances = 15;
 
-    /// <param name="instruments">the driver's screen, on which time and points appear</param>
-    public static void Add(Area instruments)
+    /// <param name="road">has the instruments on which time and points appear</param>
+    public static void Add(CanvasElementsManager road)
     {
         var events = new SceneObject("Events"); // in this order: each listens to the one before
         events.Add<EventSceneRegistry>();
         events.Add<EventStateController>();
         events.Add<TimeTrialEventManager>();
-        new SceneObject("Places over the road").Add<TopHudController>();
-        AddScreens(events, instruments);
+        events.Add<DriftChallengeEventManager>();
+        AddScreens(events, road);
     }
 
-    static void AddScreens(SceneObject events, Area instruments)
+    static void AddScreens(SceneObject events, CanvasElementsManager road)
     {
-        CountdownHud.New(instruments);
-        var (info, score) = (EventInfoHud.New(instruments), EventScoreHud.New(instruments));
         events.Add<OnlineEventUIController>();
         events.Add<OfflineEventUIController>(screens =>
         {
-            (screens.infoHud, screens.scoreHud) = (info, score);
+            (screens.infoHud, screens.scoreHud) = (road.eventInfoHud, road.eventScoreHud);
             screens.entranceView = NewPanel<OfflineEventEntranceView>(OverInstruments, takesKeys: false);
             screens.completionView = NewPanel<OfflineEventCompletionView>(OverEntrances, takesKeys: true);
             screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true);

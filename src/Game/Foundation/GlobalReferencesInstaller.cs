@@ -32,5 +32,6 @@ public sealed class GlobalReferencesInstaller : Component
         References.ProfilePictureDatabase = ProfilePictureDatabase.Create();
         VinylSceneController.PlateTemplates = content.PlateTemplates;
         VinylSceneController.Vinyls = content.Vinyls;
+        SavedVinylGroupManager.Designs = content.Designs;
     }
 }

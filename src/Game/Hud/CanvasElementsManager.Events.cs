@@ -1,7 +1,28 @@
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Hud.PopUps;
+
 namespace Kestrava.Game.Hud;
 
-// the list of events that one drives alone
+// events that one drives alone: their instruments, and the list of all of them
 public sealed partial class CanvasElementsManager
 {
-    public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null) { }
+    public EventInfoHud? eventInfoHud;
+    public EventScoreHud? eventScoreHud;
+
+    /// <summary>Not while an event runs: one first leaves that.</summary>
+    public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null)
+    {
+        var (levels, events) = (OfflineLevelSelectController.Instance, EventStateController.Instance);
+        if (levels == null || events == null || events.HasActiveSession || currentVehicle == null) return;
+        BeginOverlay(GameplayOverlay.OfflineEvents, closePhone, onClosed);
+        levels.MenuClosed += EndOfflineEventMenu;
+        levels.OpenDefaultMenu();
+    }
+
+    void EndOfflineEventMenu()
+    {
+        if (OfflineLevelSelectController.Instance != null) OfflineLevelSelectController.Instance.MenuClosed -= EndOfflineEventMenu;
+        EndOverlay(GameplayOverlay.OfflineEvents);
+    }
 }

@@ -142,6 +142,9 @@ public sealed class GameplayScreen : Component
         screen.Object.Add<TopHudController>();
         places = HudPlaces.Of(screen);
         (canvas.driftHud, canvas.airborneHud, canvas.speedCheckHud) = (DriftHud.New(screen), AirborneHud.New(screen), SpeedCheckHud.New(screen));
+        (canvas.eventInfoHud, canvas.eventScoreHud) = (EventInfoHud.New(screen), EventScoreHud.New(screen));
+        CountdownHud.New(screen);
+        LeaveEventButton.Add(screen);
         RewardHud.New(screen);
         LevelHud.New(screen);
         UnlockedItemHud.New(screen);

@@ -11,7 +11,7 @@ namespace Kestrava.Game.Liveries;
 
 /// <summary>
 /// The decals on the body and the windows of a car. One's own are painted from their records, always sharp; those of other players come as finished
-/// pictures from the server.
+/// pictures from the server, and so does the livery of a car that was bought from somebody.
 /// </summary>
 public sealed class CarVinylManager : Component
 {
@@ -20,7 +20,8 @@ public sealed class CarVinylManager : Component
     [Needed] public CarManager carManager = null!;
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
-    bool isSyncing, syncsAgain;
+    readonly Layer plate = new(VinylTarget.LicensePlate, 0, PlatePicture.Width); // one's own is the plate's affair
+    bool isSyncing, syncsAgain, hasOffered;
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
     sealed class Layer(VinylTarget target, int ownPixels, int othersPixels)
@@ -37,7 +38,7 @@ public sealed class CarVinylManager : Component
 
     protected override void Destroyed()
     {
-        foreach (var layer in (Layer[])[body, windows])
+        foreach (var layer in (Layer[])[body, windows, plate])
             if (layer.Picture != null) layer.Picture.Destroy();
     }
 
@@ -45,15 +46,31 @@ public sealed class CarVinylManager : Component
     {
         Refresh(body);
         Refresh(windows);
+        Refresh(plate);
+        OfferOwnOnce();
+    }
+
+    /// <summary>A livery that was made without the server reaches the others with the first drive among them.</summary>
+    void OfferOwnOnce()
+    {
+        bool isKnown = (Values.Vinyls.Length == 0 || Values.VinylTextureId.Length > 0) && (Values.WindowVinyls.Length == 0 || Values.WindowVinylTextureId.Length > 0)
+            && (Values.LicensePlateVinyls.Length == 0 || Values.LicensePlateVinylTextureId.Length > 0);
+        if (hasOffered || isKnown || !Values.IsNetworkedMode || !Values.CanPublishToWire) return;
+        hasOffered = true;
+        RequestOwnedVinylSetSync();
     }
 
     void Refresh(Layer layer)
     {
-        var records = layer.Target == VinylTarget.CarBody ? Values.Vinyls : Values.WindowVinyls;
-        string id = layer.Target == VinylTarget.CarBody ? Values.VinylTextureId : Values.WindowVinylTextureId;
+        var (records, id) = layer.Target switch
+        {
+            VinylTarget.CarBody => (Values.Vinyls, Values.VinylTextureId),
+            VinylTarget.Window => (Values.WindowVinyls, Values.WindowVinylTextureId),
+            _ => ([], Values.LicensePlateVinylTextureId),
+        };
         if (records.Length > 0) _ = ShowRecords(layer, records);
-        else if (id.Length > 0 && !Values.IsOwner) _ = ShowPicture(layer, id);
-        else Show(layer, null, null);
+        else if (id.Length > 0) _ = ShowPicture(layer, id);
+        else if (layer.Shown is not null) Show(layer, null, null);
     }
 
     /// <summary>The editor has ended: back to what is saved.</summary>
@@ -78,7 +95,8 @@ public sealed class CarVinylManager : Component
     void Wear(Layer layer)
     {
         if (layer.Target == VinylTarget.CarBody) carManager.carPaintManager.SetOverlayTexture(layer.Picture);
-        else carManager.carPaintManager.SetWindowOverlayTexture(layer.Picture);
+        else if (layer.Target == VinylTarget.Window) carManager.carPaintManager.SetWindowOverlayTexture(layer.Picture);
+        else carManager.carLicensePlateManager.SetPreviewVinylTexture(layer.Picture);
     }
 
     // ---- one's own
@@ -106,13 +124,19 @@ public sealed class CarVinylManager : Component
 
     public void OnNetworkedVinylIdChanged(string vinylId) => Refresh(body);
     public void OnNetworkedWindowVinylIdChanged(string vinylId) => Refresh(windows);
+    public void OnNetworkedLicensePlateVinylIdChanged(string vinylId) => Refresh(plate);
 
     async Task ShowPicture(Layer layer, string id)
     {
-        if (id.Equals(layer.Shown) || APIManager.Instance == null) return;
+        if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylPaths.Of(id) is not { Length: > 0 } path) return;
         layer.Shown = id;
-        var answer = await APIManager.Instance.DownloadVinylTextureAsync("/vinyls/" + id);
-        var picture = answer is { IsSuccess: true, Data: { } file } ? await Task.Run(() => VinylPicture.Read(file, layer.OthersPixels)) : null;
+        byte[]? file = await Task.Run(() => VinylTextureHandler.TryRead(id));
+        if (file is null && await APIManager.Instance.DownloadVinylTextureAsync(path) is { IsSuccess: true, Data: { } sent })
+        {
+            file = sent;
+            if (this != null && Values.IsOwner) await Task.Run(() => VinylTextureHandler.Save(id, sent));
+        }
+        var picture = file is null ? null : await Task.Run(() => VinylPicture.Read(file, layer.OthersPixels));
         if (this != null && id.Equals(layer.Shown)) Show(layer, picture == null ? null : id, picture);
         else if (picture != null) picture.Destroy();
     }
@@ -136,11 +160,12 @@ public sealed class CarVinylManager : Component
             {
                 syncsAgain = false;
                 string paint = await Upload(VinylTarget.CarBody, Values.Vinyls, OwnBody), glass = await Upload(VinylTarget.Window, Values.WindowVinyls, OwnWindows);
+                string sign = await UploadPlate();
                 if (this == null || syncsAgain) continue;
-                (Values.VinylTextureId, Values.WindowVinylTextureId) = (paint, glass);
+                (Values.VinylTextureId, Values.WindowVinylTextureId, Values.LicensePlateVinylTextureId) = (paint, glass, sign);
                 CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
                 {
-                    if (document.carValues.visual is { } looks) (looks.vinylTextureId, looks.windowVinylTextureId) = (paint, glass);
+                    if (document.carValues.visual is { } looks) (looks.vinylTextureId, looks.windowVinylTextureId, looks.licensePlateVinylTextureId) = (paint, glass, sign);
                 }, createIfMissing: false);
             }
             while (this != null && syncsAgain);
@@ -152,7 +177,19 @@ public sealed class CarVinylManager : Component
     async Task<string> Upload(VinylTarget target, VinylDecalData?[] records, int pixels)
     {
         var picture = records.Length > 0 ? await Paint(target, records, pixels) : null;
-        if (picture == null) return "";
+        return picture == null ? "" : await Upload(target, picture);
+    }
+
+    async Task<string> UploadPlate()
+    {
+        if (Values.LicensePlateVinyls.Length == 0) return "";
+        var picture = PlatePicture.New();
+        PlatePicture.Paint(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls);
+        return await Upload(VinylTarget.LicensePlate, picture);
+    }
+
+    async Task<string> Upload(VinylTarget target, Texture picture)
+    {
         byte[] file = await Task.Run(() => VinylPicture.Write(picture));
         picture.Destroy();
         var answer = await APIManager.Instance!.UploadVinylTextureAsync(Values.ownedCarKey, file, (int)target + 1);

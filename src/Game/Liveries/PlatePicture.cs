@@ -13,8 +13,14 @@ public static class PlatePicture
 
     public static Texture New() => new(Width, Height, name: "plate") { Repeats = false };
 
-    public static void Paint(Texture plate, int templateId, IEnumerable<VinylDecalData?> decals) =>
-        VinylPainter.Paint(plate, VinylPainter.Prepare(decals, VinylSceneController.Vinyls!), null, GroundOf(templateId));
+    public static void Paint(Texture plate, int templateId, IEnumerable<VinylDecalData?> decals) => PreparePainting(plate, templateId, decals)();
+
+    /// <summary>What it returns may run on any thread.</summary>
+    public static Action PreparePainting(Texture plate, int templateId, IEnumerable<VinylDecalData?> decals)
+    {
+        var (cuts, ground) = (VinylPainter.Prepare(decals, VinylSceneController.Vinyls!), GroundOf(templateId));
+        return () => VinylPainter.Paint(plate, cuts, null, ground);
+    }
 
     /// <summary>0 is plain white.</summary>
     static SKImage GroundOf(int templateId)

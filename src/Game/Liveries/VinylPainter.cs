@@ -35,14 +35,16 @@ public static class VinylPainter
 
     /// <summary>Replaces what a texture shows. Its lowest row comes first, so the picture is painted upside down and needs no copy.</summary>
     /// <param name="sheets">how a drawing goes on from one side of the car to the next; none on plates</param>
-    public static unsafe void Paint(Texture texture, List<Cut> decals, PaintWay[]? sheets, SKImage? ground = null)
+    /// <param name="below">a picture of the same size to paint on, and <paramref name="above"/> one that covers it</param>
+    public static unsafe void Paint(Texture texture, List<Cut> decals, PaintWay[]? sheets, SKImage? ground = null, Texture? below = null, Texture? above = null)
     {
+        if (below != null) below.Pixels.CopyTo(texture.Pixels, 0);
         fixed (byte* pixels = texture.Pixels)
         {
             var size = new SKImageInfo(texture.Width, texture.Height, SKColorType.Rgba8888, SKAlphaType.Premul);
             using var surface = SKSurface.Create(size, (nint)pixels, texture.Width * 4);
             var canvas = surface.Canvas;
-            canvas.Clear(SKColors.Transparent);
+            if (below == null) canvas.Clear(SKColors.Transparent);
             if (ground is not null)
             {
                 canvas.Save();
@@ -59,6 +61,13 @@ public static class VinylPainter
                 if (sheets is null) canvas.DrawPath(outline, ink);
                 else DrawOnSheets(canvas, outline, ink, sheet, sheets);
             }
+            if (above != null)
+                fixed (byte* cover = above.Pixels)
+                {
+                    using var image = SKImage.FromPixels(size, (nint)cover, texture.Width * 4);
+                    canvas.ResetMatrix();
+                    canvas.DrawImage(image, 0, 0, SKSamplingOptions.Default);
+                }
             surface.Flush();
         }
         texture.Touch();

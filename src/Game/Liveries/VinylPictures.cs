@@ -8,7 +8,7 @@ namespace Kestrava.Game.Liveries;
 public static class VinylPictures
 {
     const int Side = 128;   // pixels
-    const float Room = 1.06f;
+    const float Room = 1.06f, Longest = 4.4f; // the latter in metres: a car
 
     static readonly Dictionary<int, Texture> shapes = [];
 
@@ -19,12 +19,14 @@ public static class VinylPictures
         return shapes[info.netId] = Of([decal]);
     }
 
-    /// <summary>As they lie to each other, in their colours.</summary>
+    /// <summary>As they lie to each other, in their colours. Of a livery that goes round the car, one side.</summary>
     public static Texture Of(IEnumerable<VinylDecalData> decals)
     {
         var cuts = VinylPainter.Prepare(decals, VinylSceneController.Vinyls!);
+        if (cuts.Count > 0 && cuts.Exists(cut => cut.Sheet != cuts[0].Sheet)) cuts.RemoveAll(cut => cut.Sheet != cuts[0].Sheet);
         var frame = SKRect.Empty;
         foreach (var cut in cuts) frame = frame.IsEmpty ? cut.Outline.TightBounds : SKRect.Union(frame, cut.Outline.TightBounds);
+        if (frame.Width > Longest) frame = SKRect.Create(frame.MidX - Longest / 2, frame.Top, Longest, frame.Height);
         using var picture = new SKBitmap(Side, Side, SKColorType.Rgba8888, SKAlphaType.Premul);
         using var canvas = new SKCanvas(picture);
         canvas.Clear(SKColors.Transparent);

@@ -76,6 +76,14 @@ public sealed partial class VinylSceneController
         BakeVinyls();
     }
 
+    public void MoveSelectedTo(Vector2 place)
+    {
+        if (!HasSelection) return;
+        var by = new Vector3(place - Middle(Selected.data), 0);
+        foreach (var entry in SelectedEntries) entry.data.position += by;
+        Change();
+    }
+
     /// <param name="angle">in radians, against the clock</param>
     void Turn(float angle)
     {

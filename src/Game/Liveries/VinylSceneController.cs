@@ -30,10 +30,12 @@ public sealed partial class VinylSceneController : Component
     public static VinylDatabase? Vinyls { get; set; }
 
     readonly List<VinylRuntimeEntry> vinylEntries = [];
-    readonly Dictionary<(int, int), Texture> pictures = []; // by their size
+    readonly List<Texture> pictures = [];
+    Texture? worn;
+    RestingDecals? resting; // while some are pulled
     CarManager? carManager;
     CarSkin? skin;
-    bool isDirty;
+    bool isDirty, isPainting;
     bool? wasKinematic; // before the editor held the car
 
     public VinylTarget target { get; private set; }
@@ -54,6 +56,7 @@ public sealed partial class VinylSceneController : Component
     /// <summary>The player's car stands still meanwhile.</summary>
     public void EnterLiveryMode(VinylTarget newTarget)
     {
+        if (carManager != null && newTarget != target) carManager.carVinylManager.ShowOwnLivery(target);
         carManager = References.CurrentVehicle.CarManager;
         if (carManager == null) return;
         if (!GameState.IsInMenu && carManager.carRigidbody is var body && body != null && wasKinematic is null)
@@ -77,10 +80,11 @@ public sealed partial class VinylSceneController : Component
         ClearSelection();
         if (wasKinematic is { } was && carManager.carRigidbody != null) carManager.carRigidbody.IsKinematic = was;
         wasKinematic = null;
-        if (carManager.carVinylManager != null) carManager.carVinylManager.ShowOwnLivery(target);
+        carManager.carVinylManager.ShowOwnLivery(target);
         (carManager, skin) = (null, null);
-        foreach (var picture in pictures.Values) picture.Destroy();
+        foreach (var picture in pictures) picture.Destroy();
         pictures.Clear();
+        (worn, resting) = (null, null);
     }
 
     protected override void Disabled() => ExitLiveryMode();
@@ -95,35 +99,59 @@ public sealed partial class VinylSceneController : Component
 
     public void BakeVinyls() => isDirty = true;
 
-    /// <summary>However much happens in a frame, the picture is painted once.</summary>
     protected override void LateFrame()
     {
-        if (!isDirty || carManager == null || Vinyls is null) return;
-        isDirty = false;
-        var picture = target switch
+        if (isDirty && !isPainting && carManager != null && Vinyls is not null) _ = PaintUntilDone();
+    }
+
+    /// <summary>A worker paints, and what changes meanwhile is painted next. The car always wears a finished picture.</summary>
+    async Task PaintUntilDone()
+    {
+        isPainting = true;
+        while (isDirty && carManager != null)
         {
-            VinylTarget.CarBody => PictureOf(IsInteracting ? DraftPixels : BodyPixels),
-            VinylTarget.Window => PictureOf(WindowPixels),
-            _ => PictureOf(PlatePicture.Width, PlatePicture.Height),
+            isDirty = false;
+            var (layer, car) = (target, carManager);
+            var picture = NextPicture();
+            var paint = PreparePainting(picture);
+            await Task.Run(paint);
+            if (this == null || carManager != car || target != layer) continue;
+            worn = picture;
+            if (layer == VinylTarget.CarBody) car.carPaintManager.SetOverlayTexture(picture);
+            else if (layer == VinylTarget.Window) car.carPaintManager.SetWindowOverlayTexture(picture);
+            else car.carLicensePlateManager.SetPreviewVinylTexture(picture);
+        }
+        isPainting = false;
+    }
+
+    /// <summary>One of two that take turns.</summary>
+    Texture NextPicture()
+    {
+        var (width, height) = target switch
+        {
+            VinylTarget.CarBody => IsInteracting ? (DraftPixels, DraftPixels) : (BodyPixels, BodyPixels),
+            VinylTarget.Window => (WindowPixels, WindowPixels),
+            _ => (PlatePicture.Width, PlatePicture.Height),
         };
-        Paint(picture, vinylEntries.Select(static entry => entry.data));
-        if (target == VinylTarget.CarBody) carManager.carPaintManager.SetOverlayTexture(picture);
-        else if (target == VinylTarget.Window) carManager.carPaintManager.SetWindowOverlayTexture(picture);
-        else carManager.carLicensePlateManager.SetPreviewVinylTexture(picture);
+        var free = pictures.Find(picture => picture != worn && picture.Width == width && picture.Height == height);
+        if (free == null) pictures.Add(free = new(width, height, name: "livery") { Repeats = false });
+        return free;
     }
 
-    Texture PictureOf(int width, int height = 0)
+    Action PreparePainting(Texture picture)
     {
-        if (height == 0) height = width;
-        if (!pictures.TryGetValue((width, height), out var picture)) pictures[(width, height)] = picture = new(width, height, name: "livery") { Repeats = false };
-        return picture;
-    }
-
-    void Paint(Texture picture, IEnumerable<VinylDecalData> decals)
-    {
-        if (target == VinylTarget.LicensePlate) PlatePicture.Paint(picture, currentPlateTemplateId, decals);
-        else VinylPainter.Paint(picture, VinylPainter.Prepare(decals, Vinyls!),
-            target == VinylTarget.CarBody && CarContent.HasCar(Values.carId) ? CarContent.Car(Values.carId).PaintWays : []);
+        var decals = vinylEntries.Select(static entry => entry.data);
+        if (target == VinylTarget.LicensePlate) return PlatePicture.PreparePainting(picture, currentPlateTemplateId, decals);
+        var ways = target == VinylTarget.CarBody && CarContent.HasCar(Values.carId) ? CarContent.Car(Values.carId).PaintWays : [];
+        if (!IsInteracting)
+        {
+            resting = null;
+            var all = VinylPainter.Prepare(decals, Vinyls!);
+            return () => VinylPainter.Paint(picture, all, ways);
+        }
+        resting ??= new(picture.Width, vinylEntries, pulled, Vinyls!, ways);
+        var (still, moving) = (resting, VinylPainter.Prepare(pulled.Select(static entry => entry.data), Vinyls!));
+        return () => still.Paint(picture, moving);
     }
 
     // ---- plates

@@ -4,6 +4,8 @@ using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
@@ -55,7 +57,10 @@ public sealed class MainMenuFlowDirector : Component
         var presentation = StartRoutine(PresentInitialCar());
         yield return Wait.ForEnd(presentation);
         MainMenuStartupGate.NotifyReady();
+        yield return Wait.Until(static () => LoadingScreenSingleton.Instance == null || !LoadingScreenSingleton.Instance.isVisible);
         yield return Wait.NextFrame;
+        var levels = menuTransitionManager.CurrentState == MenuState.Main ? LevelUpScreen.OpenIfRisen() : null;
+        yield return Wait.Until(() => levels == null);
         ShowDailyReward();
     }
 

@@ -81,6 +81,10 @@ public sealed class DailyRewardsManager : Component
 
     public DailyRewardDefinition? GetRewardForDay(int day) => database?.GetReward(CurrentWeekIndex, day - 1);
 
+    /// <summary>What the next day brings, also when it begins another week.</summary>
+    public ProgressionReward RewardAfter(int day) => (day < EffectiveMaxDay ? GetRewardForDay(day + 1)
+        : database?.GetReward((CurrentWeekIndex + 1) % Math.Max(WeekCount, 1), 0))?.Reward ?? default;
+
     public bool IsDayClaimed(int day)
     {
         EnsureStateCurrent(emitChangedEvent: false);

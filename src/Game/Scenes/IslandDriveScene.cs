@@ -30,14 +30,14 @@ public static class IslandDriveScene
     public static void Build()
     {
         GameState.SetMenuState(false);
-        AddDriversView();
+        var road = AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
         new SceneObject("Own cars").Add<OwnedCarSwitchCoordinator>();
         new SceneObject("Buildings").Add<GameBuildingEnterManager>();
         new SceneObject("Market").Add<MarketplaceUIController>();
         new SceneObject("Zones").Add<HologramManager>();
         AddNavigation();
-        EventServices.Add(Canvas.New("Event instruments").Area);
+        EventServices.Add(road);
     }
 
     /// <summary>The way to a destination: a line on the road, and an arrow ahead.</summary>
@@ -53,7 +53,7 @@ public static class IslandDriveScene
     }
 
     /// <summary>Cameras that follow the car, instruments, and pedals for fingers.</summary>
-    public static void AddDriversView()
+    public static CanvasElementsManager AddDriversView()
     {
         var screen = Canvas.New("Instruments").Area;
         var screens = GameplayScreen.New(screen, OverInstruments);
@@ -68,6 +68,7 @@ public static class IslandDriveScene
         eye.Add<TouchIgnoreDetector>();
         screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
         AddDrone(eye.Add<DroneCameraMode>(), screens, screen.Object);
+        return screens;
     }
 
     /// <summary>Photos are taken without instruments.</summary>

@@ -9,6 +9,7 @@ using Kestrava.Game.Menus.Main;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Scenes;
 
@@ -18,7 +19,7 @@ public static class MainMenuScene
     public const string Name = "MainMenu";
 
     // which lies over which; the balances also lie over the lasting interface's screens, but under its head
-    const int Panels = 0, Frame = 150;
+    const int Panels = 0, Frame = 150, News = 160;
 
     public static void Build()
     {
@@ -36,6 +37,7 @@ public static class MainMenuScene
             menu.profilePanel = Panel("Profile", PlayerProfilePanelManager.Build);
             menu.editProfilePanel = Panel("Edit profile", IntroPanelManager.Build);
         });
+        MenuPanel.Build("News", News, InboxPanel.Build);
         menu.Object.Add<MenuManager>(manager => manager.cameraTarget = stage.Transform);
         var cars = stage.Add<MenuVehicleManager>(cars => (cars.spawnTransform, cars.menuLoadingPlaceholder) = (stage.Transform, BuildPlaceholder()));
         stage.Add<MenuEngineRevController>();

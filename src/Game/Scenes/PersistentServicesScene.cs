@@ -1,6 +1,7 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -47,6 +48,7 @@ public static class PersistentServicesScene
         Keep<APIManager>("Account");
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");
+        Keep<AdsManager>("Adverts");
         Keep<ProgressionManager>("Progress", manager => manager.database = content.Progress.Tasks);
         Keep<DailyTasksManager>("Tasks of the day");
         Keep<DailyRewardsManager>("Daily rewards", manager => manager.database = content.Progress.Daily);

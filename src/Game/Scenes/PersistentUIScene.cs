@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Adverts;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
@@ -23,7 +24,7 @@ public static class PersistentUIScene
     public const string Name = "PersistentUI";
 
     // which lies over which; the menus of a scene have less, the loading screen more
-    const int Panels = 100, Question = 150, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Toasts = 700;
+    const int Panels = 100, Question = 150, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Adverts = 680, Toasts = 700;
 
     static SceneObject shell = null!;
 
@@ -50,7 +51,10 @@ public static class PersistentUIScene
         MenuHead.Build(Screen("Head", Head));
         ConfirmationDialog.Build(Screen("Question", Dialogs));
         UnlockItemPanelHandler.Build(Screen("Won", Won));
-        InfoToast.Build(Screen("Toast", Toasts)).Object.Add<ConnectionNotices>();
+        AdvertScreen.Build(Screen("Advert", Adverts));
+        var toast = InfoToast.Build(Screen("Toast", Toasts)).Object;
+        toast.Add<ConnectionNotices>();
+        toast.Add<AchievementNotices>();
         ResultToast.Build(Screen("Result", Toasts));
         NotificationPanel.Build(Screen("Notice", Toasts));
         SceneLoader.KeepAlive(shell);

@@ -29,7 +29,11 @@ sealed class ServerRooms : RoomService
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone));
         string cookie = args.Auth!.AuthCookie;
-        if (lost is not null && await APIManager.FindServerAsync()) cookie = await api.GetAuthTokenForRealtimeAsync() ?? cookie; // hours may have passed
+        if (lost is not null)
+        {
+            if (!await APIManager.FindServerAsync()) return new(new(ShutdownReason.ServerGone));
+            cookie = await api.GetAuthTokenForRealtimeAsync() ?? cookie; // hours may have passed
+        }
         var properties = args.Properties is { } told ? new APIManager.RoomProperties(told.Language, told.Private, told.PassCode) : null;
         var answer = await api.TakeSeatAsync(new(cookie, args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
             args.IsVisible, args.PlayerCount, properties, lost is null ? null : $"{place}"));

@@ -18,7 +18,7 @@ public sealed class SessionRunner : Component
     const int PatienceAtTheDoor = 10_000; // ms
     const int PatienceForReturn = 3000; // ms
     const int AsksEvery = 500; // ms, while nothing is heard
-    const double Suspicious = 1; // s without a word of a room that speaks several times a second
+    const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
 
     public RoomService Service = null!;
     public string LocalUserId = "";

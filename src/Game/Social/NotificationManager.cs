@@ -1,8 +1,10 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
@@ -19,6 +21,7 @@ namespace Kestrava.Game.Social;
 public sealed class NotificationManager : Component
 {
     const string LobbyConnected = "lobby_connected";
+    const int MostRecent = 20;
 
     /// <summary>Entering the lobby so soon after a fetch needs no other.</summary>
     static readonly TimeSpan LobbyConnectedRefreshFreshWindow = TimeSpan.FromSeconds(3);
@@ -27,7 +30,12 @@ public sealed class NotificationManager : Component
     bool isRefreshQueued;
     DateTime lastSuccess; // on the network's clock
 
+    readonly List<(string Text, DateTime When)> recent = [];
+
     public static NotificationManager? Instance { get; private set; }
+
+    /// <summary>What was told since the game began, the latest first, with the time in UTC.</summary>
+    public IReadOnlyList<(string Text, DateTime When)> Recent => recent;
 
     protected override void Created()
     {
@@ -141,7 +149,7 @@ public sealed class NotificationManager : Component
     }
 
     /// <summary>The buyer has the car, so it goes from this device. The server has booked the price already.</summary>
-    static void SellCar(string key, int price)
+    void SellCar(string key, int price)
     {
         CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _);
         string name = CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : key;
@@ -150,14 +158,21 @@ public sealed class NotificationManager : Component
         CarJsonHandler.DeleteCarFile(key);
         var values = References.OwnedVehicle.CarValuesManager;
         if (values != null && values.ownedCarKey == key) References.SetOwnedVehicle(null);
-        InfoToast.Show($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
+        Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
     }
 
-    static void TakeMoney(APIManager.MoneyReceivedPayload gift)
+    void TakeMoney(APIManager.MoneyReceivedPayload gift)
     {
         var currency = gift.CurrencyType switch { "gold" => CurrencyType.Gold, "gem" => CurrencyType.Gem, _ => CurrencyType.Cash };
         CurrencyManager.AddCurrency(currency, gift.Amount, queueServerDelta: false);
-        InfoToast.Show($"+{CurrencyManager.GetCurrencyIcon(currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
+        Tell($"+{CurrencyManager.GetCurrencyIcon(currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
+    }
+
+    void Tell(string news)
+    {
+        recent.Insert(0, (news, Clock.UtcNow));
+        if (recent.Count > MostRecent) recent.RemoveAt(MostRecent);
+        InfoToast.Show(news);
     }
 
     static void UpdateFriends(APIManager.FriendUpdatePayload update)
@@ -180,9 +195,21 @@ public sealed class NotificationManager : Component
         if (clans == null) return;
         if (update.Op is "accepted" or "rejected") clans.RemoveInvite(update.InviteId);
         else if (update.Op == "invited")
+        {
             clans.AddOrUpdateInvite(new()
             {
                 InviteId = update.InviteId, ClanId = update.ClanId, ClanName = update.ClanName, InviterUsername = update.InviterUsername,
             });
+            AskAboutClan(clans, update);
+        }
+    }
+
+    /// <summary>On the road one can answer at once; in the menu the invitation waits behind the bell.</summary>
+    static void AskAboutClan(ClanManager clans, APIManager.ClanUpdatePayload invitation)
+    {
+        if (NotificationPanel.Instance == null || invitation.InviteId is not { } id) return;
+        NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, PlayerText.HarmlessName(invitation.ClanName),
+            $"{PlayerText.HarmlessName(invitation.InviterUsername)} invites you to the clan", NotificationIcon.Player, showDeclineButton: true,
+            onAccept: () => _ = clans.AcceptInvite(id), onDecline: () => _ = clans.RejectInvite(id));
     }
 }

@@ -52,7 +52,7 @@ public static class CarTemplate
             var chassis = CarChassis.Of(model);
             (model.spawnInfoBaked, model.bakedRigidbodyMass, model.bakedWheelAnchors) = (true, model.weight, chassis.HangWheels(model));
             RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, chassis, areSeen));
-            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => CarContent.Car(model.carId));
+            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => DrivenCar.Prepare(model.carId));
         }
     }
 
@@ -143,6 +143,7 @@ public static class CarTemplate
     {
         hub.vehicleManager.vehicleVisualChanger = car.Add<VehicleVisualChanger>(views => views.carManager = hub);
         hub.wheelSetup = car.Add<WheelSetup>();
+        car.Add<CarChunkPresentationController>(shown => shown.carManager = hub);
         hub.carSuspensionManager = car.Add<CarSuspensionManager>();
         hub.carSuspensionManager.carManager = hub;
         hub.carRimManager = car.Add<CarRimManager>();

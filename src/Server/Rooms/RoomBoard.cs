@@ -86,7 +86,7 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
                 await change.Run($"DELETE FROM rooms WHERE seen_at < {Moment.Ago(10 * silence)}");
                 if (settings.Address is { } address)
                     await change.Run($"""
-                        INSERT INTO machines (address, seen_at) VALUES ({$"{address}:{settings.Port}"}, {Moment.Now})
+                        INSERT INTO machines (address, seen_at) VALUES ({address}, {Moment.Now})
                         ON CONFLICT (address) DO UPDATE SET seen_at = excluded.seen_at
                         """);
                 foreach (var (key, version, region, told) in own)

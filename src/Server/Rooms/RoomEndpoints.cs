@@ -23,7 +23,7 @@ static class RoomEndpoints
         {
             string user = await Recognise(sessions, knock.AuthCookie);
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties);
-            string room = RoomDirectory.KeyOf(wish), own = $"{settings.Address ?? http.Connection.LocalIpAddress!.MapToIPv4().ToString()}:{settings.Port}";
+            string room = RoomDirectory.KeyOf(wish), own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
             string? elsewhere = await board.FindElsewhere(room, own, knock.MayCreate, knock.Lost);
             if (elsewhere is null) directory.Promise(user, knock.Lost is null ? wish : await board.Remember(room, wish));
             string opens = ticket.Write(room, user);

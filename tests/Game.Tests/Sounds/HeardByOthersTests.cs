@@ -70,6 +70,7 @@ public sealed class HeardByOthersTests : IDisposable
         Assert.True(bob.Ask(static () => Street.Engine.Object.IsActive));
         ann.Do(static () => Street.Car!.carRigidbody.Velocity = new(14, 0, 6)); // sideways
         Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car!.carSoundManager.tireSkid.source!.IsPlaying), 1));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => MathF.Abs(Street.Car!.axles[1].leftWheel!.Side.Slip) > 0.4f), 1)); // it marks the road
         town.Run(5);
         Assert.False(bob.Ask(static () => Street.Car!.carSoundManager.tireSkid.source!.IsPlaying));
 

@@ -1,13 +1,16 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Menus;
 using Kestrava.Game.Workshop;
+using Kestrava.Game.Workshop.Colors;
 
 namespace Kestrava.Game.Tests.Workshop;
 
@@ -43,7 +46,8 @@ public sealed class WorkshopTests : WholeGame
         buttons.First(button => button.Object.IsActive && button.Label == label).Get<Button>()!.Press();
     }
 
-    static (int Cash, int Star, int Cover) Belongings => (CurrencyManager.Cash, InventoryService.GetCount(Rim(3)), InventoryService.GetCount(Rim(0)));
+    /// <summary>Wallet, backpack and what is seen on the car.</summary>
+    static string Belongings => $"{CurrencyManager.Cash} {CurrencyManager.Gem} {LocalSaveJsonSerializer.Serialize(UserDetails.Instance!.Inventory)} {LocalSaveJsonSerializer.Serialize(Car.CopyLiveVisual())}";
     static StoreItem? Rim(int id) => References.RimDatabase!.GetRimByNetId(id)!.store;
 
     [Fact]
@@ -84,5 +88,71 @@ public sealed class WorkshopTests : WholeGame
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
         Assert.Equal("Fox", VinylSceneController.Vinyls!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
         Until(() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the picture on the car");
+    }
+
+    static readonly (string Tab, string Item)[] purchases =
+    [
+        ("Wheels", "Star"), ("Body kit", "Track front bumper"), ("Paint", "Pearl"), ("Brakes", "Carbon discs"), ("Lights", "Triple bar"), ("Spoiler", "Race wing"),
+        ("Parts", "Twin pipe"), ("Vinyls", "Shark"),
+    ];
+
+    [Fact]
+    public void What_is_not_bought_leaves_money_backpack_and_car_as_they_were()
+    {
+        string saves = Path.Combine(Folder, "CarConfigs");
+        foreach (var (tab, item) in purchases)
+        {
+            Open(tab);
+            string before = Belongings;
+            Try("the player changes his mind", static () => Question.Object.FindInChildren<Button>()!.Press()); // the way back comes first
+            int cash = CurrencyManager.Cash;
+            Try("the money is gone", () =>
+            {
+                CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, cash, queueServerDelta: false);
+                Answer("Buy");
+                CurrencyManager.RefundCurrency(CurrencyType.Cash, cash);
+            });
+            Open(tab);
+            Directory.Move(saves, saves + " gone");
+            Try("the car's save is gone", static () => Answer("Buy"));
+            Directory.Move(saves + " gone", saves);
+
+            void Try(string what, Action answer)
+            {
+                Tap(item);
+                Steps(2);
+                Assert.True(Question.IsShown, $"{item} is not for sale");
+                answer();
+                Steps(2);
+                Assert.True(before == Belongings, $"{item}, {what}:\n{before}\n{Belongings}");
+            }
+        }
+    }
+
+    [Fact]
+    public void A_color_is_saved_once_when_the_player_lets_go()
+    {
+        Open("Paint");
+        var picker = Workshop.Object.FindInChildren<Tintwell>()!;
+        var field = Workshop.Object.FindInChildren<ColorField>()!;
+        string file = Directory.GetFiles(Path.Combine(Folder, "CarConfigs"), "*.json").Single();
+        byte[] saved = File.ReadAllBytes(file);
+        Devices.ReportMouse(field.Area.ScreenPoint(new(0.3f, 0.4f)), default);
+        Devices.ReportMouse(MouseButton.Left, true);
+        Steps(2);
+        for (int i = 0; i < 5; i++)
+        {
+            Devices.ReportMouse(field.Area.ScreenPoint(new(0.4f + i * 0.1f, 0.5f)), new(20, 0));
+            Steps(1);
+            Assert.Equal(picker.color, Car.GetPaint(0).color);
+        }
+        Assert.Equal(saved, File.ReadAllBytes(file));
+        Devices.ReportMouse(MouseButton.Left, false);
+        Steps(2);
+        Assert.NotEqual(saved, File.ReadAllBytes(file));
+        Assert.False(Question.IsShown);
+        var chosen = Car.GetPaint(0).color;
+        Menu.GoToMainMenu();
+        Assert.Equal(chosen, Car.GetPaint(0).color);
     }
 }

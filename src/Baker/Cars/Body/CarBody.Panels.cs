@@ -8,7 +8,7 @@ namespace Kestrava.Baker.Cars.Body;
 sealed partial class CarBody
 {
     const float HalfGap = 0.0026f;
-    static readonly uint shade = Tint.Grey(0.44f, 0.85f); // of the car's own colour in a gap
+    static readonly uint shade = Tint.Seam(0.44f, 0.85f); // of the car's own colour in a gap
 
     /// <summary>
     /// A strip on an outline becomes the gap; what lies inside becomes a part with folded edges. Gap and folds wear the car's own colour,
@@ -37,11 +37,11 @@ sealed partial class CarBody
         var panel = hole.Cut((p, n) => outline(p, n) + half, 0.03f);
         if (Level == 1)
         {
-            hole.To(Part(PartName.Body), Surface.Paint, 0, Tint.Grey(0.70f, 0.9f));
+            hole.To(Part(PartName.Body), Surface.Paint, 0, Tint.Seam(0.70f, 0.9f));
             panel.To(Part(name), Surface.Paint);
             return;
         }
-        if (inwards is { } thick) panel.Copy().Thin().Walls(_ => thick).Inverted().To(Part(name), Surface.Paint, 0, Tint.Grey(0.55f, 0.8f));
+        if (inwards is { } thick) panel.Copy().Thin().Walls(_ => thick).Inverted().To(Part(name), Surface.Paint, 0, Tint.Seam(0.55f, 0.8f));
         var inner = panel.Cut((p, n) => outline(p, n) + half + fold, 0.03f);
         panel.Lift((p, n) => -MathF.Max(0, outline(p, n) + half + fold) * drop).FindNormals();
         panel.To(Part(name), Surface.Paint, 0, Tint.Grey(0.74f, 0.9f));

@@ -42,8 +42,15 @@ void scratch(inout Paint p) {
     }
 }
 
+// Gaps between panels have lost half of their blue.
+float seamed() { return clamp(2. * (tint.r - tint.b) / max(tint.r, .01), 0., 1.); }
+
+// Where they are thinner than a pixel, they take the tone and the light of the folds beside them, or they would break into dots.
+float seamSeenFromAfar() { return seamed() * smoothstep(.0002, .0006, length(fwidth(uv))); }
+
 Paint finish(float nv) {
-    Paint p = Paint(_BaseColor.rgb * copyTint.rgb * tint.rgb, vec3(0), _Metallic.x, _Smoothness.x, min(_MicroflakeStrength.x * 4., 1.) * _ClearCoatStrength.x, _ClearCoatStrength.x);
+    float seam = seamed(), tone = mix(tint.r, .76, seamSeenFromAfar());
+    Paint p = Paint(_BaseColor.rgb * copyTint.rgb * mix(tint.rgb, vec3(tone), seam), vec3(0), _Metallic.x, _Smoothness.x, min(_MicroflakeStrength.x * 4., 1.) * _ClearCoatStrength.x, _ClearCoatStrength.x);
 #ifdef USES_BaseMap
     vec4 pattern = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
     p.color = p.color * (1. - pattern.a) + pow(pattern.rgb / max(pattern.a, .004), vec3(2.2)) * pattern.a * mix(vec3(1), p.color, .25);
@@ -61,6 +68,11 @@ Paint finish(float nv) {
     p.flakes *= 1. - ink.a;
     p.sheen *= 1. - ink.a;
 #endif
+    p.smoothness = mix(p.smoothness, .05, seam);
+    p.metal *= 1. - seam;
+    p.flakes *= 1. - seam;
+    p.coat *= 1. - seam;
+    p.sheen *= 1. - seam;
     p.color *= mix(.66, .9, p.metal); // a white that a screen shows as 1 throws back two thirds of the light
     if (_GrimeStrength.x > 0.) soil(p);
     if (_ScratchStrength.x > 0.) scratch(p);
@@ -68,6 +80,7 @@ Paint finish(float nv) {
 }
 
 vec4 painted(vec3 v, vec3 n, bool isBack) {
+    n = normalize(mix(n, v, .7 * seamSeenFromAfar()));
     float nv = max(dot(n, v), .001), shade = underCars(world), open = tint.a;
     Paint p = finish(nv);
     if (isBack) p = Paint(vec3(.26, .245, .225), vec3(0), 0., .1, 0., 0.); // the lining of the roof

@@ -1,31 +1,146 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.LiveConfig;
 
 namespace Kestrava.Game.Analytics.Ads;
 
-/// <summary>Decides when an advert may be shown.</summary>
-public sealed class AdsManager : Component
+/// <summary>
+/// Decides when an advert may be shown: one that pays the player when he asks for it, and one between two screens when all rules allow it. Who shows
+/// them registers himself in <see cref="Adverts"/>.
+/// </summary>
+public sealed partial class AdsManager : Component
 {
+    const float RewardedWaitForLoadTimeoutSeconds = 15;
+    const string Network = "house";
+
+    Routine? rewardedWait;
+    Action? _rewardedWaitOnFailed;
+    string? _rewardedWaitPlacementId;
+
     public static AdsManager? Instance { get; private set; }
+
+    /// <summary>Shows an advert over everything, and tells at its end whether it was seen whole.</summary>
+    public static Action<Action<bool>>? Adverts { get; set; }
+
+    public static int SessionInterstitialCount { get; private set; }
+    public static int SessionRewardedCount { get; private set; }
+
+    public bool IsApplicationPaused { get; private set; }
+    public bool IsShowing { get; private set; }
+
+    static bool AreAdsEnabled => LiveConfigService.GetOrDefault(GameConfigs.AdsEnabled);
+    public static bool IsRewardedAdReady => Adverts is not null && LiveConfigService.HasCompletedStartupLoad && AreAdsEnabled;
+
+    /// <summary>Whether buttons offer one at all.</summary>
+    public static bool IsRewardedAdAvailable => Instance != null && Adverts is not null && AreAdsEnabled;
 
     protected override void Created()
     {
-        if (Instance == null) Instance = this;
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        SceneLoader.ActiveChanged += ForgetWait;
     }
 
-    /// <summary>Who shows adverts that pay the player: gets the place, and whether the advert was seen to its end. Without one there are none.</summary>
-    public static Action<string, Action<bool>>? RewardedAdverts { get; set; }
-
-    public static bool IsRewardedAdAvailable => RewardedAdverts is not null;
-
-    public static void ShowRewardedAd(string placement, Action onRewarded, Action onFailed)
+    protected override void Destroyed()
     {
-        if (RewardedAdverts is { } adverts) adverts(placement, wasSeen => (wasSeen ? onRewarded : onFailed)());
-        else onFailed();
+        if (Instance != this) return;
+        SceneLoader.ActiveChanged -= ForgetWait;
+        StopRewardedWait(invokeFailed: false);
+        Instance = null;
     }
 
-    /// <summary>The place that asked for an advert is gone.</summary>
-    public static void CancelRewardedWaitIfAny(string placement) { }
+    protected override void Paused(bool paused)
+    {
+        IsApplicationPaused = paused;
+        if (!paused) return;
+        _pendingExitInterstitialTrigger = null;
+        StopRewardedWait(invokeFailed: true);
+    }
 
-    /// <summary>The player left a screen on which something was changed.</summary>
-    public void RequestExitInterstitialAfterMenuUpdate(string trigger) { }
+    // ---- adverts that pay
+
+    /// <summary>Waits a while when none is ready. Who closes it early gets neither answer.</summary>
+    public static void ShowRewardedAd(string placement, Action onRewardGranted, Action? onFailed)
+    {
+        if (Instance != null) Instance.AskForRewarded(placement, onRewardGranted, onFailed);
+        else onFailed?.Invoke();
+    }
+
+    void AskForRewarded(string placement, Action onRewardGranted, Action? onFailed)
+    {
+        if (IsApplicationPaused || IsShowing)
+        {
+            onFailed?.Invoke();
+            return;
+        }
+        StopRewardedWait(invokeFailed: false);
+        if (IsRewardedAdReady)
+        {
+            ShowRewarded(placement, onRewardGranted);
+            return;
+        }
+        (_rewardedWaitPlacementId, _rewardedWaitOnFailed) = (placement, onFailed);
+        rewardedWait = StartRoutine(WaitForRewarded(placement, onRewardGranted));
+    }
+
+    IEnumerator<Wait> WaitForRewarded(string placement, Action onRewardGranted)
+    {
+        yield return Wait.Until(static () => LiveConfigService.HasCompletedStartupLoad);
+        double end = Clock.UnscaledTime + RewardedWaitForLoadTimeoutSeconds;
+        while (!IsRewardedAdReady)
+        {
+            if (Clock.UnscaledTime >= end || !AreAdsEnabled)
+            {
+                StopRewardedWait(invokeFailed: true);
+                yield break;
+            }
+            yield return Wait.NextFrame;
+        }
+        _rewardedWaitPlacementId = null;
+        _rewardedWaitOnFailed = null;
+        ShowRewarded(placement, onRewardGranted);
+    }
+
+    void ShowRewarded(string placement, Action onRewardGranted)
+    {
+        IsShowing = true;
+        SessionRewardedCount++;
+        GameAnalytics.LogRewardedShown(placement, Network, SessionRewardedCount);
+        Adverts!(wasSeen =>
+        {
+            IsShowing = false;
+            if (wasSeen) onRewardGranted();
+            GameAnalytics.LogRewardedAfter(placement, Network, SessionRewardedCount, wasSeen, isFailed: false);
+        });
+    }
+
+    /// <summary>Whoever asked is gone; he hears nothing more.</summary>
+    public static void CancelRewardedWaitIfAny(string? placement = null)
+    {
+        if (Instance != null && (placement is null || placement == Instance._rewardedWaitPlacementId)) Instance.StopRewardedWait(invokeFailed: false);
+    }
+
+    void StopRewardedWait(bool invokeFailed)
+    {
+        var onFailed = _rewardedWaitOnFailed;
+        (_rewardedWaitPlacementId, _rewardedWaitOnFailed) = (null, null);
+        StopRoutine(rewardedWait);
+        if (invokeFailed) onFailed?.Invoke();
+    }
+
+    void ForgetWait(Scene old, Scene now) => StopRewardedWait(invokeFailed: false);
+
+    static AdsManager() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
+    {
+        SessionInterstitialCount = SessionRewardedCount = 0;
+        Adverts = null;
+    }
 }

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Social;
 
 namespace Kestrava.Game.CarLooks.Pictures;
@@ -11,9 +12,33 @@ static class Treasure
     static readonly Vector4 note = new(0.10f, 0.42f, 0.09f, 1), paper = new(0.80f, 0.84f, 0.76f, 1), gold = new(1, 0.66f, 0.13f, 1),
         gem = new(0.10f, 0.42f, 1, 1);
 
-    public static SceneObject Cash(int size) => Build(size, [3, 8, 16, 30], CashPlace, Bundle());
-    public static SceneObject Gold(int size) => Build(size, [1, 3, 6, 14], GoldPlace, Bar(), Polished(gold, 0.5f));
-    public static SceneObject Gems(int size) => Build(size, [1, 4, 8, 17], GemPlace, Stone(), Polished(gem, 0.1f));
+    /// <param name="Counts">of pieces, by size</param>
+    /// <param name="Place">of one piece among so many</param>
+    sealed record Kind(int[] Counts, Func<int, int, Matrix4x4> Place, Func<Mesh> Piece, Func<Material?> Material);
+
+    static readonly Kind cash = new([3, 8, 16, 30], CashPlace, Bundle, static () => null);
+    static readonly Kind bars = new([1, 3, 6, 14], GoldPlace, Bar, static () => Polished(gold, 0.5f));
+    static readonly Kind stones = new([1, 4, 8, 17], GemPlace, Stone, static () => Polished(gem, 0.1f));
+
+    public static SceneObject Cash(int size) => Build(size, cash);
+    public static SceneObject Gold(int size) => Build(size, bars);
+    public static SceneObject Gems(int size) => Build(size, stones);
+
+    /// <summary>Each piece for itself, the lowest first.</summary>
+    public static SceneObject Loose(CurrencyType currency, int size)
+    {
+        var kind = currency switch { CurrencyType.Gold => bars, CurrencyType.Gem => stones, _ => cash };
+        var (pile, piece, material) = (new SceneObject("Pile"), kind.Piece(), kind.Material());
+        int count = CountOf(kind, size);
+        for (int i = 0; i < count; i++)
+        {
+            Matrix4x4.Decompose(kind.Place(i, count), out _, out var turn, out var place);
+            var one = new SceneObject("Piece", pile);
+            one.Transform.SetLocalPose(place, turn);
+            Dress(one, piece, material);
+        }
+        return pile;
+    }
 
     static Material Polished(Vector4 color, float metal)
     {
@@ -26,17 +51,21 @@ static class Treasure
         return material;
     }
 
-    static SceneObject Build(int size, int[] counts, Func<int, int, Matrix4x4> place, Mesh piece, Material? material = null)
+    static int CountOf(Kind kind, int size) => kind.Counts[Math.Clamp(size, 0, kind.Counts.Length - 1)];
+
+    static SceneObject Build(int size, Kind kind)
     {
-        var pile = new SceneObject("Pile");
-        int count = counts[Math.Clamp(size, 0, counts.Length - 1)];
-        pile.Add<MeshRenderer>(looks =>
-        {
-            looks.Mesh = MeshJoin.Join("Pile", Enumerable.Range(0, count).Select(i => (piece, place(i, count))));
-            if (material != null) looks.Material = material;
-        });
+        var (pile, piece) = (new SceneObject("Pile"), kind.Piece());
+        int count = CountOf(kind, size);
+        Dress(pile, MeshJoin.Join("Pile", Enumerable.Range(0, count).Select(i => (piece, kind.Place(i, count)))), kind.Material());
         return pile;
     }
+
+    static void Dress(SceneObject thing, Mesh mesh, Material? material) => thing.Add<MeshRenderer>(looks =>
+    {
+        looks.Mesh = mesh;
+        if (material != null) looks.Material = material;
+    });
 
     /// <summary>Stacks beside each other, the highest in the middle, none of them quite straight.</summary>
     static Matrix4x4 CashPlace(int i, int count)

@@ -64,7 +64,7 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
     {
         if (manager == null) manager = SkidmarkManager.Instance;
         if (manager == null) return;
-        if (!wheel.IsActiveAndEnabled || !wheel.IsGrounded)
+        if (!wheel.IsGrounded)
         {
             StopAll();
             return;

@@ -44,6 +44,7 @@ public sealed class Wheel : Component
     const float Overspin = 22;                     // m/s that a driven rim may run ahead of the car
     const float AntiLock = 0.5f, AntiLockSide = 1000; // slip that braking may use, and how much less in a bend
     const float SkidSlip = 0.22f;
+    const float LeastSlide = 2;                    // m/s below which a car that others drive does not seem to slide
     const float MostPropPush = 2;                  // m/s that a tyre gives a loose thing under it in one step
 
     [Needed] public Rigidbody Body = null!;
@@ -112,12 +113,38 @@ public sealed class Wheel : Component
         else Roll(up);
     }
 
-    /// <summary>For a car that another peer drives: the wheel stands on the ground and rolls along, but pushes nothing.</summary>
-    public void RollAlong(float steerAngle)
+    protected override void Disabled() => Forward.Slip = Side.Slip = 0;
+
+    /// <summary>
+    /// For a car that another peer drives: the wheel stands on the ground, rolls along and slides as the body does, but pushes nothing. What more the
+    /// tyres skid is told: they spin, or with a negative number they are locked.
+    /// </summary>
+    public void RollAlong(float steerAngle, float skid)
     {
-        FindGround(Body.Up);
+        var up = Body.Up;
+        FindGround(up);
         SteerAngle = steerAngle;
-        AngularVelocity = Vector3.Dot(Body.Velocity, Body.Forward) / Radius;
+        Forward.Slip = Side.Slip = 0;
+        if (IsGrounded)
+        {
+            SpringForce = SpringRate * (SpringMaxLength - SpringLength);
+            LayOnGround(up, out _, out _);
+            float fast = MathF.Sqrt(Forward.Speed * Forward.Speed + Side.Speed * Side.Speed);
+            Side.Slip = -Side.Speed / MathF.Max(fast, LeastSlide);
+            if (MathF.Abs(skid) > MathF.Abs(Side.Slip)) Forward.Slip = skid;
+        }
+        else Forward.Speed = Vector3.Dot(Body.Velocity, Body.Forward);
+        AngularVelocity = (Forward.Speed + Forward.Slip * MathF.Max(MathF.Abs(Forward.Speed), LeastSlide)) / Radius;
+    }
+
+    /// <summary>Which way it rolls, and how fast the ground passes below.</summary>
+    void LayOnGround(Vector3 up, out Vector3 forward, out Vector3 side)
+    {
+        var heading = Vector3.Transform(Transform.Forward, Quaternion.CreateFromAxisAngle(up, SteerAngle * Maths.Radians));
+        side = Vector3.Normalize(Vector3.Cross(HitNormal, heading));
+        forward = Vector3.Cross(side, HitNormal);
+        var velocity = VelocityOverGround();
+        (Forward.Speed, Side.Speed) = (Vector3.Dot(velocity, forward), Vector3.Dot(velocity, side));
     }
 
     void FindGround(Vector3 up)
@@ -174,13 +201,7 @@ public sealed class Wheel : Component
 
     void Roll(Vector3 up)
     {
-        var heading = Vector3.Transform(Transform.Forward, Quaternion.CreateFromAxisAngle(up, SteerAngle * Maths.Radians));
-        var side = Vector3.Normalize(Vector3.Cross(HitNormal, heading));
-        var forward = Vector3.Cross(side, HitNormal);
-        var velocity = VelocityOverGround();
-        Forward.Speed = Vector3.Dot(velocity, forward);
-        Side.Speed = Vector3.Dot(velocity, side);
-
+        LayOnGround(up, out var forward, out var side);
         float lean = (IsRight ? Camber : -Camber) * Maths.Radians + RollShare * Vector3.Dot(up, side); // positive to the right
         SolveTyre(lean);
         PushCar(up, forward, side);

@@ -35,8 +35,7 @@ public sealed class OfflineLevelSelectController : Component
 
     public static OfflineLevelSelectController? Instance { get; private set; }
 
-    /// <summary>With whether it is open now.</summary>
-    public event Action<bool>? MenuOpened;
+    public event Action? MenuClosed;
 
     static OfflineLevelSelectController() => Statics.ResetWith(static () => Instance = null);
 
@@ -122,7 +121,6 @@ public sealed class OfflineLevelSelectController : Component
         StopPendingClose();
         _activeMenuSource = source;
         ShowPage(ResolveInitialPage(mode, source));
-        MenuOpened?.Invoke(true);
         if (verboseLogging) GameLog.Info($"[OfflineLevelSelectController] OpenMenu ({_currentMenuMode})");
     }
 
@@ -159,7 +157,7 @@ public sealed class OfflineLevelSelectController : Component
         if (IsOpen) view.Hide();
         if (verboseLogging) GameLog.Info($"[OfflineLevelSelectController] CloseMenu (was {_currentMenuMode}).");
         (_activeMenuSource, _currentMenuMode) = (null, EventMode.Unknown);
-        if (wasOpen) MenuOpened?.Invoke(false);
+        if (wasOpen) MenuClosed?.Invoke();
     }
 
     /// <summary>The player may come back within two seconds.</summary>

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Events.Screens;

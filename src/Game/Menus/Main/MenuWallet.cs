@@ -5,6 +5,8 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Menus.Main;
 
@@ -13,7 +15,7 @@ public sealed class MenuWallet : Component
 {
     const float ButtonSize = 36;
 
-    [Needed] public Button Settings = null!;
+    [Needed] public Button Settings = null!, Bell = null!;
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
@@ -22,9 +24,11 @@ public sealed class MenuWallet : Component
         screen.Object.Add<FocusFrame>();
         var row = screen.Row(2, name: "Wallet").Hang(At.TopRight, x: Surfaces.Margin - 10, y: 28);
         foreach (var currency in (CurrencyType[])[CurrencyType.Cash, CurrencyType.Gold, CurrencyType.Gem]) AddBalance(row, currency);
+        var bell = row.IconButton(Icons.Bell, ButtonSize);
+        bell.Clicked += InboxPanel.Open;
         var settings = row.IconButton(Icons.Settings, ButtonSize);
         settings.Clicked += static () => Menu.GoSettings();
-        screen.Object.Add<MenuWallet>(wallet => wallet.Settings = settings);
+        screen.Object.Add<MenuWallet>(wallet => (wallet.Settings, wallet.Bell) = (settings, bell));
     }
 
     /// <summary>Pressing an amount leads to where more is sold.</summary>
@@ -46,5 +50,11 @@ public sealed class MenuWallet : Component
         if (MenuTransitionManager.Instance != null) Menu.Redrawn -= Follow;
     }
 
-    void Follow() => Settings.Object.SetActive(Menu.CurrentState == MenuState.Main);
+    void Follow()
+    {
+        Settings.Object.SetActive(Menu.CurrentState == MenuState.Main);
+        Bell.Object.SetActive(Menu.CurrentState == MenuState.Main);
+    }
+
+    protected override void Frame() => Bell.Get<ButtonLook>()!.Badge = InboxPanel.Waiting;
 }

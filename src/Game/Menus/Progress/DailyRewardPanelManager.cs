@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -58,7 +59,10 @@ public sealed class DailyRewardPanelManager : ProgressPage
 
     void Claim()
     {
-        if (Days!.TryClaim(Days.CurrentStreakDay, out var won)) ShowWon(won);
+        int day = Days!.CurrentStreakDay;
+        var reward = Days.GetRewardForDay(day)?.Reward ?? default;
+        bool isClaimed = Days.TryClaim(day, out var won);
         ProgressPanelManager.Instance!.CloseFromCurrentContext();
+        if (isClaimed && !(GameState.IsInMenu && DailyClaim.TryPlay(reward, day, Days.RewardAfter(day)))) ShowWon(won);
     }
 }

@@ -1,30 +1,40 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.CarLooks.Pictures;
-using Kestrava.Game.Garage;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>A new level, once the road is behind you: the number has the stage, and what it opened lies below.</summary>
-public static class LevelUpScreen
+/// <summary>
+/// New levels, once the road is behind you: the number has the stage, and what it opened lies below. On the road only a strip tells of them.
+/// </summary>
+public sealed class LevelUpScreen : Component
 {
-    static readonly Prize[] unlocked =
-    [
-        new(PrizeKind.Part, 0, "Swan spoiler", "spoiler_3"), new(PrizeKind.Part, 0, "Vento rims", "rim_4"),
-        new(PrizeKind.Part, 0, "Twin exhaust", "exhaust_002"),
-        new(PrizeKind.Car, 0, "Sarrano Fulmar", "supercar"),
-    ];
+    const int OverMenu = 630, MostCards = 4;
 
-    public static void Build(Area screen) => AddLevel(screen, 28, "120/4650", 0.03f, unlocked, () => { });
+    static int? seenLevel; // when the player was last in the menu
 
-    public static (Text Level, LaneLine Fill) AddLevel(
-        Area screen, int level, string experience, float part, IReadOnlyList<Prize> unlocked, Action goOn)
+    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
+
+    /// <summary>Opens when the player comes back with more than he left with; he goes on himself.</summary>
+    public static LevelUpScreen? OpenIfRisen()
     {
+        int xp = UserDetails.Instance?.Progress.Xp ?? 0, level = ProgressionManager.GetLevelForXp(xp), before = seenLevel ?? level;
+        seenLevel = level;
+        if (level <= before) return null;
+        var canvas = Canvas.New("Level up", OverMenu);
+        Build(canvas, before, level, xp);
+        return canvas.Object.Add<LevelUpScreen>();
+    }
+
+    static void Build(Canvas canvas, int before, int level, int xp)
+    {
+        var screen = canvas.Area;
         screen.Object.Add<FocusPanel>();
         var left = screen.Child<Shade>();
         (left.From, left.Strength) = (At.Left, 0.6f);
@@ -33,23 +43,36 @@ public static class LevelUpScreen
         (below.From, below.Strength) = (At.Bottom, 0.8f);
         below.Area.Band(0, 330);
 
-        screen.Celebrate();
         var words = screen.Column(0, "Level").Hang(At.TopLeft, 330, x: Surfaces.Margin, y: 36);
-        var cry = words.Text("LEVEL UP!", Letters.Headline.Running(), Ink.EmberLight);
-        cry.HasShadow = true;
+        words.Text("LEVEL UP!", Letters.Headline.Running(), Ink.EmberLight).HasShadow = true;
         var number = words.Text($"{level}", Letters.Hero with { Size = 190 });
         (number.HasShadow, number.Area.SizeDelta) = (true, new(0, 186));
         var progress = words.Row(14);
-        var fill = progress.Lane(part, Ink.Ember);
+        var fill = progress.Lane(ProgressionManager.GetLevelProgress(xp), Ink.Ember);
         (fill.Thickness, fill.Area.Grow) = (5, 1);
-        progress.Text(experience, Letters.BodyBold).HasShadow = true;
+        progress.Text($"{ProgressionManager.GetXpProgressInLevel(xp)}/{ProgressionManager.GetLevelCost(level)}", Letters.BodyBold).HasShadow = true;
 
-        var (row, _, _) = ProgressScreen.AddHead(screen, "YOU'VE UNLOCKED", "");
+        var unlocked = new List<StoreItem>();
+        References.StoreItemDatabase?.GetUnlocksBetweenLevels(before, level, unlocked);
+        var (row, _, _) = ProgressScreen.AddHead(screen, unlocked.Count > 0 ? "YOU'VE UNLOCKED" : "", "");
         var button = row.MainButton("Continue", hint: Hint.Confirm);
         button.Area.SizeDelta = new(216, 52);
-        button.Clicked += goOn;
+        button.Clicked += screen.Object.Destroy;
         var cards = ProgressScreen.AddCards(screen);
-        foreach (var prize in unlocked) cards.PrizeCard(prize, "", PrizeState.Won, 1).SizeDelta = new(1, 172);
-        return (number, fill);
+        foreach (var item in unlocked.OrderByDescending(static item => item.price).Take(MostCards)) // the best of them
+            cards.PrizeCard(Prize.Of(ProgressionReward.StoreItem(item)), "", PrizeState.Won, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
     }
+
+    protected override void Started()
+    {
+        Menu.mainPanel!.SetActive(false);
+        if (ConfettiOverlayController.Instance != null) ConfettiOverlayController.Instance.PlayConfetti();
+    }
+
+    protected override void Destroyed()
+    {
+        if (MenuTransitionManager.Instance != null && Menu.CurrentState == MenuState.Main) Menu.mainPanel!.SetActive(true);
+    }
+
+    static LevelUpScreen() => Statics.ResetWith(() => seenLevel = null);
 }

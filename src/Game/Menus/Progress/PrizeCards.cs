@@ -2,22 +2,20 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;
-using Kestrava.Game.Scenes.Workbench.Screens;
 using SkiaSharp;
 
 namespace Kestrava.Game.Menus.Progress;
 
-public enum PrizeKind { Cash, Gold, Gems, Crate, Part, Car }
+public enum PrizeKind { Cash, Gold, Gems, Part, Car }
 
 public enum PrizeState { Locked, Next, Claimed, Won }
 
 /// <summary>Something to win: what it looks like, how much of it (0 to 3), and the text below it.</summary>
-public readonly record struct Prize(PrizeKind Kind, int Size, string Amount, string Id = "")
+public readonly record struct Prize(PrizeKind Kind, int Size, string Amount, StoreItem? Item = null)
 {
     // from these amounts on there are more bundles, bars and stones to see
     static readonly int[] cashSizes = [4000, 12000, 30000], goldSizes = [8, 20, 50], gemSizes = [3, 8, 20];
@@ -26,8 +24,7 @@ public readonly record struct Prize(PrizeKind Kind, int Size, string Amount, str
     {
         string text = reward.ToInlineText();
         if (reward is { rewardType: ProgressionRewardType.StoreItem, storeItem: { } item })
-            return item.category == StoreCategory.Car ? new(PrizeKind.Car, 0, text, item.id["Car/".Length..])
-                : new(PrizeKind.Part, 0, text, item.id.Replace('/', '_').ToLowerInvariant());
+            return new(item.category == StoreCategory.Car ? PrizeKind.Car : PrizeKind.Part, 0, text, item);
         return reward.Gem > 0 ? new(PrizeKind.Gems, SizeOf(reward.Gem, gemSizes), text)
             : reward.Gold > 0 ? new(PrizeKind.Gold, SizeOf(reward.Gold, goldSizes), text)
             : new(PrizeKind.Cash, SizeOf(reward.Cash, cashSizes), text);
@@ -41,7 +38,7 @@ public static class PrizeCards
     public static SKColor ColorOf(PrizeKind kind) => kind switch
     {
         PrizeKind.Cash => Ink.Cash, PrizeKind.Gold => Ink.Gold, PrizeKind.Gems => Ink.Gem,
-        PrizeKind.Crate or PrizeKind.Part => new(0xFF9A5BFF), _ => Ink.EmberLight,
+        PrizeKind.Part => new(0xFF9A5BFF), _ => Ink.EmberLight,
     };
 
     /// <summary>A card that shows its prize from afar; its light is strongest while it is the next one.</summary>
@@ -75,12 +72,11 @@ public static class PrizeCards
         if (state == PrizeState.Locked) title.Icon(Icons.Lock, 14, Ink.Faint);
     }
 
-    /// <summary>Paper flies behind what is added to the screen from now on.</summary>
-    public static void Celebrate(this Area screen)
+    static Image Photo(this Area parent, StoreItem? item, float width)
     {
-        var confetti = screen.Child<Confetti>();
-        confetti.Area.Fill();
-        screen.Object.Add<AtStart>(start => (start.After, start.Do) = (0.5f, confetti.Play));
+        var image = parent.Child<Image>("Photo", photo => (photo.Texture, photo.KeepsAspect) = (ItemPhoto.Of(item), true));
+        image.Area.SizeDelta = new(width, width * 0.6f);
+        return image;
     }
 
     public static Graphic Picture(this Area parent, Prize prize, float width = 100) => prize.Kind switch
@@ -88,9 +84,8 @@ public static class PrizeCards
         PrizeKind.Cash => parent.Thing($"cash {prize.Size}", () => Treasure.Cash(prize.Size), width, 32, 24),
         PrizeKind.Gold => parent.Thing($"gold {prize.Size}", () => Treasure.Gold(prize.Size), width, 32, 24),
         PrizeKind.Gems => parent.Thing($"gems {prize.Size}", () => Treasure.Gems(prize.Size), width, 20, 18),
-        PrizeKind.Crate => parent.Thing($"crate {prize.Id}", () => CrateModel.Build(CrateModel.Tuner), width, 32, 18),
-        PrizeKind.Part => parent.Thing(prize.Id, () => ThingPhoto.Part(prize.Id), width, 34, 18),
-        _ => parent.Car(prize.Id, width, 52),
+        PrizeKind.Part => parent.Photo(prize.Item, width),
+        _ => parent.Car(prize.Item!.id["Car/".Length..], width, 52),
     };
 }
 

@@ -65,7 +65,7 @@ public abstract class ProgressPage : Component
         UpdateTimer();
     }
 
-    protected static void ShowNoAdvert() => InfoToast.Show("NO ADVERT AVAILABLE");
+    protected static void ShowNoAdvert() => InfoToast.Show(InfoToast.ToastId.AdNotAvailable);
 
     protected static void ShowWon(ProgressionRewardClaimResult won) =>
         UnlockItemPanelHandler.Show(won.icon is null ? null : Pictures.Sign(won.icon, Ink.Steel), won.text ?? "");

@@ -133,6 +133,13 @@ public sealed class ProgressPanelManager : Component
             Tell(Tab.Watch, adverts.CurrentRewardCount - adverts.ClaimedCount, "left");
     }
 
+    /// <summary>Everything that waits to be claimed.</summary>
+    public static int CountReady()
+    {
+        int ready = DailyTasksManager.Instance != null ? CountClaims(DailyTasksManager.Instance) : 0;
+        return DailyRewardsManager.Instance != null && DailyRewardsManager.Instance.HasAnyClaimableReward ? ready + 1 : ready;
+    }
+
     static int CountClaims(DailyTasksManager tasks)
     {
         int ready = tasks.CanClaimBonus ? 1 : 0;

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Social.Clans;
 
 namespace Kestrava.Game.Social.Friends;
 
@@ -12,11 +13,11 @@ namespace Kestrava.Game.Social.Friends;
 /// </summary>
 public sealed partial class FriendPanelManager : Component
 {
-    const int FriendsTab = 0, RequestsTab = 1, SearchTab = 2;
+    const int FriendsTab = 0, RequestsTab = 1, SearchTab = 2, ClanTab = 3;
 
     [Needed] public Choice tabs = null!, requestDirection = null!;
     [Needed] public TabBadges badges = null!;
-    [Needed] public Area friendsTabContent = null!, requestsTabContent = null!, searchTabContent = null!;
+    [Needed] public Area friendsTabContent = null!, requestsTabContent = null!, searchTabContent = null!, clanTabContent = null!;
     [Needed] public Area friendListContainer = null!, friendRequestListContainer = null!;
     [Needed] public SceneObject friendPanel = null!, noFriendPanel = null!, friendRequestPanel = null!, noFriendRequestPanel = null!;
 
@@ -34,11 +35,12 @@ public sealed partial class FriendPanelManager : Component
         screen.Object.Add<FriendPanelManager>(panel =>
         {
             var head = sheet.Row();
-            panel.tabs = head.CountedTabs(FriendsTab, ("Friends", 0), ("Requests", 0), ("Search", 0));
+            panel.tabs = head.CountedTabs(FriendsTab, ("Friends", 0), ("Requests", 0), ("Search", 0), ("Clan", 0));
             panel.badges = panel.tabs.Object.FindInChildren<TabBadges>()!;
             panel.AddFriends(panel.friendsTabContent = Page(sheet, "Friends"));
             panel.AddRequests(panel.requestsTabContent = Page(sheet, "Requests"));
             panel.AddSearch(panel.searchTabContent = Page(sheet, "Search"));
+            ClanPage.Build(panel.clanTabContent = Page(sheet, "Clan"));
         });
     }
 
@@ -123,10 +125,11 @@ public sealed partial class FriendPanelManager : Component
         friendsTabContent.Object.SetActive(tabIndex == FriendsTab);
         requestsTabContent.Object.SetActive(tabIndex == RequestsTab);
         searchTabContent.Object.SetActive(tabIndex == SearchTab);
+        clanTabContent.Object.SetActive(tabIndex == ClanTab);
         CountRequests();
         if (tabIndex == FriendsTab) PopulateFriendsList();
         else if (tabIndex == RequestsTab) SelectRequestSubTab(true);
-        else ClearSearchResults();
+        else if (tabIndex == SearchTab) ClearSearchResults();
     }
 
     public void SelectRequestSubTab(bool incoming)

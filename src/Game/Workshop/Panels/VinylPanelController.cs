@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras.Orbit;
@@ -145,13 +146,16 @@ public sealed class VinylPanelController : WorkshopPanel
             Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
             return;
         }
-        var groups = SavedVinylGroupManager.GetAllGroups();
+        SavedVinylGroup[] groups = [.. SavedVinylGroupManager.GetAllGroups(), .. isPlate ? [] : SavedVinylGroupManager.Designs];
         Offer(new()
         {
-            Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls) })],
+            Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group) })],
             Worn = static () => [], Preview = index => scene.PlaceGroup(groups[index].vinyls), AsksItself = true,
         });
     }
+
+    static int PriceOf(SavedVinylGroup group) =>
+        group.vinyls.Sum(static decal => PartExchange.PriceOf(VinylSceneController.Vinyls!.GetVinylByNetId(decal.netId)?.store));
 
     void OnVinylSelected(VinylInfo vinyl)
     {
@@ -214,9 +218,33 @@ public sealed class VinylPanelController : WorkshopPanel
 
     protected override void Frame()
     {
+        FollowTaps();
         int[] chosen = [.. scene.SelectedIndices];
         handles.Edge = chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
         handles.Others = chosen.Length > 1 ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
+    }
+
+    Vector2? pressedAt; // on the world, not on a panel
+
+    void FollowTaps()
+    {
+        const float Still = 8; // pixels; more is a pull, which turns the car
+        bool isDown = Devices.IsHeld(MouseButton.Left) || Devices.Touches.Count > 0;
+        var pointer = Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition;
+        if (isDown && !wasDown) pressedAt = Canvases.IsOver(pointer) ? null : pointer;
+        if (pressedAt is { } from && isDown && Vector2.Distance(from, pointer) > Still) pressedAt = null;
+        if (!isDown && wasDown && pressedAt is { } at) Tap(new(at.X / Display.Size.X, 1 - at.Y / Display.Size.Y));
+        wasDown = isDown;
+    }
+
+    bool wasDown;
+
+    /// <summary>A new decal jumps there; otherwise the one that lies there comes in hand.</summary>
+    void Tap(Vector2 viewport)
+    {
+        if (!scene.TryHitPlace(viewport, out var place)) return;
+        if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.MoveSelectedTo(place);
+        else if (scene.FindVinylAt(place) is >= 0 and var index) OnUsedVinylSelected(index);
     }
 
     Vector3[] FrameOf(int index)

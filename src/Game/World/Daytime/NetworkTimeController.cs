@@ -24,6 +24,8 @@ public sealed partial class NetworkTimeController : NetworkedComponent
     public bool HasAuthority => HasStateAuthority;
     public bool IsReady { get; private set; }
 
+    public static bool IsNight => Instance is var live && live != null && live.CurrentTimeOfDay is >= 20.5f or < 5.5f;
+
     public static float NormalizeTime(float timeOfDay) => Math.Clamp(timeOfDay - MathF.Floor(timeOfDay / 24) * 24, 0, 24);
 
     protected override void Spawned()

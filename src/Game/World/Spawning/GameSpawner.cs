@@ -88,6 +88,7 @@ public sealed partial class GameSpawner : Component
         }
         await SpawnPlayer();
         _hasSpawnedLocalPlayer = true;
+        _ = Task.Run(() => ReadOtherCars(Lifetime));
     }
 
     async Task SpawnPlayer()
@@ -117,7 +118,17 @@ public sealed partial class GameSpawner : Component
     }
 
     static Task ReadCar(string key) => CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _) && CarContent.HasCar(model)
-        ? Task.Run(() => CarContent.Car(model)) : Task.CompletedTask;
+        ? Task.Run(() => DrivenCar.Prepare(model)) : Task.CompletedTask;
+
+    /// <summary>Sooner or later somebody comes in one of each model: nobody's picture shall stand still then.</summary>
+    static void ReadOtherCars(CancellationToken ending)
+    {
+        foreach (var model in CarRegistryHolder.Registry?.Cars ?? [])
+        {
+            if (ending.WaitHandle.WaitOne(TimeSpan.FromSeconds(0.5))) return; // the road comes first
+            if (model is not null && CarContent.HasCar(model.carId)) DrivenCar.Prepare(model.carId);
+        }
+    }
 
     static SpawnRequest BuildSpawnRequest()
     {

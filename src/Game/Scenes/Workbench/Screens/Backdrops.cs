@@ -5,6 +5,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Menus.Progress;
@@ -76,7 +77,7 @@ public static class Backdrops
             var camera = Object.Add<Camera>();
             var behind = Vector3.Transform(new Vector3(0, 0, -Distance), Maths.Euler(0, Side, 0));
             var from = place + Vector3.Transform(behind, facing) + new Vector3(0, EyeHeight, 0);
-            LookPast(camera, 46, from, place + new Vector3(0, Aim, 0), CarAt);
+            CameraViews.LookPast(camera, 46, from, place + new Vector3(0, Aim, 0), CarAt);
         }
     }
 
@@ -88,20 +89,6 @@ public static class Backdrops
 
         var eye = new SceneObject("Eye").Add<Camera>();
         var place = Vector3.Transform(new Vector3(0, 1.25f, distance), Maths.Euler(0, angle, 0));
-        LookPast(eye, 30, place, new(0, 0.72f, 0), carAt);
-    }
-
-    /// <summary>
-    /// Looks beside a thing so that it stands in the free part of the screen. On a narrow screen the camera sees more above and below
-    /// instead of less at the sides.
-    /// </summary>
-    /// <param name="fieldOfView">degrees, on a screen of 16:9</param>
-    /// <param name="at">where the thing stands between the left edge (0) and the right one (1)</param>
-    public static void LookPast(Camera eye, float fieldOfView, Vector3 from, Vector3 thing, float at)
-    {
-        float halfWidth = MathF.Tan(fieldOfView * Maths.Radians / 2) * MathF.Max(16 / 9f, eye.Aspect);
-        eye.FieldOfView = 2 * MathF.Atan(halfWidth / eye.Aspect) * Maths.Degrees;
-        float aside = MathF.Atan((at * 2 - 1) * halfWidth) * Maths.Degrees;
-        eye.Transform.SetPose(from, Maths.Euler(0, -aside, 0) * Maths.LookRotation(thing - from));
+        CameraViews.LookPast(eye, 30, place, new(0, 0.72f, 0), carAt);
     }
 }

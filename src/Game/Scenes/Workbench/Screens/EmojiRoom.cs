@@ -5,6 +5,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Widgets;
@@ -31,7 +32,7 @@ public static class EmojiRoom
         screen.Child<Shade>().Area.Band(1, 110);
         DrivingHud.AddStatus(screen, "<sprite=0> 1,284,500  <sprite=1> 320  <sprite=2> 85", players: 6);
         screen.Object.Add<AtStart>(start =>
-            start.Do = () => Backdrops.LookPast(Camera.Main!, 34, new(-1.2f, 1.75f, 10.5f), new(0.2f, 1.45f, 0), 0.36f));
+            start.Do = () => CameraViews.LookPast(Camera.Main!, 34, new(-1.2f, 1.75f, 10.5f), new(0.2f, 1.45f, 0), 0.36f));
         screen.Object.Add<Applause>();
 
         static void Place(string car, Vector3 at, float turn) =>

@@ -5,9 +5,10 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Characters;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.World;
 
@@ -119,7 +120,7 @@ public sealed class Ride : Component, IWorldWalker
         }
         var back = Vector3.Transform(new Vector3(0, 0, -moment.Distance), Maths.Euler(0, moment.Around, 0));
         var from = place + Vector3.Transform(back, facing) + new Vector3(0, EyeHeight + moment.Lift * 0.5f, 0);
-        Backdrops.LookPast(eye, FieldOfView, from, place + new Vector3(0, Aim + moment.Lift * 0.6f, 0), moment.CarAt);
+        CameraViews.LookPast(eye, FieldOfView, from, place + new Vector3(0, Aim + moment.Lift * 0.6f, 0), moment.CarAt);
         eye.Transform.Rotation *= Maths.Euler(moment.Down, 0, 0);
     }
 

@@ -3,40 +3,17 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Scenes.Workbench.Screens;
 
-/// <summary>Friends, chat, the people in the room, and what every day brings.</summary>
+/// <summary>What is not yet shown in the game itself.</summary>
 public static class SocialScreens
 {
-    static readonly RoadMoment coast = new("Round the Lantern", 0.4f, 17.2f), avenue = new("Silver Strand", 0.6f, 17, "supercar");
-
     public static void Register()
     {
-        OnRoad("news-in-play", coast, InboxScreen.BuildInPlay);
-        Backdrops.OnStage("news", InboxScreen.Build, "trackcoupe", 0.525f);
-        Backdrops.OnStage("news-empty", InboxScreen.BuildEmpty, "trackcoupe", 0.525f);
-        OverCards("level-up", LevelUpScreen.Build);
         Backdrops.OnStage("emoji-room", EmojiRoom.Build, null);
-        Backdrops.OnStage("daily-claim-1", DailyRewardScreen.BuildLights, null);
-        Backdrops.OnStage("daily-claim-2", DailyRewardScreen.BuildLanding, null);
-        Backdrops.OnStage("daily-claim-3", DailyRewardScreen.BuildYours, null);
     }
-
-    /// <summary>The screen is built once the ride knows where it is.</summary>
-    static void OnRoad(string name, RoadMoment moment, Action<Area> build) =>
-        Ride.On(name, moment, screen => screen.Object.Add<AtStart>(start => start.Do = () => build(screen)));
-
-    static void BesideTheCar(string name, Action<Area> build) => Backdrops.OnStage(name, build, "trackcoupe", 0.69f);
-
-    /// <summary>The camera looks lower, so that the car stands above what lies along the lower edge.</summary>
-    static void OverCards(string name, Action<Area> build) => Backdrops.OnStage(name, screen =>
-    {
-        screen.Object.Add<AtStart>(start => start.Do = () => Camera.Main!.Transform.LocalRotation *= Maths.Euler(4.2f, 0, 0));
-        build(screen);
-    }, "trackcoupe", 0.6f, 9.4f);
 }
 
 /// <summary>Does something once the scene stands, or a little later.</summary>

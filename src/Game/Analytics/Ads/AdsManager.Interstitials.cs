@@ -1,0 +1,65 @@
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation.LiveConfig;
+
+namespace Kestrava.Game.Analytics.Ads;
+
+// adverts between two screens; switched off unless the game's live values say otherwise
+public sealed partial class AdsManager
+{
+    const float SecondsOfAMinute = 60;
+
+    static readonly Random luck = new();
+
+    double _lastInterstitialShownTime = double.NegativeInfinity; // of real time
+    string? _pendingExitInterstitialTrigger;
+
+    /// <summary>The player left a screen on which something was changed. The menu first finishes its own change.</summary>
+    public void RequestExitInterstitialAfterMenuUpdate(string trigger)
+    {
+        if (!IsApplicationPaused) _pendingExitInterstitialTrigger = trigger;
+    }
+
+    protected override void Frame()
+    {
+        if (_pendingExitInterstitialTrigger is not { } trigger || IsApplicationPaused) return;
+        _pendingExitInterstitialTrigger = null;
+        ShowInterstitial(trigger);
+    }
+
+    public bool ShowInterstitial(string trigger)
+    {
+        if (GetInterstitialBlockReason(trigger) is { } reason)
+        {
+            GameAnalytics.LogInterstitialBlocked(trigger, reason);
+            return false;
+        }
+        IsShowing = true;
+        _lastInterstitialShownTime = Clock.SinceStart;
+        SessionInterstitialCount++;
+        GameAnalytics.LogInterstitialShown(trigger, Network, SessionInterstitialCount);
+        Adverts!(_ =>
+        {
+            IsShowing = false;
+            GameAnalytics.LogInterstitialAfter(trigger, Network, SessionInterstitialCount, isFailed: false);
+        });
+        return true;
+    }
+
+    /// <summary>The first rule that forbids one, or none.</summary>
+    public string? GetInterstitialBlockReason(string trigger)
+    {
+        if (IsApplicationPaused) return "app_paused";
+        if (!LiveConfigService.HasCompletedStartupLoad) return "config_pending";
+        if (!AreAdsEnabled) return "ads_disabled";
+        if (!LiveConfigService.GetOrDefault(GameConfigs.AdInterstitialEnabled)) return "interstitial_disabled";
+        if (Adverts is null || IsShowing) return "ad_not_ready";
+        if (Clock.SinceStart - _lastInterstitialShownTime < LiveConfigService.GetOrDefault(GameConfigs.AdInterstitialMinIntervalSec)) return "cooldown_active";
+        float firstMinutes = LiveConfigService.GetOrDefault(GameConfigs.AdNoAdsFirstLaunchMin);
+        if (AnalyticsContext.SessionNumber <= 1 && Clock.SinceStart < firstMinutes * SecondsOfAMinute) return "first_launch_cooldown";
+        if (IsTriggerBlocked(trigger)) return "blocked_trigger";
+        return luck.NextSingle() >= LiveConfigService.GetOrDefault(GameConfigs.AdInterstitialProbability) ? "probability_check_failed" : null;
+    }
+
+    public static bool IsTriggerBlocked(string? trigger) => !string.IsNullOrEmpty(trigger)
+        && LiveConfigService.GetOrDefault(GameConfigs.AdInterstitialBlockedTriggers).Split(',', StringSplitOptions.TrimEntries).Contains(trigger);
+}

@@ -1,0 +1,57 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>Other people's cars are shown only where the world around them is there: none hangs in the air.</summary>
+public sealed class CarChunkPresentationController : Component
+{
+    const float CheckInterval = 0.05f; // real seconds
+
+    [Needed] public CarManager carManager = null!;
+
+    double nextCheckTime;
+
+    public bool IsPresentationActive { get; private set; } = true;
+    public event Action<bool>? OnPresentationActiveChanged;
+
+    protected override void Started() => RefreshPresentationState();
+
+    protected override void Frame()
+    {
+        if (Clock.UnscaledTime < nextCheckTime) return;
+        nextCheckTime = Clock.UnscaledTime + CheckInterval;
+        RefreshPresentationState();
+    }
+
+    protected override void Disabled() => SetPresentationActive(true);
+
+    public void RefreshPresentationState() => SetPresentationActive(ShouldKeepPresentationActive());
+
+    public bool ShouldKeepPresentationActive()
+    {
+        if (GameState.IsInMenu || !References.HasBakedWorld || carManager.IsDrivenHere) return true;
+        var shown = References.CurrentVehicle.CarManager;
+        var world = References.WorldChunkStreamingManager;
+        return shown != null && shown == carManager || world == null || world.IsChunkLoadedWorld(WorldOriginManager.WorldFromLocal(Transform.Position));
+    }
+
+    public void SetPresentationActive(bool active)
+    {
+        if (active == IsPresentationActive) return;
+        IsPresentationActive = active;
+        if (carManager.carContentLoader is var looks && looks != null)
+        {
+            if (active) looks.EndInitGate();
+            else
+            {
+                looks.BeginInitGate();
+                looks.RegisterSpawnedObject(Object); // all that is there already
+            }
+        }
+        OnPresentationActiveChanged?.Invoke(active);
+    }
+}

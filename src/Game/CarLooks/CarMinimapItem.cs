@@ -1,0 +1,20 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.CarLooks;
+
+/// <summary>A car's mark on the map, which tells its tier. The map draws all that are shown.</summary>
+public sealed class CarMinimapItem : Component
+{
+    static readonly List<CarMinimapItem> shown = [];
+
+    public static IReadOnlyList<CarMinimapItem> Shown => shown;
+
+    public StoreTier Tier { get; private set; }
+
+    public void SetTier(StoreTier tier) => Tier = tier;
+    public void Hide() => IsEnabled = false;
+
+    protected override void Enabled() => shown.Add(this);
+    protected override void Disabled() => shown.Remove(this);
+}

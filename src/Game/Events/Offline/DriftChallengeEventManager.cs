@@ -1,0 +1,165 @@
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Detectors;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Events.Offline;
+
+/// <summary>Points for sliding from the start to the finish: whole combos, and gates in bends that are passed sideways.</summary>
+public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScoreProvider
+{
+    readonly List<EventTriggerObject> bonuses = [];
+
+    EventRaceCheckpoint? finishCheckpoint;
+    DriftController? driftController;
+    DriftDetector? driftDetector;
+    DriftHud? driftHud;
+    int currentScore, liveComboScore, scorePerTrigger; // the combo counts once it ends, or at the finish
+
+    event Action<int>? ScoreUpdated, BonusScoreAwarded;
+
+    public override EventMode Mode => EventMode.DriftChallenge;
+    public bool HasScore => HasActiveSession;
+    public int CurrentScore => currentScore + liveComboScore;
+    public int OneStarTarget { get; private set; }
+    public int TwoStarTarget { get; private set; }
+    public int ThreeStarTarget { get; private set; }
+
+    public void RegisterScoreListener(Action<int>? listener) => ScoreUpdated += listener;
+    public void UnregisterScoreListener(Action<int>? listener) => ScoreUpdated -= listener;
+    public void RegisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded += listener;
+    public void UnregisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded -= listener;
+
+    // ---- the start
+
+    protected internal override bool OnSessionStarted(EventSession session, EventRequestContext context)
+    {
+        var group = session.Binding?.GroupRoot;
+        if (group == null) return Refuse("Cannot start session: binding has no group root.");
+        var definition = group.FindInChildren<DriftChallengeDefinition>();
+        if (definition == null) return Refuse("No DriftChallengeDefinition found on the course; cannot start.");
+        if (definition.finishCheckpoint == null) return Refuse("DriftChallengeDefinition has no finish checkpoint assigned; cannot start.");
+        var car = ResolveVehicle(context);
+        if (car == null) return Refuse("No vehicle available for the drift challenge.");
+        LeaveCourse();
+        vehicle = car;
+        ApplyUnlimitedNosState(context.UseUnlimitedNos);
+        (driftController, driftDetector) = (car.carManager.driftController, car.carManager.driftDetector);
+        driftController.SetDriftMode(true);
+        BindDriftCombo();
+        SetRuntimeGuidanceRoot(definition.runtimeGuidanceRoot, true);
+        FollowCourse(definition.roadLineRenderer);
+        HoldSession(session);
+        TakeCourse(definition);
+        timeRemaining = timeLimitSeconds;
+        ScoreUpdated?.Invoke(CurrentScore);
+        if (HasCountdownTimer) RaiseTimer();
+        Begin(session, definition.startTransform);
+        return true;
+    }
+
+    static bool Refuse(string why)
+    {
+        GameLog.Warn($"[DriftChallengeEventManager] {why}");
+        return false;
+    }
+
+    void TakeCourse(DriftChallengeDefinition definition)
+    {
+        (timeLimitSeconds, scorePerTrigger) = (MathF.Max(0, definition.timeLimitSeconds), definition.ScorePerTrigger);
+        (OneStarTarget, TwoStarTarget, ThreeStarTarget) = (definition.OneStarScore, definition.TwoStarScore, definition.ThreeStarScore);
+        finishCheckpoint = definition.finishCheckpoint!;
+        finishCheckpoint.Register(HandleCheckpointTriggered);
+        foreach (var gate in definition.bonuses)
+        {
+            if (gate == null) continue;
+            gate.ResetForSession();
+            gate.Register(HandleBonusTriggered);
+            bonuses.Add(gate);
+        }
+    }
+
+    // ---- points
+
+    void BindDriftCombo()
+    {
+        driftHud = CanvasElementsManager.Instance != null ? CanvasElementsManager.Instance.driftHud : null;
+        if (driftHud == null) return;
+        driftHud.OnDriftPointsChanged += HandleComboPointsChanged;
+        driftHud.OnDriftComboEnded += HandleComboEnded;
+    }
+
+    void HandleComboPointsChanged(int livePoints)
+    {
+        if (!isRunning) return;
+        liveComboScore = Math.Max(0, livePoints);
+        ScoreUpdated?.Invoke(CurrentScore);
+    }
+
+    void HandleComboEnded(int finalPoints, float totalDriftTime)
+    {
+        if (!isRunning) return;
+        currentScore += Math.Max(0, finalPoints);
+        liveComboScore = 0;
+        ScoreUpdated?.Invoke(CurrentScore);
+    }
+
+    /// <summary>Whoever passes it straight may come back.</summary>
+    bool HandleBonusTriggered(EventTriggerObject bonus, VehicleManager car)
+    {
+        if (!isRunning || driftDetector == null || !driftDetector.IsDrifting) return false;
+        currentScore += scorePerTrigger;
+        BonusScoreAwarded?.Invoke(scorePerTrigger);
+        ScoreUpdated?.Invoke(CurrentScore);
+        return true;
+    }
+
+    // ---- the end
+
+    void HandleCheckpointTriggered(EventRaceCheckpoint checkpoint, CharacterManager? character, VehicleManager car)
+    {
+        if (!isRunning) return;
+        isRunning = false;
+        int stars = CalculateEarnedStars(CurrentScore);
+        if (stars == 0)
+        {
+            GameLog.Warn($"[DriftChallengeEventManager] Finish line crossed with score {CurrentScore}/{OneStarTarget}.");
+            FinishSession(EventEndReason.Aborted);
+            return;
+        }
+        activeSession!.EarnedStars = stars;
+        FinishSession(EventEndReason.Completed);
+    }
+
+    public int CalculateEarnedStars(int score) => score >= ThreeStarTarget ? 3 : score >= TwoStarTarget ? 2 : score >= OneStarTarget ? 1 : 0;
+
+    protected override void CleanupSessionState()
+    {
+        if (driftController != null) driftController.SetDriftMode(false);
+        LeaveCourse();
+    }
+
+    void LeaveCourse()
+    {
+        if (driftHud != null)
+        {
+            driftHud.OnDriftPointsChanged -= HandleComboPointsChanged;
+            driftHud.OnDriftComboEnded -= HandleComboEnded;
+        }
+        foreach (var gate in bonuses)
+        {
+            if (gate == null) continue;
+            gate.Unregister(HandleBonusTriggered);
+            gate.ResetForSession();
+        }
+        bonuses.Clear();
+        if (finishCheckpoint != null) finishCheckpoint.Unregister(HandleCheckpointTriggered);
+        (finishCheckpoint, driftController, driftDetector, driftHud) = (null, null, null, null);
+        (currentScore, liveComboScore) = (0, 0);
+    }
+}

@@ -1,0 +1,36 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Hud.PopUps;
+
+/// <summary>The way out of a running event.</summary>
+public sealed class LeaveEventButton : Component
+{
+    [Needed] public Button eventExitButton = null!;
+
+    public static void Add(Area screen) => Templates.Build(() =>
+    {
+        var button = screen.Pressable("Leave event", padding: 12).AsRow(8);
+        button.Area.Hang(At.BottomLeft, 0, 40, Surfaces.Margin, 238);
+        button.Area.Icon(Icons.Close, 14);
+        button.Area.Text("Leave event", Letters.LabelBold);
+        button.Area.Cap("DEL");
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, Key.Delete));
+        button.Clicked += static () =>
+        {
+            if (EventStateController.Instance != null) EventStateController.Instance.TryRequestExitActiveSession(EventEndReason.Cancelled);
+        };
+        new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => leaving.eventExitButton = button);
+    });
+
+    protected override void Frame()
+    {
+        var events = EventStateController.Instance;
+        bool canLeave = events != null && (events.HasActiveOfflineSession || events.HasActiveOnlineSession && Events.Online.OnlineRaceEventManager.IsLocalExitButtonAvailable);
+        if (eventExitButton.Object.IsActiveSelf != canLeave) eventExitButton.Object.SetActive(canLeave);
+    }
+}

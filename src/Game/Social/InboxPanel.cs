@@ -1,0 +1,133 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Social.Clans;
+using Kestrava.Game.Social.Friends;
+using SkiaSharp;
+
+namespace Kestrava.Game.Social;
+
+/// <summary>What friends, clans and buyers want or have done, behind the bell of the menu. What waits for an answer stands first.</summary>
+public sealed class InboxPanel : Component
+{
+    const float Width = 444, Height = 530, EmptyHeight = 260;
+
+    static readonly SKColor clanColor = new(0xFF7A3FE0), doneColor = new(0xFF0E8A4E);
+
+    [Needed] public Area panel = null!, content = null!, nothing = null!;
+    [Needed] public Text clanText = null!;
+    [Needed] public SceneObject clanSign = null!;
+
+    static SceneObject? place;
+
+    /// <summary>How many wait for an answer.</summary>
+    public static int Waiting => (ClanManager.Instance != null ? ClanManager.Instance.GetInvites().Count : 0)
+        + (FriendManager.Instance != null ? FriendManager.Instance.GetReceivedRequests().Count : 0);
+
+    public static void Open()
+    {
+        if (place != null) place.SetActive(true);
+    }
+
+    public static void Build(Area screen)
+    {
+        place = screen.Object;
+        screen.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
+        var panel = screen.Panel("News", Ground.DialogGlass, 18, 10).Hang(At.TopRight, Width, Height, Surfaces.Margin, 78);
+        panel.Object.Add<PanelMotion>().Entrance = Entrance.Toast;
+        var head = panel.Row(10);
+        head.SizeDelta = new(0, 34);
+        head.Text("News", Letters.Title).Area.Grow = 1;
+        var sign = head.Icon(Icons.Clan, 16, Ink.Soft);
+        var clan = head.Text("", Letters.LabelBold, Ink.Soft);
+        clan.IsLiteral = true;
+        var away = head.IconButton(Icons.Close, 32);
+        away.Clicked += () => screen.Object.SetActive(false);
+        away.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (away, Key.Escape, PadButton.East));
+        var nothing = panel.Column(name: "Empty");
+        nothing.Grow = 1;
+        nothing.Object.Get<Column>()!.Align = 0.45f;
+        nothing.Nothing(Icons.Bell, "All quiet. Invitations, sales and gifts arrive here.");
+        var list = panel.List(8);
+        Area.Of(list).Grow = 1;
+        screen.Object.Add<InboxPanel>(inbox =>
+        {
+            (inbox.panel, inbox.content, inbox.nothing) = (panel, list.Content, nothing);
+            (inbox.clanSign, inbox.clanText) = (sign.Object, clan);
+        });
+    }
+
+    protected override void Enabled()
+    {
+        ClanManager.OnClanInvitesChanged += Refresh;
+        ClanManager.OnClanInfoChanged += Refresh;
+        FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
+        Refresh();
+    }
+
+    protected override void Disabled()
+    {
+        ClanManager.OnClanInvitesChanged -= Refresh;
+        ClanManager.OnClanInfoChanged -= Refresh;
+        FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+    }
+
+    void HandleFriendDataChanged(string userId) => Refresh();
+
+    void Refresh()
+    {
+        content.Clear();
+        var (clans, friends) = (ClanManager.Instance, FriendManager.Instance);
+        if (clans != null)
+            foreach (var invite in clans.GetInvites())
+                AddQuestion(Icons.Clan, clanColor, PlayerText.HarmlessName(invite.ClanName), $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan",
+                    yes => yes ? clans.AcceptInvite(invite.InviteId ?? "") : clans.RejectInvite(invite.InviteId ?? ""));
+        if (friends != null)
+            foreach (var request in friends.GetReceivedRequests())
+                AddQuestion(Icons.FriendAdd, Ink.Primary, $"{PlayerText.HarmlessName(request.OtherUsername)} sent you a friend request", "Accept friend request?",
+                    yes => yes ? friends.AcceptFriendRequest(request.RequestId ?? "") : friends.RejectFriendRequest(request.RequestId ?? ""));
+        if (NotificationManager.Instance != null)
+            foreach (var (text, when) in NotificationManager.Instance.Recent) AddItem(Icons.Cash, doneColor, text, Tell(when));
+
+        string clan = clans != null && clans.GetCurrentClanInfo() is { } own ? own.Name ?? "" : "";
+        clanText.Content = clan;
+        clanSign.SetActive(clan.Length > 0);
+        bool isEmpty = content.Object.Children.Count == 0;
+        nothing.Object.SetActive(isEmpty);
+        content.Object.Parent!.SetActive(!isEmpty);
+        panel.SizeDelta = new(Width, isEmpty ? EmptyHeight : Height);
+    }
+
+    static string Tell(DateTime when) => Clock.UtcNow - when < TimeSpan.FromMinutes(2) ? "Just now" : $"{when.ToLocalTime():H:mm}";
+
+    void AddQuestion(Icon icon, SKColor color, string main, string small, Func<bool, Task> answer)
+    {
+        var row = AddItem(icon, color, main, small);
+        Button yes = row.IconButton(Icons.Check, 40, Interface.Widgets.Looks.ButtonKind.Paper), no = row.IconButton(Icons.Close, 40);
+        yes.Clicked += () => Answer(true);
+        no.Clicked += () => Answer(false);
+
+        void Answer(bool isYes)
+        {
+            yes.IsInteractable = no.IsInteractable = false; // once
+            _ = answer(isYes);
+        }
+    }
+
+    Area AddItem(Icon icon, SKColor color, string main, string small)
+    {
+        var row = content.Panel("Item", Ground.Card, 0).Row(14);
+        (row.Grow, row.Object.Get<Row>()!.Padding) = (1, new(12, 11));
+        row.Signboard(icon, color, 42);
+        var words = row.Column(3);
+        words.Grow = 1;
+        words.Text(main, Letters.BodyBold).Wraps = true;
+        words.Text(small, Letters.Label, Ink.Soft).Wraps = true;
+        return row;
+    }
+}

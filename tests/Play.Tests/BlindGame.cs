@@ -1,0 +1,61 @@
+using System.Diagnostics;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Scenes;
+
+namespace Kestrava.Play.Tests;
+
+/// <summary>The whole game without a screen, frame by frame.</summary>
+static class BlindGame
+{
+    public const string Alone = "the one game of this process"; // for tests that cannot run side by side
+
+    const float Frame = 1 / 60f, LongestHitch = 0.25f; // s
+
+    static readonly Stopwatch clock = Stopwatch.StartNew();
+    static double next; // frame, on the clock
+
+    public static bool IsInMenu => SceneLoader.Active.Name == MainMenuScene.Name;
+
+    /// <summary>As far as the menu.</summary>
+    public static void Start(string folder, string? server = null)
+    {
+        GameLoop.Begin();
+        Storage.DataFolder = folder;
+        APIManager.ServerAddress = server;
+        GameStart.Begin();
+        Until(() => IsInMenu && UserDetails.Instance != null, "the menu");
+    }
+
+    /// <summary>The key of a new car, which the player drives from now on.</summary>
+    public static string BuyCar()
+    {
+        CarRegistryHolder.Registry!.TryGetCarById("hatch", out var hatch);
+        return UserDetails.Instance!.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(hatch);
+    }
+
+    /// <summary>As fast as it goes.</summary>
+    public static void Until(Func<bool> isSo, string what, float seconds = 90)
+    {
+        for (var patience = Stopwatch.StartNew(); !isSo(); Thread.Sleep(1)) // files are read on other threads
+        {
+            Assert.True(patience.Elapsed.TotalSeconds < seconds, $"Waited in vain for {what}");
+            GameLoop.Step(Frame);
+        }
+    }
+
+    /// <summary>One frame, sixty times a second: for games that play with others. After a hitch the missing ones follow at once.</summary>
+    public static void LiveOn()
+    {
+        double now = clock.Elapsed.TotalSeconds;
+        if (now < next) Thread.Sleep((int)((next - now) * 1000) + 1);
+        next = Math.Max(next, now - LongestHitch) + Frame;
+        GameLoop.Step(Frame);
+    }
+}

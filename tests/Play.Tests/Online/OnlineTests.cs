@@ -1,0 +1,144 @@
+using System.Diagnostics;
+using System.Net.NetworkInformation;
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Sessions;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
+
+namespace Kestrava.Play.Tests.Online;
+
+/// <summary>Two machines with a server each, two games in processes of their own, and a poor road between them all.</summary>
+[Collection(BlindGame.Alone)]
+public sealed class OnlineTests : IDisposable
+{
+    const double FarTooSlow = 0.3; // s in which a moving car was not seen to move
+    const float LargestLeap = 0.5f; // m
+
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-online").FullName;
+    readonly List<(Process Process, Road Road)> servers = [];
+    readonly List<string> told = [];
+    OtherPlayer? other;
+
+    public void Dispose()
+    {
+        GameLoop.Begin(); // lets go of the files
+        other?.Dispose();
+        while (servers.Count > 0) KillServer();
+        Directory.Delete(folder, recursive: true);
+    }
+
+    // ---- servers
+
+    string StartServer()
+    {
+        var taken = IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Select(listener => listener.Port).ToHashSet();
+        int port = Enumerable.Range(0, 1000).Select(_ => Random.Shared.Next(20_000, 32_000)).First(port => !taken.Contains(port));
+        var road = new Road(port);
+        var server = Process.Start(new ProcessStartInfo("dotnet",
+            [Path.Combine(AppContext.BaseDirectory, "Kestrava.Server.dll"), "--port", $"{port}", "--address", road.Address, "--database", Path.Combine(folder, "server.db"),
+                "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json")]) { RedirectStandardOutput = true })!;
+        servers.Add((server, road));
+        Assert.StartsWith("Ready", server.StandardOutput.ReadLine());
+        return road.Address;
+    }
+
+    /// <summary>The machine that both play on, with everything that ran there.</summary>
+    void KillServer()
+    {
+        var (server, road) = servers[0];
+        servers.RemoveAt(0);
+        road.Dispose();
+        server.Kill();
+        server.WaitForExit();
+        server.Dispose();
+    }
+
+    // ---- what this player sees
+
+    static VehicleManager? Theirs
+    {
+        get
+        {
+            var cars = new List<VehicleManager>();
+            SceneLoader.FindAll(cars);
+            return cars.Find(car => car.HasSpawned && !car.HasStateAuthority && RoomRunner.IsHere(car.NetworkedObject.StateAuthority));
+        }
+    }
+
+    string Story => $"I read: {string.Join(" | ", told)}\nThe other:\n{other!.Story}";
+
+    void Until(Func<bool> isSo, string what, double seconds = 90)
+    {
+        for (var patience = Stopwatch.StartNew(); !isSo(); BlindGame.LiveOn())
+            Assert.True(patience.Elapsed.TotalSeconds < seconds, $"Waited in vain for {what}\n{Story}");
+    }
+
+    static Vector3 Place(VehicleManager car) => WorldOriginManager.WorldFromLocal(car.Transform.Position);
+
+    /// <summary>The way that the other's car was seen to drive.</summary>
+    static float Watch(VehicleManager car, double seconds)
+    {
+        float way = 0;
+        var (place, velocity, before, lastMove) = (Place(car), Vector3.Zero, Clock.FixedTime, Clock.FixedTime);
+        for (double end = Clock.FixedTime + seconds; Clock.FixedTime < end;)
+        {
+            BlindGame.LiveOn();
+            float passed = (float)(Clock.FixedTime - before);
+            if (passed <= 0) continue;
+            var now = Place(car);
+            float leap = Vector3.Distance(now, place + velocity * passed);
+            Assert.True(way < 1 || leap < LargestLeap, $"A leap of {leap} m after {way} m, at {velocity.Length()} m/s");
+            if (Vector3.Distance(now, place) > 0.01f) lastMove = Clock.FixedTime;
+            Assert.True(way < 1 || Clock.FixedTime - lastMove < FarTooSlow, $"The car stood still after {way} m, at {velocity.Length()} m/s");
+            way += Vector3.Distance(now, place);
+            (velocity, place, before) = ((now - place) / passed, now, Clock.FixedTime);
+        }
+        return way;
+    }
+
+    [Fact]
+    public void Two_drive_together_through_a_poor_road_a_pulled_cable_and_the_end_of_a_machine()
+    {
+        string address = StartServer();
+        StartServer();
+        other = new(Path.Combine(folder, "other"), address);
+        Until(() => other.Said("in the car") is not null, "the other player");
+
+        BlindGame.Start(Path.Combine(folder, "own"), address);
+        BlindGame.BuyCar();
+        var sessions = NetworkConnectionManager.Instance!;
+        sessions.OnConnectionError += told.Add;
+        sessions.StartPlayNow();
+        Until(() => VehicleManager.UsedInstance != null && Theirs != null && !LoadingScreenSingleton.Instance!.isVisible, "two cars on one road");
+
+        other.Hold(gas: true);
+        Assert.True(Watch(Theirs!, seconds: 8) > 50, Story);
+        other.Hold(gas: false);
+
+        var lines = servers.ConvertAll(server => server.Road);
+        lines.ForEach(line => line.IsCut = true);
+        for (var pause = Stopwatch.StartNew(); pause.Elapsed.TotalSeconds < 10;) BlindGame.LiveOn();
+        lines.ForEach(line => line.IsCut = false);
+        var mine = VehicleManager.UsedInstance;
+        other.Hold(gas: true);
+        var before = Place(Theirs!);
+        Until(() => Vector3.Distance(before, Place(Theirs!)) > 5, "the other to drive on after the cable was in again", seconds: 5);
+        other.Hold(gas: false);
+
+        KillServer();
+        Until(() => Theirs == null, "the end of the first room", seconds: 5); // 3 where nothing else runs
+        Until(() => Theirs != null, "the other in the next room", seconds: 5);
+        Assert.True(mine == VehicleManager.UsedInstance && mine!.HasStateAuthority);
+
+        KillServer();
+        Until(() => BlindGame.IsInMenu && other.Said("out of the car") is not null, "two players in the menu", seconds: 3);
+        Assert.Contains("Connection lost. Returning to menu...", told);
+        Assert.NotNull(other.Said("Connection lost. Returning to menu..."));
+    }
+}

@@ -1,0 +1,78 @@
+using System.Diagnostics;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Sessions;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Play.Tests.Online;
+
+/// <summary>
+/// Somebody else with a game of his own. This program without its tests is his: he presses Play, does what he is told, and tells what he reads.
+/// </summary>
+sealed class OtherPlayer : IDisposable
+{
+    readonly Process process;
+    readonly List<(DateTime When, string Text)> told = [];
+
+    public OtherPlayer(string folder, string server)
+    {
+        process = Process.Start(new ProcessStartInfo("dotnet", [typeof(OtherPlayer).Assembly.Location, folder, server])
+        {
+            RedirectStandardInput = true, RedirectStandardOutput = true,
+        })!;
+        process.OutputDataReceived += (_, line) =>
+        {
+            lock (told) told.Add((DateTime.UtcNow, line.Data ?? "gone"));
+        };
+        process.BeginOutputReadLine();
+    }
+
+    public string Story
+    {
+        get { lock (told) return string.Join("\n", told.Select(line => $"{line.When:mm:ss.fff} {line.Text}")); }
+    }
+
+    public void Hold(bool gas) => process.StandardInput.WriteLine(gas ? "gas" : "brake");
+
+    /// <summary>When he first said so, or null.</summary>
+    public DateTime? Said(string text)
+    {
+        lock (told) return told.Find(line => line.Text == text) is { Text: not null } line ? line.When : null;
+    }
+
+    public void Dispose()
+    {
+        process.Kill();
+        process.WaitForExit();
+        process.Dispose();
+    }
+
+    // ---- in his process
+
+    static void Main(string[] words)
+    {
+        bool holdsGas = false;
+        new Thread(() =>
+        {
+            while (Console.ReadLine() is { } wish) holdsGas = wish == "gas";
+            Environment.Exit(0); // whoever started him is gone
+        }) { IsBackground = true }.Start();
+
+        BlindGame.Start(words[0], words[1]);
+        BlindGame.BuyCar();
+        var sessions = NetworkConnectionManager.Instance!;
+        sessions.OnConnectionError += Console.WriteLine;
+        sessions.StartPlayNow();
+        for (bool wasInCar = false; ;)
+        {
+            BlindGame.LiveOn();
+            bool isInCar = VehicleManager.UsedInstance != null;
+            if (isInCar != wasInCar) Console.WriteLine(isInCar ? "in the car" : "out of the car");
+            wasInCar = isInCar;
+            if (!isInCar) continue;
+            bool isRolling = VehicleManager.UsedInstance!.vehicleRigidbody.Velocity.Length() > 1; // a brake held longer drives backwards
+            (InputManager.GasInput, InputManager.BrakeInput) = (holdsGas ? 1 : 0, !holdsGas && isRolling ? 1 : 0);
+        }
+    }
+}
