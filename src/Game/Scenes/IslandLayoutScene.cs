@@ -1,9 +1,7 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Game.Events;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Roadside;
-using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
 
@@ -26,25 +24,11 @@ public static class IslandLayoutScene
         foreach (var place in placements.Destinations)
             layout.TeleportDestinationMarkers.Add(new(place.Name, $"travel {place.Name}", place.Pose.Position, place.Pose.Rotation, place.Name));
         foreach (var service in placements.Services) ServicePlaces.Add(layout, service, Place(service.Name, service.Pose, everyday));
-        foreach (var pose in placements.Nitro) AddNitro(Place("nitro", pose, everyday));
-        layout.Gifts.AddRange(placements.Gifts.Select(pose => Place<GiftObject>("gift", pose, everyday)));
-        layout.SpeedTraps.AddRange(placements.SpeedTraps.Select(pose => Place<SpeedTrapObject>("speed trap", pose, everyday)));
-        layout.JumpTraps.AddRange(placements.Jumps.Select(pose => Place<JumpTrapObject>("jump", pose, everyday)));
-        for (int i = 0; i < layout.Gifts.Count; i++) FindLook.Add("gift", layout.Gifts[i].Object, i);
-        foreach (var trap in layout.SpeedTraps) TrapLook.AddSpeedTrap(trap.Object);
-        foreach (var trap in layout.JumpTraps) TrapLook.AddJumpTrap(trap.Object);
+        foreach (var pose in placements.Nitro) ServicePlaces.AddNitro(Place("nitro", pose, everyday));
+        RoadsideZones.Add(layout, placements, everyday);
         PropField.Show(RoadsidePlaces.All, layout.Object); // they stay while an event hides the rest
         EventPlaces.Add(layout, placements);
     }
-
-    static void AddNitro(SceneObject place)
-    {
-        HologramLook.Build(HologramKind.Nitro, place);
-        place.Add<NitroStationObject>(station => station.responder = HologramObject.Responder.Vehicle);
-        place.Add<BoxCollider>(area => (area.IsTrigger, area.Size, area.Centre) = (true, new(5, 2, 5), new(0, 1, 0)));
-    }
-
-    static T Place<T>(string name, PlacedPose pose, SceneObject parent) where T : Component, new() => Place(name, pose, parent).Add<T>();
 
     static SceneObject Place(string name, PlacedPose pose, SceneObject parent)
     {

@@ -38,9 +38,6 @@ public sealed partial class VehicleManager
         TickVehicle();
     }
 
-    /// <summary>Nobody sits in it, and still this peer claims it and keeps it.</summary>
-    bool IsWantedEmpty => pendingDriver != null;
-
     public void TickVehicle()
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;

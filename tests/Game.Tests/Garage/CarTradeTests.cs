@@ -182,7 +182,7 @@ public sealed class CarTradeTests : IDisposable
     {
         var ann = Enter("ann", 6, PrepareWithSeats);
         ann.Do(OfferCar);
-        Assert.True(town.RunUntil(() => ann.Ask(IsOffered)));
+        Assert.True(town.RunUntil(() => ann.Ask(IsOffered), 20), ann.Ask(Sight));
         ann.Do(static () => Me.EnterVehicle(AnnsCar!, 0));
         Assert.True(town.RunUntil(() => ann.Ask(static () => Me.isDriver && !AnnsCar!.IsForSale)), "whoever drives off in it sells it no more");
         ann.Do(static () => _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(Player.OwnedCarKeys.First(static key => key.StartsWith("hatch"))));
