@@ -29,12 +29,12 @@ public sealed class GameBuildingEnterManager : Component
         Instance = this;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
         VehicleManager.OnVehicleSeatMembershipChanged += CheckAccess;
+        MaintenancePanelManager.Finished += ExitBuilding;
     }
 
     protected override void Started()
     {
         if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.VehicleLost += ExitBuilding;
-        if (MaintenancePanelManager.Instance != null) MaintenancePanelManager.Instance.Finished += ExitBuilding;
     }
 
     protected override void Destroyed()
@@ -42,7 +42,7 @@ public sealed class GameBuildingEnterManager : Component
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         VehicleManager.OnVehicleSeatMembershipChanged -= CheckAccess;
         if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.VehicleLost -= ExitBuilding;
-        if (MaintenancePanelManager.Instance != null) MaintenancePanelManager.Instance.Finished -= ExitBuilding;
+        MaintenancePanelManager.Finished -= ExitBuilding;
         if (currentVehicle != null) currentVehicle.OnStateAuthorityChangedEvent -= CheckAccess;
         if (Instance == this) Instance = null;
     }
