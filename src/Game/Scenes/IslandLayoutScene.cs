@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Events;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Roadside;
@@ -24,10 +25,17 @@ public static class IslandLayoutScene
         foreach (var place in placements.Destinations)
             layout.TeleportDestinationMarkers.Add(new(place.Name, $"travel {place.Name}", place.Pose.Position, place.Pose.Rotation, place.Name));
         foreach (var service in placements.Services) ServicePlaces.Add(layout, service, Place(service.Name, service.Pose, everyday));
-        foreach (var pose in placements.Nitro) ServicePlaces.AddNitro(Place("nitro", pose, everyday));
+        foreach (var pose in placements.Nitro) AddNitro(Place("nitro", pose, everyday));
         RoadsideZones.Add(layout, placements, everyday);
         PropField.Show(RoadsidePlaces.All, layout.Object); // they stay while an event hides the rest
         EventPlaces.Add(layout, placements);
+    }
+
+    static void AddNitro(SceneObject place)
+    {
+        HologramLook.Build(HologramKind.Nitro, place);
+        place.Add<SphereCollider>(ring => (ring.IsTrigger, ring.Radius) = (true, 4));
+        place.Add<NitroStationObject>();
     }
 
     static SceneObject Place(string name, PlacedPose pose, SceneObject parent)

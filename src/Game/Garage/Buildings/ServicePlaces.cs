@@ -80,13 +80,6 @@ public static class ServicePlaces
         HologramLook.Build(HologramKind.Sell, selling);
     }
 
-    public static void AddNitro(SceneObject place)
-    {
-        HologramLook.Build(HologramKind.Nitro, place);
-        place.Add<NitroStationObject>(station => station.responder = HologramObject.Responder.Vehicle);
-        AddArea(place, new(5, 2, 5));
-    }
-
     static void AddArea(SceneObject zone, Vector3 size) =>
         zone.Add<BoxCollider>(area => (area.IsTrigger, area.Size, area.Centre) = (true, size, new(0, size.Y / 2, 0)));
 }
