@@ -8,7 +8,6 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Progression;
 using SkiaSharp;
 
 namespace Kestrava.Game.Garage;
@@ -116,7 +115,6 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     {
         if (IsSame) Car.fuelSystem!.RefuelAmount(ToBuy);
         else Car.fuelSystem!.SetFuelTypeAndAmount(selected, Target);
-        StatisticsTracker.OnRefuel();
     }
 }
 
@@ -153,12 +151,7 @@ public sealed class CarWashUI(CarManager car, int price) : ConditionStation(car,
     protected override string Verb => "Wash";
     protected override bool IsReady => GrimePercent > 0 && Car.grimeAccumulation != null && Car.grimeAccumulation.CanWashFromCurrentDriver;
     protected override void Refresh() => Tell(1 - GrimePercent / 100f, Ink.Light, "Clean");
-
-    protected override void Serve()
-    {
-        Car.grimeAccumulation!.SetGrime(0);
-        StatisticsTracker.OnWashCar();
-    }
+    protected override void Serve() => Car.grimeAccumulation!.SetGrime(0);
 }
 
 public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_oil")
@@ -180,11 +173,7 @@ public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(ca
         else Tell(quality, Ink.Error, "Engine failure imminent!");
     }
 
-    protected override void Serve()
-    {
-        Car.engineOilSystem!.ChangeOilFull();
-        StatisticsTracker.OnChangeOil();
-    }
+    protected override void Serve() => Car.engineOilSystem!.ChangeOilFull();
 }
 
 public sealed class RepairUI(CarManager car, int price) : ServiceStation(car, null)
