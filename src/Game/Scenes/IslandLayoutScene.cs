@@ -2,6 +2,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Events;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Props;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
@@ -26,6 +27,7 @@ public static class IslandLayoutScene
         {
             var zone = Place<TuningHologram>(service.Name, service.Pose, everyday);
             ServiceLook.Add(service.Kind, service.Name, zone.Object);
+            IntangibilityAreaTrigger.AddTo(zone.Object, new(9, 5, 9)); // everybody stops here
             layout.Holograms.Add(zone);
             if (service.Kind == "Fuel") layout.FuelStations.Add(zone);
         }
