@@ -148,6 +148,9 @@ public sealed class GameplayScreen : Component
         RewardHud.New(screen);
         LevelHud.New(screen);
         UnlockedItemHud.New(screen);
+        TrapHud.New(screen);
+        CollectibleHud.New(screen);
+        RoomFlashHud.New(screen);
         DailyTaskHud.Build(screen);
     }
 

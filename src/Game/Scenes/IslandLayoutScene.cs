@@ -32,12 +32,7 @@ public static class IslandLayoutScene
             if (service.Kind == "Fuel") layout.FuelStations.Add(zone);
         }
         foreach (var pose in placements.Nitro) HologramLook.Build(HologramKind.Nitro, Place("nitro", pose, everyday));
-        layout.Gifts.AddRange(placements.Gifts.Select(pose => Place<GiftObject>("gift", pose, everyday)));
-        layout.SpeedTraps.AddRange(placements.SpeedTraps.Select(pose => Place<SpeedTrapObject>("speed trap", pose, everyday)));
-        layout.JumpTraps.AddRange(placements.Jumps.Select(pose => Place<JumpTrapObject>("jump", pose, everyday)));
-        for (int i = 0; i < layout.Gifts.Count; i++) FindLook.Add("gift", layout.Gifts[i].Object, i);
-        foreach (var trap in layout.SpeedTraps) TrapLook.AddSpeedTrap(trap.Object);
-        foreach (var trap in layout.JumpTraps) TrapLook.AddJumpTrap(trap.Object);
+        RoadsideZones.Add(layout, placements, everyday);
         PropField.Show(RoadsidePlaces.All, layout.Object); // they stay while an event hides the rest
         EventPlaces.Add(layout, placements);
     }

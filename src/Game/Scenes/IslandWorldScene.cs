@@ -1,5 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.World.Daytime;
 
@@ -13,8 +14,16 @@ public static class IslandWorldScene
     public static void Build()
     {
         IslandScene.AddWorld();
-        var clock = new SceneObject("clock");
-        clock.Add<NetworkedObject>().SceneKey = NetworkTimeController.SceneKey;
-        clock.Add<NetworkTimeController>().startTimeOfDay = IslandScene.Hour;
+        AddForRoom<NetworkTimeController>(NetworkTimeController.SceneKey).startTimeOfDay = IslandScene.Hour;
+        AddForRoom<RoomLeaderboard>(RoomLeaderboard.SceneKey);
+        AddForRoom<RoomFlash>(RoomFlash.SceneKey).minPlayersToStart = 2;
+    }
+
+    /// <summary>One for the whole room, which comes with the scene.</summary>
+    static T AddForRoom<T>(string key) where T : NetworkedComponent, new()
+    {
+        var made = new SceneObject(key);
+        made.Add<NetworkedObject>().SceneKey = key;
+        return made.Add<T>();
     }
 }

@@ -34,27 +34,29 @@ public sealed class RoomChallengeTests : IDisposable
         new SceneObject("reporter").Add<RoomFlashReporter>();
         RoomFlashReporter.NotifyBreakProp(); // before the round: does not count
 
-        flash.BeginRound(RoomFlash.FlashObjective.TopSpeed);
+        flash.StartRound(RoomFlash.FlashObjective.TopSpeed);
         drive.Body.Velocity = new(0, 0, 30);
         drive.Run(0.2f);
-        int best = flash.Scores["ann"].Points;
+        int best = Score();
         Assert.InRange(best, 105, 108);
         drive.Run(2, () => new(Brake: 1));
-        Assert.Equal(new RoomFlash.Score(best, "Ann"), flash.Scores["ann"]);
+        Assert.Equal((best, "Ann"), (Score(), flash.Winners[0].displayName));
 
-        flash.BeginRound(RoomFlash.FlashObjective.BreakProps);
+        flash.StartRound(RoomFlash.FlashObjective.BreakProps);
         drive.Run(0.1f);
-        Assert.Empty(flash.Scores);
+        Assert.Equal(0, Score());
         RoomFlashReporter.NotifyBreakProp();
         drive.Run(0.1f);
-        Assert.Equal(1, flash.Scores["ann"].Points);
+        Assert.Equal(1, Score());
 
-        flash.BeginRound(RoomFlash.FlashObjective.Spins);
+        flash.StartRound(RoomFlash.FlashObjective.Spins);
         for (int turn = 0; turn < 150; turn++) // two whole turns and a bit, then some of it back
         {
             drive.Body.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, (turn < 130 ? turn : 260 - turn) * MathF.Tau / 60);
             drive.Run(1 / 60f);
         }
-        Assert.Equal(2, flash.Scores["ann"].Points);
+        Assert.Equal(2, Score());
+
+        int Score() => flash.TryGetPlayerScoreAndRank(RoomRunner.LocalPlayer, out int score, out _) ? score : 0;
     }
 }

@@ -12,6 +12,7 @@ public static class RoomCompany
     public static void Build(Area screen)
     {
         var chat = ChatUIController.Build(screen);
+        if (screen.Object.FindInParents<GameplayScreen>() is GameplayScreen road) chat.hideOnChatRestore.Add(road.places.Left.Object);
         var details = PlayerDetailPanel.Build(screen);
         PlayerListController.Build(screen, details);
         chat.buttons.RoundButton(Icons.Players, "⇥").Clicked += details.OnListButtonClicked;

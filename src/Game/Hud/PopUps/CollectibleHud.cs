@@ -1,0 +1,98 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Menus.Phone;
+using Kestrava.Game.Roadside;
+
+namespace Kestrava.Game.Hud.PopUps;
+
+/// <summary>How many of a set the player has found, and the car that all together win. The whole set stays until it is claimed.</summary>
+public sealed class CollectibleHud : HudEntity
+{
+    public float progressAutoHideSeconds = 3;
+
+    [Needed] public SceneObject part0 = null!, part1 = null!; // the count; the claim
+    [Needed] public Area photo = null!;
+    [Needed] public Text statusText = null!;
+    [Needed] public Button claimButton = null!;
+
+    Routine? _autoHideRoutine;
+
+    public static CollectibleHud New(Area screen) => New<CollectibleHud>(screen, HudZone.Found, 2, static (hud, panel) =>
+    {
+        var row = panel.Panel("Find", padding: 10).Row(10);
+        hud.photo = row.Child("Photo");
+        hud.photo.SizeDelta = new(104, 60);
+        var count = row.Row();
+        count.Grow = 1;
+        count.Spring();
+        count.Icon(Icons.Search, 20, Ink.Soft);
+        hud.statusText = count.Text("", Letters.Headline);
+        hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper, new("Y", ""));
+        hud.claimButton.Area.Grow = 1;
+        hud.claimButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, null));
+        (hud.part0, hud.part1) = (count.Object, hud.claimButton.Object);
+        panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
+    });
+
+    protected override void OnCreated() => claimButton.Clicked += OnClaimClicked;
+
+    protected override void OnStarted()
+    {
+        var finds = CollectibleManager.Instance;
+        if (finds == null) return;
+        finds.OnProgress += HandleProgress;
+        finds.OnCompleted += HandleCompleted;
+    }
+
+    protected override void Destroyed()
+    {
+        if (CollectibleManager.Instance == null) return;
+        CollectibleManager.Instance.OnProgress -= HandleProgress;
+        CollectibleManager.Instance.OnCompleted -= HandleCompleted;
+    }
+
+    void HandleProgress(CollectibleSet set, int collected, int required)
+    {
+        if (collected >= required) return; // all of them follow at once
+        statusText.Content = $"{collected}<size=18><color=#B9BFCE>/{required}";
+        Show(set, isComplete: false);
+        _autoHideRoutine = StartRoutine(HideLater());
+    }
+
+    void HandleCompleted(CollectibleSet set) => Show(set, isComplete: true);
+
+    void Show(CollectibleSet set, bool isComplete)
+    {
+        StopRoutine(_autoHideRoutine);
+        photo.Clear();
+        var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;
+        photo.Object.SetActive(car is not null);
+        if (car is not null) photo.Car(car.carId, 104, 60).Area.Fill();
+        part0.SetActive(!isComplete);
+        part1.SetActive(isComplete);
+        RequestShow();
+    }
+
+    IEnumerator<Wait> HideLater()
+    {
+        yield return Wait.Seconds(progressAutoHideSeconds);
+        RequestHide();
+    }
+
+    /// <summary>A car that was won waits in the phone's garage.</summary>
+    void OnClaimClicked()
+    {
+        RequestHide();
+        var canvas = CanvasElementsManager.Instance;
+        if (canvas == null) return;
+        canvas.SetPhoneUI(true);
+        if (canvas.phoneUI != null) canvas.phoneUI.Get<PhoneManager>()!.OpenApp(PhoneManager.PhoneAppId.Garage);
+    }
+}

@@ -1,0 +1,122 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.Sessions;
+using static Kestrava.Game.Roadside.RoomFlash;
+
+namespace Kestrava.Game.Hud.PopUps;
+
+/// <summary>The room's challenge: what it is about, how long it lasts, who leads. It also pays the local player's prize, once for each round.</summary>
+public sealed class RoomFlashHud : HudEntity
+{
+    static readonly HashSet<(string Room, int RoundId)> settled = []; // whoever comes back into the room is not paid again
+
+    public float toastDisplayTime = 5; // seconds
+
+    [Needed] public Text objectiveDescText = null!, timerText = null!;
+    [Needed] public LaneLine timerFill = null!;
+    [Needed] public Area rows = null!;
+
+    int _lastTimerSeconds = int.MinValue;
+
+    public static RoomFlashHud New(Area screen) => New<RoomFlashHud>(screen, HudZone.Room, 1, static (hud, panel) =>
+    {
+        var card = panel.Panel("Challenge", padding: 12, gap: 9);
+        var head = card.Row();
+        hud.objectiveDescText = head.Text("", Letters.BodyBold);
+        (hud.objectiveDescText.Wraps, hud.objectiveDescText.SmallestSize) = (true, 11);
+        (hud.objectiveDescText.Area.Grow, hud.objectiveDescText.Area.SizeDelta) = (1, new(0, 42)); // two lines
+        hud.timerText = head.Text("", Letters.Title.Running());
+        hud.timerFill = card.Lane(1);
+        (hud.timerFill.Thickness, hud.timerFill.Dash) = (3, 16);
+        hud.rows = card.Column(4);
+        panel.Object.Add<PanelMotion>(motion => motion.Side = 1);
+    });
+
+    protected override void Enabled()
+    {
+        SnapshotChanged += HandleSnapshotChanged;
+        HandleSnapshotChanged();
+    }
+
+    protected override void Disabled() => SnapshotChanged -= HandleSnapshotChanged;
+
+    void HandleSnapshotChanged()
+    {
+        if (!TryGetSnapshot(out var now) || Instance!.WaitingForPlayers || now.State != FlashState.Active)
+        {
+            if (now.State == FlashState.Completed) TryApplyReward(now);
+            RequestHide();
+            return;
+        }
+        objectiveDescText.Content = GetObjectiveDescription(now.Objective);
+        rows.Ranks(FindRows());
+        ShowTime(now);
+        if (!IsVisible) RequestShow();
+    }
+
+    protected override void Frame()
+    {
+        if (IsVisible && TryGetSnapshot(out var now)) ShowTime(now);
+    }
+
+    void ShowTime(in RoomFlashSnapshot now)
+    {
+        float left = MathF.Max(0, now.EndTime - (float)RoomRunner.SimulationTime);
+        timerFill.Part = Maths.Clamp01(left / MathF.Max(now.Duration, 1));
+        int seconds = Maths.CeilToInt(left);
+        if (seconds == _lastTimerSeconds) return;
+        _lastTimerSeconds = seconds;
+        timerText.Content = $"{seconds / 60}:{seconds % 60:00}";
+        timerText.Color = seconds <= 10 ? Ink.Falling : Ink.Text;
+    }
+
+    // ---- the best, and always oneself
+
+    static List<RankedPlayer> FindRows()
+    {
+        bool hasScore = Instance!.TryGetPlayerScoreAndRank(RoomRunner.LocalPlayer, out int score, out int rank);
+        List<RankedPlayer> shown = [];
+        foreach (int place in (ReadOnlySpan<int>)(rank <= 3 ? [1, 2, 3] : rank == 4 ? [1, 3] : [1, 2]))
+            if (TryGetWinner(place - 1, out var winner))
+            {
+                bool isYou = winner.playerRef == RoomRunner.LocalPlayer;
+                shown.Add(new(place, isYou ? "You" : winner.displayName, winner.score.ToString("N0"), isYou));
+            }
+        if (hasScore && rank > 3) shown.Add(new(rank, "You", score.ToString("N0"), true));
+        return shown;
+    }
+
+    // ---- the prize
+
+    void TryApplyReward(in RoomFlashSnapshot round)
+    {
+        var sessions = NetworkConnectionManager.Instance;
+        string room = sessions != null && sessions.Runner != null ? sessions.Runner.SessionName ?? "" : "";
+        if (!RoomRunner.IsRunning || !settled.Add((room, round.RoundId))) return;
+        for (int place = 1; place <= 3; place++)
+        {
+            if (!TryGetWinner(place - 1, out var winner) || winner.playerRef != RoomRunner.LocalPlayer) continue;
+            if (TryGetReward(round.Objective, place, out var prize)) prize.Apply();
+            ShowResult(place, prize);
+            return;
+        }
+    }
+
+    void ShowResult(int place, Reward prize)
+    {
+        if (ResultToast.Instance == null) return;
+        string ordinal = place switch { 1 => "1st", 2 => "2nd", _ => "3rd" };
+        ResultToast.Instance.Show("CHALLENGE IS OVER", $"You took {ordinal} place", prize.IsEmpty ? "" : prize.ToInlineText(), toastDisplayTime);
+    }
+
+    static RoomFlashHud() => Statics.ResetWith(settled.Clear);
+}

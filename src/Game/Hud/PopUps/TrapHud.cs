@@ -1,0 +1,141 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Hud.PopUps;
+
+/// <summary>A pass through a trap in three views: what was measured, the stars and the verdict, and the room's best.</summary>
+public sealed class TrapHud : HudEntity
+{
+    readonly record struct LeaderboardData(string name, string userId, int score);
+
+    public float firstContentDuration = 1, secondContentDuration = 1.5f, leaderboardContentDuration = 3, starAnimDelay = 0.3f; // seconds
+
+    [Needed] public SceneObject firstContent = null!, secondContent = null!, leaderboardContent = null!;
+    [Needed] public Text trapText = null!, statusText = null!;
+    [Needed] public StarRow starImages = null!;
+    [Needed] public Image statusSign = null!;
+    [Needed] public Area rows = null!;
+
+    Routine? displaySequenceCoroutine, starsCoroutine;
+
+    public static TrapHud New(Area screen) => New<TrapHud>(screen, HudZone.Skill, 3, static (hud, panel) =>
+    {
+        var value = panel.Row(16, 0.5f);
+        value.Streaks(1, 70, 46);
+        hud.trapText = value.Running("", Letters.Hero with { Size = 66 }, 0.5f);
+        value.Streaks(1, 70, 46).IsMirrored = true;
+        var stars = panel.Column(8);
+        hud.starImages = stars.Row(0, 0.5f).Panel("Stars", padding: 9).Stars(0, 40);
+        hud.statusSign = stars.Row(0, 0.5f).Child<Image>("Verdict", sign => sign.Radius = Surfaces.Segment);
+        hud.statusSign.Area.SizeDelta = new(130, 32);
+        hud.statusText = hud.statusSign.Area.Text("", Letters.Lead.Running(), align: 0.5f);
+        hud.statusText.Area.Fill();
+        hud.rows = panel.Panel("Ranks", padding: 8, gap: 4);
+        (hud.firstContent, hud.secondContent, hud.leaderboardContent) = (value.Object, stars.Object, hud.rows.Object);
+    });
+
+    protected override void OnStarted()
+    {
+        RequestHide();
+        if (SpeedTrapManager.Instance != null) SpeedTrapManager.Instance.OnPassEvaluated += HandleTrapPass;
+        if (JumpTrapManager.Instance != null) JumpTrapManager.Instance.OnPassEvaluated += HandleTrapPass;
+    }
+
+    protected override void Destroyed()
+    {
+        if (SpeedTrapManager.Instance != null) SpeedTrapManager.Instance.OnPassEvaluated -= HandleTrapPass;
+        if (JumpTrapManager.Instance != null) JumpTrapManager.Instance.OnPassEvaluated -= HandleTrapPass;
+    }
+
+    void HandleTrapPass(TrapPassResult pass)
+    {
+        trapText.Content = $"{pass.displayValue}<size=23>{pass.unitLabel}";
+        StopRoutine(starsCoroutine);
+        starsCoroutine = StartRoutine(AnimateStars(pass.oldTier, pass.newTier));
+        UpdateStatus(pass.newTier > pass.oldTier);
+        rows.Ranks(FindRanks(pass));
+        if (IsVisible) PlaySequence();
+        else RequestShow();
+    }
+
+    IEnumerator<Wait> AnimateStars(int from, int to)
+    {
+        starImages.Won = from;
+        while (starImages.Won < to)
+        {
+            yield return Wait.Seconds(starAnimDelay);
+            starImages.Won++;
+        }
+    }
+
+    void UpdateStatus(bool isSuccess)
+    {
+        statusText.Content = isSuccess ? "SUCCESS" : "FAILED";
+        statusSign.Color = isSuccess ? Ink.Success : Ink.Error;
+        statusText.Color = Ink.On(statusSign.Color);
+    }
+
+    // ---- one view after the other
+
+    protected override void OnShow()
+    {
+        base.OnShow();
+        PlaySequence();
+    }
+
+    protected override void OnHide()
+    {
+        StopRoutine(displaySequenceCoroutine);
+        base.OnHide();
+    }
+
+    void PlaySequence()
+    {
+        StopRoutine(displaySequenceCoroutine);
+        displaySequenceCoroutine = StartRoutine(DisplaySequence());
+    }
+
+    IEnumerator<Wait> DisplaySequence()
+    {
+        ShowView(firstContent);
+        yield return Wait.Seconds(firstContentDuration);
+        ShowView(secondContent);
+        yield return Wait.Seconds(secondContentDuration);
+        ShowView(leaderboardContent);
+        yield return Wait.Seconds(leaderboardContentDuration);
+        RequestHide();
+    }
+
+    void ShowView(SceneObject view)
+    {
+        foreach (var one in (ReadOnlySpan<SceneObject>)[firstContent, secondContent, leaderboardContent]) one.SetActive(one == view);
+    }
+
+    // ---- the room's best two, and the player wherever he is
+
+    static List<RankedPlayer> FindRanks(TrapPassResult pass)
+    {
+        var account = UserDetails.Instance?.Account;
+        string userId = account?.UserId ?? "", name = string.IsNullOrEmpty(account?.Username) ? "You" : account.Username;
+        LeaderboardData own = new(name, userId, Math.Max(pass.sessionBest, 1) > 1 ? pass.sessionBest : pass.rawScore);
+        List<LeaderboardData> all = [own];
+        if (RoomLeaderboard.TryGetRoomLeaderboard(RoomLeaderboard.GetTrapId(pass.trapKey), out var room))
+            foreach (var entry in (ReadOnlySpan<LeaderboardEntry>)[room.entry0, room.entry1])
+                if (entry.IsValid && !IsSame(entry.playerUserId, userId)) all.Add(new(entry.playerDisplayName, entry.playerUserId, entry.score));
+        all.Sort(static (a, b) => b.score.CompareTo(a.score));
+        return [.. all.Select((one, place) => new RankedPlayer(place + 1, one == own && !name.Contains("You") ? $"{name} (You)" : one.name,
+            FormatScore(one.score, pass.unitLabel), one == own))];
+    }
+
+    /// <summary>The room's table keeps only the beginning of an id.</summary>
+    static bool IsSame(string kept, string userId) => kept.Length > 0 && userId.StartsWith(kept, StringComparison.Ordinal);
+
+    static string FormatScore(int score, string unitLabel) => score < 1 ? "—"
+        : unitLabel == "m" ? $"{score * 0.1f:F1} m" : UnitSettingsUtility.FormatSpeed(score / 3.6f, "0");
+}

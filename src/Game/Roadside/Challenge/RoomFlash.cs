@@ -1,0 +1,189 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Economy;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Roadside;
+
+/// <summary>
+/// Every few minutes the room gets a challenge: everybody tries to be the best at one thing until the time is up. Whoever holds the object starts the
+/// rounds and keeps the scores; when he leaves, the next one goes on with the same round.
+/// </summary>
+public sealed partial class RoomFlash : NetworkedComponent
+{
+    public enum FlashState : byte { Inactive, Active, Completed }
+
+    public enum FlashObjective : byte
+    {
+        TopSpeed, CarDamage, BreakProps, Drift, Jump, Airtime, SpeedTrap, NoDamageDistance, NoBrakeDistance, ReverseDistance, DriftCombo, Flips,
+        ConstantSpeed, Spins,
+    }
+
+    public struct FlashScoreEntry
+    {
+        public int score;
+        [Characters(8)] public string userId;
+        [Characters(32)] public string displayName;
+    }
+
+    public struct FlashWinnerEntry
+    {
+        public PlayerRef playerRef;
+        public int score;
+        [Characters(8)] public string userId;
+        [Characters(32)] public string displayName;
+
+        public readonly bool IsValid => score >= 1 && playerRef != PlayerRef.None;
+    }
+
+    /// <summary>Times are those of the room's clock, in seconds.</summary>
+    public readonly record struct RoomFlashSnapshot(FlashState State, FlashObjective Objective, float EndTime, float Duration, int RoundId);
+
+    public const string SceneKey = "room challenge";
+    const int MAX_PLAYERS = 32, Places = 3;
+
+    public bool autoStart = true;
+    public int minPlayersToStart = 6;
+    public float roundDurationSeconds = 300, cooldownSeconds = 60;
+
+    double nextAutoStartTime; // at the holder alone
+
+    public static RoomFlash? Instance { get; private set; }
+
+    /// <summary>Something about the round has changed.</summary>
+    public static event Action? SnapshotChanged;
+
+    [Replicated] public partial FlashState State { get; private set; }
+    [Replicated] public partial FlashObjective Objective { get; private set; }
+    [Replicated] public partial float EndTime { get; private set; }
+    [Replicated] public partial float RoundDuration { get; private set; }
+    [Replicated] public partial int RoundId { get; private set; }
+    [Replicated] public partial bool WaitingForPlayers { get; private set; }
+    [Replicated, Capacity(MAX_PLAYERS)] public partial ReplicatedDictionary<PlayerRef, FlashScoreEntry> Scores { get; }
+    [Replicated, Capacity(Places)] public partial ReplicatedArray<FlashWinnerEntry> Winners { get; }
+
+    // ---- what the screen asks
+
+    static RoomFlash? Live => Instance != null && Instance.HasSpawned ? Instance : null;
+
+    public static bool TryGetSnapshot(out RoomFlashSnapshot snapshot)
+    {
+        var now = Live;
+        snapshot = now != null ? new(now.State, now.Objective, now.EndTime, now.RoundDuration, now.RoundId) : default;
+        return now != null;
+    }
+
+    /// <summary>0 is the first.</summary>
+    public static bool TryGetWinner(int index, out FlashWinnerEntry winner)
+    {
+        winner = Live != null && (uint)index < Places ? Live.Winners[index] : default;
+        return winner.IsValid;
+    }
+
+    public static string GetObjectiveDescription(FlashObjective objective) => RoomFlashObjectives.Get(objective).Description ?? "";
+    public static bool TryGetReward(FlashObjective objective, int placement, out Reward reward) => RoomFlashObjectives.TryGetReward(objective, placement, out reward);
+
+    /// <summary>1 is the best.</summary>
+    public bool TryGetPlayerScoreAndRank(PlayerRef player, out int score, out int rank)
+    {
+        (score, rank) = (0, 0);
+        if (!Scores.TryGetValue(player, out var own)) return false;
+        (score, rank) = (own.score, 1);
+        foreach (var (_, other) in Scores)
+            if (IsBetter(other.score, other.userId, own.score, own.userId)) rank++;
+        return true;
+    }
+
+    /// <summary>Of equals, the same one is always first.</summary>
+    static bool IsBetter(int score, string? userId, int than, string? thanUserId) =>
+        score != than ? score > than : string.CompareOrdinal(userId, thanUserId) > 0;
+
+    // ---- rounds
+
+    protected override void Spawned()
+    {
+        Instance = this;
+        RoomRunner.PlayerLeft += ForgetPlayer;
+        if (HasStateAuthority && State == FlashState.Inactive) WaitForNextRound();
+    }
+
+    protected override void Despawned()
+    {
+        RoomRunner.PlayerLeft -= ForgetPlayer;
+        if (Instance == this) Instance = null;
+    }
+
+    protected override void AuthorityChanged()
+    {
+        if (HasStateAuthority && State != FlashState.Active) WaitForNextRound();
+    }
+
+    protected override void StateChanged(ReadOnlySpan<string> properties)
+    {
+        if (properties is not [nameof(Scores)]) SnapshotChanged?.Invoke();
+    }
+
+    void WaitForNextRound() => nextAutoStartTime = RoomRunner.SimulationTime + MathF.Max(cooldownSeconds, 0);
+
+    protected override void NetworkTick()
+    {
+        if (!HasStateAuthority) return;
+        bool isWaiting = RoomRunner.Players.Count < minPlayersToStart;
+        if (isWaiting != WaitingForPlayers) WaitingForPlayers = isWaiting;
+        if (State == FlashState.Active)
+        {
+            if (RoomRunner.SimulationTime < EndTime) return;
+            State = FlashState.Completed;
+            WaitForNextRound();
+        }
+        else if (autoStart && !isWaiting && RoomRunner.SimulationTime >= nextAutoStartTime)
+            StartRound(RoomFlashObjectives.Pool[Random.Shared.Next(RoomFlashObjectives.Pool.Length)]);
+    }
+
+    public void StartRound(FlashObjective objective)
+    {
+        if (!HasStateAuthority) return;
+        Scores.Clear();
+        Winners.Clear();
+        (Objective, State, RoundId) = (objective, FlashState.Active, RoundId + 1);
+        RoundDuration = MathF.Max(roundDurationSeconds, 1);
+        EndTime = (float)RoomRunner.SimulationTime + RoundDuration;
+    }
+
+    // ---- scores
+
+    public void TrySubmitLocalScore(int score, string userId, string displayName)
+    {
+        if (score > 0 && userId.Length > 0 && HasSpawned && State == FlashState.Active) RPC_SubmitScore(RoundId, score, displayName);
+    }
+
+    /// <summary>A player can only speak for himself, and only get better.</summary>
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void SubmitScore(int roundId, int score, string displayName, CallInfo call)
+    {
+        string user = RoomRunner.UserIdOf(call.Sender);
+        if (State != FlashState.Active || roundId != RoundId || user.Length == 0 || score <= 0) return;
+        if (Scores.TryGetValue(call.Sender, out var best) && best.score >= score) return;
+        Scores.Set(call.Sender, new() { score = score, userId = user, displayName = displayName });
+        RecomputeWinners();
+    }
+
+    void ForgetPlayer(PlayerRef player)
+    {
+        if (HasStateAuthority && Scores.Remove(player)) RecomputeWinners();
+    }
+
+    void RecomputeWinners()
+    {
+        Span<FlashWinnerEntry> best = new FlashWinnerEntry[Places + 1];
+        foreach (var (player, entry) in Scores)
+        {
+            best[Places] = new() { playerRef = player, score = entry.score, userId = entry.userId, displayName = entry.displayName };
+            for (int place = Places; place > 0 && IsAhead(best[place], best[place - 1]); place--)
+                (best[place - 1], best[place]) = (best[place], best[place - 1]);
+        }
+        for (int place = 0; place < Places; place++) Winners[place] = best[place];
+
+        static bool IsAhead(in FlashWinnerEntry later, in FlashWinnerEntry earlier) =>
+            later.IsValid && (!earlier.IsValid || IsBetter(later.score, later.userId, earlier.score, earlier.userId));
+    }
+}

@@ -1,0 +1,100 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Roadside;
+
+/// <summary>One of a set.</summary>
+public sealed class CollectibleObject : HologramObject
+{
+    public CollectibleSet? set;
+    public string collectibleId = "";
+
+    public bool IsCollected { get; private set; }
+
+    public CollectibleObject() => responder = Responder.Both;
+
+    protected override void Started()
+    {
+        if (CollectibleManager.IsCollected(this)) SetCollected(animate: false);
+    }
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        if (!IsCollected && CollectibleManager.Instance != null) CollectibleManager.Instance.TryCollect(this);
+    }
+
+    public void SetCollected(bool animate)
+    {
+        IsCollected = true;
+        if (animate && Get<FindLook>() is var look && look != null) look.Take();
+        else Object.SetActive(false);
+    }
+}
+
+/// <summary>Counts what the player finds of each set, and pays a set once.</summary>
+public sealed class CollectibleManager : Component
+{
+    public static CollectibleManager? Instance { get; private set; }
+
+    /// <summary>How many the player has now, and how many complete the set.</summary>
+    public event Action<CollectibleSet, int, int>? OnProgress;
+    public event Action<CollectibleSet>? OnCompleted;
+
+    protected override void Created()
+    {
+        if (Instance == null) Instance = this;
+        else Destroy();
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    static string? MakeKey(CollectibleObject collectible)
+    {
+        if (collectible.set is not { id.Length: > 0 } set) return null;
+        if (collectible.collectibleId.Length > 0) return $"{set.id}/{collectible.collectibleId}";
+        GameLog.Error($"[CollectibleManager] '{collectible.Name}' has no Collectible Id and cannot be saved.");
+        return null;
+    }
+
+    public static bool IsCollected(CollectibleObject collectible) =>
+        MakeKey(collectible) is { } key && UserDetails.Instance?.Data.CollectedCollectibleIds.Contains(key) == true;
+
+    public static int GetCollectedCount(CollectibleSet set) =>
+        UserDetails.Instance?.Data.CollectedCollectibleIds.Count(key => key.StartsWith($"{set.id}/", StringComparison.Ordinal)) ?? 0;
+
+    public bool TryCollect(CollectibleObject collectible)
+    {
+        if (collectible.IsCollected || MakeKey(collectible) is not { } key || UserDetails.Instance is not { } player) return false;
+        if (!player.Data.CollectedCollectibleIds.Add(key)) return false;
+        collectible.SetCollected(animate: true);
+        var set = collectible.set!;
+        int count = GetCollectedCount(set);
+        OnProgress?.Invoke(set, count, set.requiredCount);
+        GrantIfValid(set.pickupReward);
+        bool completes = count >= set.requiredCount && player.Data.CompletedCollectibleSetIds.Add(set.id);
+        if (completes) GrantIfValid(set.completionReward);
+        UserDetailsJsonHandler.SaveUserDetails(player);
+        if (completes) OnCompleted?.Invoke(set);
+        return true;
+    }
+
+    static void GrantIfValid(RewardGrant grant)
+    {
+        bool hasReward = grant.kind switch
+        {
+            RewardKind.Token or RewardKind.StoreItem => grant.storeItem is not null,
+            RewardKind.Car => grant.car is not null,
+            _ => grant.amount > 0,
+        };
+        if (hasReward) RewardService.Grant(grant);
+    }
+}

@@ -1,0 +1,120 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Roadside;
+
+/// <summary>Somebody's best at one trap: km/h, or decimetres.</summary>
+public struct LeaderboardEntry
+{
+    public int score;
+    [Characters(8)] public string playerUserId;
+    [Characters(32)] public string playerDisplayName;
+
+    public readonly bool IsValid => score >= 1 && !string.IsNullOrEmpty(playerUserId);
+
+    /// <summary>Of equals, the same one is always first.</summary>
+    public readonly bool IsBetterThan(in LeaderboardEntry other) =>
+        score != other.score ? score > other.score : string.CompareOrdinal(playerUserId, other.playerUserId) > 0;
+}
+
+/// <summary>The two best at one trap among those who are in the room.</summary>
+public struct LeaderboardList
+{
+    public LeaderboardEntry entry0, entry1;
+}
+
+/// <summary>
+/// The room's bests at all traps. Everybody reports his own; the room's master keeps them all and shows the best two, and who leaves takes his along.
+/// </summary>
+public sealed partial class RoomLeaderboard : NetworkedComponent
+{
+    public const string SceneKey = "trap bests";
+    const int MAX_TRAPS = 32;
+
+    static readonly Dictionary<string, ushort> _trapKeyToId = new(StringComparer.Ordinal);
+    static readonly Dictionary<ushort, string> _trapIdToKey = [];
+
+    readonly Dictionary<ushort, Dictionary<PlayerRef, LeaderboardEntry>> _contributions = []; // at the master alone
+
+    public static RoomLeaderboard? Instance { get; private set; }
+
+    [Replicated, Capacity(MAX_TRAPS)] public partial ReplicatedDictionary<ushort, LeaderboardList> RoomBests { get; }
+
+    protected override void Spawned()
+    {
+        Instance = this;
+        RoomRunner.PlayerLeft += ForgetPlayer;
+    }
+
+    protected override void Despawned()
+    {
+        RoomRunner.PlayerLeft -= ForgetPlayer;
+        if (Instance == this) Instance = null;
+        _contributions.Clear();
+        _trapKeyToId.Clear();
+        _trapIdToKey.Clear();
+    }
+
+    // ---- traps have names here and numbers on the wire
+
+    /// <summary>The same on every peer, unless two names happen to give one number. 0 is no trap.</summary>
+    public static ushort GetTrapId(string? trapKey)
+    {
+        if (string.IsNullOrEmpty(trapKey)) return 0;
+        if (_trapKeyToId.TryGetValue(trapKey, out ushort known)) return known;
+        ushort id = Math.Max((ushort)1, ComputeTrapId(trapKey));
+        while (_trapIdToKey.ContainsKey(id)) id = Math.Max((ushort)1, (ushort)(id + 1));
+        (_trapKeyToId[trapKey], _trapIdToKey[id]) = (id, trapKey);
+        return id;
+    }
+
+    static ushort ComputeTrapId(string trapKey)
+    {
+        uint hash = 2166136261;
+        foreach (char letter in trapKey) hash = (hash ^ letter) * 16777619;
+        return (ushort)hash != 0 ? (ushort)hash : (ushort)(hash >> 16);
+    }
+
+    public static bool TryGetRoomLeaderboard(ushort trapId, out LeaderboardList list)
+    {
+        list = default;
+        return Instance != null && Instance.HasSpawned && Instance.RoomBests.TryGetValue(trapId, out list) && (list.entry0.IsValid || list.entry1.IsValid);
+    }
+
+    // ---- reports
+
+    public void ReportPersonalBest(ushort trapId, int score, string userId, string displayName)
+    {
+        if (trapId != 0 && score >= 1 && userId.Length > 0 && HasSpawned) RPC_ReportBest(trapId, score, userId, displayName);
+    }
+
+    /// <summary>Nobody reports for somebody else.</summary>
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void ReportBest(ushort trapId, int score, string userId, string displayName, CallInfo call)
+    {
+        if (trapId == 0 || score < 1 || userId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != userId) return;
+        if (!_contributions.TryGetValue(trapId, out var contributors)) _contributions[trapId] = contributors = [];
+        if (contributors.TryGetValue(call.Sender, out var known) && known.score >= score) return;
+        contributors[call.Sender] = new() { score = score, playerUserId = userId, playerDisplayName = displayName };
+        UpdateRoomBest(trapId, contributors);
+    }
+
+    void UpdateRoomBest(ushort trapId, Dictionary<PlayerRef, LeaderboardEntry> contributors)
+    {
+        LeaderboardList best = default;
+        foreach (var entry in contributors.Values)
+        {
+            if (!best.entry0.IsValid || entry.IsBetterThan(best.entry0)) (best.entry0, best.entry1) = (entry, best.entry0);
+            else if (!best.entry1.IsValid || entry.IsBetterThan(best.entry1)) best.entry1 = entry;
+        }
+        if (best.entry0.IsValid) RoomBests.Set(trapId, best);
+        else RoomBests.Remove(trapId);
+    }
+
+    void ForgetPlayer(PlayerRef player)
+    {
+        if (!HasStateAuthority) return;
+        foreach (var (trapId, contributors) in _contributions)
+            if (contributors.Remove(player)) UpdateRoomBest(trapId, contributors);
+    }
+}

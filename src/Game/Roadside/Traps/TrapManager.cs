@@ -1,0 +1,165 @@
+using System.Globalization;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Roadside;
+
+/// <summary>One pass through a trap. Tiers are stars; the old one is that of the best before.</summary>
+public sealed record TrapPassResult(
+    string trapKey, string displayValue, string unitLabel, int rawScore, int passTier, int previousBest, int newBest, int sessionBest,
+    bool isNewBest, int oldTier, int newTier, double time);
+
+/// <summary>
+/// Keeps the player's bests at all traps of one kind: for ever in his document, and since he came into the world for the room's table.
+/// </summary>
+public abstract class TrapManager : Component
+{
+    readonly Dictionary<string, int> bestByTrap = [], sessionBestByTrap = [];
+
+    public event Action<TrapPassResult>? OnPassEvaluated;
+
+    protected abstract IEnumerable<TrapObject> Traps { get; }
+    protected abstract Dictionary<string, int> SavedIn(PlayerData data);
+
+    protected override void Enabled() => MapRegistry.ActiveLayoutChanged += HandleActiveLayoutChanged;
+    protected override void Disabled() => MapRegistry.ActiveLayoutChanged -= HandleActiveLayoutChanged;
+
+    protected override void Started()
+    {
+        if (UserDetails.Instance is { } player)
+            foreach (var (trap, best) in SavedIn(player.Data)) bestByTrap[trap] = best;
+        ShowBests();
+    }
+
+    void HandleActiveLayoutChanged(MapLayoutData? layout) => ShowBests();
+
+    void ShowBests()
+    {
+        foreach (var trap in Traps)
+            if (trap != null) trap.ShowBest(BestAt(trap), trap.ComputeTier(BestAt(trap)));
+    }
+
+    public int BestAt(TrapObject trap) => bestByTrap.GetValueOrDefault(trap.GetTrapKey());
+
+    // ---- a pass
+
+    /// <param name="previousBest">when the car came; the stars of that are paid already</param>
+    protected void Score(TrapObject trap, int score, int previousBest, string value, string unit)
+    {
+        string key = trap.GetTrapKey();
+        int oldTier = trap.ComputeTier(previousBest), passTier = trap.ComputeTier(score), newTier = Math.Max(oldTier, passTier);
+        if (previousBest == 0 && !bestByTrap.ContainsKey(key)) oldTier = 0;
+        bool isNewBest = !bestByTrap.TryGetValue(key, out int known) || known < score;
+        if (isNewBest) KeepBest(key, score);
+        if (!sessionBestByTrap.TryGetValue(key, out int session) || session < score)
+        {
+            sessionBestByTrap[key] = score;
+            TellRoom(key, score);
+        }
+        trap.ShowBest(BestAt(trap), newTier);
+        for (int tier = oldTier + 1; tier <= newTier; tier++) trap.GetRewardForTier(tier).Apply();
+        OnPassEvaluated?.Invoke(new(key, value, unit, score, passTier, previousBest, isNewBest ? score : previousBest, sessionBestByTrap[key],
+            isNewBest, oldTier, newTier, Clock.Time));
+    }
+
+    void KeepBest(string key, int score)
+    {
+        bestByTrap[key] = score;
+        if (UserDetails.Instance is not { } player) return;
+        SavedIn(player.Data)[key] = score;
+        UserDetailsJsonHandler.SaveUserDetails(player);
+    }
+
+    static void TellRoom(string key, int score)
+    {
+        if (UserDetails.Instance?.Account is not { } account || RoomLeaderboard.Instance == null) return;
+        RoomLeaderboard.Instance.ReportPersonalBest(RoomLeaderboard.GetTrapId(key), score, account.UserId ?? "",
+            string.IsNullOrEmpty(account.Username) ? "Unknown" : account.Username);
+    }
+}
+
+public sealed class SpeedTrapManager : TrapManager
+{
+    public static SpeedTrapManager? Instance { get; private set; }
+
+    protected override IEnumerable<TrapObject> Traps => HologramManager.Instance != null ? HologramManager.Instance.SpeedTraps : [];
+    protected override Dictionary<string, int> SavedIn(PlayerData data) => data.BestSpeedTrapKph;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    public void RecordPass(SpeedTrapObject trap, VehicleManager vehicle)
+    {
+        if (vehicle.vehicleRigidbody == null) return;
+        if (vehicle.isUsedByLocalPlayer)
+        {
+            StatisticsTracker.AddSpeedTrapHit();
+            RoomFlashReporter.NotifySpeedTrap();
+        }
+        int speed = Maths.RoundToInt(vehicle.vehicleRigidbody.Velocity.Length() * 3.6f);
+        Score(trap, speed, BestAt(trap), UnitSettingsUtility.GetDisplayedRoundedSpeed(speed / 3.6f).ToString(CultureInfo.InvariantCulture),
+            UnitSettingsUtility.GetSpeedUnitLabel());
+    }
+}
+
+public sealed class JumpTrapManager : TrapManager
+{
+    const double PendingWindowSeconds = 8; // from the ramp to the landing
+
+    sealed record PendingJump(JumpTrapObject trap, int previousBestDm, double time);
+
+    readonly Dictionary<VehicleManager, PendingJump> pendingByVehicle = [];
+    readonly Dictionary<VehicleManager, Action<float>> listeners = [];
+
+    public static JumpTrapManager? Instance { get; private set; }
+
+    protected override IEnumerable<TrapObject> Traps => HologramManager.Instance != null ? HologramManager.Instance.JumpTraps : [];
+    protected override Dictionary<string, int> SavedIn(PlayerData data) => data.BestJumpTrapDm;
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    protected override void Destroyed()
+    {
+        foreach (var car in listeners.Keys.ToArray()) StopListening(car);
+    }
+
+    /// <summary>The next landing counts here, and nowhere else.</summary>
+    public void RecordPass(JumpTrapObject trap, VehicleManager vehicle)
+    {
+        if (vehicle.carManager == null || vehicle.carManager.jumpDetector == null) return;
+        pendingByVehicle[vehicle] = new(trap, BestAt(trap), Clock.Time);
+        if (listeners.ContainsKey(vehicle)) return;
+        listeners[vehicle] = metres => HandleJumpEnded(vehicle, metres);
+        vehicle.carManager.jumpDetector.OnJumpEnded += listeners[vehicle];
+    }
+
+    void StopListening(VehicleManager vehicle)
+    {
+        if (listeners.Remove(vehicle, out var listener) && vehicle != null && vehicle.carManager != null)
+            vehicle.carManager.jumpDetector.OnJumpEnded -= listener;
+    }
+
+    void HandleJumpEnded(VehicleManager vehicle, float metres)
+    {
+        StopListening(vehicle);
+        if (!pendingByVehicle.Remove(vehicle, out var jump) || jump.trap == null || Clock.Time - jump.time > PendingWindowSeconds) return;
+        if (vehicle.isUsedByLocalPlayer) StatisticsTracker.AddJumpTrapUsed();
+        int distance = Math.Max(0, Maths.RoundToInt(metres * 10));
+        Score(jump.trap, distance, jump.previousBestDm, (distance * 0.1f).ToString("F1"), "m");
+    }
+}

@@ -1,0 +1,103 @@
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Settings;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Roadside;
+
+/// <summary>A place on the road that measures the player's car. What it measures earns stars, and each star pays once. Names must be unique.</summary>
+public abstract class TrapObject : HologramObject
+{
+    public TrapSign? ui;
+
+    int bestShown;
+
+    protected TrapObject() => (responder, requireDriver) = (Responder.Vehicle, true);
+
+    public string GetTrapKey() => Name;
+
+    /// <summary>The stars that a result earns.</summary>
+    public abstract int ComputeTier(int score);
+
+    /// <summary>From 1 on.</summary>
+    public abstract Reward GetRewardForTier(int tier);
+
+    protected abstract string NextToBeat(int best);
+
+    // ---- its sign
+
+    public void ShowBest(int best, int tier)
+    {
+        bestShown = best;
+        if (ui is null) return;
+        for (int i = 0; i < ui.Rewards.Length; i++)
+            ui.Rewards[i].Content = GetRewardForTier(i + 1) is { IsEmpty: false } reward ? $"+{reward.ToInlineText()}" : "";
+        ui.Next.Content = NextToBeat(best);
+        ui.LightStars(tier);
+    }
+
+    protected override void Enabled() => GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
+
+    protected override void Disabled()
+    {
+        GeneralSettingsRuntime.SettingsChanged -= ShowNewUnits;
+        base.Disabled();
+    }
+
+    void ShowNewUnits(GeneralSettingsRuntime.SettingsChange change)
+    {
+        if (change.SpeedUnitChanged) ShowBest(bestShown, ComputeTier(bestShown));
+    }
+}
+
+/// <summary>Measures how fast one passes, in km/h.</summary>
+public sealed class SpeedTrapObject : TrapObject
+{
+    public readonly record struct SpeedTrapTier(int thresholdKph, Reward reward);
+
+    public SpeedTrapTier[] tiers = [new(100, new(100, 0, 0, 0)), new(150, new(200, 0, 0, 0)), new(200, new(300, 0, 0, 0))];
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        if (vehicle != null && SpeedTrapManager.Instance != null) SpeedTrapManager.Instance.RecordPass(this, vehicle);
+    }
+
+    public override int ComputeTier(int speedKph)
+    {
+        int tier = 0;
+        while (tier < tiers.Length && tiers[tier].thresholdKph <= speedKph) tier++;
+        return tier;
+    }
+
+    public override Reward GetRewardForTier(int tier) => tier >= 1 && tier <= tiers.Length ? tiers[tier - 1].reward : default;
+
+    protected override string NextToBeat(int best) =>
+        ComputeTier(best) is var tier && tier < tiers.Length ? UnitSettingsUtility.FormatSpeed(tiers[tier].thresholdKph / 3.6f, "0") : "";
+}
+
+/// <summary>Measures how far one jumps, in decimetres.</summary>
+public sealed class JumpTrapObject : TrapObject
+{
+    public int[] tierThresholdsMeters = [10, 20, 30];
+    public Reward[] tierRewards = [new(100, 0, 0, 0), new(200, 0, 0, 0), new(300, 0, 0, 0)];
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        if (vehicle != null && JumpTrapManager.Instance != null) JumpTrapManager.Instance.RecordPass(this, vehicle);
+    }
+
+    public override int ComputeTier(int distanceDm)
+    {
+        int tier = 0;
+        while (tier < tierThresholdsMeters.Length && Math.Max(tierThresholdsMeters[tier], 0) * 10 <= distanceDm) tier++;
+        return tier;
+    }
+
+    /// <summary>Further stars pay what the last one does.</summary>
+    public override Reward GetRewardForTier(int tier) =>
+        tierRewards.Length == 0 ? default : tierRewards[Math.Clamp(tier - 1, 0, tierRewards.Length - 1)];
+
+    protected override string NextToBeat(int best) =>
+        ComputeTier(best) is var tier && tier < tierThresholdsMeters.Length ? $"{Math.Max(tierThresholdsMeters[tier], 0)} m" : "";
+}

@@ -1,0 +1,112 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Tests.Saves;
+using Kestrava.Tests;
+using Kestrava.Tests.Driving;
+
+namespace Kestrava.Game.Tests.World;
+
+/// <summary>Traps, finds and the room's challenge.</summary>
+public sealed class RoadsideTests : SaveFolder
+{
+    [Fact]
+    public void A_star_pays_once_and_the_best_is_there_next_time()
+    {
+        StartWithAccount();
+        var drive = new TestDrive("coupe");
+        var trap = new SceneObject("mile").Add<SpeedTrapObject>();
+        int money = CurrencyManager.Cash;
+        Assert.Equal((300, 2, true), Pass(160));
+        Assert.Equal((300, 2, false), Pass(120));
+        Assert.Equal((600, 3, true), Pass(250));
+        Assert.Equal(250, UserDetails.Instance!.Data.BestSpeedTrapKph["mile"]);
+        Assert.Equal((600, 3, false), Pass(250)); // a new manager, as after a restart
+
+        (int Paid, int Stars, bool IsBest) Pass(int kph)
+        {
+            var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+            GameLoop.Step(1f / 60);
+            TrapPassResult? told = null;
+            manager.OnPassEvaluated += pass => told = pass;
+            drive.Body.Velocity = new(0, 0, kph / 3.6f);
+            manager.RecordPass(trap, drive.Car.vehicleManager);
+            manager.Object.Destroy();
+            return (CurrencyManager.Cash - money, told!.newTier, told.isNewBest);
+        }
+    }
+
+    [Fact]
+    public void A_set_pays_for_each_find_and_once_for_all()
+    {
+        StartWithAccount();
+        var manager = new SceneObject("finds").Add<CollectibleManager>();
+        CollectibleSet set = new()
+        {
+            id = "cup", requiredCount = 2, pickupReward = new() { amount = 10 }, completionReward = new() { kind = RewardKind.Gem, amount = 7 },
+        };
+        int completed = 0, money = CurrencyManager.Cash;
+        manager.OnCompleted += _ => completed++;
+        var finds = Enumerable.Range(1, 3).Select(number => new SceneObject($"cup {number}").Add<CollectibleObject>(find =>
+            (find.set, find.collectibleId) = (set, $"{number}"))).ToArray();
+        foreach (var find in finds) Assert.True(manager.TryCollect(find));
+        Assert.False(manager.TryCollect(finds[0]));
+        Assert.Equal((1, 30, 7), (completed, CurrencyManager.Cash - money, CurrencyManager.Gem));
+    }
+
+    // ---- in a room of three
+
+    /// <summary>It comes with the scene, and passes to whoever stays.</summary>
+    static void Add<T>(Action<T>? prepare = null) where T : NetworkedComponent, new()
+    {
+        var made = new SceneObject(typeof(T).Name);
+        made.Add<NetworkedObject>(networked => networked.SceneKey = typeof(T).Name);
+        made.Add(prepare);
+    }
+
+    [Fact]
+    public void The_room_knows_its_best_two_and_who_leaves_takes_his_along()
+    {
+        using var town = new PeerTown();
+        var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"));
+        foreach (var player in (PeerWorld[])[ann, bob, cat]) player.Do(static () => Add<RoomLeaderboard>());
+        town.Run(0.5);
+        ann.Do(static () => Report(200, "ann"));
+        bob.Do(static () => Report(210, "bob"));
+        cat.Do(static () => Report(205, "cat"));
+        cat.Do(static () => Report(999, "bob")); // nobody speaks for somebody else
+        town.Run(0.5);
+        Assert.Equal("bob 210, cat 205", ann.Ask(static () => Best()));
+        town.Vanish(bob);
+        town.Run(1);
+        Assert.Equal("cat 205, ann 200", cat.Ask(static () => Best()));
+
+        static void Report(int score, string user) => RoomLeaderboard.Instance!.ReportPersonalBest(RoomLeaderboard.GetTrapId("mile"), score, user, user);
+        static string Best() => RoomLeaderboard.TryGetRoomLeaderboard(RoomLeaderboard.GetTrapId("mile"), out var list)
+            ? $"{list.entry0.playerDisplayName} {list.entry0.score}, {list.entry1.playerDisplayName} {list.entry1.score}" : "nobody";
+    }
+
+    [Fact]
+    public void A_round_outlives_who_began_it()
+    {
+        using var town = new PeerTown();
+        var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"));
+        foreach (var player in (PeerWorld[])[ann, bob, cat])
+            player.Do(static () => Add<RoomFlash>(static flash =>
+                (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, 4)));
+        town.Run(1);
+        Assert.Equal("Active 1", bob.Ask(static () => $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}"));
+        bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Bob"));
+        cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(40, "cat", "Cat"));
+        town.Run(0.5);
+        bob.Do(static () => RoomFlash.Instance!.autoStart = false);
+        cat.Do(static () => RoomFlash.Instance!.autoStart = false);
+        town.Vanish(ann);
+        town.Run(4);
+        Assert.Equal("Completed Cat Bob", cat.Ask(static () => $"{RoomFlash.Instance!.State} {NameOf(0)} {NameOf(1)}"));
+
+        static string NameOf(int place) => RoomFlash.TryGetWinner(place, out var winner) ? winner.displayName : "nobody";
+    }
+}
