@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Events;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Props;
@@ -31,10 +32,17 @@ public static class IslandLayoutScene
             layout.Holograms.Add(zone);
             if (service.Kind == "Fuel") layout.FuelStations.Add(zone);
         }
-        foreach (var pose in placements.Nitro) HologramLook.Build(HologramKind.Nitro, Place("nitro", pose, everyday));
+        foreach (var pose in placements.Nitro) AddNitro(Place("nitro", pose, everyday));
         RoadsideZones.Add(layout, placements, everyday);
         PropField.Show(RoadsidePlaces.All, layout.Object); // they stay while an event hides the rest
         EventPlaces.Add(layout, placements);
+    }
+
+    static void AddNitro(SceneObject place)
+    {
+        HologramLook.Build(HologramKind.Nitro, place);
+        place.Add<SphereCollider>(ring => (ring.IsTrigger, ring.Radius) = (true, 4));
+        place.Add<NitroStationObject>();
     }
 
     static T Place<T>(string name, PlacedPose pose, SceneObject parent) where T : Component, new() => Place(name, pose, parent).Add<T>();
