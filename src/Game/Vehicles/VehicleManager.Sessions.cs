@@ -89,6 +89,7 @@ public sealed partial class VehicleManager
     public static bool RunMasterClientOrphanSweep()
     {
         if (!RoomRunner.IsMaster) return false;
+        CharacterManager.SweepAbandoned();
         foreach (var car in registered.ToArray())
         {
             if (car.IsKilling)

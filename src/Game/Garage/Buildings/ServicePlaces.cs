@@ -6,6 +6,7 @@ using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Garage.Buildings;
@@ -41,12 +42,14 @@ public static class ServicePlaces
             "Repair" => (TuningHologramType.Maintenance, MaintenanceTab.Repair),
             _ => (TuningHologramType.Maintenance, MaintenanceTab.FuelStation),
         };
-        var station = place.Add<TuningHologram>(zone =>
+        IntangibilityAreaTrigger.AddTo(place, new(9, 5, 9)); // everybody stops here
+        var area = new SceneObject(place.Name, place);
+        var station = area.Add<TuningHologram>(zone =>
         {
             (zone.responder, zone.tuningType, zone.maintenanceTab) = (HologramObject.Responder.Vehicle, type, tab);
             if (tab != MaintenanceTab.FuelStation) zone.associatedBuilding = AddBuilding(place); // one drives through a forecourt
         });
-        AddArea(place, new(3.4f, 2, 4.2f));
+        AddArea(area, new(3.4f, 2, 4.2f));
         layout.Holograms.Add(station);
         if (station.IsFuelStation) layout.FuelStations.Add(station);
     }
