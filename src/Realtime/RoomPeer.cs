@@ -8,11 +8,15 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 {
     const int MostObjects = 2048; // a hostile host could fill the memory
     const int MostHeldMessages = 10_000;
+    const int Grace = 4 * Room.TicksPerSecond; // for the others to come into the next room, too
 
     readonly Dictionary<ObjectId, Replica> objects = [];
     readonly List<Replica> objectList = [];
     readonly List<Player> players = [];
     readonly Queue<byte[]> held = [];
+    readonly List<Player> awaitedPlayers = [];
+    readonly HashSet<SpawnedGroup> awaited = [];
+    uint awaitedUntil; // on the own steps
     readonly Changes changes = new();
     readonly BitWriter writer = new(16 * 1024);
     readonly RoomClock clock = new();
@@ -161,6 +165,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         if (Number == 0) return;
         clock.Step();
         if (IsBetweenRooms) return;
+        if (clock.Steps == awaitedUntil) StopWaiting();
         if (clock.Steps % Room.StepsPerPacket != 0) return;
         stream.Send(Tick, clock.Steps, revision, objectList, Number, his: true);
         foreach (var replica in stream.TooLarge)
@@ -187,8 +192,8 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     }
 
     /// <summary>
-    /// Each player brings what he holds. The first one also brings what stands in scenes and what nobody held, for he knows it as well as anybody.
-    /// The rest comes with its holders.
+    /// Each player brings what he holds. The first one also brings what stands in scenes and what nobody held, for he knows it as well as anybody. The
+    /// rest stands still until its holders come, and nobody has left until it is clear that he won't.
     /// </summary>
     void MoveIn()
     {
@@ -196,13 +201,43 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         IsBetweenRooms = false;
         var known = objectList.Select(replica => replica.Group).Distinct().ToLookup(IsMineToBring);
         foreach (var group in known[true]) Bring(group);
-        foreach (var group in known[false]) Lose(group);
-        foreach (var player in players.Where(player => player.Number != Number).ToArray())
+        awaited.Clear();
+        awaited.UnionWith(known[false]);
+        awaitedPlayers.Clear();
+        awaitedPlayers.AddRange(players.Where(player => player.Number != Number));
+        awaitedUntil = clock.Steps + Grace;
+        if (FindPlayer(Number) is { Body.IsNone: false } own) SetBody(own.Body);
+    }
+
+    void StopWaiting()
+    {
+        foreach (var group in awaited.ToArray()) Lose(group);
+        awaited.Clear();
+        foreach (var player in awaitedPlayers.ToArray()) Remove(player);
+        awaitedPlayers.Clear();
+    }
+
+    /// <summary>The room has this object from its holder now, who went on with it meanwhile.</summary>
+    void TakeAwaited(SpawnedGroup own, SpawnedGroup told)
+    {
+        awaited.Remove(own);
+        for (int i = 0; i < own.Parts.Length; i++)
         {
-            Left?.Invoke(player);
-            players.Remove(player);
+            var (part, newest) = (own.Parts[i], told.Parts[i]);
+            for (int word = 0; word < newest.Words.Length; word++) part.Set(word, newest.Words[word], revision);
+            part.Confirmed[0] = revision;
+            if (part.Holder == newest.Holder) continue;
+            part.Holder = newest.Holder;
+            AuthorityChanged?.Invoke(part);
         }
-        if (players is [{ Body.IsNone: false } own]) SetBody(own.Body);
+        revision++;
+    }
+
+    static bool IsSame(SpawnedGroup one, SpawnedGroup other)
+    {
+        bool isSame = one.Parts.Length == other.Parts.Length;
+        for (int i = 0; isSame && i < one.Parts.Length; i++) isSame = one.Parts[i].Id == other.Parts[i].Id && one.Parts[i].Layout.IsSameAs(other.Parts[i].Layout);
+        return isSame;
     }
 
     bool IsMineToBring(SpawnedGroup group) => group.Root.Holder == Number && !group.InScene || IsMaster && (group.InScene || group.Root.Holder == 0);
@@ -311,7 +346,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         string userId = reader.ReadText(Room.MostUserId);
         var player = new Player(number, userId);
         if (reader.Failed || players.Count >= Room.MostPlayers) return false;
-        if (FindPlayer(number) is not null) return number == Number; // he has moved in with himself
+        if (FindPlayer(number) is { } known) return known.UserId == userId && (number == Number || awaitedPlayers.Remove(known)); // never gone
         players.Add(player);
         Joined?.Invoke(player);
         return true;
@@ -321,9 +356,14 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     {
         Master = master;
         if (FindPlayer(number) is not { } leaver) return Refusal.Damaged;
+        Remove(leaver);
+        return Refusal.None;
+    }
+
+    void Remove(Player leaver)
+    {
         Left?.Invoke(leaver);
         players.Remove(leaver);
-        return Refusal.None;
     }
 
     Refusal TakeSpawn(ObjectId first, ref BitReader reader)
@@ -331,8 +371,14 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         changes.Clear();
         if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
         if (objects.Count >= MostObjects) return Refusal.TooMany;
+        if (awaited.FirstOrDefault(one => one.Root.Id == first) is { } own && IsSame(own, group))
+        {
+            changes.Apply(revision);
+            TakeAwaited(own, group);
+            return Refusal.None;
+        }
         foreach (var part in group.Parts)
-            if (objects.TryGetValue(part.Id, out var own)) Lose(own.Group); // the room has it from somebody else, and his counts
+            if (objects.TryGetValue(part.Id, out var known)) Lose(known.Group); // the room has it from somebody else, and his counts
         if (!first.InScene && first.Slot == slot) spawned = Math.Max(spawned, group.Parts[^1].Id.Count);
         ApplyConfirmed(group.Parts);
         Add(group);
@@ -385,7 +431,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 
     void Lose(SpawnedGroup group)
     {
-        if (!objects.ContainsKey(group.Root.Id)) return; // a listener was faster
+        if (Find(group.Root.Id)?.Group != group) return; // a listener was faster
         Despawned?.Invoke(group);
         Remove(group);
     }

@@ -19,6 +19,7 @@ var all = new Dictionary<string, Action>
     ["shift"] = ShiftBenchmark.Run,
     ["flight"] = FlightBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
+    ["host"] = HostBenchmark.Run,
     ["remote"] = RemoteCarBenchmark.Run,
     ["sound"] = MixBenchmark.Run,
     ["sheets"] = SoundSheets.Run,

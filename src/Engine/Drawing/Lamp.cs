@@ -24,6 +24,17 @@ public sealed class Lamp : Component
     /// <summary>Street lamps go on at dusk by themselves.</summary>
     public bool OnlyAtNight;
 
+    /// <summary>The first one that shines above a place.</summary>
+    public static Lamp? Above(Vector3 place, float reach)
+    {
+        foreach (var lamp in Shining)
+        {
+            var from = lamp.Transform.Position;
+            if (Vector2.Distance(new(from.X, from.Z), new(place.X, place.Z)) < reach) return lamp;
+        }
+        return null;
+    }
+
     protected internal override void Enabled() => Shining.Add(this);
     protected internal override void Disabled() => Shining.Remove(this);
 }

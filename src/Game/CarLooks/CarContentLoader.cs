@@ -31,6 +31,13 @@ public sealed class CarContentLoader : Component
     public bool IsLoading { get; private set; }
     public bool IsVisualSuppressed => gate > 0;
 
+    /// <summary>Nobody sees it before its first frame has begun.</summary>
+    protected override void Created()
+    {
+        BeginInitGate();
+        Hide(Object);
+    }
+
     protected override void Started()
     {
         StartRoutine(WaitForValues());
@@ -42,7 +49,6 @@ public sealed class CarContentLoader : Component
     {
         const double Patience = 5; // s
         double end = Clock.SinceStart + Patience;
-        BeginInitGate();
         try
         {
             yield return Wait.Until(() => carManager.carValuesManager.IsReadyForConsumers || Clock.SinceStart >= end);

@@ -30,6 +30,22 @@ public sealed partial class CharacterManager
     public static CharacterManager? FindByUserId(string userId) => userId.Length == 0 ? null : live.Find(person => person.UserId == userId);
     public static CharacterManager? FindByPlayerRef(PlayerRef player) => player.IsNone ? null : live.Find(person => person.NetworkedObject.InputAuthority == player);
 
+    // ---- whoever leaves the room takes his person along; the master sees to it
+
+    protected override void AuthorityChanged() => GoIfAbandoned();
+
+    void GoIfAbandoned()
+    {
+        if (RoomRunner.IsHere(NetworkedObject.InputAuthority)) return;
+        if (HasStateAuthority) RoomRunner.Despawn(NetworkedObject);
+        else if (RoomRunner.IsMaster) NetworkedObject.RequestAuthority();
+    }
+
+    internal static void SweepAbandoned()
+    {
+        foreach (var person in live.ToArray()) person.GoIfAbandoned();
+    }
+
     void WriteIdentity()
     {
         if (UserDetails.Instance is not { } details) return;

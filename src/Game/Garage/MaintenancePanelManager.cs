@@ -8,6 +8,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage;
@@ -38,7 +39,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
     CarCondition entered;
 
     /// <summary>A world source's panel is done with: the building lets the car go.</summary>
-    public event Action? Finished;
+    public static event Action? Finished;
 
     public static MaintenancePanelManager? Instance { get; private set; }
 
@@ -117,6 +118,13 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
             MaintenanceTab.OilChange => InfoToast.ToastId.OilChanged,
             MaintenanceTab.Repair => InfoToast.ToastId.CarRepaired,
             _ => InfoToast.ToastId.Refueled,
+        });
+        StatisticsTracker.ReportQuickAction(currentTab switch
+        {
+            MaintenanceTab.CarWash => QuickActionType.WashCar,
+            MaintenanceTab.OilChange => QuickActionType.ChangeOil,
+            MaintenanceTab.Repair => QuickActionType.RepairCar,
+            _ => QuickActionType.Refuel,
         });
         if (!GameState.IsInMenu && currentMode == TabBarMode.SingleTab) Finished?.Invoke();
     }

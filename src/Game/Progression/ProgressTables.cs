@@ -25,9 +25,9 @@ public sealed class ProgressTables
             Stat = row.stat, TargetValue = row.target, Reward = ToReward(AchievementsFile, row.reward),
         });
         foreach (var week in Table.Read<RewardRow[][]>(DailyFile))
-            Daily.Weeks.Add(new() { Days = [.. week.Select(day => new DailyRewardDefinition { Reward = ToReward(DailyFile, day) })] });
+            Daily.Weeks.Add(new() { Days = [.. week.Select(day => new DailyRewardDefinition { Reward = ToReward(DailyFile, day, isEarned: false) })] });
         foreach (var day in Table.Read<WatchRow[]>(WatchFile))
-            Watch.RewardDays.Add(new() { Title = day.title, Rewards = [.. day.rewards.Select(row => ToReward(WatchFile, row))] });
+            Watch.RewardDays.Add(new() { Title = day.title, Rewards = [.. day.rewards.Select(row => ToReward(WatchFile, row, isEarned: false))] });
         Check(TasksFile, Tasks.SkillTasks);
         Check(TasksFile, Tasks.QuickTasks);
         Check(AchievementsFile, Tasks.Achievements);
@@ -49,9 +49,10 @@ public sealed class ProgressTables
         Tasks.DailyTasksBonusReward = ToReward(TasksFile, table.bonus);
     }
 
-    ProgressionReward ToReward(string file, RewardRow row)
+    /// <param name="isEarned">by driving; only then money brings experience</param>
+    ProgressionReward ToReward(string file, RewardRow row, bool isEarned = true)
     {
-        if (row.item is null) return ProgressionReward.Currency(row.cash, row.gold, row.gem, 0, useCustomXp: false);
+        if (row.item is null) return ProgressionReward.Currency(row.cash, row.gold, row.gem, 0, useCustomXp: !isEarned);
         var item = items.GetById(row.item) ?? throw new TableException(file, $"there is no item \"{row.item}\"");
         return ProgressionReward.StoreItem(item) with { storeItemAmount = row.amount };
     }
@@ -75,6 +76,6 @@ public sealed class ProgressTables
     sealed record AchievementRow(string id, string title, string description, SkillStatType stat, float target, RewardRow reward);
     sealed record WatchRow(string title, RewardRow[] rewards);
 
-    /// <summary>Money, from which the experience follows, or an item of the store by its id, such as "Rim/3".</summary>
+    /// <summary>Money, or an item of the store by its id, such as "Rim/3".</summary>
     sealed record RewardRow(int cash = 0, int gold = 0, int gem = 0, string? item = null, int amount = 1);
 }

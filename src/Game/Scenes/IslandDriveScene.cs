@@ -3,8 +3,12 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Events;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Buildings;
+using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
@@ -29,6 +33,9 @@ public static class IslandDriveScene
         GameState.SetMenuState(false);
         var road = AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
+        new SceneObject("Own cars").Add<OwnedCarSwitchCoordinator>();
+        new SceneObject("Buildings").Add<GameBuildingEnterManager>();
+        new SceneObject("Market").Add<MarketplaceUIController>();
         new SceneObject("Zones").Add<HologramManager>();
         AddNavigation();
         EventServices.Add(road);
@@ -59,6 +66,7 @@ public static class IslandDriveScene
         var fixedView = eye.Add<StaticCameraMode>();
         eye.Add<CameraManager>(cameras =>
             (cameras.unifiedCameraSystem, cameras.vehicleCameraMode, cameras.staticCameraMode) = (system, follow, fixedView));
+        eye.Add<VehicleOrbitMode>(OrbitFramings.Prepare); // for the screens that change the car
         eye.Add<TouchIgnoreDetector>();
         screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
         AddDrone(eye.Add<DroneCameraMode>(), screens, screen.Object);

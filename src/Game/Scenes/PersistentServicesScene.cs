@@ -35,6 +35,7 @@ public static class PersistentServicesScene
     static void PractiseSaving()
     {
         LocalSaveJsonSerializer.Serialize(new UserDetails());
+        LocalSaveJsonSerializer.Serialize(new ProgressionSaveData());
         string car = CarJsonHandler.SerializeWrapper(new());
         CarJsonHandler.DeserializeWrapper(car);
         LocalSaveCrypto.EncryptUtf8Json(car, "", new byte[InstallKeyStore.InstallKeyBytes]);

@@ -113,5 +113,6 @@ public sealed class BoardingTests : IDisposable
         town.Vanish(ann);
         Assert.True(town.RunUntil(() => bob.Ask(static () => Car == null), 10));
         Assert.True(bob.Ask(static () => Me != null && !Me.IsInVehicle && Me.Object.Parent == null && Me.capsule.IsEnabled));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => CharacterManager.FindByPlayerRef(new(1)) == null && SceneLoader.FindFirst<CharacterManager>() == Me)));
     }
 }

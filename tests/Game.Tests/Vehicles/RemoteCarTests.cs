@@ -22,6 +22,16 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
+    public void InRacesACarIsSeenWhereItIsByNow()
+    {
+        using var drive = new RemoteDrive(RoadQuality.Everyday, showsPresent: true);
+        drive.Drive(20);
+        var sights = drive.Compare();
+        Assert.True(sights.Average(sight => sight.Away) < 0.15f && sights.Max(sight => sight.Away) < 0.6f, $"{sights.Max(sight => sight.Away)} m away");
+        Assert.True(sights.Average(sight => MathF.Abs(sight.Uneven)) < 0.6f, $"{sights.Average(sight => MathF.Abs(sight.Uneven))} m/s uneven");
+    }
+
+    [Fact]
     public void ASnapshotKeepsItsPoseInFewBits()
     {
         var body = new Snapshot

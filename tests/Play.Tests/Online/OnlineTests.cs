@@ -131,10 +131,13 @@ public sealed class OnlineTests : IDisposable
         Until(() => Vector3.Distance(before, Place(Theirs!)) > 5, "the other to drive on after the cable was in again", seconds: 5);
         other.Hold(gas: false);
 
+        var theirs = Theirs!;
         KillServer();
-        Until(() => Theirs == null, "the end of the first room", seconds: 5); // 3 where nothing else runs
-        Until(() => Theirs != null, "the other in the next room", seconds: 5);
-        Assert.True(mine == VehicleManager.UsedInstance && mine!.HasStateAuthority);
+        Until(() => RoomRunner.IsBetweenRooms, "the way into the next room", seconds: 3);
+        before = Place(theirs);
+        other.Hold(gas: true);
+        Until(() => Vector3.Distance(before, Place(theirs)) > 5, "the other to drive on in the next room", seconds: 5);
+        Assert.True(mine == VehicleManager.UsedInstance && mine!.HasStateAuthority && theirs == Theirs && other.Said("out of the car") is null);
 
         KillServer();
         Until(() => BlindGame.IsInMenu && other.Said("out of the car") is not null, "two players in the menu", seconds: 3);

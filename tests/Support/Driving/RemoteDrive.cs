@@ -7,6 +7,7 @@ using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Realtime;
 
 namespace Kestrava.Tests.Driving;
@@ -19,8 +20,9 @@ public sealed class RemoteDrive : IDisposable
     /// <summary>What Bob sees in one frame.</summary>
     /// <param name="Off">m beside the way that she really drove</param>
     /// <param name="Behind">s since she was there</param>
+    /// <param name="Away">m from where she is at this moment</param>
     /// <param name="Uneven">m/s by which the car seems faster or slower than she was there</param>
-    public readonly record struct Sight(float Time, float Speed, float Off, float Behind, float Uneven);
+    public readonly record struct Sight(float Time, float Speed, float Off, float Behind, float Away, float Uneven);
 
     static class Plain
     {
@@ -47,7 +49,7 @@ public sealed class RemoteDrive : IDisposable
     readonly PeerWorld ann, bob;
     readonly List<Vector3> driven = [], seen = [];
 
-    public RemoteDrive(RoadQuality road)
+    public RemoteDrive(RoadQuality road, bool showsPresent = false)
     {
         town = new(road);
         (ann, bob) = (town.Enter("ann", Plain.Open), town.Enter("bob", Plain.Open));
@@ -55,6 +57,7 @@ public sealed class RemoteDrive : IDisposable
         ann.Do(static () => TestDrive.SpawnCar("coupe", new(30, 0.05f, 20)).vehicleManager.EnableLocalDriverMode());
         if (!town.RunUntil(() => bob.Ask(static () => Plain.Car != null))) throw new InvalidOperationException("Bob sees no car");
         FirstSeen = PlaceAt(bob);
+        bob.Do(static isOn => MotionSync.ShowsPresent = isOn, showsPresent);
     }
 
     public Vector3 FirstSeen { get; }
@@ -84,7 +87,7 @@ public sealed class RemoteDrive : IDisposable
             var (off, at) = Nearest(seen[frame], frame);
             int before = Math.Max((int)at, 1);
             float speed = Vector3.Distance(driven[before], driven[before - 1]) * Ticks;
-            sights.Add(new(frame / (float)Ticks, speed, off, (frame - at) / Ticks, Vector3.Distance(seen[frame], seen[frame - 1]) * Ticks - speed));
+            sights.Add(new(frame / (float)Ticks, speed, off, (frame - at) / Ticks, Vector3.Distance(seen[frame], driven[frame]), Vector3.Distance(seen[frame], seen[frame - 1]) * Ticks - speed));
         }
         return sights;
     }

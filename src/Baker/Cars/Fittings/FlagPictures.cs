@@ -1,9 +1,10 @@
+using System.Globalization;
 using Kestrava.Baker.Surfaces;
 using SkiaSharp;
 
 namespace Kestrava.Baker.Cars.Fittings;
 
-/// <summary>The flags of forty countries, each drawn by a line or two. Coats of arms are hinted at: a flag on a car is a hand wide.</summary>
+/// <summary>The flags of all countries, most of them drawn by a line. Coats of arms are hinted at: a flag on a car is a hand wide.</summary>
 static class FlagPictures
 {
     const int Width = 360, Height = 240; // pixels
@@ -57,6 +58,39 @@ static class FlagPictures
     public static void Write(BakeOutput output)
     {
         foreach (var (country, draw) in all) output.WritePicture($"flags/{country}_flag.png", Width, Height, draw);
+        foreach (var (country, shapes) in MoreFlags.All())
+            output.WritePicture($"flags/{country}_flag.png", Width, Height, artist =>
+            {
+                foreach (string[] shape in shapes) Draw(artist, shape);
+            });
+    }
+
+    /// <summary>One shape of <see cref="MoreFlags"/>.</summary>
+    static void Draw(Artist artist, string[] words)
+    {
+        float At(int i) => float.Parse(words[i], CultureInfo.InvariantCulture);
+        SKColor Color(int i) => SKColor.Parse(words[i]);
+        SKPoint[] Points(int first) => [.. Enumerable.Range(0, (words.Length - first) / 2).Select(i => new SKPoint(At(first + i * 2), At(first + i * 2 + 1)))];
+        switch (words[0])
+        {
+            case "row": Rows(artist, string.Join(' ', words[1..])); break;
+            case "col": Columns(artist, string.Join(' ', words[1..])); break;
+            case "cross": Cross(artist, Color(1), Color(2)); break;
+            case "inner": Cross(artist, null, Color(1), At(2)); break;
+            case "wedge": artist.Shape(Color(1), new SKPoint(0, 0), new SKPoint(At(2), Height / 2), new SKPoint(0, Height)); break;
+            case "box": artist.Box(At(1), At(2), At(3), At(4), Color(5)); break;
+            case "disc": artist.Disc(At(1), At(2), At(3), Color(4)); break;
+            case "star": Star(artist, At(1), At(2), At(3), Color(4), words.Length > 5 ? (int)At(5) : 5, waist: words.Length > 5 ? 0.55f : 0.382f); break;
+            case "moon":
+                artist.Disc(At(1), At(2), At(3), Color(4));
+                if (At(6) > 0) artist.Disc(At(1) + At(6), At(2), At(3) * 0.82f, Color(5));
+                break;
+            case "line": artist.Line(At(1), Color(2), Points(3)); break;
+            case "poly": artist.Shape(Color(1), Points(2)); break;
+            case "arms": Shield(artist, At(1), At(2), Color(3), Color(4)); break;
+            case "union": Union(artist, Width / 2, Height / 2); break;
+            default: throw new InvalidDataException($"No flag has a \"{words[0]}\"");
+        }
     }
 
     // ---- what many share

@@ -42,6 +42,8 @@ public sealed class CarPhoto : Graphic
 
         static readonly Vector3 studio = new(0, 400, 0); // above every scene
 
+        static long lastFrame = -1; // one picture in each: a shelf of cars would stop the game for seconds
+
         public string Car = "";
         public float Turn;
 
@@ -49,10 +51,15 @@ public sealed class CarPhoto : Graphic
 
         IEnumerator<Wait> Take()
         {
+            var reading = Task.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0));
+            yield return Wait.Until(() => reading.IsCompleted && lastFrame != Clock.Frame);
+            lastFrame = Clock.Frame;
             yield return Wait.EndOfFrame;
-            var car = ShowCar.Build(Car);
-            (car.Layer, car.Transform.Position) = (OwnLayer, studio);
             var model = CarContent.Car(Car);
+            var materials = ShowCar.Materials(model);
+            var car = new SceneObject(Car);
+            car.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (reading.Result, [.. reading.Result.SubMeshes.Select(part => materials[part.Name])]));
+            (car.Layer, car.Transform.Position) = (OwnLayer, studio);
             var middle = studio + (model.Low + model.High) / 2;
             var (sin, cos) = MathF.SinCos(Turn * Maths.Radians);
             float across = (model.High.Z - model.Low.Z) * MathF.Abs(sin) + (model.High.X - model.Low.X) * MathF.Abs(cos) * 0.7f;

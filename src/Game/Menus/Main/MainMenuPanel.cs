@@ -22,6 +22,7 @@ public static class MainMenuPanel
         PlacesBoard.Build(screen);
         StageCarCard.Build(screen);
         SocialFollowRewardButtons.Build(screen);
+        MainMenuDailyTasksWidget.Build(screen);
         FriendListManager.Build(screen);
         AddDrive(screen);
         screen.Hints((Hint.Confirm, "Drive"), (new("TAB", "Y"), "Next car"), (new("R", "RT"), "Rev"));

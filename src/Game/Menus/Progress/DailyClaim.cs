@@ -11,7 +11,6 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Menus.Main;
 using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;

@@ -74,7 +74,7 @@ public sealed class DailyTasksPanelManager : ProgressPage
         button.Clicked += ClaimBonus;
     }
 
-    static TaskCard? Describe(DailyTasksManager tasks, ActiveTaskState? slot)
+    internal static TaskCard? Describe(DailyTasksManager tasks, ActiveTaskState? slot)
     {
         var state = slot is { IsClaimed: true } ? TaskState.Claimed : slot is { IsCompleted: true } ? TaskState.Claimable : TaskState.Open;
         if (tasks.TryGetSkillTaskInfo(slot, out var skill, out var reward, out float target))

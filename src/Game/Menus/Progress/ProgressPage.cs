@@ -67,6 +67,6 @@ public abstract class ProgressPage : Component
 
     protected static void ShowNoAdvert() => InfoToast.Show(InfoToast.ToastId.AdNotAvailable);
 
-    protected static void ShowWon(ProgressionRewardClaimResult won) =>
+    internal static void ShowWon(ProgressionRewardClaimResult won) =>
         UnlockItemPanelHandler.Show(won.icon is null ? null : Pictures.Sign(won.icon, Ink.Steel), won.text ?? "");
 }

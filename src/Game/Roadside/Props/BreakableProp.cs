@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside.Props;
 
@@ -12,9 +13,11 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
     const float MinToppleAngularSpeed = 0.6f, MaxToppleAngularSpeed = 9;      // radians per second
     const float ToppleBounceDamping = 0.22f, ToppleSettleSpeed = 0.7f;        // share that is left, radians per second
 
+    const float LampReach = 3; // metres from the post to its light
     const float LandingForce = 0.3f; // of the blow; it has only fallen over
 
     PropDebris? _activeDebris;
+    Lamp? light;
     PropImpactHit fallHit;
     Vector3 axis, slide;
     float angle, angularSpeed;
@@ -26,6 +29,14 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
         if (Kind.topple && hit.impactSpeed >= Kind.toppleMinSpeed) BeginToFall(hit);
         else Shatter(whole.Place, hit, 1);
         PropDebrisPool.PlaySound(Kind, hit);
+        if (Kind.IsLit) PutOut();
+    }
+
+    /// <summary>The light of a street lamp belongs to the land around it.</summary>
+    void PutOut()
+    {
+        light = Lamp.Above(WorldOriginManager.LocalFromWorld(Middle), LampReach);
+        if (light != null) light.IsEnabled = false;
     }
 
     void Shatter(Matrix4x4 place, in PropImpactHit hit, float force)
@@ -39,6 +50,8 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
     {
         if (_activeDebris != null && ReferenceEquals(_activeDebris.Owner, this)) PropDebrisPool.Return(_activeDebris);
         _activeDebris = null;
+        if (light != null) light.IsEnabled = true;
+        light = null;
         base.RestorePropState();
     }
 

@@ -11,6 +11,8 @@ public sealed record PropKind(string Name, string Sound, int rewardMultiplier, f
     public float minImpactSpeed;      // m/s; 0 gives way to any touch
     public float fullImpactSpeed = 8; // m/s
 
+    public bool IsLit;                // at night, by a light that stands with the land
+
     // what breaks
     public bool topple;               // falls in one piece, unless it is hit slowly
     public float toppleMinSpeed = 10; // m/s
@@ -34,7 +36,7 @@ public sealed record PropKind(string Name, string Sound, int rewardMultiplier, f
         ["parasol"] = new("parasol", "wood", 1, 0.01f),
         ["pot"] = new("pot", "wood", 1, 0.05f),
         ["barrier"] = new("barrier", "wood", 1, 0.02f),
-        ["lamp"] = pole with { Name = "lamp", rewardMultiplier = 2, carSpeedLoss = 0.08f, minImpactSpeed = 4, toppleMinSpeed = 7 },
+        ["lamp"] = pole with { Name = "lamp", IsLit = true, rewardMultiplier = 2, carSpeedLoss = 0.08f, minImpactSpeed = 4, toppleMinSpeed = 7 },
         ["finger post"] = pole with { Name = "finger post" },
         ["cone"] = new("cone", "plastic", 0, 0) { IsPushed = true },
         ["drum"] = new("drum", "plastic", 0, 0.01f) { IsPushed = true, pushImpulse = 9 },

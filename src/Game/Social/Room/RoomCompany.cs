@@ -13,8 +13,14 @@ public static class RoomCompany
     {
         var chat = ChatUIController.Build(screen);
         var details = PlayerDetailPanel.Build(screen);
+        if (screen.Object.FindInParents<GameplayScreen>() is GameplayScreen road)
+        {
+            chat.hideOnChatRestore.Add(road.places.Left.Object);
+            details.hideWhileOpen = road.places.Right.Object;
+        }
         PlayerListController.Build(screen, details);
         chat.buttons.RoundButton(Icons.Players, "⇥").Clicked += details.OnListButtonClicked;
+        screen.Object.Add<NameTags>();
         EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, "T"));
     }
 }

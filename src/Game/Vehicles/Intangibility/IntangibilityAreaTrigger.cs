@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -11,6 +12,10 @@ public sealed class IntangibilityAreaTrigger : Component, ITriggerListener
     public bool makeVehiclesIntangible = true, makeCharactersIntangible = true;
 
     readonly Dictionary<NetworkedComponent, int> insideCounts = []; // of his colliders
+
+    /// <summary>Of a size in metres, on the ground at a place.</summary>
+    public static void AddTo(SceneObject place, Vector3 size) => new SceneObject("ghosts", place).Add<IntangibilityAreaTrigger>(area =>
+        area.Object.Add<BoxCollider>(box => (box.IsTrigger, box.Size, box.Centre) = (true, size, new(0, size.Y / 2, 0))));
 
     public void TriggerEntered(Collider own, Collider other)
     {

@@ -22,6 +22,10 @@ public sealed class DelayedMotion
     const float TopSpeed = 120; // m/s
     const double DelaySettles = 1; // s
 
+    // The present of a body: the room's clock tells its owner's, but is set right now and then
+    const double LeadSettles = 0.5; // s
+    const int BrakingSeenIn = 6; // snapshots
+
     const double LongestGuess = 0.08; // s past the newest snapshot; then the body waits there
     const double LongestRoll = 1; // s without any owner
     const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
@@ -33,7 +37,7 @@ public sealed class DelayedMotion
     readonly JitterTracker arrivals = new(Remembered);
     Snapshot shown;
     double journey, firstArrival, lastArrival, lastSound;
-    double delay, rollsUntil, lastShown = double.NaN;
+    double delay, lead, rollsUntil, lastShown = double.NaN;
 
     public bool HasHeard => heard.Count > 0;
 
@@ -58,7 +62,8 @@ public sealed class DelayedMotion
         (shown, lastShown, rollsUntil) = (body, now, now + LongestRoll);
     }
 
-    public void Hear(in NetSnapshot net, Vector3 position, double now)
+    /// <param name="lastRoomTick">the number of the last physics step</param>
+    public void Hear(in NetSnapshot net, Vector3 position, double now, int lastRoomTick)
     {
         int last = HasHeard ? heard[0].Tick : (ushort)net.Tick;
         int tick = last + (short)(net.Tick - last); // the wire carries its lower half
@@ -70,8 +75,12 @@ public sealed class DelayedMotion
         bool isFirst = !HasHeard;
         if (!heard.TryAppend(snapshot)) return;
         arrivals.RecordArrival(now);
+        MeasureLead((tick + (short)(lastRoomTick - net.Ahead - tick)) * TickLength - now, now, isFirst);
         MeasureJourney(now - snapshot.OwnerTime, now, isFirst);
     }
+
+    void MeasureLead(double sample, double now, bool isFirst) => lead = isFirst || Math.Abs(sample - lead) > Astray ? sample
+        : lead + (sample - lead) * (1 - Math.Exp((lastArrival - now) / LeadSettles));
 
     void MeasureJourney(double sample, double now, bool isFirst)
     {
@@ -82,7 +91,8 @@ public sealed class DelayedMotion
         lastArrival = now;
     }
 
-    public Snapshot At(double now)
+    /// <param name="isPresent">where it is by now, as far as that can be guessed</param>
+    public Snapshot At(double now, bool isPresent = false)
     {
         float passed = IsNew ? 0 : (float)(now - lastShown);
         if (!HasHeard)
@@ -93,7 +103,9 @@ public sealed class DelayedMotion
         double most = double.Lerp(MostDelayAtRest, MostDelayAtSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
         double wished = Math.Clamp(Math.Max(arrivals.Mean, TickLength) + 2 * arrivals.Deviation, LeastDelay, most);
         delay = IsNew ? wished : delay + (wished - delay) * (1 - Math.Exp(-passed / DelaySettles));
-        var target = Find(now - journey - delay);
+        var target = isPresent
+            ? GuessedMotion.Continue(heard[0], heard[Math.Min(BrakingSeenIn, heard.Count - 1)], (float)(now + lead - heard[0].OwnerTime))
+            : Find(now - journey - delay);
         shown = IsNew ? target : Glide(target, passed);
         lastShown = now;
         return shown;

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Vehicles.Sync;
@@ -26,6 +27,14 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     double lastWritten;
     byte jumps;
     (Vector3 Straight, Vector3 Turning) lastVelocity;
+
+    /// <summary>
+    /// Others are drawn where they are by now, not where they were: for races, in which inches count. What they do meanwhile is a guess, so strollers and
+    /// films are better without it.
+    /// </summary>
+    public static bool ShowsPresent { get; set; }
+
+    static MotionSync() => Statics.ResetWith(static () => ShowsPresent = false);
 
     static int Tick => (int)Math.Round(Clock.FixedTime / Clock.FixedStep);
 
@@ -55,7 +64,10 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         lastWritten = Clock.FixedTime;
         var rest = (positionRest.IsAtRest ? RestFlags.Position : 0) | (rotationRest.IsAtRest ? RestFlags.Rotation : 0);
         var now = new Snapshot { Tick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest };
-        Net = NetSnapshot.Of(now, WorldOriginManager.WorldFromLocal(Transform.Position), WorldOriginManager.CellSize) with { Jumps = jumps };
+        Net = NetSnapshot.Of(now, WorldOriginManager.WorldFromLocal(Transform.Position), WorldOriginManager.CellSize) with
+        {
+            Jumps = jumps, Ahead = (ushort)(RoomRunner.CurrentTick - Tick),
+        };
     }
 
     // ---- everywhere else
@@ -71,7 +83,8 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         if (HasStateAuthority || !net.IsWritten) return;
         if (net.Jumps != jumps) motion.Reset();
         jumps = net.Jumps;
-        motion.Hear(net, WorldOriginManager.LocalFromWorld(net.WorldPosition(WorldOriginManager.CellSize)), Clock.FixedTime);
+        motion.Hear(net, WorldOriginManager.LocalFromWorld(net.WorldPosition(WorldOriginManager.CellSize)), Clock.FixedTime,
+            lastRoomTick: RoomRunner.CurrentTick - 1);
         if (!motion.IsNew || !IsEnabled) return;
         var first = motion.At(Clock.FixedTime);
         body.Teleport(first.Position, first.Rotation);
@@ -80,7 +93,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     protected override void PhysicsStep()
     {
         if (!HasSpawned || HasStateAuthority || motion.IsNew && !motion.HasHeard) return;
-        var shown = motion.At(Clock.FixedTime);
+        var shown = motion.At(Clock.FixedTime, ShowsPresent);
         Transform.SetPose(shown.Position, shown.Rotation);
     }
 

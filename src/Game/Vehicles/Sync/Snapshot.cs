@@ -43,6 +43,7 @@ public struct NetSnapshot
     [Replicated(Bits = 12, Step = SpeedStep)] public float SpinY;
     [Replicated(Bits = 12, Step = SpeedStep)] public float SpinZ;
     [Replicated(Bits = 16)] public uint Tick; // its lower half
+    [Replicated(Bits = 16)] public uint Ahead; // of it, the room's tick at the same moment: both sides know the room's
     [Replicated(Bits = 2)] public uint Rest;
     public byte Jumps; // whoever sees another count leaps there instead of gliding
     public bool IsWritten;

@@ -1,6 +1,4 @@
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Social;
