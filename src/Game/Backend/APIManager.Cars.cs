@@ -77,7 +77,7 @@ public sealed partial class APIManager
             {
                 return document.Deserialize<CarValuesData>(LocalSaveJsonSerializer.Options);
             }
-            catch (Exception fault) when (fault is JsonException or InvalidOperationException)
+            catch (Exception fault) when (fault is JsonException or InvalidOperationException or FormatException)
             {
                 GameLog.Warn($"[APIManager] A car's document cannot be read: {fault.Message}");
                 return null;

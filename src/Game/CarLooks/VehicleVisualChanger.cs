@@ -29,7 +29,7 @@ public sealed class VehicleVisualChanger : Component
         loader.OnVisualSuppressionReleased += Retry;
     }
 
-    CarContentLoader? Loader => carManager.carContentLoader;
+    CarContentLoader? Loader => carManager != null ? carManager.carContentLoader : null;
 
     public void ChangeVisual(bool isInterior)
     {

@@ -128,7 +128,8 @@ public static class IntangibilityUtility
     /// <summary>Another car or person is where he is.</summary>
     public static bool HasActorOverlap(NetworkedComponent owner)
     {
-        if (!GroundedPlacementUtility.TryGetColliderBounds(owner.Object, solids, out var bounds)) return false;
+        bool hasBody = GroundedPlacementUtility.TryGetColliderBounds(owner.Object, solids, out var bounds) && bounds.Size != Vector3.Zero;
+        if (!hasBody) return false; // it is just leaving the scene
         int count = PhysicsWorld.OverlapBox(bounds.Center, bounds.Size / 2, Quaternion.Identity, overlapHits, IntangibleMask);
         for (int i = 0; i < count; i++)
             if (!solids.Contains(overlapHits[i])) return true;
