@@ -168,6 +168,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             events.NotifySessionActivated(part.EventSession);
         }
         TakeCourse(part, ManifestOf(part.Binding));
+        CourseSite.ShowStart(part.Binding, isOpen: false);
         ShowLine(part);
         if (Screens != null) Screens.HideAll();
         (HasCountdown, IsLocalExitButtonAvailable) = (true, true);
@@ -191,6 +192,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         (HasCountdown, CountdownRemaining) = (false, 0);
         CountdownUpdated?.Invoke(0);
         CountdownFinished?.Invoke();
+        CourseSite.ShowStart(part.Binding, isOpen: true);
         if (part.Car != null) part.Car.SetRaceStagingHold(false);
         OnRaceBegan(part);
     }
