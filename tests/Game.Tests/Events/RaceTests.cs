@@ -43,7 +43,7 @@ public sealed class RaceTests : IDisposable
         Statics.Reset();
         var models = new GameContent().Cars;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
-        CarTemplate.Register(models, areSeen: false);
+        CarTemplate.Register(models);
         CharacterTemplate.Register();
         RoomRunner.AddTemplate(RaceSessionInstance.Template, static () =>
         {
@@ -154,7 +154,6 @@ public sealed class RaceTests : IDisposable
         town.Run(1.5);
         foreach (var other in peers.Where(peer => peer != bob)) other.Do(static () => InputManager.GasInput = 1);
 
-        for (int i = 0; i < 5; i++) { town.Run(1); Console.WriteLine(string.Join(" | ", peers.Select(peer => peer.Ask(Sight)))); } // DEBUG
         Everybody("Everybody is home", static () => Races.Session == null, 25);
         Assert.Equal(Wallet - Fee - 1000 + pot, bob.Ask(static () => CurrencyManager.Cash));
         Assert.Equal(Wallet - Fee, cid.Ask(static () => CurrencyManager.Cash));

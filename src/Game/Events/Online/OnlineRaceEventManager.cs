@@ -6,6 +6,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Navigation.RoadLines;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World.Teleports;
@@ -167,6 +168,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             events.ActivateScene(part.EventSession);
             events.NotifySessionActivated(part.EventSession);
         }
+        MotionSync.ShowsPresent = true; // a finish is decided by bumpers
         TakeCourse(part, ManifestOf(part.Binding));
         CourseSite.ShowStart(part.Binding, isOpen: false);
         ShowLine(part);
@@ -203,6 +205,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     {
         IsLocalExitButtonAvailable = HasCountdown = false;
         if (part.Car != null) part.Car.SetRaceStagingHold(false);
+        MotionSync.ShowsPresent = false;
         if (part.HasBegun) LeaveCourse(part);
         if (part.Line != null) part.Line.Object.SetActive(false);
         progress = null;
@@ -231,6 +234,12 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             : result.Result == RaceOutcomeResult.Win ? new Reward(part.Session.bettingState.TotalPot, 0, 0, 0) : default;
         part.Outcome = new(result.Result, result.Placement, result.TotalParticipants, reward);
         if (!reward.IsEmpty) reward.Apply();
+        if (result.Result != RaceOutcomeResult.Win) return;
+        StatisticsTracker.AddOnlineRaceWin();
+        if (part.UsedPot) StatisticsTracker.AddBetWon();
+        if (part.Session.Mode == EventMode.OnlineDragRace) StatisticsTracker.AddDragWin();
+        else if (part.Session.Mode == EventMode.OnlineDriftRace) StatisticsTracker.AddDriftRaceWin();
+        else StatisticsTracker.AddSpeedRaceWin();
     }
 
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>
