@@ -14,7 +14,7 @@ namespace Kestrava.Game.Garage.Buildings;
 /// <summary>Opens the island's service buildings: what each of them does for a car that drives in. Their places look out of the door.</summary>
 public static class ServicePlaces
 {
-    const float BeforeDoor = 13, ForecourtLength = 22; // metres from the middle
+    const float BeforeDoor = 13, ForecourtLength = 18; // metres from the middle
     const float ShowroomReach = 60; // metres from which its cars are seen
 
     static readonly string[] offers = ["coupe", "roadster", "suv", "muscle", "electric"];
