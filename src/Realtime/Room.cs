@@ -9,6 +9,8 @@ public sealed class Room(Vocabulary vocabulary)
     public const int MostPlayers = Replica.MostStreams;
     public const int TicksPerSecond = 60;
     internal const int StepsPerPacket = 2; // 30 packets a second: half the traffic of 60, and nobody sees the difference
+    const int StepsPerPacketOfMany = 3; // 20 a second where more than a few drive: a third less traffic costs 50 ms and half a centimetre
+    const int Few = 4;
     internal const int MostArguments = 4096; // bytes of one call
     internal const int MostUserId = 64; // bytes
     const int MostObjects = 128; // spawned by one player and still there
@@ -138,7 +140,7 @@ public sealed class Room(Vocabulary vocabulary)
     {
         Tick++;
         age++;
-        if (Tick % StepsPerPacket == 0) SendState();
+        if (Tick % (players.Count > Few ? StepsPerPacketOfMany : StepsPerPacket) == 0) SendState();
         if (Tick % TicksPerSecond == 0)
             foreach (var player in players) player.Credit = Math.Min(player.Credit + CreditPerSecond, MostCredit);
     }

@@ -7,8 +7,8 @@ namespace Kestrava.Realtime;
 sealed class StateStream(Link link, int slot)
 {
     const int Remembered = 64; // packets sent, about two seconds
-    const int QuietSends = 15; // with nothing to tell, a packet still goes this often, so that confirmations flow
-    const int DetailEvery = 4; // packets; for players who are not interested
+    const int QuietSends = 10; // with nothing to tell, a packet still goes this often, so that confirmations flow
+    const int DetailEvery = 2; // packets; for players who are not interested
 
     readonly BitWriter writer = new(4096);
     readonly Sent[] sent = [.. Enumerable.Range(0, Remembered).Select(_ => new Sent())];

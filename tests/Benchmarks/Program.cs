@@ -20,6 +20,7 @@ var all = new Dictionary<string, Action>
     ["shift"] = ShiftBenchmark.Run,
     ["flight"] = FlightBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
+    ["host"] = HostBenchmark.Run,
     ["remote"] = RemoteCarBenchmark.Run,
     ["eight"] = EightCarsBenchmark.Run,
     ["people"] = PeopleBenchmark.Run,

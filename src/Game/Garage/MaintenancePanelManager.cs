@@ -39,7 +39,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
     CarCondition entered;
 
     /// <summary>A world source's panel is done with: the building lets the car go.</summary>
-    public event Action? Finished;
+    public static event Action? Finished;
 
     public static MaintenancePanelManager? Instance { get; private set; }
 

@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Progress;
@@ -180,8 +181,22 @@ public sealed partial class CanvasElementsManager
     public void CloseStorePanel() => Close(GameplayOverlay.Store, StorePanel);
     public void OpenFriendPanel(bool closePhone = true, Action? onClosed = null) => Open(GameplayOverlay.Friends, FriendPanel, closePhone, onClosed);
     public void CloseFriendPanel() => Close(GameplayOverlay.Friends, FriendPanel);
-    public void OpenSuspensionPanel(bool closePhone = true, Action? onClosed = null) => Open(GameplayOverlay.Suspension, SuspensionPanel, closePhone, onClosed);
-    public void CloseSuspensionPanel() => Close(GameplayOverlay.Suspension, SuspensionPanel);
+
+    public void OpenSuspensionPanel(bool closePhone = true, Action? onClosed = null)
+    {
+        if (GameBuildingEnterManager.Instance == null) return;
+        BeginOverlay(GameplayOverlay.Suspension, closePhone, onClosed);
+        if (!GameBuildingEnterManager.Instance.EnterSuspension()) EndOverlay(GameplayOverlay.Suspension);
+    }
+
+    /// <summary>And every other screen that changes the car.</summary>
+    public void CloseSuspensionPanel()
+    {
+        if (GameBuildingEnterManager.Instance != null && GameBuildingEnterManager.Instance.IsInsideBuilding) GameBuildingEnterManager.Instance.ExitBuilding();
+        else if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.CloseAllPanels();
+        EndOverlay(GameplayOverlay.Suspension);
+    }
+
     public void OpenProgressPanel(bool closePhone = true, Action? onClosed = null) => OpenProgressPanel(ProgressPanelManager.Tab.Tasks, closePhone, onClosed);
     public void CloseProgressPanel() => Close(GameplayOverlay.Progress, ProgressPanel);
 

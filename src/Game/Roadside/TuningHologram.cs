@@ -1,12 +1,67 @@
 using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Buildings;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside;
 
-/// <summary>A place where a car is served: filled up, washed, repaired, tuned.</summary>
-public class TuningHologram : HologramObject
+public enum TuningHologramType { Customize, Upgrade, Suspension, Maintenance }
+
+/// <summary>A place where a car is served: filled up, washed, repaired, tuned. Its panel opens for whoever drives in, and closes when he leaves.</summary>
+public sealed class TuningHologram : HologramObject
 {
+    public Building? associatedBuilding;
+    public TuningHologramType tuningType;
+    public MaintenanceTab maintenanceTab = MaintenanceTab.Unassigned;
+    public TabBarMode maintenanceMode;
+    public bool autoCloseOnExit = true, hologramLogging;
+
+    public bool IsFuelStation => tuningType == TuningHologramType.Maintenance && maintenanceTab == MaintenanceTab.FuelStation;
+
+    public bool HasValidMaintenanceConfiguration =>
+        tuningType != TuningHologramType.Maintenance || maintenanceMode == TabBarMode.AllTabs || maintenanceTab != MaintenanceTab.Unassigned;
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        base.OnHologramEnter(character, vehicle);
+        if (hologramLogging) GameLog.Info($"[TuningHologram] OnHologramEnter {Name} type={tuningType} vehicle={(vehicle != null ? vehicle.Name : "null")}");
+        var buildings = GameBuildingEnterManager.Instance;
+        if (vehicle == null || buildings == null) return;
+        switch (tuningType)
+        {
+            case TuningHologramType.Customize: buildings.EnterCustomize(associatedBuilding, vehicle); break;
+            case TuningHologramType.Upgrade: buildings.EnterUpgrade(associatedBuilding, vehicle); break;
+            case TuningHologramType.Suspension: buildings.EnterSuspension(associatedBuilding, vehicle); break;
+            default: TryOpenMaintenance(vehicle, buildings); break;
+        }
+    }
+
+    bool TryOpenMaintenance(VehicleManager vehicle, GameBuildingEnterManager buildings)
+    {
+        if (HasValidMaintenanceConfiguration) return buildings.EnterMaintenance(associatedBuilding, vehicle, this, maintenanceTab, maintenanceMode);
+        Log.Warn($"[TuningHologram] {Name} is set to single-tab maintenance but no maintenance tab is assigned.");
+        return false;
+    }
+
+    public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
+    {
+        base.OnHologramExit(character, vehicle);
+        if (hologramLogging) GameLog.Info($"[TuningHologram] OnHologramExit {Name} autoCloseOnExit={autoCloseOnExit}");
+        if (ShouldIgnoreExitBecauseVehicleEnteredBuilding || !autoCloseOnExit) return;
+        if (tuningType == TuningHologramType.Maintenance && MaintenancePanelManager.Instance != null) MaintenancePanelManager.Instance.CloseFromSource(this);
+        else if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.CloseSuspensionPanel();
+    }
+
+    /// <summary>Being moved inside takes the car out of the zone for a moment.</summary>
+    bool ShouldIgnoreExitBecauseVehicleEnteredBuilding =>
+        associatedBuilding != null && GameBuildingEnterManager.Instance != null && GameBuildingEnterManager.Instance.IsInsideBuilding;
+
     /// <summary>On the present map, as the crow flies; null where there is none.</summary>
     public static TuningHologram? FindNearestFuelStation(Vector3 localPosition)
     {

@@ -1,9 +1,9 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Events;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Props;
-using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
@@ -24,14 +24,7 @@ public static class IslandLayoutScene
             layout.PlayerSpawnMarkers.Add(new($"spawn {spawn.Name}", LayoutMarkerCategory.PlayerSpawn, spawn.Pose.Position, spawn.Pose.Rotation, spawn.Name));
         foreach (var place in placements.Destinations)
             layout.TeleportDestinationMarkers.Add(new(place.Name, $"travel {place.Name}", place.Pose.Position, place.Pose.Rotation, place.Name));
-        foreach (var service in placements.Services)
-        {
-            var zone = Place<TuningHologram>(service.Name, service.Pose, everyday);
-            ServiceLook.Add(service.Kind, service.Name, zone.Object);
-            IntangibilityAreaTrigger.AddTo(zone.Object, new(9, 5, 9)); // everybody stops here
-            layout.Holograms.Add(zone);
-            if (service.Kind == "Fuel") layout.FuelStations.Add(zone);
-        }
+        foreach (var service in placements.Services) ServicePlaces.Add(layout, service, Place(service.Name, service.Pose, everyday));
         foreach (var pose in placements.Nitro) AddNitro(Place("nitro", pose, everyday));
         RoadsideZones.Add(layout, placements, everyday);
         PropField.Show(RoadsidePlaces.All, layout.Object); // they stay while an event hides the rest
@@ -44,8 +37,6 @@ public static class IslandLayoutScene
         place.Add<SphereCollider>(ring => (ring.IsTrigger, ring.Radius) = (true, 4));
         place.Add<NitroStationObject>();
     }
-
-    static T Place<T>(string name, PlacedPose pose, SceneObject parent) where T : Component, new() => Place(name, pose, parent).Add<T>();
 
     static SceneObject Place(string name, PlacedPose pose, SceneObject parent)
     {

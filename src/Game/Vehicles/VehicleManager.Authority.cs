@@ -27,6 +27,9 @@ public sealed partial class VehicleManager
         }
     }
 
+    /// <summary>Somebody is about to sit down, or its owner offers it and answers for it.</summary>
+    bool IsWantedEmpty => pendingDriver != null || IsForSale && IsOwnedByLocalPlayer;
+
     public void SuppressEmptyParkRelease() => keepsWhenEmpty = true;
 
     public void AllowEmptyParkRelease()
@@ -34,9 +37,6 @@ public sealed partial class VehicleManager
         keepsWhenEmpty = false;
         TickVehicle();
     }
-
-    /// <summary>Nobody sits in it, and still this peer claims it and keeps it.</summary>
-    bool IsWantedEmpty => pendingDriver != null;
 
     public void TickVehicle()
     {

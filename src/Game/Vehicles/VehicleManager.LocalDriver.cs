@@ -36,6 +36,7 @@ public sealed partial class VehicleManager : IWorldShiftListener
         SetLocalScriptsState(true, false);
         UsedInstance = this;
         References.SetCurrentVehicle(this);
+        TryAutoDelist();
     }
 
     public void DisableLocalDriverMode()

@@ -12,14 +12,16 @@ public sealed partial class VehicleManager
 
     static readonly List<VehicleManager> registered = new(32); // all cars in the room
 
+    public static IReadOnlyList<VehicleManager> All => registered;
+
     public static bool TryGetVehicle(NetworkedObject? networked, out VehicleManager vehicle)
     {
         vehicle = (networked != null ? networked.Get<VehicleManager>() : null)!;
         return vehicle != null && vehicle.HasSpawned;
     }
 
-    public static VehicleManager? FindVehicleOwnedBy(string userId) =>
-        userId.Length == 0 ? null : registered.Find(car => car.VehicleOwnerUserId == userId);
+    public static VehicleManager? FindVehicleOwnedBy(string userId, VehicleManager? except = null) =>
+        userId.Length == 0 ? null : registered.Find(car => car.VehicleOwnerUserId == userId && car != except && !car.IsKilling);
 
     /// <summary>The car in which somebody sits, whoever knows him.</summary>
     public static bool TryFindSeatedVehicle(CharacterManager character, out VehicleManager vehicle, out int seat)

@@ -13,6 +13,7 @@ public sealed class RoomHost : IDisposable
 {
     const double Tick = 1.0 / Room.TicksPerSecond;
     const double MostDebt = 1; // seconds; after a longer stop, ticks are not caught up
+    const double Late = 0.005; // seconds; more is felt by nobody yet, but the machine has no room left
 
     readonly EventBasedNetListener listener = new();
     readonly NetManager socket;
@@ -46,6 +47,9 @@ public sealed class RoomHost : IDisposable
 
     /// <summary>How many players each room has.</summary>
     public IReadOnlyDictionary<string, int> Players { get; private set; } = new Dictionary<string, int>();
+
+    /// <summary>How many ticks there were, and how many of them began late.</summary>
+    public (long All, long Late) Ticks { get; private set; }
 
     /// <summary>With the user id. Raised on the host's thread.</summary>
     public event Action<string>? SeatTaken, SeatLeft;
@@ -182,6 +186,7 @@ public sealed class RoomHost : IDisposable
                 Thread.Sleep(1);
                 continue;
             }
+            Ticks = (Ticks.All + 1, Ticks.Late + (now - next > Late ? 1 : 0));
             foreach (var (name, room) in rooms)
             {
                 try

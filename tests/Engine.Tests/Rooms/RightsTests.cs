@@ -98,6 +98,6 @@ public class RightsTests
         Run(10);
         Assert.Equal([80u, 80u], gauges[1..].Select(copy => copy.Words[0]));
         Assert.InRange(gauges[Guest].Version, 35, 45);
-        Assert.InRange(gauges[Holder].Version, 9, 13);
+        Assert.InRange(gauges[Holder].Version, 18, 24);
     }
 }

@@ -17,8 +17,7 @@ namespace Kestrava.Game.Driving.Condition;
 /// <summary>Burns fuel by revolutions and throttle. A dry car limps to the next station, or is towed there.</summary>
 public sealed class FuelSystem : EngineCondition
 {
-    const float LowFuelPercentThreshold = 0.15f, FullShare = 0.95f; // of the tank
-    const float PumpReach = 7, StationCheckInterval = 0.5f; // m, s
+    const float LowFuelPercentThreshold = 0.15f; // of the tank
 
     public float baselineIdleLitersPerHour = 0.5f, baselineRedlineLitersPerHour = 25;
     public float throttleDeadzone = 0.02f;
@@ -30,7 +29,6 @@ public sealed class FuelSystem : EngineCondition
     float? runtimeLiters, pendingSeed; // where the car is simulated; a seed waits for the first tick
     bool isInitialized, wasOutOfFuel, isLowNotified, isEmptyNotified;
     float idleRpm, maxRpm, consumptionFactor, capacity;
-    double nextStationCheck;
     PublishGate gate = new(threshold: 0.1f, smallest: 0.001f, longestWait: 1); // litres, s
 
     // nobody is stranded in the middle of a race
@@ -92,8 +90,7 @@ public sealed class FuelSystem : EngineCondition
         float liters = runtimeLiters!.Value;
         WarnWhenLow(liters);
         ApplyOutOfFuel(liters <= 0 && !IsInEvent);
-        if (liters < FullShare * capacity && StandsAtStation()) FillUpAtStation();
-        else if (liters > 0 && carManager.IsIgnitionOn) Burn(liters, Clock.FixedStep);
+        if (liters > 0 && carManager.IsIgnitionOn) Burn(liters, Clock.FixedStep);
     }
 
     void Burn(float liters, float seconds)
@@ -175,21 +172,6 @@ public sealed class FuelSystem : EngineCondition
         }
         MapLayoutData.GetWorldPose(station.Transform, out var place, out var rotation);
         TeleportManager.RequestVehicleToGroundedPoseWorld(carManager.vehicleManager, place, rotation);
-    }
-
-    /// <summary>Whoever stops at a pump drives on with a full tank and fresh oil.</summary>
-    bool StandsAtStation()
-    {
-        if (Clock.Time < nextStationCheck || carManager.carRigidbody!.Velocity.LengthSquared() > 1) return false;
-        nextStationCheck = Clock.Time + StationCheckInterval;
-        var station = TuningHologram.FindNearestFuelStation(Transform.Position);
-        return station != null && Vector3.DistanceSquared(station.Transform.Position, Transform.Position) < PumpReach * PumpReach;
-    }
-
-    void FillUpAtStation()
-    {
-        RefuelFull();
-        if (carManager.engineOilSystem != null) carManager.engineOilSystem.ChangeOilFull();
     }
 
     // ---- filling up

@@ -4,6 +4,7 @@ using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -12,13 +13,14 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Menus.Phone;
 
-/// <summary>The player's cars on the phone. The one that is tapped is the one of the next drive.</summary>
+/// <summary>The player's cars on the phone. The one that is tapped takes the place of the present one.</summary>
 public sealed class PhoneGarageApp : Component
 {
     [Needed] public Area carCardParent = null!;
 
     readonly List<PressLook> _cardUIs = [];
     List<GarageCarUIData> _ownedCars = [];
+    bool _selectionInProgress;
 
     public static void Build(Area display, Action back)
     {
@@ -65,7 +67,7 @@ public sealed class PhoneGarageApp : Component
         var figures = row.Column(5);
         figures.Grow = 1;
         figures.Text(UnitSettingsUtility.FormatSpeed(car.TopSpeed * KphToMs, "0"), Letters.LabelBold, align: 1);
-        string driven = car.DriveType switch { 0 => "RWD", 1 => "FWD", 2 => "AWD", _ => "" };
+        string driven = car.DriveType switch { 0 => "FWD", 1 => "RWD", 2 => "AWD", _ => "" };
         figures.Text($"{car.HP} HP  {driven}", Letters.Label, Ink.Soft, 1);
         _cardUIs.Add(card.Get<PressLook>()!);
     }
@@ -75,12 +77,31 @@ public sealed class PhoneGarageApp : Component
         for (int i = 0; i < _cardUIs.Count; i++) _cardUIs[i].IsChosen = _ownedCars[i].OwnedCarKey == ownedCarKey;
     }
 
-    void OnCarSelected(int index)
+    async void OnCarSelected(int index)
+    {
+        if (_selectionInProgress || OwnedCarSwitchCoordinator.Instance is not OwnedCarSwitchCoordinator cars || cars == null) return;
+        _selectionInProgress = true;
+        try
+        {
+            string key = _ownedCars[index].OwnedCarKey;
+            await MarketplaceService.TryDelistAnyLocalListingsAsync();
+            var result = await cars.SwitchToOwnedCarAsync(key);
+            if (result == OwnedCarSwitchResult.Failed) InfoToast.Show("Couldn't switch cars. Try again.");
+            if (result == OwnedCarSwitchResult.SucceededWithPassengerDrop) InfoToast.Show("Some passengers couldn't fit and were dropped.");
+            if (result < OwnedCarSwitchResult.Busy) Remember(key);
+        }
+        finally
+        {
+            _selectionInProgress = false;
+        }
+    }
+
+    /// <summary>The next drive begins in it too.</summary>
+    void Remember(string ownedCarKey)
     {
         if (UserDetails.Instance is not { } details) return;
-        details.SelectedOwnedCarKey = _ownedCars[index].OwnedCarKey;
+        details.SelectedOwnedCarKey = ownedCarKey;
         UserDetailsJsonHandler.SaveUserDetails(details);
-        SetSelectedCard(details.SelectedOwnedCarKey);
-        InfoToast.Show(InfoToast.ToastId.Equipped);
+        if (this != null) SetSelectedCard(ownedCarKey);
     }
 }

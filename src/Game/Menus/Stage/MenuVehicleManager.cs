@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
@@ -20,6 +21,8 @@ public enum SpawnCarResult { Spawning, AlreadyActive, Failed }
 /// </summary>
 public sealed class MenuVehicleManager : Component
 {
+    const float LongestDressing = 20; // s
+
     /// <summary>The first car can be seen, or there is none to see. Raised once after <see cref="ArmInitialPresentationReady"/>.</summary>
     public event Action? InitialPresentationReady;
 
@@ -170,8 +173,18 @@ public sealed class MenuVehicleManager : Component
         if (carManager != null) car.Transform.SetPose(StandingPlace(carManager.carValuesManager), spawnTransform.Rotation);
         if (owned.Length > 0) References.SetOwnedVehicle(vehicleManager);
         References.SetCurrentVehicle(vehicleManager);
-        ShowPlaceholder(false);
         CarChanged?.Invoke();
+        StartRoutine(WaitUntilDressed(carManager));
+    }
+
+    /// <summary>Nobody sees a car that still lacks its wheels.</summary>
+    IEnumerator<Wait> WaitUntilDressed(CarManager? car)
+    {
+        var looks = car != null ? car.carContentLoader : null;
+        for (float waited = 0; looks != null && !(looks.IsContentLoaded && !looks.IsVisualSuppressed) && waited < LongestDressing; waited += Clock.UnscaledFrameTime)
+            yield return Wait.NextFrame;
+        if (car != carManager) yield break; // another one has been chosen meanwhile
+        ShowPlaceholder(false);
         TryReportPresentation();
     }
 

@@ -16,6 +16,7 @@ public static class RoomCompany
         var details = PlayerDetailPanel.Build(screen);
         PlayerListController.Build(screen, details);
         chat.buttons.RoundButton(Icons.Players, "⇥").Clicked += details.OnListButtonClicked;
+        screen.Object.Add<NameTags>();
         EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, "T"));
     }
 }

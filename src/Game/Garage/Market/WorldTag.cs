@@ -1,8 +1,5 @@
-using System.Numerics;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
 using SkiaSharp;
 
 namespace Kestrava.Game.Garage.Market;
@@ -17,25 +14,7 @@ public enum TagKind
     Name,
 }
 
-/// <summary>What floats over cars and people and always faces the camera.</summary>
-public static class WorldTags
-{
-    const float UnitsPerMetre = 150;
-
-    /// <param name="above">metres over the ground that the tag stands on</param>
-    /// <param name="held">how far the ring round a name has closed, 0 to 1</param>
-    public static WorldCanvas AddTag(SceneObject over, TagKind kind, string text, float above = 2.05f, float held = 0)
-    {
-        var tag = new SceneObject("Tag", over);
-        tag.Transform.LocalPosition = new(0, above, 0);
-        var size = new Vector2(WorldTag.WidthOf(text, kind, held), WorldTag.TagHeight);
-        var canvas = tag.Add<WorldCanvas>(canvas =>
-            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit, canvas.FacesCamera) = (size, UnitsPerMetre, 2, true));
-        canvas.Area.Child<WorldTag>("Look", look => (look.Kind, look.Text, look.Held) = (kind, text, held)).Area.Fill();
-        return canvas;
-    }
-}
-
+/// <summary>How a tag looks: paper with a price, glass with a name.</summary>
 public sealed class WorldTag : Graphic
 {
     public const float TagHeight = 92;

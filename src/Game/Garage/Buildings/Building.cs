@@ -1,0 +1,24 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Game.Garage.Buildings;
+
+/// <summary>A workshop that one drives into: the car stands in its middle while it is worked on, and before its door afterwards.</summary>
+public sealed class Building : Component
+{
+    const float GhostSeconds = 3;
+
+    [Needed] public Transform insideSpawnPoint = null!, outsideSpawnPoint = null!;
+
+    public void MoveVehicleInside(VehicleManager vehicle) => TeleportVehicle(vehicle, insideSpawnPoint);
+    public void MoveVehicleOutside(VehicleManager vehicle) => TeleportVehicle(vehicle, outsideSpawnPoint);
+
+    static void TeleportVehicle(VehicleManager vehicle, Transform target)
+    {
+        MapLayoutData.GetWorldPose(target, out var position, out var rotation);
+        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, position, rotation, TeleportMotionPolicy.Zero, GhostSeconds);
+    }
+}

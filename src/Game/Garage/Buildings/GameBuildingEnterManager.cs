@@ -1,0 +1,123 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Garage.Buildings;
+
+/// <summary>
+/// The player drives into a building: the car is moved in, the driver's screen makes way for a panel, and with the panel all of it ends. It also ends
+/// when the car is no longer his to change.
+/// </summary>
+public sealed class GameBuildingEnterManager : Component
+{
+    public bool isInsideBuilding, isExitingBuilding;
+    public Building? currentBuilding;
+    public VehicleManager? currentVehicle;
+    public bool requiresOwnerPermission; // else it is enough to drive the car
+
+    public static GameBuildingEnterManager? Instance { get; private set; }
+
+    /// <summary>Still true while the panels close.</summary>
+    public bool IsInsideBuilding => isInsideBuilding || isExitingBuilding;
+
+    protected override void Created()
+    {
+        Instance = this;
+        References.OnCurrentVehicleChanged += HandleCurrentVehicle;
+        VehicleManager.OnVehicleSeatMembershipChanged += CheckAccess;
+        MaintenancePanelManager.Finished += ExitBuilding;
+    }
+
+    protected override void Started()
+    {
+        if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.VehicleLost += ExitBuilding;
+    }
+
+    protected override void Destroyed()
+    {
+        References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
+        VehicleManager.OnVehicleSeatMembershipChanged -= CheckAccess;
+        if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.VehicleLost -= ExitBuilding;
+        MaintenancePanelManager.Finished -= ExitBuilding;
+        if (currentVehicle != null) currentVehicle.OnStateAuthorityChangedEvent -= CheckAccess;
+        if (Instance == this) Instance = null;
+    }
+
+    // ---- in
+
+    public bool EnterCustomize(Building? building, VehicleManager? vehicle) => Enter(building, vehicle, true, static panels => panels.OpenCustomize());
+    public bool EnterUpgrade(Building? building, VehicleManager? vehicle) => Enter(building, vehicle, true, static panels => panels.OpenUpgrade());
+    public bool EnterSuspension(Building? building, VehicleManager? vehicle) => Enter(building, vehicle, true, static panels => panels.OpenSuspension());
+    public bool EnterSuspension() => EnterSuspension(null, References.CurrentVehicle.VehicleManager);
+
+    public bool EnterMaintenance(Building? building, VehicleManager? vehicle, Component source, MaintenanceTab tab, TabBarMode mode) =>
+        Enter(building, vehicle, false, panels => panels.OpenMaintenance(source, tab, mode, vehicle));
+
+    bool Enter(Building? building, VehicleManager? vehicle, bool lockVehicleInput, Func<TuningDetailsManager, bool> open)
+    {
+        if (!EnterTuningMode(building, vehicle, lockVehicleInput)) return false;
+        if (TuningDetailsManager.Instance != null && open(TuningDetailsManager.Instance)) return true;
+        ExitBuilding();
+        return false;
+    }
+
+    bool EnterTuningMode(Building? building, VehicleManager? vehicle, bool lockVehicleInput)
+    {
+        if (isInsideBuilding) return false;
+        if (!MayStay(vehicle, lockVehicleInput))
+        {
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            return false;
+        }
+        (currentBuilding, currentVehicle, isInsideBuilding, requiresOwnerPermission) = (building, vehicle, true, lockVehicleInput);
+        vehicle!.OnStateAuthorityChangedEvent += CheckAccess;
+        if (building != null) building.MoveVehicleInside(vehicle);
+        if (CanvasElementsManager.Instance != null)
+        {
+            CanvasElementsManager.Instance.HideGameplayUI();
+            PersistentMenuBackButton.ShowGameplay(CanvasElementsManager.GameplayOverlay.Suspension, "BACK");
+        }
+        if (lockVehicleInput && InputManager.Instance != null) InputManager.Instance.isInputLocked = true;
+        return true;
+    }
+
+    static bool MayStay(VehicleManager? vehicle, bool asOwner) =>
+        asOwner ? VehicleTuningAccess.CanOwnerTune(vehicle) : VehicleTuningAccess.CanDriverService(vehicle);
+
+    // ---- out
+
+    public void ExitBuilding()
+    {
+        if (!isInsideBuilding) return;
+        var (building, vehicle) = (currentBuilding, currentVehicle);
+        (isInsideBuilding, isExitingBuilding, requiresOwnerPermission, currentBuilding, currentVehicle) = (false, true, false, null, null);
+        try
+        {
+            if (vehicle != null) vehicle.OnStateAuthorityChangedEvent -= CheckAccess;
+            if (building != null && vehicle != null) building.MoveVehicleOutside(vehicle);
+        }
+        finally
+        {
+            if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.CloseAllPanels();
+            if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.RestoreGameplayUI();
+            PersistentMenuBackButton.HideGameplay();
+            if (InputManager.Instance != null) InputManager.Instance.isInputLocked = false;
+            isExitingBuilding = false;
+        }
+    }
+
+    void HandleCurrentVehicle(VehicleManager? vehicle)
+    {
+        if (isInsideBuilding && vehicle != currentVehicle) ExitBuilding();
+    }
+
+    /// <summary>Somebody else has the wheel now, or the peer that simulates the car has changed.</summary>
+    void CheckAccess(VehicleManager vehicle)
+    {
+        if (isInsideBuilding && vehicle == currentVehicle && !MayStay(vehicle, requiresOwnerPermission)) ExitBuilding();
+    }
+}

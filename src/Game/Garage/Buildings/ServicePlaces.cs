@@ -1,0 +1,88 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Garage.Showroom;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Garage.Buildings;
+
+/// <summary>Opens the island's service buildings: what each of them does for a car that drives in. Their places look out of the door.</summary>
+public static class ServicePlaces
+{
+    const float BeforeDoor = 13, ForecourtLength = 22; // metres from the middle
+    const float ShowroomReach = 60; // metres from which its cars are seen
+
+    static readonly string[] offers = ["coupe", "roadster", "suv", "muscle", "electric"];
+
+    public static void Add(MapLayoutData layout, PlacedName service, SceneObject place)
+    {
+        ServiceLook.Add(service.Kind, service.Name, place);
+        switch (service.Kind)
+        {
+            case "Showroom": AddShowroom(layout, place); break;
+            case "Garage": break; // the player's own
+            default: AddStation(layout, service.Kind, place); break;
+        }
+    }
+
+    static void AddStation(MapLayoutData layout, string kind, SceneObject place)
+    {
+        var (type, tab) = kind switch
+        {
+            "Customise" => (TuningHologramType.Customize, MaintenanceTab.Unassigned),
+            "Upgrade" => (TuningHologramType.Upgrade, MaintenanceTab.Unassigned),
+            "Suspension" => (TuningHologramType.Suspension, MaintenanceTab.Unassigned),
+            "Wash" => (TuningHologramType.Maintenance, MaintenanceTab.CarWash),
+            "Oil" => (TuningHologramType.Maintenance, MaintenanceTab.OilChange),
+            "Repair" => (TuningHologramType.Maintenance, MaintenanceTab.Repair),
+            _ => (TuningHologramType.Maintenance, MaintenanceTab.FuelStation),
+        };
+        IntangibilityAreaTrigger.AddTo(place, new(9, 5, 9)); // everybody stops here
+        var area = new SceneObject(place.Name, place);
+        var station = area.Add<TuningHologram>(zone =>
+        {
+            (zone.responder, zone.tuningType, zone.maintenanceTab) = (HologramObject.Responder.Vehicle, type, tab);
+            if (tab != MaintenanceTab.FuelStation) zone.associatedBuilding = AddBuilding(place); // one drives through a forecourt
+        });
+        AddArea(area, new(3.4f, 2, 4.2f));
+        layout.Holograms.Add(station);
+        if (station.IsFuelStation) layout.FuelStations.Add(station);
+    }
+
+    static Building AddBuilding(SceneObject place)
+    {
+        var outside = new SceneObject("Before the door", place);
+        outside.Transform.LocalPosition = new(0, 0, BeforeDoor);
+        return place.Add<Building>(building => (building.insideSpawnPoint, building.outsideSpawnPoint) = (place.Transform, outside.Transform));
+    }
+
+    static void AddShowroom(MapLayoutData layout, SceneObject place)
+    {
+        var slots = new PodiumSlot[ServiceLook.Podiums.Length];
+        var exit = new SceneObject("Delivery", place);
+        exit.Transform.LocalPosition = new(0, 0, BeforeDoor);
+        for (int i = 0; i < slots.Length; i++)
+        {
+            var podium = new SceneObject("Offer", place);
+            podium.Transform.SetLocalPose(ServiceLook.Podiums[i] + new Vector3(0, ServiceLook.PodiumHeight, 0), Maths.Euler(0, i == 1 ? 0 : 25 - 25 * i, 0));
+            slots[i] = podium.Add<PodiumSlot>(slot => (slot.offer, slot.purchaseSpawn) = (new() { modelCarId = offers[i] }, exit.Transform));
+        }
+        var zone = place.Add<PodiumShowroomZone>(zone => (zone.slots, zone.responder, zone.requireDriver) = (slots, HologramObject.Responder.Both, false));
+        AddArea(place, new(ShowroomReach, 12, ShowroomReach));
+        layout.Holograms.Add(zone);
+
+        var selling = new SceneObject("Sell", place);
+        selling.Transform.LocalPosition = new(0, 0, ForecourtLength);
+        layout.Holograms.Add(selling.Add<CarSellHologram>(zone => zone.responder = HologramObject.Responder.Vehicle));
+        AddArea(selling, new(3.4f, 2, 4.2f));
+        HologramLook.Build(HologramKind.Sell, selling);
+    }
+
+    static void AddArea(SceneObject zone, Vector3 size) =>
+        zone.Add<BoxCollider>(area => (area.IsTrigger, area.Size, area.Centre) = (true, size, new(0, size.Y / 2, 0)));
+}

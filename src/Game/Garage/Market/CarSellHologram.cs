@@ -1,0 +1,57 @@
+using Kestrava.Engine;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Garage.Market;
+
+/// <summary>Whoever stops here with his own car is asked whether he sells it.</summary>
+public sealed class CarSellHologram : HologramObject
+{
+    public CurrencyAmount salePrice = MarketplaceService.DefaultSalePrice;
+    public string promptTitle = "Sell this car?";
+
+    VehicleManager? _activeVehicle; // the one that is being asked about
+
+    protected override void Enabled() => VehicleManager.OnVehicleDespawned += Leave;
+
+    protected override void Disabled()
+    {
+        base.Disabled();
+        VehicleManager.OnVehicleDespawned -= Leave;
+        if (_activeVehicle != null) Leave(_activeVehicle);
+    }
+
+    public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
+    {
+        base.OnHologramEnter(character, vehicle);
+        var prompts = MarketplaceUIController.Instance;
+        if (vehicle == null || prompts == null || _activeVehicle != null || !vehicle.IsOwnedByLocalPlayer) return;
+        if (!GarageCarDataUtility.HasAtLeastTwoOwnedCars())
+        {
+            Log.Warn("[Marketplace][SellHologram] Sell blocked: player only has one owned car.");
+            return;
+        }
+        _activeVehicle = vehicle;
+        prompts.ShowSellPrompt(vehicle, promptTitle, salePrice, isWanted =>
+        {
+            _activeVehicle = null;
+            if (isWanted && vehicle != null) MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(vehicle, salePrice);
+        });
+    }
+
+    public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
+    {
+        base.OnHologramExit(character, vehicle);
+        if (vehicle != null) Leave(vehicle);
+    }
+
+    void Leave(VehicleManager vehicle)
+    {
+        if (_activeVehicle != vehicle) return;
+        _activeVehicle = null;
+        if (MarketplaceUIController.Instance != null) MarketplaceUIController.Instance.HidePrompt();
+    }
+}

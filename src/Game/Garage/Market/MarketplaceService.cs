@@ -1,0 +1,221 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Analytics;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Game.Garage.Market;
+
+/// <summary>
+/// Sells and buys cars among players: from hand to hand in a room, or through the server, which moves car and money between the accounts. Nobody sells
+/// his last car.
+/// </summary>
+public static class MarketplaceService
+{
+    const string Tag = "[Marketplace]";
+
+    static readonly Dictionary<string, string> s_ownedKeyToServerCarId = new(StringComparer.Ordinal);
+
+    public static readonly CurrencyAmount DefaultSalePrice = new(5000, CurrencyType.Cash);
+
+    /// <summary>The server is being asked; everything else has to wait.</summary>
+    public static bool IsBusy { get; private set; }
+
+    static string LocalUserId => RoomRunner.IsRunning ? RoomRunner.UserIdOf(RoomRunner.LocalPlayer) : "";
+    static string KeyOf(VehicleManager vehicle) => vehicle.carManager.carValuesManager.ownedCarKey;
+    static bool IsOnline => APIManager.Instance != null && APIManager.IsLoggedIn && UserDetails.Instance is { Account.IsGuest: false };
+
+    static bool Refuse(string reason)
+    {
+        GameLog.Warn($"{Tag} {reason}");
+        return false;
+    }
+
+    // ---- selling
+
+    public static bool IsBlockedBySingleOwnedCarRule(string ownedCarKey) =>
+        !GarageCarDataUtility.HasAtLeastTwoOwnedCars() && !Refuse($"Sell blocked: cannot sell only owned car. ownedCarKey='{ownedCarKey}'");
+
+    static bool CanList(VehicleManager? vehicle)
+    {
+        if (IsBusy || vehicle == null) return false;
+        if (vehicle.IsForSale) return Refuse("List failed: This car is already for sale.");
+        if (KeyOf(vehicle).Length == 0 || !vehicle.IsOwnedByLocalPlayer) return Refuse("List failed: This vehicle isn't an owned car.");
+        return !IsBlockedBySingleOwnedCarRule(KeyOf(vehicle));
+    }
+
+    /// <summary>Offers the car to whoever is in the room.</summary>
+    public static bool TryListCurrentOwnedVehicleForLobbySale(VehicleManager? vehicle, CurrencyAmount price)
+    {
+        if (!CanList(vehicle)) return false;
+        Offer(vehicle!, price.amount, listingId: "");
+        return true;
+    }
+
+    /// <summary>Offers the car through the server.</summary>
+    public static async Task<bool> TryListCurrentOwnedVehicleForSaleAsync(VehicleManager? vehicle, CurrencyAmount price)
+    {
+        if (!IsOnline) return Refuse("List failed: Only players with an account sell cars online.");
+        if (!CanList(vehicle)) return false;
+        IsBusy = true;
+        try
+        {
+            string carId = await ResolveServerCarIdForOwnedKeyAsync(KeyOf(vehicle!));
+            if (carId.Length == 0) return Refuse($"List failed: no server car id for ownedCarKey='{KeyOf(vehicle!)}'");
+            var listed = await APIManager.Instance!.ListCarForSaleAsync(carId, price.amount);
+            if (!listed.IsSuccess || listed.Data?.ListingId is not { Length: > 0 } listing) return Refuse($"ListCarForSale failed: {listed.Error}");
+            if (vehicle != null) Offer(vehicle, price.amount, listing);
+            return vehicle != null;
+        }
+        finally
+        {
+            IsBusy = false;
+        }
+    }
+
+    /// <summary>The seller steps out: the car stands empty for buyers.</summary>
+    static void Offer(VehicleManager vehicle, int price, string listingId)
+    {
+        vehicle.RPC_SetMarketSaleState(true, price, listingId, LocalUserId, KeyOf(vehicle));
+        if (CharacterManager.LocalInstance is CharacterManager seller && seller != null && seller.currentVehicle == vehicle) seller.ExitVehicle();
+        GameLog.Info($"{Tag} Listed car ownedCarKey='{KeyOf(vehicle)}' listingId='{listingId}' price={price}");
+    }
+
+    static async Task<string> ResolveServerCarIdForOwnedKeyAsync(string ownedCarKey)
+    {
+        if (s_ownedKeyToServerCarId.TryGetValue(ownedCarKey, out string? known)) return known;
+        var cars = await APIManager.Instance!.GetUserCarsAsync();
+        if (!cars.IsSuccess || FindUserCarByOwnedKey(ownedCarKey, cars.Data) is not { Id: { Length: > 0 } id }) return "";
+        return s_ownedKeyToServerCarId[ownedCarKey] = id;
+    }
+
+    static APIManager.UserCarResponse? FindUserCarByOwnedKey(string ownedCarKey, List<APIManager.UserCarResponse>? cars) =>
+        cars?.Find(car => car?.CarName == ownedCarKey);
+
+    // ---- taking it back
+
+    public static Task<bool> TryDelistAsync(VehicleManager vehicle) =>
+        vehicle.SaleListingId.Length == 0 ? Task.FromResult(TryDelistVehicleLobby(vehicle)) : TryDelistVehicleAsync(vehicle);
+
+    public static bool TryDelistVehicleLobby(VehicleManager? vehicle)
+    {
+        if (IsBusy || vehicle == null || !vehicle.IsForSale || vehicle.SaleListingId.Length > 0 || !vehicle.IsOwnedByLocalPlayer) return false;
+        vehicle.RPC_RequestLobbyTradeDelist();
+        return true;
+    }
+
+    public static async Task<bool> TryDelistVehicleAsync(VehicleManager? vehicle)
+    {
+        if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing || vehicle.SaleSellerUserId != LocalUserId || !IsOnline) return false;
+        IsBusy = true;
+        try
+        {
+            var delisted = await APIManager.Instance!.DelistCarAsync(listing);
+            if (!delisted.IsSuccess) return Refuse($"Delist failed listingId='{listing}' error='{delisted.Error}'");
+            if (vehicle != null) vehicle.RPC_SetMarketSaleState(false, 0, "", "", "");
+            return true;
+        }
+        finally
+        {
+            IsBusy = false;
+        }
+    }
+
+    /// <summary>Before the player takes another of his cars.</summary>
+    public static async Task<bool> TryDelistAnyLocalListingsAsync()
+    {
+        bool any = false;
+        foreach (var car in VehicleManager.All.ToArray())
+            if (car != null && car.IsForSale && car.SaleSellerUserId == LocalUserId) any |= await TryDelistAsync(car);
+        return any;
+    }
+
+    // ---- buying
+
+    /// <summary>True when the seller has been asked; the rest comes by itself.</summary>
+    public static bool TryBuyVehicleLobby(VehicleManager? vehicle)
+    {
+        if (IsBusy || vehicle == null || !vehicle.IsForSale || vehicle.SaleListingId.Length > 0) return false;
+        if (!CanPay(vehicle)) return false;
+        vehicle.AskForPurchase();
+        return true;
+    }
+
+    static bool CanPay(VehicleManager vehicle)
+    {
+        if (CurrencyManager.HasEnough(CurrencyType.Cash, vehicle.SalePriceCash)) return true;
+        InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+        return false;
+    }
+
+    public static async Task<bool> TryBuyVehicleAsync(VehicleManager? vehicle)
+    {
+        if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing) return false;
+        if (!IsOnline) return Refuse("Buy failed: Only players with an account buy cars online.");
+        if (!CanPay(vehicle)) return false;
+        var (price, key) = (vehicle.SalePriceCash, vehicle.SaleOwnedCarKey);
+        if (!vehicle.carManager.carValuesManager.IsReadyForConsumers)
+        {
+            InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
+            return Refuse($"Buy refused: listing '{key}' is not drive-ready.");
+        }
+        IsBusy = true;
+        try
+        {
+            var bought = await APIManager.Instance!.BuyCarAsync(listing);
+            if (bought is not { IsSuccess: true, Data.Success: true })
+            {
+                InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
+                return Refuse($"Buy failed listingId='{listing}' error='{bought.Error ?? bought.Data?.Message}' status={bought.StatusCode}");
+            }
+            bool isSaved = await TryWriteBoughtCar(key, bought.Data.BoughtCar);
+            CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price, queueServerDelta: false); // the server has moved the money already
+            if (isSaved)
+            {
+                CarJsonHandler.RegisterOwnedCarKey(key, setSelected: true);
+                if (vehicle != null) TakeOver(vehicle, key);
+            }
+            LogPurchase(key, "player_sell", price);
+            if (isSaved) InfoToast.Show(InfoToast.ToastId.Purchased);
+            else InfoToast.Show("Purchased. Local save failed.");
+            return true;
+        }
+        finally
+        {
+            IsBusy = false;
+        }
+    }
+
+    static async Task<bool> TryWriteBoughtCar(string key, APIManager.UserCarResponse? car)
+    {
+        if (TryWrite(key, car)) return true;
+        var all = await APIManager.Instance!.GetUserCarsAsync();
+        return all.IsSuccess && TryWrite(key, FindUserCarByOwnedKey(key, all.Data));
+    }
+
+    static bool TryWrite(string key, APIManager.UserCarResponse? car) => car is { CarData: { } values } && car.CarName == key
+        && CarDriveReady.Evaluate(values) == CarDriveReadyFail.None && CarJsonHandler.TryReplaceCarValuesFromServer(key, values);
+
+    /// <summary>The owner first: only he may take the sign away.</summary>
+    static void TakeOver(VehicleManager vehicle, string key)
+    {
+        vehicle.carManager.carValuesManager.ownedCarKey = key;
+        vehicle.RPC_SetOwner(LocalUserId);
+        vehicle.RPC_SetMarketSaleState(false, 0, "", "", "");
+        if (OwnedCarSwitchCoordinator.Instance != null) OwnedCarSwitchCoordinator.Instance.RequestEnforceSingleCarAfterPurchase(vehicle);
+    }
+
+    public static void LogPurchase(string ownedCarKey, string source, int price, CurrencyType currency = CurrencyType.Cash)
+    {
+        int owned = UserDetails.Instance?.OwnedCarKeys.Count ?? 0;
+        GameAnalytics.LogCarPurchase(GameAnalytics.GetOwnedCarModelId(ownedCarKey), $"{currency}".ToLowerInvariant(), Math.Max(price, 0), source, Math.Max(owned - 1, 0), 0, 0);
+        AnalyticsContext.SyncTotalCarCount(owned);
+    }
+
+    static MarketplaceService() => Statics.ResetWith(static () => IsBusy = false);
+}

@@ -1,0 +1,278 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.Vehicles.OwnedCars;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Garage;
+
+/// <summary>The first four mean that the player has what he wanted.</summary>
+public enum OwnedCarSwitchResult { Succeeded, SucceededWithPassengerDrop, SucceededWithRetirementPending, AlreadySelected, Busy, Denied, Failed }
+
+/// <summary>
+/// Everybody has one car of his own in the room. Another one takes its place: beside its owner when he walks, under him and his passengers when he
+/// drives. Until everybody sits in the new car it can all be taken back; after that the old one goes, whatever it takes.
+/// </summary>
+public sealed class OwnedCarSwitchCoordinator : Component
+{
+    const string Tag = "[OwnedCarSwitchCoordinator]", Elsewhere = "Exit vehicle first.", NotCleanedUp = "Couldn't clean up the previous car. Try again.";
+    const float PostSwitchCooldownSeconds = 0.25f, SwitchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
+    const float DespawnConfirmationTimeoutSeconds = 3, TransferCommitTimeoutSeconds = 5;
+    const float FirstOrphanReapDelaySeconds = 3, OrphanReapMaximumDelaySeconds = 30;
+
+    public float spawnForwardDistance = 6, spawnRightOffset = 1.5f; // metres from whoever walks
+
+    readonly HashSet<VehicleManager> _orphanedVehicles = [];
+    bool _lifecycleInProgress, _purchaseEnforceQueued;
+
+    public static OwnedCarSwitchCoordinator? Instance { get; private set; }
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    // ---- another of one's cars
+
+    public async Task<OwnedCarSwitchResult> SwitchToOwnedCarAsync(string? ownedCarKey)
+    {
+        if (string.IsNullOrEmpty(ownedCarKey)) return OwnedCarSwitchResult.Denied;
+        if (_lifecycleInProgress || _purchaseEnforceQueued) return Refuse(OwnedCarSwitchResult.Busy, "Car switch in progress.");
+        var local = CharacterManager.LocalInstance;
+        if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
+        var current = local.currentVehicle;
+        if (current != null && !current.IsOwnedByLocalPlayer) return Refuse(OwnedCarSwitchResult.Denied, Elsewhere);
+        if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)
+            return Refuse(OwnedCarSwitchResult.AlreadySelected, "You are already in this car.");
+        _lifecycleInProgress = true;
+        try
+        {
+            var result = current != null ? await SwitchWhileDriving(local, current, ownedCarKey) : await SwitchWhileOutside(local, ownedCarKey);
+            if (result < OwnedCarSwitchResult.Busy) await Wait(PostSwitchCooldownSeconds);
+            return result;
+        }
+        finally
+        {
+            _lifecycleInProgress = false;
+        }
+    }
+
+    static OwnedCarSwitchResult Refuse(OwnedCarSwitchResult result, string message)
+    {
+        InfoToast.Show(message);
+        return result;
+    }
+
+    static OwnedCarSwitchResult Fail(string reason)
+    {
+        GameLog.Warn($"{Tag} Switch failed: {reason}");
+        return OwnedCarSwitchResult.Failed;
+    }
+
+    async Task<OwnedCarSwitchResult> SwitchWhileOutside(CharacterManager local, string key)
+    {
+        var previous = ResolveOwnedVehicle();
+        if (!await OwnedCarSpawnService.PreloadOwnedCarAsync(key)) return Fail("The selected car could not be loaded.");
+        if (local == null || local.IsInVehicle) return Fail("Vehicle state changed while the selected car was loading.");
+        var (place, rotation) = GetSpawnPoseNearPlayerWorld(local.Transform, key);
+        var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation);
+        if (car == null) return Fail("The selected car failed to spawn.");
+        PublishOwnedReplacement(local, car, key);
+        IntangibilityUtility.RequestPhaseFor(car, SwitchSpawnIntangibleSeconds, GhostGrace);
+        return await RetirePrevious(previous) ? OwnedCarSwitchResult.Succeeded : OwnedCarSwitchResult.SucceededWithRetirementPending;
+    }
+
+    async Task<OwnedCarSwitchResult> SwitchWhileDriving(CharacterManager local, VehicleManager old, string key)
+    {
+        if (!local.isDriver) return Refuse(OwnedCarSwitchResult.Failed, "You must be the driver to switch cars.");
+        if (!old.HasRuntimeStateAuthority) return Refuse(OwnedCarSwitchResult.Failed, "Vehicle control is still synchronizing. Try again.");
+        if (!await OwnedCarSpawnService.PreloadOwnedCarAsync(key)) return Fail("The selected car could not be loaded.");
+        if (local == null || old == null || local.currentVehicle != old || !local.isDriver || !old.HasRuntimeStateAuthority)
+            return Fail("Vehicle state changed while the selected car was loading.");
+
+        var rotation = old.Transform.Rotation;
+        var place = WorldOriginManager.WorldFromLocal(OwnedCarSpawnService.ComputeSpawnPositionFor(key, old.Transform.Position, rotation));
+        bool wasKinematic = NeutralizeForSwitchOverlap(old);
+        var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation, local, reserveDriverSeat: true);
+        if (car == null)
+        {
+            RestoreAfterSwitchOverlap(old, wasKinematic);
+            return Fail("The selected car failed to spawn.");
+        }
+        IntangibilityUtility.SetIntangibleNow(car, true);
+        if (!SwitchOccupants(local, old, car, out bool hadPassengerDrop))
+        {
+            car.DespawnWithOccupantCleanup();
+            RestoreAfterSwitchOverlap(old, wasKinematic);
+            return Fail("Could not assign driver to the replacement vehicle.");
+        }
+        PublishOwnedReplacement(local, car, key);
+        IntangibilityUtility.SetIntangibleNow(car, false);
+        IntangibilityUtility.RequestPhaseFor(car, SwitchSpawnIntangibleSeconds, GhostGrace);
+        bool isGone = await RetirePrevious(old);
+        return hadPassengerDrop ? OwnedCarSwitchResult.SucceededWithPassengerDrop
+            : isGone ? OwnedCarSwitchResult.Succeeded : OwnedCarSwitchResult.SucceededWithRetirementPending;
+    }
+
+    /// <summary>Everybody keeps his seat. Who has none in the new car is put out of the old one.</summary>
+    static bool SwitchOccupants(CharacterManager local, VehicleManager old, VehicleManager car, out bool hadPassengerDrop)
+    {
+        hadPassengerDrop = false;
+        var occupants = old.GetSeatOccupants();
+        if (!car.ForceAssignOccupantForSwitch(local, VehicleManager.DriverSeatIndex))
+        {
+            car.ForceClearAllOccupantsForSwitch();
+            return false;
+        }
+        foreach (var (seat, person) in occupants)
+            if (person != local) hadPassengerDrop |= !car.ForceAssignOccupantForSwitch(person, seat);
+        return true;
+    }
+
+    // ---- two cars in one place
+
+    static bool NeutralizeForSwitchOverlap(VehicleManager car)
+    {
+        var body = car.vehicleRigidbody;
+        bool wasKinematic = body.IsKinematic;
+        if (!wasKinematic) (body.Velocity, body.AngularVelocity) = (Vector3.Zero, Vector3.Zero);
+        body.IsKinematic = true;
+        IntangibilityUtility.SetIntangibleNow(car, true);
+        return wasKinematic;
+    }
+
+    static void RestoreAfterSwitchOverlap(VehicleManager car, bool wasKinematic)
+    {
+        if (car == null) return;
+        car.vehicleRigidbody.IsKinematic = wasKinematic;
+        IntangibilityUtility.SetIntangibleNow(car, false);
+    }
+
+    (Vector3, Quaternion) GetSpawnPoseNearPlayerWorld(Transform player, string key)
+    {
+        var forward = player.Forward with { Y = 0 };
+        forward = forward.LengthSquared() < 1e-4f ? Vector3.UnitZ : Vector3.Normalize(forward);
+        var right = new Vector3(forward.Z, 0, -forward.X);
+        var rotation = Engine.Numbers.Maths.LookRotation(forward);
+        var desired = player.Position + forward * spawnForwardDistance + right * spawnRightOffset;
+        return (WorldOriginManager.WorldFromLocal(OwnedCarSpawnService.ComputeSpawnPositionFor(key, desired, rotation)), rotation);
+    }
+
+    // ---- which one is the player's
+
+    static VehicleManager? ResolveOwnedVehicle()
+    {
+        var known = References.OwnedVehicle.VehicleManager;
+        return known != null && known.IsOwnedByLocalPlayer ? known : VehicleManager.FindVehicleOwnedBy(RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
+    }
+
+    static void PublishOwnedReplacement(CharacterManager local, VehicleManager car, string key)
+    {
+        References.SetOwnedVehicle(car);
+        local.RegisterSpawnedOwnedCarKey(key);
+    }
+
+    // ---- the old one goes
+
+    async Task<bool> RetirePrevious(VehicleManager? car)
+    {
+        if (car != null && CharacterManager.LocalInstance is var local && local != null)
+            local.RemoveSpawnedOwnedCarKey(car.carManager.carValuesManager.ownedCarKey);
+        if (await DespawnAndWait(car)) return true;
+        if (_orphanedVehicles.Add(car!)) _ = ReapOrphanVehicle(car!);
+        return false;
+    }
+
+    /// <summary>Asks twice.</summary>
+    static async Task<bool> DespawnAndWait(VehicleManager? car)
+    {
+        for (int request = 0; request < 2 && car != null; request++)
+            if (car.DespawnWithOccupantCleanup()) await WaitUntil(() => car == null, DespawnConfirmationTimeoutSeconds);
+        if (car == null) return true;
+        GameLog.Warn($"{Tag} Old vehicle retirement was not confirmed after retrying '{car.Name}'.");
+        return false;
+    }
+
+    /// <summary>Ever more patiently, and never while somebody changes cars.</summary>
+    async Task ReapOrphanVehicle(VehicleManager car)
+    {
+        for (float delay = FirstOrphanReapDelaySeconds; car != null && this != null; delay = GetNextOrphanReapDelay(delay))
+        {
+            await WaitUntil(() => !_lifecycleInProgress, float.PositiveInfinity);
+            if (await DespawnAndWait(car)) break;
+            await Wait(delay);
+        }
+        _orphanedVehicles.RemoveWhere(static gone => gone == null);
+    }
+
+    public static float GetNextOrphanReapDelay(float delay) => MathF.Min(delay * 2, MathF.Max(delay, OrphanReapMaximumDelaySeconds));
+
+    // ---- a car was bought: it is the only one from now on
+
+    public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = EnforceSingleCarAfterPurchaseAsync(newOwnedVehicle);
+
+    public async Task<OwnedCarSwitchResult> EnforceSingleCarAfterPurchaseAsync(VehicleManager newOwnedVehicle)
+    {
+        if (_purchaseEnforceQueued) return OwnedCarSwitchResult.Busy;
+        _purchaseEnforceQueued = true;
+        try
+        {
+            await WaitUntil(() => !_lifecycleInProgress, float.PositiveInfinity);
+            _lifecycleInProgress = true;
+            return await EnforceSingleCar(newOwnedVehicle);
+        }
+        finally
+        {
+            (_lifecycleInProgress, _purchaseEnforceQueued) = (false, false);
+        }
+    }
+
+    async Task<OwnedCarSwitchResult> EnforceSingleCar(VehicleManager car)
+    {
+        var local = CharacterManager.LocalInstance;
+        if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
+        var current = local.currentVehicle;
+        bool sitsElsewhere = current != null && current != car;
+        var previous = sitsElsewhere && current!.IsOwnedByLocalPlayer ? current : FindOtherOwnedVehicle(car);
+        if (sitsElsewhere)
+        {
+            local.ExitVehicle();
+            await WaitUntil(() => local == null || !local.IsInVehicle || local.currentVehicle == car, TransferCommitTimeoutSeconds);
+            if (local == null || local.IsInVehicle && local.currentVehicle != car) return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp);
+        }
+        References.SetOwnedVehicle(car);
+        bool hadPrevious = previous != null;
+        if (hadPrevious && !await RetirePrevious(previous)) return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp);
+        return sitsElsewhere ? OwnedCarSwitchResult.SucceededWithPassengerDrop
+            : hadPrevious ? OwnedCarSwitchResult.SucceededWithRetirementPending : OwnedCarSwitchResult.Succeeded;
+    }
+
+    static VehicleManager? FindOtherOwnedVehicle(VehicleManager car)
+    {
+        var known = References.OwnedVehicle.VehicleManager;
+        return known != null && known != car && known.IsOwnedByLocalPlayer ? known
+            : VehicleManager.FindVehicleOwnedBy(RoomRunner.UserIdOf(RoomRunner.LocalPlayer), except: car);
+    }
+
+    // ---- waiting, a look at each frame
+
+    static Task Wait(float seconds) => WaitUntil(static () => false, seconds);
+
+    static async Task WaitUntil(Func<bool> isTrue, float timeoutSeconds)
+    {
+        for (double deadline = Clock.Time + timeoutSeconds; !isTrue() && Clock.Time < deadline;) await Task.Yield();
+    }
+}

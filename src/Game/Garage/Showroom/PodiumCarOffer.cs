@@ -1,0 +1,21 @@
+using System.Diagnostics.CodeAnalysis;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving.Suspension;
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.Garage.Showroom;
+
+/// <summary>A car that stands in the showroom. It is sold as it stands there, with whatever was done to it.</summary>
+public sealed record PodiumCarOffer
+{
+    public string modelCarId = "";
+    public bool useStorePrice = true;
+    public CurrencyAmount price = new(5000, CurrencyType.Cash); // else
+    public VisualData? visual; // null: as it leaves the factory
+    public UpgradesData? upgrades;
+    public SuspensionSettings? suspension;
+
+    public bool TryGetRegistryCar([NotNullWhen(true)] out CarScriptableData? car) => CarRegistryHolder.TryGetCarById(modelCarId, out car) && car.store is not null;
+    public CurrencyAmount ResolvePrice(CarScriptableData car) => useStorePrice ? car.store!.GetPrice() : price;
+}

@@ -1,0 +1,97 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.Vehicles.OwnedCars;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Garage.Showroom;
+
+// From the tap on the price until the buyer sits at the wheel. Nothing is paid before the ground is there, and nothing is lost after the car is his.
+public sealed partial class PodiumSlot
+{
+    const string InYourGarage = "Car purchased. It is available in your garage.";
+
+    bool _purchaseInProgress;
+
+    void HandleBuyClicked()
+    {
+        if (_purchaseInProgress || !offer.TryGetRegistryCar(out var car)) return;
+        var price = offer.ResolvePrice(car);
+        if (!price.CanAfford())
+        {
+            StoreRouting.NotEnough(price.type);
+            return;
+        }
+        var (shown, generation) = (offer, _confirmGeneration);
+        ConfirmationDialog.Show("ARE YOU SURE YOU WANT TO BUY THIS CAR?", "BUY", "CANCEL", isWanted =>
+        {
+            if (isWanted && generation == _confirmGeneration) _ = PurchaseAsync(shown);
+        }, price, frame => frame.Car(car.carId, 340));
+    }
+
+    public async Task PurchaseAsync(PodiumCarOffer captured)
+    {
+        if (_purchaseInProgress || !captured.TryGetRegistryCar(out var car)) return;
+        var price = captured.ResolvePrice(car);
+        _purchaseInProgress = true;
+        try
+        {
+            var place = purchaseSpawn != null ? purchaseSpawn : Transform;
+            MapLayoutData.GetWorldPose(place, out var position, out var rotation);
+            var ground = References.WorldStartupCoordinator;
+            if (ground != null && !await ground.WarmupAtPositionAsync(position, timeout: -1)) InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
+            else if (!price.TrySpend()) StoreRouting.NotEnough(price.type);
+            else if (Mint(captured, car, price) is { Length: > 0 } key) await Deliver(key, OwnedCarSpawnService.ComputeSpawnPositionForWorld(key, position, rotation), rotation);
+        }
+        finally
+        {
+            _purchaseInProgress = false;
+        }
+    }
+
+    /// <summary>Paid and owned within one frame, so one save holds both.</summary>
+    string Mint(PodiumCarOffer captured, CarScriptableData car, CurrencyAmount price)
+    {
+        string key = CarOwnershipManager.TryMintOwnedCarDocument(car, captured.visual, captured.visual is not null, captured.upgrades,
+            captured.suspension is not null, captured.suspension ?? default);
+        if (key.Length == 0)
+        {
+            CurrencyManager.RefundCurrency(price.type, price.amount);
+            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+            return "";
+        }
+        CarOwnershipManager.CompleteOwnedCarAcquisition(key, car, CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!);
+        MarketplaceService.LogPurchase(key, "podium", price.amount, price.type);
+        return key;
+    }
+
+    async Task Deliver(string key, System.Numerics.Vector3 worldPosition, System.Numerics.Quaternion rotation)
+    {
+        var podium = WorldOriginManager.WorldFromLocal(Transform.Position);
+        if (restock > 0) ArmEmptyRestock();
+        var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, worldPosition, rotation, registerOwnedCarKey: true, spawnIntangible: true);
+        var buyer = CharacterManager.LocalInstance;
+        if (car == null || buyer == null || OwnedCarSwitchCoordinator.Instance == null)
+        {
+            InfoToast.Show(InYourGarage);
+            return;
+        }
+        buyer.RPC_NotifyPodiumPurchaseDelivery(podium);
+        var result = await OwnedCarSwitchCoordinator.Instance.EnforceSingleCarAfterPurchaseAsync(car);
+        if (car == null) return;
+        InfoToast.Show(result == OwnedCarSwitchResult.Busy ? "Car switch in progress." : InfoToast.MessageFor(InfoToast.ToastId.Purchased));
+        car.IsIntangible = false;
+        IntangibilityUtility.RequestPhaseFor(car, 1, 0.15f);
+        if (result >= OwnedCarSwitchResult.Busy || buyer == null || !buyer.EnterVehicle(car, VehicleManager.DriverSeatIndex)) car.AllowEmptyParkRelease();
+    }
+}

@@ -1,0 +1,87 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Garage.Market;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Garage.Showroom;
+
+/// <summary>
+/// A podium with a car on it that everybody sees and nobody can drive, and its price over it. Whoever buys it drives off in one of his own, and the
+/// podium stands empty for everybody until the next one comes.
+/// </summary>
+public sealed partial class PodiumSlot : Component
+{
+    public enum State { Released, Presenting, EmptyRestock }
+
+    const float DisplaySpawnMatchRadius = 2; // metres, over the ground
+    const float TagHeight = 1.95f, BodyHeight = 1.1f; // metres
+
+    [Needed] public PodiumCarOffer offer = null!;
+    public Transform? purchaseSpawn; // where a bought car stands; else on the podium
+    public float restock = 60;       // seconds
+
+    SceneObject? display;
+    Routine? _restockRoutine;
+    int _confirmGeneration; // a question from before the podium was left counts no more
+
+    public State Current { get; private set; }
+
+    /// <summary>The player is near enough to see it.</summary>
+    public void Present()
+    {
+        if (Current != State.Released || !offer.TryGetRegistryCar(out var car)) return;
+        Current = State.Presenting;
+        display = ShowCar.Build(car.carId);
+        display.SetParent(Object, keepWorldPose: false);
+        display.Layer = Layers.Car;
+        display.Add<BoxCollider>(body => (body.Size, body.Centre) = (new(1.9f, BodyHeight, 4.4f), new(0, 0.25f + BodyHeight / 2, 0)));
+        TagController.New(display, TagHeight).ShowPrice($"{offer.ResolvePrice(car).amount:N0}", HandleBuyClicked);
+        CharacterManager.OnPodiumPurchaseDelivery += HandleDelivery;
+    }
+
+    public void Release()
+    {
+        StopRoutine(_restockRoutine);
+        TakeAway();
+        _confirmGeneration++;
+        Current = State.Released;
+    }
+
+    void TakeAway()
+    {
+        CharacterManager.OnPodiumPurchaseDelivery -= HandleDelivery;
+        if (display != null) display.Destroy();
+        display = null;
+    }
+
+    protected override void Disabled() => Release();
+
+    // ---- sold
+
+    void HandleDelivery(Vector3 worldPosition)
+    {
+        var away = (WorldOriginManager.LocalFromWorld(worldPosition) - Transform.Position) with { Y = 0 };
+        if (Current == State.Presenting && restock > 0 && away.Length() <= DisplaySpawnMatchRadius) ArmEmptyRestock();
+    }
+
+    void ArmEmptyRestock()
+    {
+        TakeAway();
+        Current = State.EmptyRestock;
+        StopRoutine(_restockRoutine);
+        _restockRoutine = StartRoutine(Restock());
+    }
+
+    IEnumerator<Wait> Restock()
+    {
+        yield return Wait.Seconds(restock);
+        Current = State.Released;
+        Present();
+    }
+}

@@ -1,0 +1,87 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Social.Room;
+
+/// <summary>A player's name over his head or his car. Who holds it for a moment sees all that he can do with him.</summary>
+public sealed class TagController : Component
+{
+    const float OverHead = 2.15f, OverCar = 2.2f;                 // m above the ground
+    const float SmallUntil = 9, LargestScale = 8, SeenWithin = 180; // m; times its size; m
+
+    [Needed] public CharacterManager character = null!;
+    [Needed] public WorldCanvas canvas = null!;
+    [Needed] public TagLook label = null!;
+    public float fillDuration = 0.9f; // s
+
+    float _currentFillTime;
+
+    public static TagController New(CharacterManager character)
+    {
+        var tag = new SceneObject("Name tag");
+        var canvas = tag.Add<WorldCanvas>(canvas =>
+        {
+            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit) = (new(TagLook.Width, TagLook.Height), 90, 3);
+            (canvas.FacesCamera, canvas.Shines, canvas.PaintsEvery, canvas.PaintedWithin) = (true, true, WorldCanvas.Once, SeenWithin);
+        });
+        var label = canvas.Area.Child<TagLook>("Label", look => look.Name = character.Nickname);
+        label.Area.Fill();
+        return tag.Add<TagController>(controller => (controller.character, controller.canvas, controller.label) = (character, canvas, label));
+    }
+
+    protected override void Frame()
+    {
+        canvas.PaintsEvery = label.IsHeld || label.Fill > 0 ? 0 : WorldCanvas.Once;
+        _currentFillTime = label.IsHeld ? _currentFillTime + Clock.FrameTime : 0;
+        label.Fill = _currentFillTime / fillDuration;
+        if (_currentFillTime < fillDuration) return;
+        label.IsHeld = false;
+        if (PlayerDetailPanel.Instance != null) PlayerDetailPanel.Instance.Show(character, returnToPlayerListOnClose: false);
+    }
+
+    /// <summary>After everybody has moved. Far away it grows, so that it can still be read.</summary>
+    protected override void LateFrame()
+    {
+        if (character == null)
+        {
+            Object.Destroy();
+            return;
+        }
+        var car = character.currentVehicle;
+        Transform.Position = car != null ? car.Transform.Position + Vector3.UnitY * OverCar : character.Transform.Position + Vector3.UnitY * OverHead;
+        float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, Transform.Position) : 0;
+        Transform.LocalScale = new(distance > SeenWithin || !character.CharacterVisible ? 0 : Math.Clamp(distance / SmallUntil, 1, LargestScale));
+    }
+}
+
+/// <summary>The name on a dark plate; a line below it fills while it is held.</summary>
+public sealed class TagLook : Graphic, IPointerDown, IPointerUp
+{
+    public const float Width = 220, Height = 40;
+
+    public new string Name = "";
+    public float Fill;
+    public bool IsHeld;
+
+    public TagLook() => CatchesTouches = true;
+
+    public void PointerDown(PointerEvent e) => IsHeld = true;
+    public void PointerUp(PointerEvent e) => IsHeld = false;
+
+    protected override void Draw(Pen pen)
+    {
+        string shown = PlayerText.HarmlessName(Name);
+        while (shown.Length > 1 && Pen.WidthOf(shown, Letters.Lead) > Width - 28) shown = shown.TrimEnd('…')[..^1] + "…";
+        float width = Pen.WidthOf(shown, Letters.Lead) + 26, left = (pen.Width - width) / 2;
+        pen.Box(SKRect.Create(left, 3, width, Height - 6), Ink.Night.WithAlpha(170), (Height - 6) / 2);
+        if (Fill > 0) pen.Box(SKRect.Create(left + 13, Height - 9, (width - 26) * Math.Min(Fill, 1), 3), Ink.Ember, 1.5f);
+        pen.Text(shown, pen.Width / 2, Height / 2, Letters.Lead, Ink.Light, 0.5f);
+    }
+}

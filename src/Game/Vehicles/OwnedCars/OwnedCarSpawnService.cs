@@ -1,0 +1,88 @@
+using System.Diagnostics.CodeAnalysis;
+using System.Numerics;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Vehicles.OwnedCars;
+
+/// <summary>Brings one of the player's own cars into the room: on its wheels, with the values that he has saved, and his from the first moment.</summary>
+public static class OwnedCarSpawnService
+{
+    const string Tag = "[OwnedCarSpawnService]";
+
+    /// <summary>Reads what the car looks like while there is still time. False when there is no such car.</summary>
+    public static async Task<bool> PreloadOwnedCarAsync(string ownedCarKey)
+    {
+        if (!TryResolveModelData(ownedCarKey, out var model)) return false;
+        if (Assets.Exists(model.carId)) await Task.Run(() => CarContent.Car(model.carId));
+        return true;
+    }
+
+    /// <param name="owner">gets the wheel when a seat is reserved; the local player's person if there is none</param>
+    /// <param name="spawnIntangible">as a ghost that its bringer keeps until he lets it go</param>
+    /// <returns>null when it could not be brought</returns>
+    public static async Task<VehicleManager?> SpawnOwnedCarAsync(
+        string ownedCarKey, Vector3 worldPosition, Quaternion rotation, CharacterManager? owner = null, bool registerOwnedCarKey = false,
+        bool reserveDriverSeat = false, bool spawnIntangible = false, CancellationToken cancellation = default)
+    {
+        if (!RoomRunner.IsRunning)
+        {
+            GameLog.Warn($"{Tag} SpawnOwnedCarAsync called without a running room.");
+            return null;
+        }
+        if (!await PreloadOwnedCarAsync(ownedCarKey) || cancellation.IsCancellationRequested || !RoomRunner.IsRunning) return null;
+        string ownerId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
+        if (ownerId.Length > VehicleManager.LongestOwnerId)
+        {
+            GameLog.Error($"{Tag} The local user's id is {ownerId.Length} characters long; a car holds {VehicleManager.LongestOwnerId}.");
+            return null;
+        }
+        if (owner == null) owner = CharacterManager.LocalInstance;
+        TryResolveModelData(ownedCarKey, out var model);
+        var vehicle = WorldSpawn.SpawnWorld(CarTemplate.NameOf(model!.carId), worldPosition, rotation, RoomRunner.LocalPlayer, Prepare).Get<VehicleManager>()!;
+        vehicle.InitializeVehicle();
+        vehicle.carManager.carRolloverRecovery.NotifySpawnPlacementApplied();
+        if (registerOwnedCarKey && owner != null) owner.RegisterSpawnedOwnedCarKey(ownedCarKey);
+        return vehicle;
+
+        void Prepare(NetworkedObject spawned)
+        {
+            var car = spawned.Get<VehicleManager>()!;
+            car.InitializeOwnedCarForSpawn(ownerId, ownedCarKey);
+            if (spawnIntangible)
+            {
+                car.IsIntangible = true;
+                car.SuppressEmptyParkRelease();
+            }
+            if (reserveDriverSeat && owner != null) car.ArmPendingDriverForOwnedSpawn(owner);
+        }
+    }
+
+    public static bool TryResolveModelData(string? ownedCarKey, [NotNullWhen(true)] out CarScriptableData? model)
+    {
+        model = null;
+        if (CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string modelId, out _) && CarRegistryHolder.TryGetCarById(modelId, out model)) return true;
+        GameLog.Warn($"{Tag} No car model for ownedCarKey '{ownedCarKey}'");
+        return false;
+    }
+
+    /// <summary>Puts the car on the ground below a place of the scene, with the wheels and springs that it has now.</summary>
+    public static Vector3 ComputeSpawnPositionFor(string ownedCarKey, Vector3 desired, Quaternion rotation)
+    {
+        if (!TryResolveModelData(ownedCarKey, out var model) || CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey)) is not { } saved)
+            return VehicleSpawnHeightUtility.ComputeSpawnPosition(model, desired, rotation);
+        float front = CarDriveReady.GetDriveReadyRadiusOrDefault(saved.visual?.frontWheel ?? default, saved.wheelRadius);
+        float rear = CarDriveReady.GetDriveReadyRadiusOrDefault(saved.visual?.rearWheel ?? default, saved.wheelRadius);
+        return VehicleSpawnHeightUtility.ComputeSpawnPosition(model, saved.suspensionSettings, front, rear, desired, rotation);
+    }
+
+    public static Vector3 ComputeSpawnPositionForWorld(string ownedCarKey, Vector3 desiredWorld, Quaternion rotation) =>
+        WorldOriginManager.WorldFromLocal(ComputeSpawnPositionFor(ownedCarKey, WorldOriginManager.LocalFromWorld(desiredWorld), rotation));
+}

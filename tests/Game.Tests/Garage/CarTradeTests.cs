@@ -1,0 +1,191 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.OwnedCars;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.Garage;
+
+/// <summary>
+/// Ann has two cars and sells one to Bob, over a line with delay, jitter and loss. Whatever goes wrong, together they have the same money and the same
+/// cars as before, on the disk too.
+/// </summary>
+public sealed class CarTradeTests : IDisposable
+{
+    const int Price = 5000;
+
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly List<string> folders = [];
+
+    public void Dispose()
+    {
+        town.Dispose();
+        foreach (string folder in folders) Directory.Delete(folder, recursive: true);
+    }
+
+    static VehicleManager? AnnsCar => VehicleManager.All.Count > 0 ? VehicleManager.All[0] : null;
+    static bool IsOffered() => AnnsCar != null && AnnsCar.IsForSale;
+    static CharacterManager Me => CharacterManager.LocalInstance!;
+    static UserDetails Player => UserDetails.Instance!;
+
+    static string Sight() => AnnsCar == null ? "no car"
+        : $"{AnnsCar.Name} of '{AnnsCar.VehicleOwnerUserId}' key '{AnnsCar.carManager.carValuesManager.ownedCarKey}' for sale {AnnsCar.IsForSale} at {AnnsCar.SalePriceCash}";
+
+    static void Prepare() => Prepare(areSeen: false);
+    static void PrepareWithSeats() => Prepare(areSeen: true);
+
+    static void Prepare(bool areSeen)
+    {
+        Statics.Reset();
+        Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
+        new SceneObject("Account").Add<APIManager>();
+        var content = new GameContent();
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
+        CarTemplate.Register(content.Cars, areSeen);
+        CharacterTemplate.Register();
+        if (areSeen) (_, _) = (CarContent.Car("hatch"), CarContent.Car("coupe")); // read here, not on another thread
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
+        new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
+        new SceneObject("market").Add<MarketplaceUIController>();
+    }
+
+    PeerWorld Enter(string name, float x, Action? prepare = null)
+    {
+        var peer = town.Enter(name, prepare ?? Prepare);
+        folders.Add(peer.Ask(static () => Storage.DataFolder));
+        town.Run(0.3);
+        peer.Do(static (float x) =>
+        {
+            CharacterTemplate.Spawn(1).Transform.Position = new(x, 0, -4);
+            Me.SetCharacterVisibleState(true);
+        }, x);
+        return peer;
+    }
+
+    /// <summary>Money, cars in the list, cars with a document.</summary>
+    static string Purse() =>
+        $"{CurrencyManager.Cash} {Player.OwnedCarKeys.Count} {Player.OwnedCarKeys.Count(CarJsonHandler.CarSaveFileExists)}/{CarJsonHandler.GetAllCarFiles().Count()}";
+
+    static string PurseOnDisk()
+    {
+        UserDetailsJsonHandler.SaveUserDetailsSync(Player);
+        var saved = UserDetailsJsonHandler.LoadUserDetails()!;
+        return $"{saved.Progress.Cash} {saved.OwnedCarKeys.Count}";
+    }
+
+    static void OfferCar()
+    {
+        var registry = CarRegistryHolder.Registry!;
+        foreach (string id in (string[])["hatch", "coupe"])
+        {
+            registry.TryGetCarById(id, out var model);
+            CarOwnershipManager.AcquireCar(model);
+        }
+        _ = BringAndOffer(Player.SelectedOwnedCarKey!);
+
+        static async Task BringAndOffer(string key)
+        {
+            var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, default, System.Numerics.Quaternion.Identity, registerOwnedCarKey: true);
+            MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(car, new(Price, CurrencyType.Cash));
+        }
+    }
+
+    (PeerWorld Ann, PeerWorld Bob) WithAnOffer()
+    {
+        var (ann, bob) = (Enter("ann", 6), Enter("bob", -6));
+        ann.Do(OfferCar);
+        Assert.True(town.RunUntil(() => bob.Ask(IsOffered)), $"no offer: {ann.Ask(Sight)} | {bob.Ask(Sight)}");
+        Assert.Equal("40000 2 2/2", ann.Ask(Purse));
+        return (ann, bob);
+    }
+
+    [Fact]
+    public void ACarGoesFromHandToHandAndTheMoneyBack()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () => { MarketplaceService.TryBuyVehicleLobby(AnnsCar); MarketplaceService.TryBuyVehicleLobby(AnnsCar); }); // pressed twice
+        Assert.True(town.RunUntil(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
+        Assert.True(town.RunUntil(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
+        Assert.Equal(("45000 1", "35000 1"), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => !IsOffered() && AnnsCar!.VehicleOwnerUserId == "bob")));
+    }
+
+    [Theory]
+    [InlineData("the price rises under the question")]
+    [InlineData("the buyer spends his money meanwhile")]
+    [InlineData("the buyer has the car already")]
+    [InlineData("the seller's document is gone")]
+    [InlineData("the seller takes it back")]
+    [InlineData("he did not ask")]
+    public void WhatGoesWrongCostsNobodyAnything(string fault)
+    {
+        var (ann, bob) = WithAnOffer();
+        switch (fault)
+        {
+            case "the price rises under the question":
+                bob.Do(static () => AnnsCar!.AskForPurchase());
+                ann.Do(static () => AnnsCar!.RPC_SetMarketSaleState(true, 39999, "", "ann", AnnsCar.SaleOwnedCarKey));
+                break;
+            case "the buyer spends his money meanwhile":
+                bob.Do(static () => { AnnsCar!.AskForPurchase(); CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, 38000, true); });
+                break;
+            case "the buyer has the car already":
+                bob.Do(static () => { Player.OwnedCarKeys.Add(AnnsCar!.SaleOwnedCarKey); AnnsCar!.AskForPurchase(); });
+                break;
+            case "the seller's document is gone":
+                ann.Do(static () => File.Move(CarJsonHandler.GetFilePath(AnnsCar!.SaleOwnedCarKey), CarJsonHandler.GetFilePath(AnnsCar.SaleOwnedCarKey) + ".away"));
+                bob.Do(static () => AnnsCar!.AskForPurchase());
+                break;
+            case "the seller takes it back":
+                ann.Do(static () => MarketplaceService.TryDelistVehicleLobby(AnnsCar));
+                bob.Do(static () => AnnsCar!.AskForPurchase());
+                break;
+            default: // somebody else's game sends him a car
+                ann.Do(static () => AnnsCar!.RPC_LobbyTrade_BuyerBeginReceive(CharacterManager.FindByUserId("bob")!.NetworkedObject.InputAuthority, 1, "coupe~0123456789ab", 1));
+                break;
+        }
+        town.Run(3);
+        int spent = fault.Contains("spends") ? 38000 : 0;
+        Assert.Equal((40000, 40000 - spent), (ann.Ask(static () => CurrencyManager.Cash), bob.Ask(static () => CurrencyManager.Cash)));
+        Assert.Equal(2, ann.Ask(static () => Player.OwnedCarKeys.Count));
+        Assert.Equal(0, bob.Ask(static () => CarJsonHandler.GetAllCarFiles().Count()));
+    }
+
+    [Fact]
+    public void OfTwoBuyersOneGetsTheCarAndOnePays()
+    {
+        var (ann, bob) = WithAnOffer();
+        var cid = Enter("cid", -9);
+        Assert.True(town.RunUntil(() => cid.Ask(IsOffered)));
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        cid.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => CurrencyManager.Cash) == 45000));
+        town.Run(2);
+        string[] buyers = [bob.Ask(Purse), cid.Ask(Purse)];
+        Assert.Equal(["35000 1 1/1", "40000 0 0/0"], buyers.Order());
+    }
+
+    [Fact]
+    public void ACarIsExchangedForAnotherOfOnesOwn()
+    {
+        var ann = Enter("ann", 6, PrepareWithSeats);
+        ann.Do(OfferCar);
+        Assert.True(town.RunUntil(() => ann.Ask(IsOffered), 20), ann.Ask(Sight));
+        ann.Do(static () => Me.EnterVehicle(AnnsCar!, 0));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Me.isDriver && !AnnsCar!.IsForSale)), "whoever drives off in it sells it no more");
+        ann.Do(static () => _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(Player.OwnedCarKeys.First(static key => key.StartsWith("hatch"))));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1 && Me.isDriver && Me.currentVehicle!.carManager.carValuesManager.carId == "hatch")));
+    }
+}

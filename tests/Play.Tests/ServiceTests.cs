@@ -1,0 +1,63 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Buildings;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.World;
+
+namespace Kestrava.Play.Tests;
+
+/// <summary>A player drives from one service building to the next.</summary>
+public sealed class ServiceTests : WholeGame
+{
+    static GameBuildingEnterManager Buildings => GameBuildingEnterManager.Instance!;
+
+    static TuningHologram Find(TuningHologramType type, MaintenanceTab tab = MaintenanceTab.Unassigned) =>
+        MapRegistry.ActiveLayout!.Holograms.OfType<TuningHologram>().First(zone => zone.tuningType == type && zone.maintenanceTab == tab);
+
+    static void DriveInto(TuningHologram station)
+    {
+        double start = Clock.Time;
+        Until(() => Clock.Time > start + 4, "the car before the last door");
+        MapLayoutData.GetWorldPose(station.Transform, out var place, out var rotation);
+        Put(place, Engine.Numbers.Maths.ToEuler(rotation).Y);
+        Until(() => Buildings.IsInsideBuilding, $"the panel of {station.Name}");
+    }
+
+    static void Press(string name)
+    {
+        var buttons = new List<Button>();
+        SceneLoader.FindAll(buttons);
+        buttons.Single(button => button.Name == name && button.IsUsable).Press();
+    }
+
+    [Fact]
+    public void EveryBuildingServesTheCarAndLetsItGo()
+    {
+        StartGame();
+        DriveOut();
+        var car = Car.carManager;
+        car.fuelSystem.RefuelFull();
+        int cash = CurrencyManager.Cash;
+
+        DriveInto(Find(TuningHologramType.Maintenance, MaintenanceTab.CarWash));
+        car.grimeAccumulation.SetGrime(0.8f);
+        MaintenancePanelManager.Instance!.SelectTab(MaintenanceTab.CarWash);
+        Press("Wash");
+        Assert.Equal((0f, cash - 200), (car.carValuesManager.Grime01, CurrencyManager.Cash));
+        Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance!.IsOpen, "the way out");
+
+        foreach (var type in (TuningHologramType[])[TuningHologramType.Suspension, TuningHologramType.Upgrade, TuningHologramType.Customize])
+        {
+            DriveInto(Find(type));
+            Assert.True(TuningDetailsManager.Instance!.IsOpen);
+            CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension);
+            Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
+        }
+        Assert.True(Car.isUsedByLocalPlayer && References.CurrentVehicle.VehicleManager == Car);
+    }
+}
