@@ -67,9 +67,10 @@ public sealed class TuningDetailsManager : Component
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
             return false;
         }
-        if (!Open(panel)) return false;
-        EnterGameplayOrbitMode(view);
-        return true;
+        EnterGameplayOrbitMode(view); // screens choose views of their own as they open
+        if (Open(panel)) return true;
+        if (!IsOpen) ExitGameplayOrbitMode();
+        return false;
     }
 
     public bool OpenMaintenance(object? source, MaintenanceTab tab, TabBarMode mode, VehicleManager? vehicle = null)

@@ -8,7 +8,7 @@ namespace Kestrava.Game.Liveries;
 public static class VinylPictures
 {
     const int Side = 128;   // pixels
-    const float Room = 1.06f, Longest = 4.4f; // the latter in metres: a car
+    const float Room = 1.06f, Longest = 2.4f; // the latter in metres: of a whole flank the middle tells most
 
     static readonly Dictionary<int, Texture> shapes = [];
 

@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Events;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -65,6 +66,7 @@ public static class IslandDriveScene
         var fixedView = eye.Add<StaticCameraMode>();
         eye.Add<CameraManager>(cameras =>
             (cameras.unifiedCameraSystem, cameras.vehicleCameraMode, cameras.staticCameraMode) = (system, follow, fixedView));
+        eye.Add<VehicleOrbitMode>(OrbitFramings.Prepare); // for the screens that change the car
         eye.Add<TouchIgnoreDetector>();
         screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
         AddDrone(eye.Add<DroneCameraMode>(), screens, screen.Object);

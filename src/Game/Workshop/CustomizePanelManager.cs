@@ -149,6 +149,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         var tab = categoryTabs[categoryIndex];
         _browsedTabs.Add(GetCurrentAnalyticsTab());
         carRimManager!.SetRimsActive(tab.categoryType != CustomizationCategoryType.Brakes); // they hide what it is about
+        Confirmation.partsHeight = WorkshopWidgets.ListGap + (tab.compactPartItemLayout ? WorkshopWidgets.CompactSize : WorkshopWidgets.ListHeight);
         ApplyLayoutForCategory(tab.hideCategoryPanel);
         partsManager.SetCompactPartItemLayout(tab.compactPartItemLayout);
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);

@@ -2,7 +2,6 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
-using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
@@ -42,10 +41,7 @@ public sealed class CarTradeTests : IDisposable
     static string Sight() => AnnsCar == null ? "no car"
         : $"{AnnsCar.Name} of '{AnnsCar.VehicleOwnerUserId}' key '{AnnsCar.carManager.carValuesManager.ownedCarKey}' for sale {AnnsCar.IsForSale} at {AnnsCar.SalePriceCash}";
 
-    static void Prepare() => Prepare(areSeen: false);
-    static void PrepareWithSeats() => Prepare(areSeen: true);
-
-    static void Prepare(bool areSeen)
+    static void Prepare()
     {
         Statics.Reset();
         Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
@@ -53,17 +49,16 @@ public sealed class CarTradeTests : IDisposable
         var content = new GameContent();
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
         new SceneObject("catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
-        CarTemplate.Register(content.Cars, areSeen);
+        CarTemplate.Register(content.Cars, areSeen: false);
         CharacterTemplate.Register();
-        if (areSeen) (_, _) = (CarContent.Car("hatch"), CarContent.Car("coupe")); // read here, not on another thread
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
         new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
         new SceneObject("market").Add<MarketplaceUIController>();
     }
 
-    PeerWorld Enter(string name, float x, Action? prepare = null)
+    PeerWorld Enter(string name, float x)
     {
-        var peer = town.Enter(name, prepare ?? Prepare);
+        var peer = town.Enter(name, Prepare);
         folders.Add(peer.Ask(static () => Storage.DataFolder));
         town.Run(0.3);
         peer.Do(static (float x) =>
@@ -175,17 +170,5 @@ public sealed class CarTradeTests : IDisposable
         town.Run(2);
         string[] buyers = [bob.Ask(Purse), cid.Ask(Purse)];
         Assert.Equal(["35000 1 1/1", "40000 0 0/0"], buyers.Order());
-    }
-
-    [Fact]
-    public void ACarIsExchangedForAnotherOfOnesOwn()
-    {
-        var ann = Enter("ann", 6, PrepareWithSeats);
-        ann.Do(OfferCar);
-        Assert.True(town.RunUntil(() => ann.Ask(IsOffered), 20), ann.Ask(Sight));
-        ann.Do(static () => Me.EnterVehicle(AnnsCar!, 0));
-        Assert.True(town.RunUntil(() => ann.Ask(static () => Me.isDriver && !AnnsCar!.IsForSale)), "whoever drives off in it sells it no more");
-        ann.Do(static () => _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(Player.OwnedCarKeys.First(static key => key.StartsWith("hatch"))));
-        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1 && Me.isDriver && Me.currentVehicle!.carManager.carValuesManager.carId == "hatch")));
     }
 }

@@ -49,7 +49,7 @@ public sealed class LayerList : Component
         count.Content = $"Layers  <color=#F5F7FA80>{decals.Count}";
         group.IsOn = isGrouping;
         save.Object.SetActive(canSave);
-        float rows = MathF.Min(decals.Count, canSave ? MostRows - 0.6f : MostRows);
+        float rows = MathF.Min(decals.Count, canSave ? MostRows - 1.4f : MostRows);
         Area.Of(list).SizeDelta = new(0, rows * (RowHeight + RowGap) - RowGap);
         list.Content.Clear();
         for (int i = decals.Count - 1; i >= 0; i--) AddRow(decals[i], i, ground, chosen.Contains(i), isGrouping);

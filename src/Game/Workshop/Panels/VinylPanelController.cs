@@ -3,6 +3,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
@@ -218,10 +219,11 @@ public sealed class VinylPanelController : WorkshopPanel
 
     protected override void Frame()
     {
+        const int MostFrames = 6; // of a whole livery they would be a tangle
         FollowTaps();
         int[] chosen = [.. scene.SelectedIndices];
         handles.Edge = chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
-        handles.Others = chosen.Length > 1 ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
+        handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
     }
 
     Vector2? pressedAt; // on the world, not on a panel
@@ -253,11 +255,14 @@ public sealed class VinylPanelController : WorkshopPanel
         var decal = scene.GetVinylDataAtIndex(index)!;
         var half = VinylPainter.HalfSizeOf(decal) + new Vector2(Margin);
         var (sin, cos) = MathF.SinCos(decal.rotation * MathF.PI / 180);
-        var last = Vector3.Zero;
+        Vector2 middle = new(decal.position.X, decal.position.Y);
+        var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(PaintSheets.At(middle)) : (new(float.MinValue), new(float.MaxValue));
+        scene.TryFindPoint(middle, out var last);
         return DecalHandles.FrameOf(at =>
         {
             at *= half;
-            if (scene.TryFindPoint(new(decal.position.X + at.X * cos - at.Y * sin, decal.position.Y + at.X * sin + at.Y * cos), out var point)) last = point;
+            var place = middle + new Vector2(at.X * cos - at.Y * sin, at.X * sin + at.Y * cos);
+            if (scene.TryFindPoint(Vector2.Clamp(place, low, high), out var point)) last = point; // else it lies in a gap of the skin
             return last;
         });
     }
