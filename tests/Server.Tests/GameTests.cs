@@ -141,6 +141,30 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void ACarSoldWhileAwayPaysOnce()
+    {
+        var buyer = Wait(() => Enter("Buyer"));
+        StartGame(server: null);
+        string sold = Mint();
+        EndGame();
+        StartOnline();
+        Until(() => ServerCars() == 1, seconds: 5);
+        string car = Ask(APIManager.Instance!.GetUserCarsAsync).Data![0].Id!;
+        string listing = Ask(() => APIManager.Instance!.ListCarForSaleAsync(car, 1_500)).Data!.ListingId!;
+        EndGame();
+        Assert.Equal(200, Wait(() => buyer.Call("POST", $"/marketplace/listings/{listing}/buy")).Status);
+
+        for (int visit = 0; visit < 2; visit++)
+        {
+            StartOnline();
+            Until(() => CurrencyManager.Cash == 41_500, seconds: 5);
+            Steps(60);
+            Assert.Equal((41_500, false, 0), (CurrencyManager.Cash, CarJsonHandler.CarSaveFileExists(sold), UserDetails.Instance!.OwnedCarKeys.Count));
+            EndGame();
+        }
+    }
+
+    [Fact]
     public void ADoubleClickSendsMoneyOnce()
     {
         var friend = Wait(() => Enter("Friend"));

@@ -36,8 +36,9 @@ public sealed class HudPlaces : Component
 
     public Area this[HudZone zone] => places[zone];
 
-    /// <summary>Notices and events. Whatever else needs the side hides it meanwhile; what stands there goes on.</summary>
+    /// <summary>The sides. Whatever else needs one hides it meanwhile; what stands there goes on.</summary>
     public Area Left => left;
+    public Area Right => right;
 
     public static HudPlaces Of(Area screen) =>
         screen.Object.Get<HudPlaces>() is HudPlaces old ? old : screen.Object.Add<HudPlaces>(places => places.AddTo(screen));

@@ -2,6 +2,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
@@ -158,6 +159,7 @@ public sealed class NotificationManager : Component
         CarJsonHandler.DeleteCarFile(key);
         var values = References.OwnedVehicle.CarValuesManager;
         if (values != null && values.ownedCarKey == key) References.SetOwnedVehicle(null);
+        if (CharacterManager.LocalInstance is CharacterManager character && character != null) character.RemoveSpawnedOwnedCarKey(key);
         Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
     }
 

@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using SkiaSharp;
 
 namespace Kestrava.Game.Menus.Phone;
@@ -32,13 +33,14 @@ public sealed class PhoneManager : Component
         new(PhoneAppId.Suspension, "Suspension", Icons.Suspension, new(0xFF3A4266)),
     ];
 
-    [Needed] public SceneObject phoneMenu = null!, GarageApp = null!, informationDialog = null!;
-    [Needed] public Text timeText = null!, dateText = null!, infoAppName = null!, infoText = null!;
+    [Needed] public SceneObject phoneMenu = null!, GarageApp = null!, informationDialog = null!, confirmationDialog = null!;
+    [Needed] public Text timeText = null!, dateText = null!, infoAppName = null!, infoText = null!, confirmationText = null!;
     [Needed] public Signboard infoAppIcon = null!;
     [Needed] public BatterySign batteryFillImage = null!;
     public float infoDialogDuration = 2; // seconds
 
     Routine? hiding;
+    Action? onConfirmYes;
 
     static CanvasElementsManager Canvas => CanvasElementsManager.Instance!;
 
@@ -46,7 +48,7 @@ public sealed class PhoneManager : Component
     {
         screen.Child<Shade>(prepare: static shade => shade.From = At.Right).Area.Pillar(1, 620);
         screen.Child<Shade>().Area.Band(1, 130);
-        screen.Row(name: "Hint").Hang(At.TopLeft, x: Surfaces.Margin, y: 34).KeyHint(new("P", "B"), "Put away");
+        screen.Row(name: "Hint").Hang(At.TopRight, x: Width + Surfaces.Margin + 20, y: 40).KeyHint(new("P", "B"), "Put away");
         var body = screen.Child<PhoneBody>("Phone");
         body.Area.Hang(At.Right, Width, Height, x: Surfaces.Margin);
         var display = body.Area.Child("Display").Fill(Rim, Rim, Rim, Rim);
@@ -60,6 +62,7 @@ public sealed class PhoneManager : Component
             (phone.phoneMenu, phone.GarageApp, phone.batteryFillImage) = (home.Object, garage.Object, battery);
             phone.AddHome(home);
             phone.AddCard(display);
+            phone.AddQuestion(display);
             PhoneGarageApp.Build(garage, phone.BackToMenu);
         });
     }
@@ -96,10 +99,29 @@ public sealed class PhoneManager : Component
         card.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
     }
 
+    void AddQuestion(Area display)
+    {
+        var card = display.VeilPanel("Question").Band(0, 112, 12, 12, 14);
+        confirmationText = card.Text("", Letters.BodyBold, align: 0.5f);
+        confirmationText.Wraps = true;
+        var answers = card.Row();
+        Button no = answers.Button("No"), yes = answers.Button("Yes", kind: ButtonKind.Paper);
+        no.Area.Grow = yes.Area.Grow = 1;
+        no.Clicked += HideConfirmationDialog;
+        yes.Clicked += () =>
+        {
+            onConfirmYes?.Invoke();
+            HideConfirmationDialog();
+        };
+        confirmationDialog = card.Object;
+        card.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
+    }
+
     protected override void Enabled()
     {
         BackToMenu();
         HideInformationDialog();
+        HideConfirmationDialog();
         StartRoutine(ShowStatus());
     }
 
@@ -131,7 +153,9 @@ public sealed class PhoneManager : Component
         {
             case PhoneAppId.Garage: OpenInternalScreen(GarageApp); break;
             case PhoneAppId.Drone: Canvas.OpenDroneMode(closePhone: true, RestorePhoneAfterOverlayClosed); break;
-            case PhoneAppId.SpeedCheck: OpenExternalPanel(app, Canvas.IsSpeedCheckHudVisible, Canvas.OpenSpeedCheckHud); break;
+            case PhoneAppId.Events: Canvas.OpenOfflineEventMenu(closePhone: true, RestorePhoneAfterOverlayClosed); break;
+            case PhoneAppId.SpeedCheck when Canvas.IsSpeedCheckHudVisible: ShowInformationDialog(app, "SPEED CHECK IS ALREADY RUNNING"); break;
+            case PhoneAppId.SpeedCheck: ShowConfirmationDialog("Turn speed check on?", static () => Canvas.OpenSpeedCheckHud()); break;
             case PhoneAppId.Tasks: OpenExternalPanel(app, CanvasElementsManager.IsProgressPanelVisible, Canvas.OpenProgressPanel); break;
             case PhoneAppId.Players: OpenExternalPanel(app, CanvasElementsManager.IsFriendPanelVisible, Canvas.OpenFriendPanel); break;
             case PhoneAppId.Store: OpenExternalPanel(app, CanvasElementsManager.IsStorePanelVisible, Canvas.OpenStorePanel); break;
@@ -165,6 +189,7 @@ public sealed class PhoneManager : Component
 
     public void ShowInformationDialog(PhoneApp app, string message)
     {
+        HideConfirmationDialog();
         StopRoutine(hiding);
         (infoAppIcon.Icon, infoAppIcon.Color) = (app.icon, app.Color);
         (infoAppName.Content, infoText.Content) = (app.Name.ToUpperInvariant(), message);
@@ -179,4 +204,19 @@ public sealed class PhoneManager : Component
     }
 
     public void HideInformationDialog() => informationDialog.SetActive(false);
+
+    // ---- a question
+
+    public void ShowConfirmationDialog(string message, Action? onYes)
+    {
+        HideInformationDialog();
+        (confirmationText.Content, onConfirmYes) = (message, onYes);
+        confirmationDialog.SetActive(true);
+    }
+
+    public void HideConfirmationDialog()
+    {
+        onConfirmYes = null;
+        confirmationDialog.SetActive(false);
+    }
 }

@@ -4,7 +4,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
@@ -43,7 +42,6 @@ public sealed partial class ChatUIController : Component
     bool _isVisible;
     int _currentPoolIndex;
     double previewEnds;
-    bool isAnswering; // the next Enter is an answer to a notification
 
     public static ChatUIController? Instance { get; private set; }
 
@@ -89,8 +87,7 @@ public sealed partial class ChatUIController : Component
         writing.IsEnabled = inputField.IsWriting;
         ShowPreview(Clock.UnscaledTime < previewEnds);
         if (_isVisible && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
-        else if (Devices.WasPressed(Key.Enter) && Focus.Reaches(Object) && !isAnswering) Write();
-        isAnswering = NotificationPanel.Instance != null && NotificationPanel.Instance.Current?.OnAccept is not null;
+        else if (Devices.WasPressed(Key.Enter) && Focus.Reaches(Object)) Write();
     }
 
     void Write()

@@ -30,6 +30,7 @@ public sealed class PlayerDetailPanel : Component
     [Needed] public Tint teleportPending = null!;
     [Needed] public SendMoneyPanel sendMoneyPanel = null!;
     public SceneObject? playerListRoot;
+    public SceneObject? hideWhileOpen; // stands where list and details do
 
     CharacterManager? _characterManager;
     bool _returnToPlayerListOnClose;
@@ -114,6 +115,7 @@ public sealed class PlayerDetailPanel : Component
             if (_characterManager == null) OnCloseButtonClicked(); // he has left
             else UpdateTeleportButton();
         }
+        if (hideWhileOpen != null) hideWhileOpen.SetActive(!playerDetailContent.IsActive && (playerListRoot == null || !playerListRoot.IsActive));
         if (Devices.WasPressed(Key.Tab) && (IsOpen || Focus.Reaches(Object))) OnListButtonClicked();
         else if (Devices.WasPressed(Key.Escape) && IsOpen) OnCloseButtonClicked();
     }

@@ -12,8 +12,12 @@ public static class RoomCompany
     public static void Build(Area screen)
     {
         var chat = ChatUIController.Build(screen);
-        if (screen.Object.FindInParents<GameplayScreen>() is GameplayScreen road) chat.hideOnChatRestore.Add(road.places.Left.Object);
         var details = PlayerDetailPanel.Build(screen);
+        if (screen.Object.FindInParents<GameplayScreen>() is GameplayScreen road)
+        {
+            chat.hideOnChatRestore.Add(road.places.Left.Object);
+            details.hideWhileOpen = road.places.Right.Object;
+        }
         PlayerListController.Build(screen, details);
         chat.buttons.RoundButton(Icons.Players, "⇥").Clicked += details.OnListButtonClicked;
         screen.Object.Add<NameTags>();
