@@ -48,6 +48,11 @@ public sealed class Replica
         int expected = 0;
         for (int i = NextChange(0, since); i < ChangedAt.Length; i = NextChange(i + 1, since))
         {
+            for (bool repeats = IsShorterThanAddress(expected, i); repeats && expected < i; expected++)
+            {
+                writer.Write(false);
+                writer.Write(Words[expected], Layout.Words[expected].Bits);
+            }
             writer.Write(i != expected);
             if (i != expected) writer.Write((uint)i, Layout.IndexBits);
             writer.Write(Words[i], Layout.Words[i].Bits);
@@ -55,6 +60,14 @@ public sealed class Replica
         }
         writer.Write(true);
         writer.Write((uint)ChangedAt.Length, Layout.IndexBits); // an address behind the last word ends the list
+    }
+
+    /// <summary>A few unchanged bits between two changes are repeated: saying where the next change lies would take more.</summary>
+    bool IsShorterThanAddress(int from, int to)
+    {
+        int bits = 0;
+        for (int i = from; i < to && bits <= Layout.IndexBits; i++) bits += 1 + Layout.Words[i].Bits;
+        return bits <= Layout.IndexBits;
     }
 
     /// <summary>The next word that changed after a revision. Most did not, so whole blocks are passed over at once.</summary>

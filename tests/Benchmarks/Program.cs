@@ -4,6 +4,7 @@ using Kestrava.Benchmarks.Engine;
 using Kestrava.Benchmarks.Foundation;
 using Kestrava.Benchmarks.Interface;
 using Kestrava.Benchmarks.Market;
+using Kestrava.Benchmarks.People;
 using Kestrava.Benchmarks.Rooms;
 using Kestrava.Benchmarks.Sound;
 using Kestrava.Benchmarks.World;
@@ -21,6 +22,8 @@ var all = new Dictionary<string, Action>
     ["rooms"] = RoomBenchmark.Run,
     ["host"] = HostBenchmark.Run,
     ["remote"] = RemoteCarBenchmark.Run,
+    ["eight"] = EightCarsBenchmark.Run,
+    ["people"] = PeopleBenchmark.Run,
     ["sound"] = MixBenchmark.Run,
     ["sheets"] = SoundSheets.Run,
     ["values"] = DocumentBenchmark.Run,

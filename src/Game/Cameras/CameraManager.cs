@@ -84,7 +84,8 @@ public sealed class CameraManager : Component
     /// <summary>A car that is followed is found again at its new place; other views go with it by themselves.</summary>
     public void NotifyVehicleTeleported(VehicleManager vehicle)
     {
-        if (currentVehicle != null && vehicle == currentVehicle && CurrentCameraIndex == FollowView) TryActivate(FollowView, instant: true);
+        bool isFollowed = CurrentCameraIndex == FollowView && ReferenceEquals(unifiedCameraSystem.activeMode, vehicleCameraMode);
+        if (currentVehicle != null && vehicle == currentVehicle && isFollowed) TryActivate(FollowView, instant: true);
     }
 
     // ---- choosing

@@ -1,11 +1,14 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>A car's mark on the map, which tells its tier. The map draws all that are shown.</summary>
 public sealed class CarMinimapItem : Component
 {
+    static CarMinimapItem() => Statics.ResetWith(static () => shown.Clear());
+
     static readonly List<CarMinimapItem> shown = [];
 
     public static IReadOnlyList<CarMinimapItem> Shown => shown;

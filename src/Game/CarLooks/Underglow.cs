@@ -66,10 +66,14 @@ public sealed class Underglow : Component
         var eye = new SceneObject("neon's light", stand);
         eye.Transform.LocalRotation = Maths.Euler(90, 0, 0); // it looks down, and leaves the cabin dark
         var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff, lamp.Angle) = (color, Range, 1.5f, Spread));
-        var tube = new Material(Shader.Lit, "neon");
+        var tube = pattern < Pattern.Breath && lamps.Count > 0 ? lamps[0].Tube : new(Shader.Lit, "neon");
         tube.SetKeyword("_EMISSION", true);
         var half = new Vector3(0.007f, 0.007f, model.WheelAnchors[0].Z * 0.35f);
-        if (pattern != Pattern.Wheels && !isEnd) stand.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (Solids.Box(half * 2, Surface.Plastic), [tube]));
+        if (pattern != Pattern.Wheels && !isEnd)
+        {
+            var looks = stand.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (Solids.Box(half * 2, Surface.Plastic), [tube]));
+            stand.Add<LevelsOfDetail>(all => all.Levels = [new(ShowCar.Reaches[0], looks)]);
+        }
         lamps.Add((lamp, tube, MathF.Atan2(place.X, place.Y) / MathF.Tau + 0.5f));
     }
 

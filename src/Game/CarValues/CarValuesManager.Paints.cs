@@ -54,8 +54,12 @@ public sealed partial class CarValuesManager
         }
     }
 
+    /// <summary>What the groups were called in older saves.</summary>
+    static readonly Dictionary<string, string> earlierNames = new() { ["Body"] = "Paint", ["Rims"] = "Rim", ["Calipers"] = "Caliper", ["Leather"] = "Leather1" };
+
     static bool SavedPaintsHaveNames(PaintDataJson?[] saved) => saved.Any(static paint => !string.IsNullOrEmpty(paint?.groupName));
-    static PaintDataJson? FindPaintByName(PaintDataJson?[] saved, string name) => Array.Find(saved, paint => paint?.groupName == name);
+    static PaintDataJson? FindPaintByName(PaintDataJson?[] saved, string name) =>
+        Array.Find(saved, paint => paint?.groupName == name) ?? Array.Find(saved, paint => paint?.groupName is { } old && earlierNames.GetValueOrDefault(old) == name);
 
     static int FindBodyGroupIndex(RendererGroup[] groups, int count)
     {

@@ -38,9 +38,9 @@ public sealed partial class CarManager : NetworkedComponent
     [Replicated(OnChanged = nameof(ShowHeadlight))] public partial bool Headlight { get; private set; }
     [Replicated(OnChanged = nameof(ShowRearLight))] public partial bool RearLight { get; private set; }
     [Replicated(OnChanged = nameof(TellIgnition))] public partial bool IgnitionOn { get; private set; }
-    [Replicated(Bits = 12, Step = 0.05f)] public partial float NetworkedSteerAngle { get; private set; } // degrees, before it is split between the wheels
-    [Replicated(Bits = 5)] public partial int NetworkedGear { get; private set; } // −1 reverse, 0 neutral
+    [Replicated(Bits = 10, Step = 0.2f)] public partial float NetworkedSteerAngle { get; private set; } // degrees, before it is split between the wheels
     [Replicated(Bits = 8, Step = 1 / 127f)] public partial float NetworkedGasInput { get; private set; } // 0 to 1
+    [Replicated(Bits = 5)] public partial int NetworkedGear { get; private set; } // −1 reverse, 0 neutral
     [Replicated] public partial byte SkidAmount { get; private set; }
     [Replicated] public partial byte ScrapeAmount { get; private set; }
 

@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Tweens;
 
 namespace Kestrava.Game.Economy;
@@ -17,6 +18,18 @@ public sealed class BalanceText : Component
 
     int displayed;
     MiniTween? counting;
+
+    /// <summary>One for each currency, where nothing but the amounts is wanted.</summary>
+    public static void AddAll(Area row)
+    {
+        for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++)
+        {
+            var of = currency;
+            var amount = row.Text("", Letters.BodyBold);
+            amount.HasShadow = true;
+            amount.Object.Add<BalanceText>(balance => (balance.Text, balance.Currency) = (amount, of));
+        }
+    }
 
     protected override void Enabled()
     {

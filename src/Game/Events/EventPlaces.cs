@@ -5,6 +5,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 
@@ -67,6 +68,16 @@ public static class EventPlaces
                 (drift.oneStarScore, drift.twoStarScore, drift.threeStarScore) = (plan.Stars[0], plan.Stars[1], plan.Stars[2]);
                 Pay(drift, plan);
             });
+        else
+        {
+            group.Add<EventCourseManifest>(manifest => manifest.laps = plan.Laps);
+            group.Add<OnlineRaceDefinition>(race =>
+            {
+                (race.baseEntryFee, race.betIncrement, race.scorePerTrigger) = (plan.Fee, plan.Raise, plan.GatePoints);
+                if (plan.Seconds > 0) race.raceDurationSeconds = plan.Seconds;
+                race.placementRewards = [.. Enumerable.Range(1, plan.Cash.Length).Select(plan.RewardOf)];
+            });
+        }
         group.Add<CourseSite>(site => (site.Course, site.Plan) = (course, plan));
         return binding;
     }

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
@@ -16,17 +17,28 @@ public static class EventServices
     /// <param name="road">has the instruments on which time and points appear</param>
     public static void Add(CanvasElementsManager road)
     {
+        var races = new SceneObject("Races of the room");
+        races.Add<NetworkedObject>().SceneKey = RaceSessionTracker.SceneKey;
+        races.Add<RaceSessionTracker>();
         var events = new SceneObject("Events"); // in this order: each listens to the one before
         events.Add<EventSceneRegistry>();
         events.Add<EventStateController>();
         events.Add<TimeTrialEventManager>();
         events.Add<DriftChallengeEventManager>();
+        events.Add<OnlineSpeedRaceEventManager>();
+        events.Add<OnlineDragRaceEventManager>();
+        events.Add<OnlineDriftRaceEventManager>();
         AddScreens(events, road);
     }
 
     static void AddScreens(SceneObject events, CanvasElementsManager road)
     {
-        events.Add<OnlineEventUIController>();
+        events.Add<OnlineEventUIController>(screens =>
+        {
+            screens.entranceView = NewPanel<OnlineEventEntranceView>(OverInstruments, takesKeys: false);
+            screens.lobbyView = NewPanel<OnlineEventLobbyView>(OverEntrances, takesKeys: true);
+            screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true);
+        });
         events.Add<OfflineEventUIController>(screens =>
         {
             (screens.infoHud, screens.scoreHud) = (road.eventInfoHud, road.eventScoreHud);

@@ -85,13 +85,7 @@ public sealed class GameplayScreen : Component
     {
         var row = screen.Row(18, name: "Status").Hang(At.TopRight, x: Surfaces.Margin, y: 26);
         row.Dim(0.42f);
-        for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++)
-        {
-            var of = currency;
-            var amount = row.Text("", Letters.BodyBold);
-            amount.HasShadow = true;
-            amount.Object.Add<BalanceText>(balance => (balance.Text, balance.Currency) = (amount, of));
-        }
+        BalanceText.AddAll(row);
         PlayerCount.Add(row);
         row.RoundButton(DrivingWidgets.Phone, "P", 40).Clicked += static () => CanvasElementsManager.Instance!.TogglePhoneUI();
     }

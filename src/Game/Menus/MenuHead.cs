@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Style;
@@ -11,6 +12,7 @@ namespace Kestrava.Game.Menus;
 public sealed class MenuHead : Component
 {
     [Needed] public Text Title = null!;
+    [Needed] public SceneObject Balances = null!; // over the road, while the car is worked on; the menu has its own
 
     public static MenuHead Build(Area screen)
     {
@@ -19,7 +21,9 @@ public sealed class MenuHead : Component
         PersistentMenuBackButton.Build(head);
         var title = head.Text("", Letters.Title);
         title.HasShadow = true;
-        return head.Object.Add<MenuHead>(made => made.Title = title);
+        var balances = screen.Row(18, name: "Balances").Hang(At.TopRight, x: Surfaces.Margin, y: 36);
+        BalanceText.AddAll(balances);
+        return head.Object.Add<MenuHead>(made => (made.Title, made.Balances) = (title, balances.Object));
     }
 
     protected override void Frame()
@@ -27,6 +31,7 @@ public sealed class MenuHead : Component
         var menu = MenuTransitionManager.Instance;
         bool isNamed = GameState.IsInMenu && menu != null && menu.CurrentState != MenuState.Main
             && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen asks a question of its own
+        Balances.SetActive(!GameState.IsInMenu && TuningDetailsManager.Instance != null && TuningDetailsManager.Instance.IsOpen);
         Title.Content = isNamed ? MenuTransitionManager.LabelOf(menu!.CurrentState) : "";
     }
 }

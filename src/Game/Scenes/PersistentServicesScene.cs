@@ -1,5 +1,6 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.Backend;
@@ -8,6 +9,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Progression;
@@ -68,6 +70,7 @@ public static class PersistentServicesScene
         CarTemplate.Register(content.Cars);
         GraphicsSettingsRuntime.ApplySavedSettings();
         CharacterTemplate.Register();
+        RoomRunner.AddTemplate(RaceSessionInstance.Template, RaceSessionInstance.Build);
     }
 
     /// <summary>The menu replaces this scene; what stands in it stays.</summary>

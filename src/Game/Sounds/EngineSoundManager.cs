@@ -250,8 +250,12 @@ public sealed partial class EngineSoundManager : Component
             _lastGear = gear;
             _shiftEndTime = Clock.Time + (gearbox != null ? gearbox.ShiftDelay : UnknownShiftDelay);
         }
-        Write(rpm, hasTelemetry ? telemetry!.Speed : speed, gas, gear, Clock.Time < _shiftEndTime);
+        _heardRpm += (rpm - _heardRpm) * (1 - MathF.Exp(-Clock.FrameTime / RpmSettles));
+        Write(_heardRpm, speed, gas, gear, Clock.Time < _shiftEndTime);
     }
+
+    const float RpmSettles = 0.12f; // s; others' revolutions arrive some eight times a second
+    float _heardRpm;
 
     /// <summary>What the engine turns at when only speed, pedal and gear are known.</summary>
     public float EstimateProxyRpm(float speedMps, float gas, int gear)

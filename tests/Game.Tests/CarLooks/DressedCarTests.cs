@@ -129,6 +129,16 @@ public sealed class DressedCarTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Paint_of_older_saves_finds_its_surface()
+    {
+        content.Value.Cars.TryGetCarById("coupe", out var model);
+        var values = Arrive(model!).carValuesManager;
+        PaintDataJson Saved(string group, string color) => new(new(new(color), MaterialType.Matte, BaseMaterialType.CustomizableMaterial)) { groupName = group };
+        values.ApplyPaints([Saved("Leather", "#010203"), Saved("Body", "#A0B0C0")]);
+        Assert.Equal((new NetworkColor("#A0B0C0"), new NetworkColor("#010203")), (values.GetPaint(0).color, values.GetPaint(3).color));
+    }
+
     static void Step(int frames)
     {
         for (int i = 0; i < frames; i++) GameLoop.Step(1f / 60);

@@ -70,7 +70,7 @@ public sealed class TestDrive
     {
         var spawned = RoomRunner.Spawn(CarTemplate.NameOf(carId), car =>
         {
-            car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann";
+            car.Get<VehicleManager>()!.VehicleOwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
             car.Transform.SetPose(place, Maths.Euler(-slope, yaw, 0));
         }, RoomRunner.LocalPlayer);
         var hub = spawned.Get<CarManager>()!;

@@ -31,7 +31,8 @@ public sealed class DashDigits : Component
             glowing.SetColor("_BaseColor", new(0.8f, 0.86f, 0.92f, 1));
             glowing.SetTexture("_BaseMap", CarContent.Picture("dash/digits"));
         }
-        Object.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials, looks.CastsShadows) = (mesh, [glowing], false));
+        var looks = Object.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials, looks.CastsShadows) = (mesh, [glowing], false));
+        Object.Add<LevelsOfDetail>(all => all.Levels = [new(DriversDials.Near, looks)]);
         Write(0);
     }
 

@@ -12,7 +12,8 @@ public static class DriversDials
     public const int FastestSpeed = 320, FastestEngine = 9; // the last figures on their faces; the engine's in thousands
     public const float Reach = 140;                         // degrees from the top to the first figure, and to the last
 
-    const float Near = 6, Needle = 0.030f; // metres
+    internal const float Near = 4; // metres, from which one can read them
+    const float Needle = 0.030f;
 
     public static void Add(SceneObject cabin, CarManager hub, CarModel model)
     {

@@ -118,8 +118,10 @@ public sealed class CourseSite : Component
     // ---- the start
 
     /// <summary>Red until the drivers may go.</summary>
-    public void ShowStart(bool isOpen)
+    public static void ShowStart(EventSceneRegistry.Binding? binding, bool isOpen)
     {
-        foreach (var lamp in startLamps) lamp.Tint = isOpen ? green : red;
+        var site = binding?.GroupRoot is var group && group != null ? group.Get<CourseSite>() : null;
+        if (site == null) return;
+        foreach (var lamp in site.startLamps) lamp.Tint = isOpen ? green : red;
     }
 }

@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation.RoadLines;
@@ -102,6 +103,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     protected void HoldSession(EventSession session)
     {
         startSequenceId++;
+        CourseSite.ShowStart(session.Binding, isOpen: false);
         if (teleportPlayerToStart) HoldCar(true);
         (activeSession, isRunning) = (session, false);
     }
@@ -189,6 +191,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     void Go()
     {
+        CourseSite.ShowStart(activeSession?.Binding, isOpen: true);
         HoldCar(false);
         isRunning = true;
     }

@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
 using Kestrava.Game.World;
@@ -164,6 +165,8 @@ public sealed partial class OfflineEventUIController : EventUIController
         HoldCar(true);
         if (reason == EventEndReason.Completed)
         {
+            if (session.Mode == EventMode.TimeTrial) StatisticsTracker.AddTimeTrialCompleted();
+            else StatisticsTracker.AddDriftChallengeCompleted();
             failureView.Hide();
             completionView.Present(HeadOf(binding), result, allowDoubleReward: WouldDoubleChangeReward(reward));
         }

@@ -5,6 +5,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Events.Offline;
@@ -120,6 +121,7 @@ public sealed class OfflineLevelSelectController : Component
     {
         StopPendingClose();
         _activeMenuSource = source;
+        if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.HideGameplayUI();
         ShowPage(ResolveInitialPage(mode, source));
         if (verboseLogging) GameLog.Info($"[OfflineLevelSelectController] OpenMenu ({_currentMenuMode})");
     }
@@ -157,7 +159,9 @@ public sealed class OfflineLevelSelectController : Component
         if (IsOpen) view.Hide();
         if (verboseLogging) GameLog.Info($"[OfflineLevelSelectController] CloseMenu (was {_currentMenuMode}).");
         (_activeMenuSource, _currentMenuMode) = (null, EventMode.Unknown);
-        if (wasOpen) MenuClosed?.Invoke();
+        if (!wasOpen) return;
+        if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.RestoreGameplayUI();
+        MenuClosed?.Invoke();
     }
 
     /// <summary>The player may come back within two seconds.</summary>

@@ -1,13 +1,301 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Entrances;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Roadside;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>The screens of races against others.</summary>
+/// <summary>The panels of races against others: the way in, the lobby, the result, and a question when somebody invites.</summary>
 public sealed class OnlineEventUIController : EventUIController
 {
+    const float LooksAgainAfter = 0.5f, WishLasts = 5; // s
+
+    [Needed] public OnlineEventEntranceView entranceView = null!;
+    [Needed] public OnlineEventLobbyView lobbyView = null!;
+    [Needed] public OnlineEventResultView resultView = null!;
+
+    EventHologram? _activeHologram;
+    EventSceneRegistry.Binding? _nearby, _committed;
+    OnlineRaceEventManager.EntranceState _shownState;
+    RaceSessionInstance? _trackedSession;
+    Routine? creating;
+    bool isLobbyOld;
+    double nextLook;
+
     public static OnlineEventUIController? Instance { get; private set; }
 
-    public override ControllerKind Kind => ControllerKind.Online;
+    static OnlineEventUIController() => Statics.ResetWith(static () => Instance = null);
 
-    protected override void Created() => Instance = this;
+    public override ControllerKind Kind => ControllerKind.Online;
+    public EventSceneRegistry.Binding? ActiveBinding => _committed ?? _nearby;
+
+    // ---- life
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this)
+        {
+            Object.Destroy();
+            return;
+        }
+        Instance = this;
+        entranceView.CreateClicked += HandleEntranceAction;
+        entranceView.PrizeModeChanged += RefreshEntrance;
+        entranceView.ExitClicked += HideAll;
+        lobbyView.Pressed += HandleLobby;
+        resultView.RematchClicked += HandleRematch;
+        resultView.ExitClicked += CloseResult;
+    }
+
+    protected override void Enabled()
+    {
+        var events = EventStateController.Instance;
+        if (events == null) return;
+        events.EventActivated += HandleEventActivated;
+        events.EventDeactivated += HandleEventDeactivated;
+    }
+
+    protected override void Started()
+    {
+        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.SessionCreated += WatchInvites;
+    }
+
+    protected override void Disabled()
+    {
+        DetachEventHud();
+        Track(null);
+        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.SessionCreated -= WatchInvites;
+        var events = EventStateController.Instance;
+        if (events == null) return;
+        events.EventActivated -= HandleEventActivated;
+        events.EventDeactivated -= HandleEventDeactivated;
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    void HandleEventActivated(EventSession session)
+    {
+        if (session.Mode.IsOnline()) AttachEventHud(session);
+    }
+
+    void HandleEventDeactivated(EventSession session, EventEndReason reason)
+    {
+        if (session.Mode.IsOnline()) DetachEventHud();
+    }
+
+    static OnlineRaceEventManager? ManagerOf(EventSceneRegistry.Binding binding) =>
+        OnlineRaceEventManager.TryResolveManager(binding.Mode, out var manager) ? manager : null;
+
+    static string KindOf(EventMode mode) => mode switch { EventMode.OnlineDragRace => "Drag", EventMode.OnlineDriftRace => "Drift", _ => "Sprint" };
+
+    // ---- the entrance
+
+    public override void HandleHologramEnter(EventHologram hologram)
+    {
+        var registry = EventSceneRegistry.Instance;
+        if (registry == null || !registry.TryGetBinding(hologram.EventKey, out var binding) || !binding.Mode.IsOnline()) return;
+        (_activeHologram, _nearby) = (hologram, binding);
+        if (_trackedSession == null && !resultView.IsVisible) ShowEntrance();
+    }
+
+    public override void HandleHologramExit(EventHologram? hologram)
+    {
+        if (hologram != _activeHologram) return;
+        (_activeHologram, _nearby) = (null, null);
+        if (creating == null) entranceView.Hide();
+    }
+
+    void ShowEntrance()
+    {
+        if (ActiveBinding is not { } binding) return;
+        var manager = ManagerOf(binding);
+        if (manager == null) return;
+        _shownState = manager.EvaluateEntranceState(binding);
+        entranceView.Configure(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, $"{KindOf(binding.Mode)} race, {binding.TrackKey}", _shownState);
+    }
+
+    void RefreshEntrance()
+    {
+        if (entranceView.IsVisible) ShowEntrance();
+    }
+
+    void HandleEntranceAction()
+    {
+        if (ActiveBinding is not { } binding) return;
+        var manager = ManagerOf(binding);
+        if (manager == null) return;
+        if (_shownState.CanJoinLobby) manager.TryJoinLobby(binding);
+        else if (_shownState.CanCreateLobby && creating == null) creating = StartRoutine(CreateLobby(binding, manager));
+    }
+
+    /// <summary>The race itself may come from another peer, a moment after it was asked for.</summary>
+    IEnumerator<Wait> CreateLobby(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
+    {
+        _committed = binding;
+        manager.SetPendingPrizeMode(entranceView.UsePotPrizeMode);
+        var player = CharacterManager.LocalInstance;
+        for (double end = Clock.UnscaledTime + WishLasts; Clock.UnscaledTime < end;)
+        {
+            if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false))) break;
+            yield return Wait.RealSeconds(0.25f);
+        }
+        creating = null;
+        _committed = null;
+    }
+
+    // ---- the lobby
+
+    public void ShowLobby(EventSceneRegistry.Binding binding, RaceSessionInstance session)
+    {
+        entranceView.Hide();
+        _committed = binding;
+        Track(session);
+        DrawLobby();
+    }
+
+    void Track(RaceSessionInstance? session)
+    {
+        if (_trackedSession != null)
+        {
+            _trackedSession.Changed -= MarkLobby;
+            _trackedSession.bettingState.PotUpdated -= MarkLobby;
+        }
+        _trackedSession = session;
+        if (session == null) return;
+        session.Changed += MarkLobby;
+        session.bettingState.PotUpdated += MarkLobby;
+    }
+
+    void MarkLobby() => isLobbyOld = true;
+
+    protected override void Frame()
+    {
+        if (lobbyView.IsVisible && _trackedSession != null && _trackedSession.HasSpawned)
+        {
+            if (isLobbyOld) DrawLobby();
+            int seconds = (int)MathF.Ceiling(RaceSessionInstance.SecondsUntil(_trackedSession.LobbyCountdownEndTick));
+            lobbyView.ShowSeconds(seconds, _trackedSession.ParticipantCount < 2 ? "Waiting for a second driver" : "Waiting until all stand on the grid");
+        }
+        else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null)
+        {
+            nextLook = Clock.UnscaledTime + LooksAgainAfter;
+            if (manager.EvaluateEntranceState(binding) != _shownState) ShowEntrance();
+        }
+    }
+
+    void DrawLobby()
+    {
+        isLobbyOld = false;
+        var race = _trackedSession;
+        if (_committed is not { } binding || race == null || !race.HasSpawned) return;
+        var (pot, definition) = (race.bettingState, OnlineRaceEventManager.DefinitionOf(binding));
+        var racers = race.ParticipantSlots.ToArray().Where(static slot => !slot.PlayerRef.IsNone).Select(slot => new Racer(NameOf(slot.PlayerRef), 0,
+            pot.GetPlayerBet(slot.PlayerRef), slot.IsReady, slot.PlayerRef == RoomRunner.LocalPlayer, slot.PlayerRef == race.NetworkedObject.StateAuthority));
+        lobbyView.Show(new(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, race.BettingEnabled, binding.TrackKey, [.. racers],
+            Math.Clamp(binding.DefaultStartPoints.Count, 1, RaceSessionInstance.MaxDrivers), pot.TotalPot, pot.BetIncrement,
+            pot.LastRaiser != RoomRunner.LocalPlayer, definition.placementRewards));
+    }
+
+    static string NameOf(PlayerRef player) =>
+        CharacterManager.FindByPlayerRef(player) is var person && person != null && person.Nickname.Length > 0 ? person.Nickname : $"Player {player.Number}";
+
+    void HandleLobby(RacePress press)
+    {
+        if (_committed is not { } binding) return;
+        var manager = ManagerOf(binding);
+        if (manager == null) return;
+        if (press == RacePress.InviteAll) manager.InviteEveryone();
+        else if (press == RacePress.Raise) manager.RaiseBet();
+        else if (press == RacePress.Exit) manager.RequestExit();
+    }
+
+    public void HideLobby(EventSceneRegistry.Binding binding)
+    {
+        if (_committed != binding && _committed is not null) return;
+        HideAll();
+        _committed = null;
+        Track(null);
+        if (_activeHologram != null) ShowEntrance();
+    }
+
+    public void HideAll()
+    {
+        entranceView.Hide();
+        lobbyView.Hide();
+        resultView.Hide();
+    }
+
+    // ---- the result
+
+    public void SetFinalResult(EventSceneRegistry.Binding binding, OnlineRaceOutcome outcome, bool usesPot)
+    {
+        HideAll();
+        Track(null);
+        _committed = binding;
+        HoldCar(true);
+        resultView.Configure(binding.EventKey, usesPot, outcome.Placement, outcome.TotalParticipants, outcome.Reward);
+    }
+
+    void HandleRematch()
+    {
+        HoldCar(false);
+        resultView.Hide();
+        ShowEntrance();
+    }
+
+    void CloseResult()
+    {
+        HoldCar(false);
+        _committed = null;
+    }
+
+    static void HoldCar(bool isHeld)
+    {
+        var car = CharacterManager.LocalInstance != null ? CharacterManager.LocalInstance.currentVehicle : null;
+        if (car != null) car.SetRaceStagingHold(isHeld);
+        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isHeld;
+    }
+
+    // ---- invitations
+
+    void WatchInvites(RaceSessionInstance session)
+    {
+        session.InviteUpdated += (player, invite) => Ask(session, player, invite);
+        session.InviteRemoved += player =>
+        {
+            if (player == RoomRunner.LocalPlayer) HideInvitePrompt();
+        };
+    }
+
+    void Ask(RaceSessionInstance session, PlayerRef player, InviteRecord invite)
+    {
+        var registry = EventSceneRegistry.Instance;
+        var binding = registry == null ? null : registry.EnumerateByMode(session.Mode).FirstOrDefault(binding =>
+            RaceSessionTracker.NormalizeTrackKey(binding.TrackKey).Equals(session.TrackKey, StringComparison.OrdinalIgnoreCase));
+        var panel = NotificationPanel.Instance;
+        if (player != RoomRunner.LocalPlayer || binding is null || panel == null) return;
+        panel.Show(NotificationType.NotificationYesNoTime1, binding.EventKey, $"{KindOf(binding.Mode)} race, {binding.TrackKey}", NotificationIcon.Player,
+            RaceSessionInstance.SecondsUntil(invite.ExpiryTick), showDeclineButton: true, Accept, session.RequestDeclineInvite);
+
+        void Accept()
+        {
+            if (ManagerOf(binding) is var manager && manager != null) manager.TryJoinLobby(binding, accepts: true);
+        }
+    }
+
+    static void HideInvitePrompt()
+    {
+        if (NotificationPanel.Instance is var panel && panel != null && panel.Current?.Type == NotificationType.NotificationYesNoTime1) panel.Hide(triggerDeclineCallback: false);
+    }
 }

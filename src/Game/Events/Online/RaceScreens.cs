@@ -1,6 +1,7 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
-using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -13,46 +14,24 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>Somebody in the lobby of a race.</summary>
 public readonly record struct Racer(string Name, int Score, int Stake, bool IsReady, bool IsYou = false, bool IsHost = false);
 
+/// <summary>Everything that a lobby shows.</summary>
+/// <param name="Awards">for each place, when there is no pot</param>
+public sealed record LobbyPage(Icon Icon, string Race, bool IsPot, string Course, Racer[] Racers, int Places, int TotalPot, int Raise, bool CanRaise, Reward[] Awards);
+
 /// <summary>What a panel of a race can be asked to do.</summary>
-public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Ready, Rematch }
+public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
 
 /// <summary>Races against others: the way in, the lobby, the result.</summary>
 public static class RaceScreens
 {
-    const int Places = 8;
-
-    static readonly Racer[] racers =
-    [
-        new("Mirela", 618, 1500, false, IsYou: true, IsHost: true), new("Jonas", 571, 1500, true), new("tvora_k", 559, 1000, true),
-        new("Ada Lind", 604, 1000, false), new("Bo", 488, 1000, true),
-    ];
-
-    static readonly (string Place, string Reward)[] awards =
-    [
-        ("1ST", "12,000 <sprite=0>"), ("2ND", "8,000 <sprite=0>"), ("3RD", "5,000 <sprite=0>"), ("4TH", "2,000 <sprite=0>"),
-        ("5TH", "1,000 <sprite=0>"),
-    ];
+    const int ShownAwards = 5;
 
     // ---- the way in
 
-    public static void BuildEntrance(Area screen)
-    {
-        DrivingHud.AddDriver(screen, 8);
-        AddEntrance(screen, "Drift", "Round the Lantern, 3.8 km", isPot: true, "Entry Fee :  <sprite=0> 1,000", "Create", _ => { });
-    }
-
-    /// <summary>Somebody else has chosen already.</summary>
-    public static void BuildEntranceJoin(Area screen)
-    {
-        DrivingHud.AddDriver(screen, 8);
-        AddEntrance(screen, "Sprint", "Motorway Mile, 3.1 km", isPot: false, "Entry Fee :  <sprite=0> 0", "Join", _ => { }, 3);
-    }
-
     /// <param name="waiting">drivers in a lobby that is open already; its host has chosen the prize</param>
     public static Area AddEntrance(
-        Area screen, string race, string course, bool isPot, string fee, string go, Action<RacePress> pressed, int waiting = 0)
+        Area screen, Icon icon, string race, string course, bool isPot, string fee, string go, Action<RacePress> pressed, int waiting = 0)
     {
-        var icon = race switch { "Drag" => Icons.DragRace, "Drift" => Icons.Drift, _ => Icons.Cruise };
         var panel = EventScreens.AddCard(screen, new(icon, race, course));
         var modes = panel.Row(8);
         Mode("POT RACE", "Everybody pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
@@ -81,61 +60,50 @@ public static class RaceScreens
 
     // ---- the lobby
 
-    public static void BuildPotLobby(Area screen) =>
-        AddLobby(screen, "Drift", true, "Round the Lantern, 3.8 km", racers, "12", hasRaisedLast: false, _ => { });
-
-    public static void BuildPotLobbyRaised(Area screen)
+    /// <returns>the seconds until the start, and what stands before them</returns>
+    public static (Text Says, Text Seconds) AddLobby(Area screen, LobbyPage lobby, Action<RacePress> pressed)
     {
-        Racer[] ready = [.. racers.Select(racer => racer with { IsReady = true })];
-        AddLobby(screen, "Drift", true, "Round the Lantern, 3.8 km", ready, "4", hasRaisedLast: true, _ => { });
-    }
-
-    public static void BuildNormalLobby(Area screen) =>
-        AddLobby(screen, "Sprint", false, "Motorway Mile, 3.1 km", racers[..1], "", hasRaisedLast: false, _ => { });
-
-    /// <param name="seconds">until the start; empty while too few drivers are there</param>
-    public static void AddLobby(
-        Area screen, string race, bool isPot, string course, Racer[] racers, string seconds, bool hasRaisedLast, Action<RacePress> pressed)
-    {
-        screen.Object.Add<FocusPanel>();
         var page = screen.FullPage(top: 72);
-        AddHead(page, race, isPot, $"{course}, {racers.Length} of {Places} drivers", seconds);
+        var countdown = AddHead(page, lobby);
         var table = page.Child("Drivers").Band(1, 404, right: 380, y: 86);
         table.Object.Add<Grid>(grid => (grid.Columns, grid.Gap, grid.CellHeight) = (2, Surfaces.CardGap, 92));
-        foreach (var racer in racers) AddRacer(table, racer, isPot);
-        for (int i = racers.Length; i < Places; i++)
-            if (i == racers.Length) table.Button("Invite all", Icons.FriendAdd).Clicked += () => pressed(RacePress.InviteAll);
+        foreach (var racer in lobby.Racers) AddRacer(table, racer, lobby.IsPot);
+        for (int i = lobby.Racers.Length; i < lobby.Places; i++)
+            if (i == lobby.Racers.Length) table.Button("Invite all", Icons.FriendAdd).Clicked += () => pressed(RacePress.InviteAll);
             else AddFree(table);
         var side = page.Panel("Prize", Ground.Card, gap: 16).Hang(At.TopRight, 360, 404, y: 86);
-        if (isPot) AddPot(side, hasRaisedLast, () => pressed(RacePress.Raise));
-        else AddAwards(side, racers.Length);
+        if (lobby.IsPot) AddPot(side, lobby, () => pressed(RacePress.Raise));
+        else AddAwards(side, lobby);
         var leave = page.Button("Leave", Icons.Back, hint: Hint.Back);
         leave.Area.Hang(At.TopLeft, 0, 56, y: 508);
         leave.Clicked += () => pressed(RacePress.Exit);
-        var ready = page.MainButton("Ready", Icons.Check, Hint.Confirm);
-        ready.IsInteractable = !racers.First(racer => racer.IsYou).IsReady;
-        ready.Area.Hang(At.TopRight, 360, 56, y: 508);
-        ready.Clicked += () => pressed(RacePress.Ready);
+        leave.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (leave, Key.Escape, PadButton.East));
+        return countdown;
     }
 
-    static void AddHead(Area page, string race, bool isPot, string says, string seconds)
+    static (Text Says, Text Seconds) AddHead(Area page, LobbyPage lobby)
     {
         var head = page.Row(18, name: "Head").Band(1, 58);
-        head.Signboard(race == "Drift" ? Icons.Drift : Icons.Cruise, Ink.Primary, 58);
+        head.Signboard(lobby.Icon, Ink.Primary, 58);
         var words = head.Column(5);
         words.Grow = 1;
-        words.Text(race, Letters.Headline);
+        words.Text(lobby.Race, Letters.Headline);
         var below = words.Row();
-        below.Tag(isPot ? "POT RACE" : "NORMAL RACE", isPot ? Ink.Gold : Ink.Cash);
-        below.Text(says, Letters.Label, Ink.Soft);
-        if (seconds.Length == 0)
-        {
-            head.Text("Waiting for a second driver", Letters.Body, Ink.Soft);
-            return;
-        }
-        head.Text("Starts in", Letters.Body, Ink.Soft);
-        bool isNear = seconds.Length == 1;
-        head.Running(seconds, Letters.Hero, isNear ? 0.8f : 0, isNear ? Ink.EmberLight : null, 1).Area.SizeDelta = new(62, 0);
+        below.Tag(lobby.IsPot ? "POT RACE" : "NORMAL RACE", lobby.IsPot ? Ink.Gold : Ink.Cash);
+        below.Text($"{lobby.Course}, {lobby.Racers.Length} of {lobby.Places} drivers", Letters.Label, Ink.Soft);
+        var says = head.Text("", Letters.Body, Ink.Soft);
+        var seconds = head.Running("", Letters.Hero, align: 1);
+        seconds.Area.SizeDelta = new(62, 0);
+        return (says, seconds);
+    }
+
+    /// <summary>The last ten seconds lean, and glow.</summary>
+    public static void ShowCountdown((Text Says, Text Seconds) countdown, int seconds, string waitsFor)
+    {
+        countdown.Says.Content = seconds > 0 ? "Starts in" : waitsFor;
+        countdown.Seconds.Content = seconds > 0 ? seconds.ToString() : "";
+        countdown.Seconds.Color = seconds < 10 ? Ink.EmberLight : Ink.Text;
+        countdown.Seconds.Style = Letters.Hero.Hasty(seconds < 10 ? 0.8f : 0);
     }
 
     static void AddRacer(Area table, Racer racer, bool isPot)
@@ -164,20 +132,20 @@ public static class RaceScreens
     }
 
     /// <summary>One may raise again only after somebody else has.</summary>
-    static void AddPot(Area side, bool hasRaisedLast, Action raise)
+    static void AddPot(Area side, LobbyPage lobby, Action raise)
     {
         var total = side.Column(4);
         total.Text("Total pot", Letters.Body, Ink.Soft);
-        total.Text(hasRaisedLast ? "6,500 <sprite=0>" : "6,000 <sprite=0>", Letters.Hero with { Size = 46 });
+        total.Text($"{lobby.TotalPot:N0} <sprite=0>", Letters.Hero with { Size = 46 });
         side.Line();
+        int own = lobby.Racers.FirstOrDefault(static racer => racer.IsYou).Stake;
         var entry = side.Row();
         entry.Text("Your entry", Letters.Body, Ink.Soft).Area.Grow = 1;
-        entry.Text(hasRaisedLast ? "2,000 <sprite=0>" : "1,500 <sprite=0>", Letters.BodyBold);
-        int own = hasRaisedLast ? 2000 : 1500;
-        side.Child<PotShares>("Shares", shares => shares.Stakes = [own, 1500, 1000, 1000, 1000]);
+        entry.Text($"{own:N0} <sprite=0>", Letters.BodyBold);
+        side.Child<PotShares>("Shares", shares => shares.Stakes = [own, .. lobby.Racers.Where(static racer => !racer.IsYou).Select(static racer => racer.Stake)]);
         side.Spring();
-        AddRaise(side, "+ 500", !hasRaisedLast).Clicked += raise;
-        string says = hasRaisedLast ? "You can raise again after another driver has." : "Whoever raises puts more into the pot.";
+        AddRaise(side, $"+ {lobby.Raise:N0}", lobby.CanRaise).Clicked += raise;
+        string says = lobby.CanRaise ? "Whoever raises puts more into the pot." : "You can raise again after another driver has.";
         side.Text(says, Letters.Label, Ink.Soft, 0.5f).Wraps = true;
     }
 
@@ -196,40 +164,38 @@ public static class RaceScreens
         return button;
     }
 
-    static void AddAwards(Area side, int racers)
+    static void AddAwards(Area side, LobbyPage lobby)
     {
-        side.Text("Prize Pool 12,000 <sprite=0>", Letters.Lead);
+        side.Text($"Prize Pool {Amount(lobby.Awards.Take(lobby.Racers.Length).Aggregate(default(Reward), static (sum, award) => sum + award))}", Letters.Lead);
         side.Line();
-        for (int i = 0; i < awards.Length; i++)
+        for (int i = 0; i < Math.Min(lobby.Awards.Length, ShownAwards); i++)
         {
             var row = side.Row();
-            var ink = i < racers ? Ink.Text : Ink.Faint;
+            var ink = i < lobby.Racers.Length ? Ink.Text : Ink.Faint;
             row.Child<PlacePlate>("Place", plate => plate.Place = i + 1);
-            row.Text(awards[i].Place, Letters.BodyBold, ink).Area.Grow = 1;
-            row.Text(awards[i].Reward, Letters.BodyBold, ink);
+            row.Text($"{i + 1}{EndingOf(i + 1)}", Letters.BodyBold, ink).Area.Grow = 1;
+            row.Text(Amount(lobby.Awards[i]), Letters.BodyBold, ink);
         }
         side.Spring();
         side.Text("More drivers, more prizes.", Letters.Label, Ink.Soft, 0.5f);
     }
 
+    public static string EndingOf(int place) => place switch { 1 => "ST", 2 => "ND", 3 => "RD", _ => "TH" };
+
+    public static string Amount(Reward reward) => reward.IsEmpty ? "0 <sprite=0>" : reward.ToInlineText();
+
     // ---- the result
 
-    public static void BuildWin(Area screen)
+    public static void AddResult(Area screen, string title, bool isPot, int placement, int drivers, Reward reward, Action<RacePress> pressed)
     {
-        var confetti = screen.Child<Confetti>(); // behind the sheet, so that nothing flies over the words
-        confetti.Area.Fill();
-        confetti.Play();
-        AddResult(screen, "Drift Race", true, 1, "ST\nPLACE", "YOU WIN!", "YOUR REWARD: 6,000 <sprite=0>", true, _ => { });
-    }
-
-    public static void BuildLoss(Area screen) =>
-        AddResult(screen, "Sprint Race", false, 4, "TH\nPLACE", "YOU LOST!", "YOUR REWARD: 0 <sprite=0>", false, _ => { });
-
-    public static void AddResult(
-        Area screen, string title, bool isPot, int place, string order, string status, string reward, bool isGood,
-        Action<RacePress> pressed)
-    {
-        screen.Object.Add<FocusPanel>();
+        int place = Math.Max(placement, 1);
+        bool isWin = placement == 1, isGood = isWin || placement is 2 or 3 && placement != drivers;
+        if (isWin)
+        {
+            var confetti = screen.Child<Confetti>(); // behind the sheet, so that nothing flies over the words
+            confetti.Area.Fill();
+            confetti.Play();
+        }
         var sheet = screen.SideSheet(top: 64);
         var head = sheet.Column(8);
         head.Text(title, Letters.Headline);
@@ -238,9 +204,9 @@ public static class RaceScreens
         line.SizeDelta = new(0, 150);
         line.Object.Get<Row>()!.Padding = new(place == 1 ? -32 : -4, 0, 0, 0); // figures are all as wide, and a 1 is narrow
         line.Running(place.ToString(), Letters.Hero with { Size = 168 }, 0.2f, PlacePlate.ColorOf(place)).HasShadow = false;
-        line.Text(order, Letters.Headline, Ink.Soft);
-        sheet.Text(status, Letters.Headline, isGood ? Ink.Success : Ink.Falling);
-        sheet.Text(reward, Letters.Lead);
+        line.Text($"{EndingOf(place)}\nPLACE", Letters.Headline, Ink.Soft);
+        sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
+        sheet.Text($"YOUR REWARD: {Amount(reward)}", Letters.Lead);
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
         again.Area.SizeDelta = new(0, 56);
@@ -248,6 +214,7 @@ public static class RaceScreens
         var exit = sheet.Button("Exit", hint: Hint.Back);
         exit.Area.SizeDelta = new(0, 48);
         exit.Clicked += () => pressed(RacePress.Exit);
+        exit.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (exit, Key.Escape, PadButton.East));
     }
 }
 

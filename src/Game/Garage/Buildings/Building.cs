@@ -13,6 +13,13 @@ public sealed class Building : Component
 
     [Needed] public Transform insideSpawnPoint = null!, outsideSpawnPoint = null!;
 
+    public SceneObject? hologram; // would stand in the car
+
+    public void ShowHologram(bool isShown)
+    {
+        if (hologram != null) hologram.SetActive(isShown);
+    }
+
     public void MoveVehicleInside(VehicleManager vehicle) => TeleportVehicle(vehicle, insideSpawnPoint);
     public void MoveVehicleOutside(VehicleManager vehicle) => TeleportVehicle(vehicle, outsideSpawnPoint);
 

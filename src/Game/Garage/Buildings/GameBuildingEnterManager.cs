@@ -75,7 +75,11 @@ public sealed class GameBuildingEnterManager : Component
         }
         (currentBuilding, currentVehicle, isInsideBuilding, requiresOwnerPermission) = (building, vehicle, true, lockVehicleInput);
         vehicle!.OnStateAuthorityChangedEvent += CheckAccess;
-        if (building != null) building.MoveVehicleInside(vehicle);
+        if (building != null)
+        {
+            building.ShowHologram(false);
+            building.MoveVehicleInside(vehicle);
+        }
         if (CanvasElementsManager.Instance != null)
         {
             CanvasElementsManager.Instance.HideGameplayUI();
@@ -98,6 +102,7 @@ public sealed class GameBuildingEnterManager : Component
         try
         {
             if (vehicle != null) vehicle.OnStateAuthorityChangedEvent -= CheckAccess;
+            if (building != null) building.ShowHologram(true);
             if (building != null && vehicle != null) building.MoveVehicleOutside(vehicle);
         }
         finally

@@ -14,23 +14,23 @@ namespace Kestrava.Game.Garage.Buildings;
 /// <summary>Opens the island's service buildings: what each of them does for a car that drives in. Their places look out of the door.</summary>
 public static class ServicePlaces
 {
-    const float BeforeDoor = 13, ForecourtLength = 22; // metres from the middle
+    const float BeforeDoor = 13, ForecourtLength = 18; // metres from the middle
     const float ShowroomReach = 60; // metres from which its cars are seen
 
     static readonly string[] offers = ["coupe", "roadster", "suv", "muscle", "electric"];
 
     public static void Add(MapLayoutData layout, PlacedName service, SceneObject place)
     {
-        ServiceLook.Add(service.Kind, service.Name, place);
+        var hologram = ServiceLook.Add(service.Kind, service.Name, place);
         switch (service.Kind)
         {
             case "Showroom": AddShowroom(layout, place); break;
             case "Garage": break; // the player's own
-            default: AddStation(layout, service.Kind, place); break;
+            default: AddStation(layout, service.Kind, place, hologram); break;
         }
     }
 
-    static void AddStation(MapLayoutData layout, string kind, SceneObject place)
+    static void AddStation(MapLayoutData layout, string kind, SceneObject place, SceneObject? hologram)
     {
         var (type, tab) = kind switch
         {
@@ -47,18 +47,22 @@ public static class ServicePlaces
         var station = area.Add<TuningHologram>(zone =>
         {
             (zone.responder, zone.tuningType, zone.maintenanceTab) = (HologramObject.Responder.Vehicle, type, tab);
-            if (tab != MaintenanceTab.FuelStation) zone.associatedBuilding = AddBuilding(place); // one drives through a forecourt
+            bool isTuned = tab == MaintenanceTab.Unassigned;
+            if (tab != MaintenanceTab.FuelStation) zone.associatedBuilding = AddBuilding(place, hologram, isTuned); // one drives through a forecourt
         });
         AddArea(area, new(3.4f, 2, 4.2f));
         layout.Holograms.Add(station);
         if (station.IsFuelStation) layout.FuelStations.Add(station);
     }
 
-    static Building AddBuilding(SceneObject place)
+    /// <param name="isTuned">the camera goes round the car, which only the forecourt has room for</param>
+    static Building AddBuilding(SceneObject place, SceneObject? hologram, bool isTuned)
     {
         var outside = new SceneObject("Before the door", place);
         outside.Transform.LocalPosition = new(0, 0, BeforeDoor);
-        return place.Add<Building>(building => (building.insideSpawnPoint, building.outsideSpawnPoint) = (place.Transform, outside.Transform));
+        if (isTuned) IntangibilityAreaTrigger.AddTo(outside, new(6, 5, 9));
+        return place.Add<Building>(building =>
+            (building.insideSpawnPoint, building.outsideSpawnPoint, building.hologram) = (isTuned ? outside.Transform : place.Transform, outside.Transform, hologram));
     }
 
     static void AddShowroom(MapLayoutData layout, SceneObject place)

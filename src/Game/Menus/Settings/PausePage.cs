@@ -2,22 +2,28 @@ using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Settings;
-using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Menus.Settings;
 
 /// <summary>What a driver sees first who pauses: how the drive went, a camera that flies, and where one can be at once.</summary>
 public sealed class PausePage : Component
 {
+    const string Placement = "settings_pause";
+
+    static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(1_000, 0, 0, 0, useCustomXp: false);
     static readonly Vector2 islandMiddle = new(4350, 3330);
 
     [Needed] public Text distanceText = null!, averageSpeedText = null!;
@@ -37,6 +43,7 @@ public sealed class PausePage : Component
         words.Grow = 1;
         words.Text("Photo mode", Letters.BodyBold);
         words.Text("Look around freely", Letters.Label, Ink.Soft);
+        AddAdvert(row);
 
         room.Text("Travel to", Letters.BodyBold).Area.Hang(At.TopLeft, y: 108);
         var list = room.List(6);
@@ -47,6 +54,26 @@ public sealed class PausePage : Component
         return room.Object.Add<PausePage>(page =>
             (page.distanceText, page.averageSpeedText, page.Travels, page.Map) = (distance, speed, list.Content, map));
     }
+
+    /// <summary>Can be watched again and again.</summary>
+    static void AddAdvert(Area row)
+    {
+        var advert = row.Pressable("Advert", PressGround.Card, 16).AsRow(14);
+        (advert.Area.Grow, advert.Area.SizeDelta) = (1, new(1, 76));
+        advert.Clicked += static () => AdsManager.ShowRewardedAd(Placement, PayForAdvert, static () => InfoToast.Show(InfoToast.ToastId.AdNotAvailable));
+        advert.Area.Icon(Icons.Watch, 24);
+        var words = advert.Area.Column(4);
+        words.Grow = 1;
+        words.Text("Watch ad", Letters.BodyBold);
+        words.Text($"Earn + {rewardedAdReward.cash:N0} {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}", Letters.Label, Ink.Soft);
+    }
+
+    static void PayForAdvert()
+    {
+        if (rewardedAdReward.TryGrant(out var won)) ProgressPage.ShowWon(won);
+    }
+
+    protected override void Disabled() => AdsManager.CancelRewardedWaitIfAny(Placement);
 
     static Text AddFigure(Area row, string name)
     {

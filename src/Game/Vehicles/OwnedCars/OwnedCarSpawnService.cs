@@ -21,7 +21,7 @@ public static class OwnedCarSpawnService
     public static async Task<bool> PreloadOwnedCarAsync(string ownedCarKey)
     {
         if (!TryResolveModelData(ownedCarKey, out var model)) return false;
-        if (Assets.Exists(model.carId)) await Task.Run(() => CarContent.Car(model.carId));
+        if (Assets.Exists(model.carId)) await Task.Run(() => DrivenCar.Prepare(model.carId));
         return true;
     }
 

@@ -25,7 +25,7 @@ public struct NetSnapshot
 {
     const float Millimetre = 0.001f;
     const float TurnStep = 0.7072f / 1023; // the three smaller parts of a rotation never exceed the root of one half
-    const float SpeedStep = 1 / 64f;
+    const float SpeedStep = 1 / 32f;
 
     [Replicated(Bits = 12)] public int CellX;
     [Replicated(Bits = 12)] public int CellZ;
@@ -36,12 +36,12 @@ public struct NetSnapshot
     [Replicated(Bits = 11, Step = TurnStep)] public float TurnA;
     [Replicated(Bits = 11, Step = TurnStep)] public float TurnB;
     [Replicated(Bits = 11, Step = TurnStep)] public float TurnC;
-    [Replicated(Bits = 15, Step = SpeedStep)] public float VelocityX;
-    [Replicated(Bits = 15, Step = SpeedStep)] public float VelocityY;
-    [Replicated(Bits = 15, Step = SpeedStep)] public float VelocityZ;
-    [Replicated(Bits = 12, Step = SpeedStep)] public float SpinX;
-    [Replicated(Bits = 12, Step = SpeedStep)] public float SpinY;
-    [Replicated(Bits = 12, Step = SpeedStep)] public float SpinZ;
+    [Replicated(Bits = 14, Step = SpeedStep)] public float VelocityX;
+    [Replicated(Bits = 14, Step = SpeedStep)] public float VelocityY;
+    [Replicated(Bits = 14, Step = SpeedStep)] public float VelocityZ;
+    [Replicated(Bits = 10, Step = SpeedStep)] public float SpinX;
+    [Replicated(Bits = 10, Step = SpeedStep)] public float SpinY;
+    [Replicated(Bits = 10, Step = SpeedStep)] public float SpinZ;
     [Replicated(Bits = 16)] public uint Tick; // its lower half
     [Replicated(Bits = 16)] public uint Ahead; // of it, the room's tick at the same moment: both sides know the room's
     [Replicated(Bits = 2)] public uint Rest;

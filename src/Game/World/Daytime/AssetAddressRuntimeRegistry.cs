@@ -1,12 +1,16 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.World.Daytime;
 
 /// <summary>Knows the shining materials of the loaded world, with the colours that they have at night. The last registration wins.</summary>
 public static class AssetAddressRuntimeRegistry
 {
+    static AssetAddressRuntimeRegistry() => Statics.ResetWith(static () =>
+        (ActiveOwner, EmissionMaterials, EmissionAuthoredColors, Loaded, Unloaded) = (null, null, null, null, null));
+
     public static object? ActiveOwner { get; private set; }
     public static Material[]? EmissionMaterials { get; private set; }
     public static Vector4[]? EmissionAuthoredColors { get; private set; }

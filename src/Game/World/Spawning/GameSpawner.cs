@@ -11,6 +11,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.Vehicles.OwnedCars;
 
 namespace Kestrava.Game.World.Spawning;
 
@@ -99,7 +100,7 @@ public sealed partial class GameSpawner : Component
             return;
         }
         var request = BuildSpawnRequest();
-        var reading = ReadCar(request.SelectedOwnedCarKey); // while the ground is looked for
+        var reading = request.StartsInVehicle ? OwnedCarSpawnService.PreloadOwnedCarAsync(request.SelectedOwnedCarKey) : Task.FromResult(false); // while the ground is looked for
         var placement = await ResolveSpawnPlacementAsync(attempt);
         await reading;
         if (!placement.IsValid)
@@ -116,9 +117,6 @@ public sealed partial class GameSpawner : Component
         if (request.StartsInVehicle && await TrySpawnInVehicleAsync(character, placement.PositionWorld, placement.Rotation, request.SelectedOwnedCarKey)) return;
         await FinalizeOnFootSpawnAsync(character);
     }
-
-    static Task ReadCar(string key) => CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _) && CarContent.HasCar(model)
-        ? Task.Run(() => DrivenCar.Prepare(model)) : Task.CompletedTask;
 
     /// <summary>Sooner or later somebody comes in one of each model: nobody's picture shall stand still then.</summary>
     static void ReadOtherCars(CancellationToken ending)
@@ -155,7 +153,8 @@ public sealed partial class GameSpawner : Component
     /// <summary>False when he has to walk instead.</summary>
     async Task<bool> TrySpawnInVehicleAsync(CharacterManager character, Vector3 positionWorld, Quaternion rotation, string key)
     {
-        var car = SpawnSelectedVehicle(positionWorld, rotation, key);
+        var standing = OwnedCarSpawnService.ComputeSpawnPositionForWorld(key, positionWorld, rotation);
+        var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, standing, rotation, character, registerOwnedCarKey: true, reserveDriverSeat: true);
         if (car == null)
         {
             GameLog.Warn($"[GameSpawner] Owned vehicle '{key}' failed to spawn for {character.Name}. Falling back to on-foot spawn.");
@@ -165,7 +164,7 @@ public sealed partial class GameSpawner : Component
         if (!car.HasRuntimeStateAuthority || !character.EnterVehicle(car, VehicleManager.DriverSeatIndex))
         {
             GameLog.Warn($"[GameSpawner] EnterVehicle failed for {character.Name} into {car.Name}. Falling back to on-foot spawn.");
-            AbortOwnedVehicleSpawn(car);
+            AbortOwnedVehicleSpawn(character, car, key);
             return false;
         }
         if (vehicleSpawnIntangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(car, vehicleSpawnIntangibleSeconds, GhostGrace);
@@ -177,28 +176,15 @@ public sealed partial class GameSpawner : Component
         }
         GameLog.Warn($"[GameSpawner] Vehicle entry did not complete for {character.Name}. Falling back to on-foot spawn.");
         character.ExitVehicle();
-        AbortOwnedVehicleSpawn(car);
+        AbortOwnedVehicleSpawn(character, car, key);
         return false;
     }
 
-    static void AbortOwnedVehicleSpawn(VehicleManager car)
+    static void AbortOwnedVehicleSpawn(CharacterManager character, VehicleManager car, string key)
     {
+        character.RemoveSpawnedOwnedCarKey(key);
         if (References.OwnedVehicle.VehicleManager == car) References.SetOwnedVehicle(null);
         car.DespawnWithOccupantCleanup();
-    }
-
-    /// <summary>On its wheels, with the values that the player has saved.</summary>
-    static VehicleManager? SpawnSelectedVehicle(Vector3 positionWorld, Quaternion rotation, string key)
-    {
-        if (!CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _)) return null;
-        CarRegistryHolder.Registry!.TryGetCarById(model, out var data);
-        var standing = VehicleSpawnHeightUtility.ComputeSpawnPosition(data, WorldOriginManager.LocalFromWorld(positionWorld), rotation);
-        var spawned = WorldSpawn.SpawnWorld(CarTemplate.NameOf(model), WorldOriginManager.WorldFromLocal(standing), rotation, RoomRunner.LocalPlayer,
-            car => car.Get<VehicleManager>()!.VehicleOwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
-        var values = spawned.Get<CarValuesManager>()!;
-        values.ownedCarKey = key;
-        values.InitializeCar();
-        return spawned.Get<VehicleManager>();
     }
 
     async Task FinalizeOnFootSpawnAsync(CharacterManager character)

@@ -1,6 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.CarLooks.Pictures;
-using Kestrava.Game.Events.Online;
 using Kestrava.Game.Hud;
 
 namespace Kestrava.Game.Scenes.Workbench.Screens;
@@ -31,13 +30,13 @@ public static class DrivingScreens
         Ride.On("event-complete-again", finish, ExampleEvents.BuildCompletionAgain);
         Ride.On("event-failed", finish, ExampleEvents.BuildFailure);
         Ride.On("event-levels", finish with { CarAt = 0.56f, Down = 9 }, ExampleEvents.BuildLevels);
-        Ride.On("race-entrance", avenue, RaceScreens.BuildEntrance);
-        Ride.On("race-entrance-join", avenue, RaceScreens.BuildEntranceJoin);
-        Ride.On("race-lobby-pot", drift, RaceScreens.BuildPotLobby);
-        Ride.On("race-lobby-raised", drift, RaceScreens.BuildPotLobbyRaised);
-        Ride.On("race-lobby-normal", drift, RaceScreens.BuildNormalLobby);
-        Ride.On("race-won", photo with { CarAt = 0.69f }, RaceScreens.BuildWin);
-        Ride.On("race-lost", photo with { CarAt = 0.69f }, RaceScreens.BuildLoss);
+        Ride.On("race-entrance", avenue, ExampleRaces.BuildEntrance);
+        Ride.On("race-entrance-join", avenue, ExampleRaces.BuildEntranceJoin);
+        Ride.On("race-lobby-pot", drift, ExampleRaces.BuildPotLobby);
+        Ride.On("race-lobby-raised", drift, ExampleRaces.BuildPotLobbyRaised);
+        Ride.On("race-lobby-normal", drift, ExampleRaces.BuildNormalLobby);
+        Ride.On("race-won", photo with { CarAt = 0.69f }, ExampleRaces.BuildWin);
+        Ride.On("race-lost", photo with { CarAt = 0.69f }, ExampleRaces.BuildLoss);
         Ride.On("drone", photo, DroneScreen.Build);
         Ride.On("drone-touch", photo, WithFingers(DroneScreen.Build));
         Ride.On("drone-hidden", photo, screen => DroneScreen.New(screen, null).HideUI());

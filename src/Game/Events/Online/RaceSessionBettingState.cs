@@ -1,0 +1,74 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Events.Online;
+
+/// <summary>The pot of a race: who has put in how much. The money itself each player takes from his own wallet, see <see cref="RaceStake"/>.</summary>
+public sealed partial class RaceSessionBettingState : NetworkedComponent
+{
+    [Replicated] public partial bool IsPotOpen { get; private set; }
+    [Replicated] public partial int BaseEntryFee { get; private set; }
+    [Replicated] public partial int BetIncrement { get; private set; }
+
+    /// <summary>He may raise again only after somebody else has.</summary>
+    [Replicated] public partial PlayerRef LastRaiser { get; private set; }
+    [Replicated] public partial int TotalPot { get; private set; }
+    [Replicated, Capacity(RaceSessionInstance.MaxDrivers * 2)] public partial ReplicatedDictionary<PlayerRef, int> PlayerBets { get; } // also of those who left the race
+
+    public event Action? PotUpdated;
+
+    protected override void StateChanged(ReadOnlySpan<string> properties) => PotUpdated?.Invoke();
+
+    internal void Configure(bool enabled, int baseFee, int increment)
+    {
+        if (!HasStateAuthority) return;
+        PlayerBets.Clear();
+        (IsPotOpen, TotalPot, LastRaiser) = (enabled, 0, PlayerRef.None);
+        (BaseEntryFee, BetIncrement) = enabled ? (Math.Max(baseFee, 0), Math.Max(increment, 1)) : (0, 0);
+    }
+
+    internal void InitializePlayerBet(PlayerRef player)
+    {
+        if (IsPotOpen && !PlayerBets.ContainsKey(player)) Put(player, BaseEntryFee);
+    }
+
+    internal void RemovePlayerBet(PlayerRef player)
+    {
+        if (PlayerBets.Remove(player)) RecalculatePot();
+    }
+
+    void Put(PlayerRef player, int bet)
+    {
+        PlayerBets.Set(player, bet);
+        RecalculatePot();
+    }
+
+    void RecalculatePot()
+    {
+        int sum = 0;
+        foreach (var (_, bet) in PlayerBets) sum += bet;
+        TotalPot = sum;
+    }
+
+    public int GetPlayerBet(PlayerRef player) => HasSpawned && IsPotOpen && PlayerBets.TryGetValue(player, out int bet) ? bet : 0;
+
+    // ---- raising
+
+    public void RequestRaiseBet()
+    {
+        if (HasStateAuthority) ApplyRaiseBet(RoomRunner.LocalPlayer);
+        else if (HasSpawned) RPC_RequestRaise();
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestRaise(CallInfo call) => ApplyRaiseBet(call.Sender);
+
+    void ApplyRaiseBet(PlayerRef player)
+    {
+        var race = Get<RaceSessionInstance>()!;
+        if (!HasStateAuthority || !IsPotOpen || player == LastRaiser || race.SessionState != RaceSessionState.Waiting || race.FindSlot(player) < 0) return;
+        Put(player, GetPlayerBet(player) + BetIncrement);
+        LastRaiser = player;
+        race.KeepCountdownOpen(race.minCountdownAfterBetSeconds);
+    }
+}

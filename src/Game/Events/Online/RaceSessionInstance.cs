@@ -1,0 +1,147 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Events.Frame;
+
+namespace Kestrava.Game.Events.Online;
+
+/// <summary>
+/// One race of the room: who drives, when it starts, who was first. One peer holds it and decides; when he leaves, another driver takes it over as it is.
+/// </summary>
+public sealed partial class RaceSessionInstance : NetworkedComponent
+{
+    public const string Template = "race session";
+    public const int MaxDrivers = 8;
+    const int InviteCapacity = 32;
+
+    [Needed] public RaceSessionBettingState bettingState = null!;
+
+    [Replicated] public partial RaceSessionState SessionState { get; private set; }
+    [Replicated, Characters(32)] public partial string TrackKey { get; private set; }
+    [Replicated] public partial EventMode Mode { get; private set; }
+    [Replicated] public partial int RaceParticipantCount { get; private set; }
+    [Replicated, Capacity(MaxDrivers)] public partial ReplicatedArray<RaceParticipantSlot> ParticipantSlots { get; }
+    [Replicated, Capacity(InviteCapacity)] public partial ReplicatedDictionary<PlayerRef, InviteRecord> PendingInvites { get; }
+
+    /// <summary>The prize is decided. Nobody joins before.</summary>
+    [Replicated] public partial bool BettingConfigured { get; private set; }
+
+    // ---- ticks of the room's clock, the same for everybody; 0 for none
+    [Replicated] public partial int LobbyCountdownEndTick { get; private set; }
+    [Replicated] public partial int RaceStartTick { get; private set; }
+    [Replicated] public partial int RaceEndTick { get; private set; }
+    [Replicated] public partial int TerminalStateTick { get; private set; }
+    [Replicated] public partial int RaceDurationTicks { get; private set; }
+
+    [Replicated, Capacity(MaxDrivers)] public partial ReplicatedArray<RaceOutcomeEntry> FinalOutcomes { get; }
+    [Replicated] public partial int FinalOutcomeCount { get; private set; }
+
+    /// <summary>Something of it is different, on every peer.</summary>
+    public event Action? Changed;
+
+    public event Action<PlayerRef>? InviteRemoved;
+    public event Action<PlayerRef, InviteRecord>? InviteUpdated;
+
+    readonly HashSet<PlayerRef> knownInvites = [];
+
+    public static SceneObject Build()
+    {
+        var session = new SceneObject(Template);
+        session.Add<NetworkedObject>();
+        var pot = session.Add<RaceSessionBettingState>();
+        session.Add<RaceSessionInstance>(race => race.bettingState = pot);
+        return session;
+    }
+
+    public bool BettingEnabled => bettingState.IsPotOpen;
+    public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted;
+
+    internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, trackKey);
+
+    /// <summary>Its creator says what the race is about. Only then others may join.</summary>
+    public void ConfigureBetting(bool enabled, int baseFee, int increment, float durationSeconds)
+    {
+        if (!HasStateAuthority) return;
+        bettingState.Configure(enabled, baseFee, increment);
+        RaceDurationTicks = TicksOf(durationSeconds);
+        BettingConfigured = true;
+    }
+
+    // ---- questions
+
+    public int ParticipantCount
+    {
+        get
+        {
+            int count = 0;
+            for (int i = 0; i < MaxDrivers; i++)
+                if (!ParticipantSlots[i].PlayerRef.IsNone) count++;
+            return count;
+        }
+    }
+
+    /// <summary>−1 when he drives not here.</summary>
+    public int FindSlot(PlayerRef player)
+    {
+        if (player.IsNone) return -1;
+        for (int i = 0; i < MaxDrivers; i++)
+            if (ParticipantSlots[i].PlayerRef == player) return i;
+        return -1;
+    }
+
+    public bool TryGetFinalOutcome(PlayerRef player, out RaceOutcomeEntry outcome)
+    {
+        outcome = default;
+        for (int i = 0; i < FinalOutcomeCount && !player.IsNone; i++)
+            if (FinalOutcomes[i].PlayerRef == player)
+            {
+                outcome = FinalOutcomes[i];
+                return true;
+            }
+        return false;
+    }
+
+    /// <summary>The time ran out before anybody saw the finish.</summary>
+    public bool EndedWithoutWinner => IsOver && !FinalOutcomes.ToArray().Take(FinalOutcomeCount).Any(static outcome => outcome.Result == RaceOutcomeResult.Win);
+
+    internal static int TicksOf(float seconds) => (int)MathF.Ceiling(seconds / RoomRunner.TickLength);
+
+    /// <summary>Until a tick, as everybody counts them; 0 when it has passed.</summary>
+    public static float SecondsUntil(int tick) => Math.Max(0, tick - RoomRunner.CurrentTick) * RoomRunner.TickLength;
+
+    // ---- life
+
+    protected override void Spawned()
+    {
+        RoomRunner.PlayerLeft += HandlePlayerLeft;
+        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.RegisterSessionInstance(this);
+        TellInvites();
+    }
+
+    protected override void Despawned()
+    {
+        RoomRunner.PlayerLeft -= HandlePlayerLeft;
+        Changed?.Invoke(); // the last moment to read the result
+        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.UnregisterSessionInstance(this);
+    }
+
+    protected override void StateChanged(ReadOnlySpan<string> properties)
+    {
+        TellInvites();
+        Changed?.Invoke();
+    }
+
+    void TellInvites()
+    {
+        foreach (var player in knownInvites.ToArray())
+            if (!PendingInvites.ContainsKey(player) && knownInvites.Remove(player)) InviteRemoved?.Invoke(player);
+        foreach (var (player, invite) in PendingInvites)
+            if (knownInvites.Add(player)) InviteUpdated?.Invoke(player, invite);
+    }
+
+    protected override void Frame()
+    {
+        if (!HasSpawned || !RoomRunner.IsRunning) return;
+        KeepAuthority();
+        if (HasStateAuthority) Referee();
+    }
+}

@@ -1,0 +1,92 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Foundation;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Events.Online;
+
+/// <summary>Knows every race of the room. There is one at a time for each kind and course, and nobody drives in two.</summary>
+public sealed partial class RaceSessionTracker : NetworkedComponent
+{
+    public const string SceneKey = "race sessions";
+    const int TrackSlugCapacity = 32;
+
+    readonly Dictionary<string, RaceSessionInstance> _sessionsByKey = new(StringComparer.OrdinalIgnoreCase);
+
+    public static RaceSessionTracker? Instance { get; private set; }
+
+    public event Action<RaceSessionInstance>? SessionCreated, SessionRemoved;
+
+    static RaceSessionTracker() => Statics.ResetWith(static () => Instance = null);
+
+    protected override void Created()
+    {
+        if (Instance != null && Instance != this) Object.Destroy();
+        else Instance = this;
+    }
+
+    protected override void Destroyed()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    public static string NormalizeTrackKey(string? trackKey)
+    {
+        string key = (trackKey ?? "").Trim();
+        return key.Length > TrackSlugCapacity ? key[..TrackSlugCapacity] : key;
+    }
+
+    public static string BuildSessionKey(EventMode mode, string? trackKey) =>
+        mode.IsOnline() ? $"{mode.ToString().ToLowerInvariant()}_{NormalizeTrackKey(trackKey)}" : "";
+
+    /// <summary>A race that is over makes room for the next.</summary>
+    public bool TryGetSession(EventMode mode, string? trackKey, out RaceSessionInstance session) =>
+        _sessionsByKey.TryGetValue(BuildSessionKey(mode, trackKey), out session!) && session != null && session.HasSpawned && !session.IsOver;
+
+    // ---- a new race; whoever asked for it holds it
+
+    /// <summary>Null when it comes a moment later, from whoever keeps the list.</summary>
+    public RaceSessionInstance? GetOrCreateSession(EventMode mode, string trackKey)
+    {
+        if (TryGetSession(mode, trackKey, out var session)) return session;
+        if (!HasSpawned || !mode.IsOnline()) return null;
+        if (HasStateAuthority) return Spawn(mode, trackKey);
+        RPC_RequestSession(mode, NormalizeTrackKey(trackKey));
+        return null;
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestSession(EventMode mode, string trackKey, CallInfo call)
+    {
+        bool isKnown = mode.IsOnline() && EventSceneRegistry.Instance is var registry && registry != null
+            && registry.EnumerateByMode(mode).Any(binding => NormalizeTrackKey(binding.TrackKey).Equals(trackKey, StringComparison.OrdinalIgnoreCase));
+        if (isKnown && !TryGetSession(mode, trackKey, out _)) Spawn(mode, trackKey).NetworkedObject.HandAuthorityTo(call.Sender);
+    }
+
+    static RaceSessionInstance Spawn(EventMode mode, string trackKey) =>
+        RoomRunner.Spawn(RaceSessionInstance.Template, spawned => spawned.Get<RaceSessionInstance>()!.Configure(mode, NormalizeTrackKey(trackKey)))
+            .Get<RaceSessionInstance>()!;
+
+    // ---- every peer's list
+
+    internal void RegisterSessionInstance(RaceSessionInstance session)
+    {
+        _sessionsByKey[BuildSessionKey(session.Mode, session.TrackKey)] = session;
+        SessionCreated?.Invoke(session);
+    }
+
+    internal void UnregisterSessionInstance(RaceSessionInstance session)
+    {
+        string key = BuildSessionKey(session.Mode, session.TrackKey);
+        if (ReferenceEquals(_sessionsByKey.GetValueOrDefault(key), session)) _sessionsByKey.Remove(key);
+        SessionRemoved?.Invoke(session);
+    }
+
+    /// <summary>He drives in another race, or waits for it.</summary>
+    public bool IsBusyElsewhere(PlayerRef player, RaceSessionInstance session)
+    {
+        foreach (var (_, other) in _sessionsByKey)
+            if (other != session && other != null && other.HasSpawned && !other.IsOver && other.FindSlot(player) >= 0) return true;
+        return false;
+    }
+}

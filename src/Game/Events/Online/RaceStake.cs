@@ -1,0 +1,57 @@
+using Kestrava.Engine.Time;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Dialogs;
+
+namespace Kestrava.Game.Events.Online;
+
+/// <summary>
+/// The local player's money in a pot: the one place where it is taken and given back. It leaves the wallet at once; what the pot does not show after some
+/// seconds comes back.
+/// </summary>
+public sealed class RaceStake
+{
+    const float ConfirmationTimeoutSeconds = 8;
+
+    int confirmed, pending; // cash
+    double pendingSince;
+
+    public int Total => confirmed + pending;
+
+    /// <summary>False, with a word to the player, when he cannot pay.</summary>
+    public bool TryPay(int amount)
+    {
+        if (amount <= 0) return true;
+        if (pending > 0) return false; // one after the other
+        if (!CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, amount, queueServerDelta: true))
+        {
+            if (InfoToast.Instance != null) InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+            return false;
+        }
+        (pending, pendingSince) = (amount, Clock.UnscaledTime);
+        return true;
+    }
+
+    /// <summary>Compares with what the pot shows for this player.</summary>
+    public void Follow(int bet)
+    {
+        if (pending == 0) return;
+        if (bet >= Total) (confirmed, pending) = (Total, 0);
+        else if (Clock.UnscaledTime - pendingSince >= ConfirmationTimeoutSeconds) GiveBack(ref pending);
+    }
+
+    /// <summary>The race goes on without him, or never began.</summary>
+    public void GiveBackAll()
+    {
+        GiveBack(ref pending);
+        GiveBack(ref confirmed);
+    }
+
+    /// <summary>It belongs to whoever wins.</summary>
+    public void LeaveInPot() => confirmed = pending = 0;
+
+    static void GiveBack(ref int amount)
+    {
+        if (amount > 0) CurrencyManager.RefundCurrency(CurrencyType.Cash, amount);
+        amount = 0;
+    }
+}

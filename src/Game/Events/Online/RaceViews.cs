@@ -1,0 +1,66 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Screens;
+using SkiaSharp;
+
+namespace Kestrava.Game.Events.Online;
+
+/// <summary>Beside the road: open a lobby or join one.</summary>
+public sealed class OnlineEventEntranceView : EventUIPanel
+{
+    public event Action? CreateClicked;
+
+    /// <summary>Everybody pays in, and the winner takes it.</summary>
+    public bool UsePotPrizeMode { get; private set; }
+
+    public event Action? PrizeModeChanged;
+
+    public void Configure(Icon icon, string race, string course, OnlineRaceEventManager.EntranceState state)
+    {
+        bool isPot = state.HasLobby ? state.UsesPotPrizeMode : UsePotPrizeMode;
+        string fee = $"Entry Fee :  <sprite=0> {(isPot ? state.EntryFee : 0):N0}", go = state.HasLobby ? state.CanJoinLobby ? "Join" : "Race is on" : "Create";
+        Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, go, press =>
+        {
+            if (press == RacePress.Go) CreateClicked?.Invoke();
+            else if (press == RacePress.Exit) PressExit();
+            else
+            {
+                UsePotPrizeMode = press == RacePress.Pot;
+                PrizeModeChanged?.Invoke();
+            }
+        }, state.CurrentParticipants));
+    }
+}
+
+public sealed class OnlineEventLobbyView : EventUIPanel
+{
+    (Text Says, Text Seconds) countdown;
+    int shownSeconds = -1;
+
+    public event Action<RacePress>? Pressed;
+
+    public void Show(LobbyPage lobby)
+    {
+        Draw(screen => countdown = RaceScreens.AddLobby(screen, lobby, press => Pressed?.Invoke(press)));
+        shownSeconds = -1;
+    }
+
+    public void ShowSeconds(int seconds, string waitsFor)
+    {
+        if (seconds == shownSeconds) return;
+        shownSeconds = seconds;
+        RaceScreens.ShowCountdown(countdown, seconds, waitsFor);
+    }
+}
+
+public sealed class OnlineEventResultView : EventUIPanel
+{
+    public event Action? RematchClicked;
+
+    public void Configure(string title, bool isPot, int placement, int drivers, Reward reward) => Draw(screen =>
+        RaceScreens.AddResult(screen, title, isPot, placement, drivers, reward, press =>
+        {
+            if (press == RacePress.Rematch) RematchClicked?.Invoke();
+            else PressExit();
+        }));
+}

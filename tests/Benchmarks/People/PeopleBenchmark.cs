@@ -1,0 +1,63 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Characters.Seated;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Benchmarks.People;
+
+/// <summary>What a person costs in a frame until his body can be drawn: motions blended, feet on the ground, hands on the wheel.</summary>
+static class PeopleBenchmark
+{
+    const float Frame = 1 / 60f;
+    const int Crowd = 40;
+
+    public static void Run()
+    {
+        GameLoop.Begin();
+        new SceneObject("ground").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 1, 400), new(0, -0.5f, 0)));
+        GameLoop.Step(Frame);
+        var people = Enumerable.Range(0, Crowd).Select(i => CharacterTemplate.Build(1 + i % CharacterContent.Count)).ToArray();
+        for (int i = 0; i < Crowd; i++) people[i].Transform.Position = new(i * 2, 0, 0);
+        Measure.Tell("somebody who walks", Measure.Median(() => Walk(people)) / Crowd, "µs", 30);
+
+        var drivers = SeatDrivers(people);
+        Measure.Tell("somebody at the wheel", Measure.Median(() => Sit(drivers)) / drivers.Length, "µs", 30);
+        Measure.Tell("garbage of forty people", Measure.Garbage(() => Walk(people)), "bytes", 0);
+    }
+
+    static void Walk(Animator[] people)
+    {
+        foreach (var person in people)
+        {
+            person.Transform.Position += new Vector3(0, 0, 1.4f * Frame);
+            person.Step(Frame);
+        }
+    }
+
+    static Animator[] SeatDrivers(Animator[] people)
+    {
+        var models = new GameContent().Cars;
+        var drivers = people[..models.Cars.Count];
+        for (int i = 0; i < drivers.Length; i++)
+        {
+            var model = models.Cars[i]!;
+            var car = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model)));
+            var seat = car.Get<CarSeats>()!.Seats[0];
+            drivers[i].Object.SetParent(seat.Root.Object);
+            drivers[i].Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
+            drivers[i].Sitting = true;
+            var hands = drivers[i].Object.Add<CharacterIKManager>(hold => hold.fullBodyIK = drivers[i].FullBodyIK);
+            hands.SetIK(seat.Handler);
+        }
+        return drivers;
+    }
+
+    static void Sit(Animator[] drivers)
+    {
+        foreach (var driver in drivers) driver.Step(Frame);
+    }
+}

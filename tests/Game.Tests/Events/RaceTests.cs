@@ -1,0 +1,190 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.Events;
+
+/// <summary>Ann opens a race with a pot, Bob and Cid join, over a line with delay, jitter and loss. Whoever leaves, the money adds up.</summary>
+public sealed class RaceTests : IDisposable
+{
+    const string Race = "Straight On";
+    const int Wallet = 20_000, Fee = 5_000;
+
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly List<PeerWorld> peers = [];
+
+    public void Dispose() => town.Dispose();
+
+    static OnlineSpeedRaceEventManager Races => EventManagerBase.TryGet(EventMode.OnlineSpeedRace, out var manager) ? (OnlineSpeedRaceEventManager)manager : null!;
+    static EventSceneRegistry.Binding Binding => EventSceneRegistry.Bindings[0];
+    static bool IsIn => Races.Session != null && Races.Session.HasSpawned;
+    static RaceSessionState State => IsIn ? Races.Session!.SessionState : RaceSessionState.Aborted;
+    static int Pot => IsIn ? Races.Session!.bettingState.TotalPot : 0;
+    static int Drivers => IsIn ? Races.Session!.ParticipantCount : 0;
+
+    // ---- a plain with a start, a finish and everybody who runs races
+
+    static void Prepare()
+    {
+        Statics.Reset();
+        var models = new GameContent().Cars;
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+        CarTemplate.Register(models);
+        CharacterTemplate.Register();
+        RoomRunner.AddTemplate(RaceSessionInstance.Template, static () =>
+        {
+            var session = RaceSessionInstance.Build();
+            session.Get<RaceSessionInstance>()!.lobbyCountdownSeconds = 2;
+            return session;
+        });
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
+        new SceneObject("zones").Add<HologramManager>();
+        new SceneObject("map").Add<MapRegistry>();
+        Templates.Build(AddCourse);
+        var tracker = new SceneObject("races");
+        Templates.Build(() =>
+        {
+            tracker.Add<NetworkedObject>().SceneKey = RaceSessionTracker.SceneKey;
+            tracker.Add<RaceSessionTracker>();
+            var events = new SceneObject("events");
+            events.Add<EventSceneRegistry>();
+            events.Add<EventStateController>();
+            events.Add<OnlineSpeedRaceEventManager>();
+        });
+        CurrencyManager.Cash = Wallet;
+    }
+
+    static void AddCourse()
+    {
+        var layout = new SceneObject("layout").Add<MapLayoutData>();
+        SceneObject everyday = new("everyday", layout.Object), events = new("events", layout.Object), group = new(Race, events);
+        (layout.NormalObjectsRoot, layout.EventObjectsRoot) = (everyday.Transform, events.Transform);
+        var binding = new EventSceneRegistry.Binding { EventKey = Race, Mode = EventMode.OnlineSpeedRace, GroupRoot = group };
+        for (int i = 0; i < 8; i++)
+        {
+            var place = new SceneObject("place", group);
+            place.Transform.Position = new(i * 5, 0, 0);
+            binding.DefaultStartPoints.Add(place);
+        }
+        var finish = new SceneObject("finish", group);
+        finish.Transform.Position = new(0, 0, 60);
+        finish.Add<BoxCollider>(box => (box.IsTrigger, box.Size) = (true, new(200, 10, 3)));
+        finish.Add<EventRaceCheckpoint>(gate => gate.isFinishLine = true);
+        group.Add<OnlineRaceDefinition>(race => (race.baseEntryFee, race.betIncrement) = (Fee, 1000));
+        group.SetActive(false);
+        layout.Bindings.Add(binding);
+    }
+
+    static void Arrive(float x)
+    {
+        CharacterTemplate.Spawn(1);
+        var car = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), car =>
+        {
+            car.Get<VehicleManager>()!.VehicleOwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
+            car.Transform.Position = new(x, 0.05f, -40);
+        }, RoomRunner.LocalPlayer).Get<VehicleManager>()!;
+        car.carManager.carValuesManager.InitializeCar();
+        CharacterManager.LocalInstance!.Sit(car);
+    }
+
+    void Meet()
+    {
+        foreach (string name in (string[])["ann", "bob", "cid"]) peers.Add(town.Enter(name, Prepare));
+        town.Run(0.5);
+        for (int i = 0; i < peers.Count; i++) peers[i].Do(Arrive, i * 6f);
+        town.Run(0.5);
+    }
+
+    void Everybody(string what, Func<bool> isSo, double seconds = 12) =>
+        Assert.True(town.RunUntil(() => peers.All(peer => peer.Ask(isSo)), seconds), $"{what}: {string.Join(", ", peers.Select(peer => peer.Ask(Sight)))}");
+
+    static string Sight() => $"{State} with {CurrencyManager.Cash}, {Drivers} drivers, pot {Pot}, car at {(CharacterManager.LocalInstance!.currentVehicle is var car && car != null ? car.Transform.Position : default)}, used {VehicleManager.UsedInstance != null}, gas {InputManager.GasInput}";
+
+    public enum When { Never, InTheLobby, DuringTheCountdown, InTheRace }
+
+    [Theory]
+    [InlineData(When.Never, false)]
+    [InlineData(When.InTheLobby, false)]
+    [InlineData(When.DuringTheCountdown, false)]
+    [InlineData(When.InTheRace, false)]
+    [InlineData(When.InTheRace, true)]
+    public void The_race_goes_on_without_its_host_and_the_pot_is_right_to_the_coin(When leaves, bool politely)
+    {
+        Meet();
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        Assert.True(ann.Ask(static () =>
+        {
+            Races.SetPendingPrizeMode(true);
+            return EventManagerBase.TryStartEventByKey(Race, default);
+        }));
+        foreach (var guest in (PeerWorld[])[bob, cid])
+        {
+            Assert.True(town.RunUntil(() => guest.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "A guest sees no lobby");
+            Assert.True(guest.Ask(static () => Races.TryJoinLobby(Binding)));
+        }
+        Everybody("Three in the lobby", static () => Drivers == 3 && Pot == 3 * Fee);
+        bob.Do(static () => Races.RaiseBet());
+        Everybody("The pot is higher", static () => Pot == 3 * Fee + 1000);
+
+        int pot = 3 * Fee + 1000;
+        if (leaves == When.InTheLobby)
+        {
+            Leave(ann, politely);
+            pot -= Fee;
+        }
+        Everybody("The race is on", static () => State == RaceSessionState.Active);
+        if (leaves == When.DuringTheCountdown) Leave(ann, politely);
+        Everybody("Go", static () => !Races.HasCountdown);
+        if (leaves == When.InTheRace) Leave(ann, politely);
+        bob.Do(static () => InputManager.GasInput = 1);
+        town.Run(1.5);
+        foreach (var other in peers.Where(peer => peer != bob)) other.Do(static () => InputManager.GasInput = 1);
+
+        Everybody("Everybody is home", static () => Races.Session == null, 25);
+        Assert.Equal(Wallet - Fee - 1000 + pot, bob.Ask(static () => CurrencyManager.Cash));
+        Assert.Equal(Wallet - Fee, cid.Ask(static () => CurrencyManager.Cash));
+        if (politely || leaves == When.Never) Assert.Equal(Wallet - Fee, ann.Ask(static () => CurrencyManager.Cash));
+    }
+
+    /// <summary>By the button, or without a word.</summary>
+    void Leave(PeerWorld who, bool politely)
+    {
+        if (politely)
+        {
+            who.Do(static () => Races.RequestExit());
+            return;
+        }
+        peers.Remove(who);
+        town.Vanish(who);
+    }
+
+    [Fact]
+    public void Who_leaves_the_lobby_takes_his_money_along()
+    {
+        Meet();
+        peers[0].Do(static () =>
+        {
+            Races.SetPendingPrizeMode(true);
+            EventManagerBase.TryStartEventByKey(Race, default);
+        });
+        Everybody("A lobby", static () => RaceSessionTracker.Instance!.TryGetSession(EventMode.OnlineSpeedRace, Race, out _));
+        town.Run(0.5);
+        Assert.Equal(Wallet - Fee, peers[0].Ask(static () => CurrencyManager.Cash));
+        peers[0].Do(static () => Races.RequestExit());
+        Everybody("No lobby, and everybody has his money", static () => CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(EventMode.OnlineSpeedRace, Race, out _));
+    }
+}
