@@ -68,11 +68,11 @@ public sealed class HeardByOthersTests : IDisposable
     public void BobHearsAnnsEngineTyresAndBlows()
     {
         Assert.True(bob.Ask(static () => Street.Engine.Object.IsActive));
-        ann.Do(static () => Street.Car!.carRigidbody.Velocity = new(14, 0, 6)); // sideways
+        ann.Do(static () => { Street.Car!.carRigidbody.Wake(); Street.Car.carRigidbody.Velocity = new(14, 0, 6); });
         Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car!.carSoundManager.tireSkid.source!.IsPlaying), 1));
         Assert.True(town.RunUntil(() =>
         {
-            ann.Do(static () => Street.Car!.carRigidbody.Velocity = new(14, 0, 6));
+            ann.Do(static () => { Street.Car!.carRigidbody.Wake(); Street.Car.carRigidbody.Velocity = new(14, 0, 6); });
             return bob.Ask(static () => MathF.Abs(Street.Car!.axles[1].leftWheel!.Side.Slip) > 0.4f); // it marks the road
         }, 1));
         town.Run(5);
