@@ -10,6 +10,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Play.Tests;
 
 /// <summary>Whoever has several cars has one of them in the world.</summary>
+[Collection(BlindGame.Alone)]
 public sealed class OwnCarsTests : WholeGame
 {
     static CharacterManager Me => CharacterManager.LocalInstance!;

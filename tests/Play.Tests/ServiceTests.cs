@@ -12,6 +12,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Play.Tests;
 
 /// <summary>A player drives from one service building to the next.</summary>
+[Collection(BlindGame.Alone)]
 public sealed class ServiceTests : WholeGame
 {
     static GameBuildingEnterManager Buildings => GameBuildingEnterManager.Instance!;
