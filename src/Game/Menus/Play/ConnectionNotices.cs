@@ -1,21 +1,37 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>Whatever the way into a room has to say, the player reads.</summary>
+/// <summary>Whatever the way into a room has to say, the player reads: one line after the other, and none behind the loading screen.</summary>
 public sealed class ConnectionNotices : Component
 {
-    const float Readable = 3; // s
+    const float Readable = 3, LeastReadable = 1.5f; // s; the shorter one when more is to be said
+    const int MostWaiting = 3; // older ones are no news any more
+
+    readonly Queue<string> waiting = [];
+    double freeAt; // s, unscaled
 
     protected override void Started()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectionError += Show;
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectionError += Tell;
     }
 
-    static void Show(string message)
+    void Tell(string message)
     {
-        if (InfoToast.Instance is var toast && toast != null) toast.ShowToast(message, InfoToast.ToastType.Info, Readable);
+        if (waiting.Contains(message)) return;
+        if (waiting.Count == MostWaiting) waiting.Dequeue();
+        waiting.Enqueue(message);
+    }
+
+    protected override void Frame()
+    {
+        if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
+        if (LoadingScreenSingleton.Instance is var loading && loading != null && loading.isVisible) return;
+        if (InfoToast.Instance is var toast && toast != null) toast.ShowToast(waiting.Dequeue(), InfoToast.ToastType.Info, Readable);
+        freeAt = Clock.UnscaledTime + LeastReadable;
     }
 }
