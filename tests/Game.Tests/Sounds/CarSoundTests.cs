@@ -128,6 +128,7 @@ public class CarSoundTests
     {
         var drive = new TestDrive("dot");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
+        drive.Run(2); // it settles on its wheels
         var tape = Audio.Recording = new();
         drive.Run(1);
         drive.Run(3, static () => new(Gas: 1));
