@@ -36,7 +36,7 @@ public sealed class JourneyTests : IDisposable
         Thread.Sleep(2000);
         WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
-        WaitFor("the ignition lamp", picture => HasColour(picture, 480, 648, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
+        WaitFor("the ignition lamp", picture => HasColour(picture, 462, 646, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
 
         var before = VirtualScreen.Look();
         VirtualScreen.Press("w");
