@@ -14,6 +14,7 @@ namespace Kestrava.Game.Tests.Characters;
 public sealed class SeenByOthersTests : IDisposable
 {
     const float Lifted = 0.045f; // metres of the ball over the ground
+    const int FirstSteps = 30;
 
     readonly PeerTown town = new(RoadQuality.Everyday);
 
@@ -64,14 +65,17 @@ public sealed class SeenByOthersTests : IDisposable
         Assert.InRange(behind, 0, 0.8f);
     }
 
-    /// <summary>Four seconds of walking: how often a foot came down, and how far it moved over the ground at worst while it stood there.</summary>
+    /// <summary>
+    /// Four seconds of walking: how often a foot came down, and how far it moved over the ground at worst while it stood there. Nobody poses unseen
+    /// people, so it is done by hand, and her first steps count for nothing: she only comes to life then.
+    /// </summary>
     (int Steps, float Slip) Watch(PeerWorld watcher)
     {
         float worst = 0;
         int steps = 0;
-        watcher.Do(static () => Ann.characterAnimator.animator!.IsEnabled = false); // nobody poses unseen people, so it is done by hand
+        watcher.Do(static () => Ann.characterAnimator.animator!.IsEnabled = false);
         var planted = new Vector3?[2];
-        for (int i = 0; i < 240; i++)
+        for (int i = -FirstSteps; i < 240; i++)
         {
             town.Run(1 / 60.0);
             var feet = watcher.Ask(static () =>
@@ -79,7 +83,7 @@ public sealed class SeenByOthersTests : IDisposable
                 Ann.characterAnimator.animator!.Step(1 / 60f);
                 return new[] { BallOf(-1), BallOf(1) };
             });
-            for (int side = 0; side < 2; side++)
+            for (int side = 0; side < 2 && i >= 0; side++)
             {
                 if (feet[side].Y > Lifted)
                 {
