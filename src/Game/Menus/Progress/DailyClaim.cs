@@ -43,6 +43,7 @@ public sealed class DailyClaim : Component
         var (currency, amount) = won.Gem > 0 ? (CurrencyType.Gem, won.Gem) : won.Gold > 0 ? (CurrencyType.Gold, won.Gold) : (CurrencyType.Cash, won.Cash);
         if (won.rewardType != ProgressionRewardType.Currency || amount == 0 || MenuTransitionManager.Instance == null || Sky.Active == null || Sky.Active.OwnLight is null)
             return false;
+        SetMenu(isShown: false);
         var canvas = Canvas.New("Daily claim", OverMenu);
         canvas.Object.Add<FocusPanel>();
         canvas.Object.Add<DailyClaim>(claim =>
@@ -57,7 +58,6 @@ public sealed class DailyClaim : Component
 
     IEnumerator<Wait> Play()
     {
-        SetMenu(isShown: false);
         PrepareStage();
         for (float part = 0; part < 1; part += Clock.UnscaledFrameTime / Darkening)
         {
@@ -78,7 +78,7 @@ public sealed class DailyClaim : Component
         ShowYours();
     }
 
-    void SetMenu(bool isShown)
+    static void SetMenu(bool isShown)
     {
         if (Menu.mainPanel != null) Menu.mainPanel.SetActive(isShown);
         Menu.SetMenuPersistentPanelVisible(isShown);
@@ -162,7 +162,7 @@ public sealed class DailyClaim : Component
         var words = card.Column(4);
         words.Text("Tomorrow", Letters.Label, Ink.Soft);
         words.Text(tomorrow.Amount, Letters.Title);
-        words.Text(day > 1 ? $"{day} days in a row" : "Day 1 of your streak", Letters.Label, Ink.Soft);
+        words.Text($"Day {day + 1} of your streak", Letters.Label, Ink.Soft);
         var goOn = screen.MainButton("Continue", hint: Hint.Confirm);
         goOn.Area.Hang(At.BottomRight, 236, 60, Surfaces.Margin, Surfaces.Margin);
         goOn.Clicked += Object.Destroy;
