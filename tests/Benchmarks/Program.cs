@@ -29,6 +29,7 @@ var all = new Dictionary<string, Action>
     ["values"] = DocumentBenchmark.Run,
     ["cars"] = DrivingBenchmark.Run,
     ["upkeep"] = UpkeepBenchmark.Run,
+    ["routes"] = RouteReport.Run,
     ["driving"] = DrivingReport.Run,
     ["market"] = MarketBenchmark.OnOneMachine,
     ["killed"] = MarketBenchmark.WithKills,

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Tests.Driving;
 using SkiaSharp;
@@ -71,6 +72,27 @@ static class Plot
             canvas.DrawLine(b, c, side);
             canvas.DrawLine(c, d, side);
             canvas.DrawLine(d, a, side);
+        }
+    };
+
+    /// <summary>From above: all roads near by, the way that was planned, and over it the one that was driven.</summary>
+    public static Panel Way(string title, IEnumerable<Vector3[]> roads, IReadOnlyList<Vector3> planned, IReadOnlyList<Vector3> driven) => (canvas, box) =>
+    {
+        Vector3[] all = [.. planned, .. driven];
+        float left = all.Min(at => at.X), right = all.Max(at => at.X), low = all.Min(at => at.Z), high = all.Max(at => at.Z);
+        float half = MathF.Max((right - left) / box.Width, (high - low) / box.Height) * 0.54f + 0.1f, x = (left + right) / 2, z = (low + high) / 2;
+        var place = Axes(canvas, box, title, x - half * box.Width, x + half * box.Width, z - half * box.Height, z + half * box.Height);
+        canvas.Save();
+        canvas.ClipRect(box);
+        foreach (var road in roads) Draw(road, new(0xFFC4CAD2), 1);
+        Draw(planned, colors[0], 5);
+        Draw(driven, colors[3], 2);
+        canvas.Restore();
+
+        void Draw(IReadOnlyList<Vector3> way, SKColor color, float width)
+        {
+            using var pen = Pen(color, width);
+            for (int i = 1; i < way.Count; i++) canvas.DrawLine(place(new(way[i - 1].X, way[i - 1].Z)), place(new(way[i].X, way[i].Z)), pen);
         }
     };
 

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.Following;
@@ -29,7 +30,7 @@ public sealed class RouteDriver
     Vector3 position;
     float yaw, speed;                                        // radians, m/s
 
-    public readonly List<Vector3> Path = [];
+    public readonly List<Vector3> Planned = [], Path = [];
     public bool HasArrived { get; private set; }
     public float Length { get; private set; }                // metres of the first route
     public RouteDriveMetrics Metrics => follower.DriveMetrics;
@@ -57,6 +58,8 @@ public sealed class RouteDriver
     void Run()
     {
         Length = follower.RemainingDistance;
+        for (float ahead = 0; ahead < Length && follower.TrySamplePresentationDistance(follower.VisualRouteDistance + ahead, out var place); ahead += 4)
+            Planned.Add(place.worldPosition);
         float most = (dreams ? 6 : 2) * follower.Progress.remainingTime + PatienceSeconds;
         for (float time = 0; time < most; time += Step)
         {
