@@ -16,7 +16,7 @@ public static class Focus
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
     static readonly List<Control> candidates = [];
-    static Control? current;
+    static Control? current, guess;
     static Vector2 direction;
     static double repeatsAt;
     static long typingEnded = long.MaxValue; // the frame in which it did
@@ -64,7 +64,14 @@ public static class Focus
         changedAt = Clock.Frame;
         panel.Returns = Current;
         panels.Add(panel);
-        Set(FindFirst(panel));
+        Set(guess = FindFirst(panel));
+    }
+
+    /// <summary>A screen often fills itself just after it has opened.</summary>
+    static void GuessAgain(FocusPanel panel)
+    {
+        if (guess != null && current == guess) Set(FindFirst(panel));
+        guess = null;
     }
 
     internal static void Close(FocusPanel panel)
@@ -105,6 +112,7 @@ public static class Focus
         }
         if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
         if (Panel is not FocusPanel panel || Devices.IsTyping) return;
+        GuessAgain(panel);
         if (Current == null) Set(FindFirst(panel));
 
         var wanted = Held();
@@ -185,7 +193,7 @@ public static class Focus
     {
         panels.Clear();
         surroundings.Clear();
-        current = null;
+        current = guess = null;
         IsShown = false;
         direction = Vector2.Zero;
         typingEnded = long.MaxValue;

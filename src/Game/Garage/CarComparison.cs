@@ -16,20 +16,23 @@ public static class CarComparison
         plates.Icon(Icons.Next, 13, Ink.Soft);
         plates.Plate(then.Score, tier: then.Tier);
         var figures = panel.Row();
-        Fact($"{then.TopSpeed}KPH", "Top speed", then.TopSpeed - now.TopSpeed);
-        Fact($"{then.ToHundred:F1}S", "0 to 100", MathF.Round(now.ToHundred - then.ToHundred, 1));
-        Fact($"{then.Power}HP", "Power", then.Power - now.Power);
+        Fact("Top speed", "KPH", now.TopSpeed, then.TopSpeed);
+        Fact("0 to 100", "S", now.ToHundred, then.ToHundred, decimals: 1, isInverted: true);
+        Fact("Power", "HP", now.Power, then.Power);
         panel.Line();
-        panel.Change(Icons.Steering, "Handling", $"{then.Handling}NM", now.Handling / CarWidgets.Best.Handling, then.Handling / CarWidgets.Best.Handling);
-        panel.Change(Icons.Brakes, "Braking", $"{then.Braking}KG", now.Braking / CarWidgets.Best.Braking, then.Braking / CarWidgets.Best.Braking);
-        panel.Change(Icons.Weight, "Weight", $"{then.Weight}KG", 1 - now.Weight / CarWidgets.Best.Weight, 1 - then.Weight / CarWidgets.Best.Weight);
+        panel.Change(Icons.Steering, "Handling", "", now.Handling / CarWidgets.Best.Handling, then.Handling / CarWidgets.Best.Handling)
+            .Count(now.Handling, then.Handling, "NM");
+        panel.Change(Icons.Brakes, "Braking", "", now.Braking / CarWidgets.Best.Braking, then.Braking / CarWidgets.Best.Braking)
+            .Count(now.Braking, then.Braking, "KG");
+        panel.Change(Icons.Weight, "Weight", "", 1 - now.Weight / CarWidgets.Best.Weight, 1 - then.Weight / CarWidgets.Best.Weight)
+            .Count(now.Weight, then.Weight, "KG", isInverted: true);
         return panel;
 
-        void Fact(string figure, string what, float gain)
+        void Fact(string what, string unit, float before, float after, int decimals = 0, bool isInverted = false)
         {
             var fact = figures.Column(4);
             (fact.Grow, fact.SizeDelta) = (1, new(10, 0));
-            fact.Figure(figure, Letters.Title with { Size = 21 }).Color = gain == 0 ? Ink.Text : gain > 0 ? Ink.Rising : Ink.Falling;
+            fact.Figure("", Letters.Title with { Size = 21 }).Count(before, after, unit, decimals, isInverted);
             fact.Text(what, Letters.Label, Ink.Soft).Cuts = true;
         }
     }

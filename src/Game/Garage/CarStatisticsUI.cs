@@ -18,7 +18,7 @@ public sealed class CarStatisticsUI : Component
 
     static readonly string[] curveNames = ["Torque", "Power", "Speed"];
 
-    Area figures = null!, curves = null!;
+    Area figures = null!, curves = null!, part = null!;
     Choice choice = null!;
     Chart chart = null!;
     CarCalculationUtility.CarCalculatedStats now, then;
@@ -37,9 +37,11 @@ public sealed class CarStatisticsUI : Component
         var chart = curves.Child<Chart>("Chart");
         chart.Area.Grow = 1;
         curves.Object.SetActive(hasCurves);
+        var part = screen.Panel("Part", gap: 12).Hang(At.TopLeft, CarWidgets.SideWidth, CurvesHeight, Interface.Style.Surfaces.Margin, 88);
+        part.Object.SetActive(false);
         return screen.Object.Add<CarStatisticsUI>(made =>
         {
-            (made.figures, made.curves, made.choice, made.chart) = (figures, curves, choice, chart);
+            (made.figures, made.curves, made.part, made.choice, made.chart) = (figures, curves, part, choice, chart);
             choice.Changed += _ => made.Draw();
         });
     }
@@ -48,6 +50,41 @@ public sealed class CarStatisticsUI : Component
     {
         figures.Object.SetActive(showFigures);
         curves.Object.SetActive(showCurves);
+        part.Object.SetActive(false);
+    }
+
+    // ---- beside the figures: what tells most about a part
+
+    /// <summary>Engine parts change the curves, others a single value, and some only how the car feels.</summary>
+    public void ShowPart(UpgradeDefinition upgrade, int tier, int equippedTier, CarValuesData values, CarValuesData changed)
+    {
+        part.Clear();
+        bool isCurve = upgrade.partType <= UpgradePartType.CoolingSystem;
+        curves.Object.SetActive(isCurve);
+        part.Object.SetActive(!isCurve);
+        switch (upgrade.partType)
+        {
+            case UpgradePartType.Brakes: StatBarGraph.Show(part, "Braking", now.braking, then.braking); break;
+            case UpgradePartType.Tires: StatBarGraph.Show(part, "Tires", values.tires, changed.tires); break;
+            case UpgradePartType.WeightReduction: StatBarGraph.Show(part, "Weight", now.weight, then.weight, isInverted: true); break;
+            case UpgradePartType.Downforce: StatBarGraph.Show(part, "Downforce", values.downforceFactor, changed.downforceFactor); break;
+            case UpgradePartType.Clutch: StatBarGraph.Show(part, "Clutch", values.clutch, changed.clutch); break;
+            case UpgradePartType.Differential:
+                ShowCharacter(upgrade, tier, equippedTier, CarInformationPanel.GetDifferentialScores(values.differential), CarInformationPanel.GetDifferentialScores(changed.differential));
+                break;
+            case UpgradePartType.Drivetrain:
+                ShowCharacter(upgrade, tier, equippedTier, CarInformationPanel.GetDrivetrainScores(values.driveTrain), CarInformationPanel.GetDrivetrainScores(changed.driveTrain));
+                break;
+        }
+    }
+
+    void ShowCharacter(UpgradeDefinition upgrade, int tier, int equippedTier, (float Drift, float Grip) was, (float Drift, float Grip) willBe)
+    {
+        var info = upgrade.GetTierInfo(tier);
+        string name = info?.store?.displayName is { Length: > 0 } given ? given : upgrade.upgradeName;
+        CarInformationPanel.Show(part, name, info?.tierDescription is { Length: > 0 } about ? about : upgrade.description);
+        CarInformationPanel.SetStat(part, "Drift", CarInformationPanel.Change(was.Drift, willBe.Drift), tier == equippedTier);
+        CarInformationPanel.SetStat(part, "Grip", CarInformationPanel.Change(was.Grip, willBe.Grip), tier == equippedTier);
     }
 
     public void DisplayCarStats(CarValuesData values, CarScriptableData? model)

@@ -207,7 +207,7 @@ public static class CarWidgets
     }
 
     /// <summary>A measure that would change: the part that is won is green, the part that is lost red.</summary>
-    public static void Change(this Area parent, Icon icon, string name, string figure, float now, float then)
+    public static Figure Change(this Area parent, Icon icon, string name, string figure, float now, float then)
     {
         var measure = parent.Column(8, name);
         var words = measure.Row(9);
@@ -216,6 +216,7 @@ public static class CarWidgets
         var value = words.Figure(figure, Letters.BodyBold);
         if (then != now) value.Color = then > now ? Ink.Rising : Ink.Falling;
         measure.Child<ChangeLane>("Lane", lane => (lane.Now, lane.Then) = (now, then));
+        return value;
     }
 
     /// <summary>What fills a bar.</summary>

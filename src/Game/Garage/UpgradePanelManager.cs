@@ -111,6 +111,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
             int index = i;
             if (upgrades[i] is { } upgrade) AddPart(upgrade).Clicked += () => OnCategorySelected(index);
         }
+        statistics.SetPanelActive(true, true);
         if (CarModel is { } car) statistics.DisplayCarStats(With(currentCarUpgradesData, car), car);
         TellPageChanged();
     }
@@ -277,7 +278,9 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         if (CarModel is not { } car) return;
         var changed = currentCarUpgradesData.Clone();
         changed.SetEquippedTier(selectedUpgrade!.partType, tier);
-        statistics.DisplayComparison(With(currentCarUpgradesData, car), With(changed, car), car);
+        CarValuesData now = With(currentCarUpgradesData, car), then = With(changed, car);
+        statistics.DisplayComparison(now, then, car);
+        statistics.ShowPart(selectedUpgrade, tier, EquippedTier, now, then);
     }
 
     static CarValuesData With(UpgradesData upgrades, CarScriptableData car) => Database.ApplyUpgradesToCar(car.ToCarValuesData(), upgrades, car);

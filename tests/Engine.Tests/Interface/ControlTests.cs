@@ -74,8 +74,10 @@ public class ControlTests
         var yes = New<Button>(dialog, 0, 300);
         dialog.Object.Add<FocusPanel>();
         Assert.True(Focus.Current == yes);
+        var main = New<Button>(dialog, 0, 400); // screens fill themselves just after they have opened
+        main.IsFirst = true;
         Hand.Tap(Key.Up);
-        Assert.True(Focus.Current == yes); // what lies below the dialog is out of reach
+        Assert.True(Focus.Current == main); // what lies below the dialog is out of reach
         dialog.Object.Destroy();
         Assert.True(aside.ShowsFocus);
         Hand.Move(new(900, 700));

@@ -1,0 +1,16 @@
+using Kestrava.Game.Garage;
+
+namespace Kestrava.Game.Tests.Garage;
+
+public sealed class PartFigureTests
+{
+    [Fact]
+    public void A_part_tells_what_it_changes_in_per_cent()
+    {
+        var (pulled, both) = (CarInformationPanel.GetDrivetrainScores(0), CarInformationPanel.GetDrivetrainScores(2));
+        Assert.Equal((225, 72.7), (CarInformationPanel.Change(pulled.Drift, both.Drift), Math.Round(CarInformationPanel.Change(pulled.Grip, both.Grip), 1)));
+        var grips = Enumerable.Range(0, 7).Select(part => CarInformationPanel.GetDifferentialScores(part).Grip).ToArray();
+        Assert.Equal(grips.Order(), grips);
+        Assert.Equal((200, -10, 0), (StatBarGraph.Gain(100, 300, isInverted: false), StatBarGraph.Gain(1000, 1100, isInverted: true), StatBarGraph.Gain(0, 5, isInverted: false)));
+    }
+}
