@@ -11,7 +11,6 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Scenes;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;

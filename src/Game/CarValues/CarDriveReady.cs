@@ -1,5 +1,4 @@
 using Kestrava.Game.CarLooks;
-using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.CarValues;
 

@@ -1,5 +1,4 @@
 using System.Text.Json.Serialization;
-using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.CarValues;
 

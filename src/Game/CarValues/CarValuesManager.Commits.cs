@@ -1,4 +1,3 @@
-using Kestrava.Game.Liveries;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.CarValues;
 

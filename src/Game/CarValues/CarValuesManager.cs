@@ -2,7 +2,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Vehicles;

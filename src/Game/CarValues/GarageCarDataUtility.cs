@@ -1,7 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.Garage;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;

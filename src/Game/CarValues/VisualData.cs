@@ -1,5 +1,4 @@
 using System.Text.Json.Serialization;
-using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.CarValues;
 

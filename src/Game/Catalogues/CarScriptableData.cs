@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Catalogues;

@@ -6,7 +6,6 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;

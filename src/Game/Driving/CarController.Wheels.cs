@@ -1,7 +1,6 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Drivetrain;
-using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 

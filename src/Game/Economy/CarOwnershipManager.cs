@@ -1,9 +1,7 @@
 using Kestrava.Engine;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Liveries;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 

@@ -8,6 +8,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Vehicles;
 using SkiaSharp;
 
 namespace Kestrava.Game.Garage;

@@ -1,5 +1,5 @@
 using System.Globalization;
-using Kestrava.Game.Driving.Suspension;
+using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Garage;
 

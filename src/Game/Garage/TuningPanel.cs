@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;

@@ -15,6 +15,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Garage;

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;

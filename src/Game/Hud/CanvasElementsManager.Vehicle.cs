@@ -4,6 +4,7 @@ using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;

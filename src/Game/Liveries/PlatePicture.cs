@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
 using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
 using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;

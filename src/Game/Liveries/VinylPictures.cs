@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarValues;
 using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;

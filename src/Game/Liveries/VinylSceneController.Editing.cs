@@ -3,6 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Liveries;
 

@@ -4,6 +4,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Workshop;
 

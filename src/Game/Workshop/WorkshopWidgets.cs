@@ -5,7 +5,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Workshop.Panels;

@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.Driving.Suspension;
 
 namespace Kestrava.Game.World;
 

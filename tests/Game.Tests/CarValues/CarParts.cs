@@ -5,9 +5,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Liveries;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 

@@ -3,7 +3,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Liveries;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.CarValues;

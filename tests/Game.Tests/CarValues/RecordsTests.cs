@@ -2,7 +2,6 @@ using System.Numerics;
 using System.Text.Json;
 using System.Text.Json.Nodes;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Tests.CarValues;
 

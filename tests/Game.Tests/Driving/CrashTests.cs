@@ -1,5 +1,4 @@
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Tests.Driving;
 

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;

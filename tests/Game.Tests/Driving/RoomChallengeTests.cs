@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;

@@ -1,4 +1,3 @@
-using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 

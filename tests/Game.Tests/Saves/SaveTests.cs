@@ -1,5 +1,5 @@
 using Kestrava.Engine.Content;
-using Kestrava.Game.Liveries;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;

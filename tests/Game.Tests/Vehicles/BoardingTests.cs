@@ -3,7 +3,6 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;

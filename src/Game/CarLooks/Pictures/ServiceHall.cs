@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Scenes;
 
 namespace Kestrava.Game.CarLooks.Pictures;
 

@@ -2,7 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Garage;
+using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Driving.Condition;

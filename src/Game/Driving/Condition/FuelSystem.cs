@@ -6,9 +6,9 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
-using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
 

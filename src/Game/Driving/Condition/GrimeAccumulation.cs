@@ -10,7 +10,7 @@ using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
-using Kestrava.Game.Garage;
+using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Driving.Condition;

@@ -3,6 +3,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Settings;

@@ -5,6 +5,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
 

@@ -1,7 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Garage.Showroom;

@@ -4,7 +4,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Looks;

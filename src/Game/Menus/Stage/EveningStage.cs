@@ -3,7 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Scenes;
+using Kestrava.Game.CarLooks;
 using Surface = Kestrava.Engine.Drawing.Surface;
 
 namespace Kestrava.Game.Menus.Stage;

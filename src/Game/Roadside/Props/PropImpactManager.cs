@@ -8,6 +8,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside.Props;

@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Hud;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Social.Emoji;

@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Hud;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Social.Emoji;

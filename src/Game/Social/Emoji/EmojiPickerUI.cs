@@ -1,7 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;

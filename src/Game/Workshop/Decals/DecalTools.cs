@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Liveries;

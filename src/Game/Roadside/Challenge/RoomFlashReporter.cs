@@ -3,12 +3,13 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using static Kestrava.Game.Roadside.RoomFlash;
 
-namespace Kestrava.Game.Driving;
+namespace Kestrava.Game.Roadside;
 
 /// <summary>Watches the car that the local player drives, and tells the room's challenge when he gets better at it.</summary>
 public sealed class RoomFlashReporter : Component

@@ -1,10 +1,9 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 
-namespace Kestrava.Game.Garage;
+namespace Kestrava.Game.Vehicles;
 
 /// <summary>Who may do what to a car.</summary>
 public static class VehicleTuningAccess

@@ -2,7 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 
-namespace Kestrava.Game.Scenes;
+namespace Kestrava.Game.CarLooks;
 
 /// <summary>
 /// What a photographer hangs round a car: a broad soft lamp overhead, which draws its roof and shoulders, and a narrow one along each side.

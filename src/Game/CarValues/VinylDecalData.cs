@@ -1,7 +1,8 @@
 using System.Numerics;
 using System.Text.Json.Serialization;
+using Kestrava.Game.Liveries;
 
-namespace Kestrava.Game.Liveries;
+namespace Kestrava.Game.CarValues;
 
 /// <summary>The layers of a car that carry decals. A save file stores these names.</summary>
 public enum VinylType { Paint, LicensePlate, Window }

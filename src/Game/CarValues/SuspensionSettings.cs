@@ -1,6 +1,6 @@
 using System.Text.Json.Serialization;
 
-namespace Kestrava.Game.Driving.Suspension;
+namespace Kestrava.Game.CarValues;
 
 /// <summary>How a car stands and springs: the 18 numbers that a player tunes.</summary>
 [JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]

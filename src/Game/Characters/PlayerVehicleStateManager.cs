@@ -1,7 +1,8 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Characters;
 
 public enum PlayerState { Walk, Driver, Passenger }
 

@@ -1,12 +1,11 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using SkiaSharp;
 
-namespace Kestrava.Game.Garage;
+namespace Kestrava.Game.CarValues;
 
 /// <summary>What the garage shows of one car.</summary>
 public sealed class GarageCarUIData
