@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
@@ -58,7 +59,7 @@ public sealed class MinimapRuntime : Component
     {
         if (!IsOpen) return;
         if (FindPlayer() is var (place, heading)) (expandedRenderer.You, expandedRenderer.Heading) = (place, heading);
-        if (Devices.WasPressed(Key.Q)) CanvasElementsManager.Instance!.CloseMinimap();
+        if (Focus.Reaches(minimapUIRoot) && Devices.WasPressed(Key.Q)) CanvasElementsManager.Instance!.CloseMinimap();
     }
 
     public void RecenterOnPlayer()
