@@ -20,7 +20,7 @@ public static class Focus
     static Vector2 direction;
     static double repeatsAt;
     static long typingEnded = long.MaxValue; // the frame in which it did
-    static long changedAt = -1;              // the frame in which a panel opened or closed
+    static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
     public static bool IsShown { get; private set; }
@@ -46,6 +46,9 @@ public static class Focus
         if (changedAt == Clock.Frame) return false;
         return Panel is not FocusPanel panel || IsWithin(element, panel.Object) || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
     }
+
+    /// <summary>The key has done its work: nobody else acts on it in this frame.</summary>
+    public static void UseUpKey() => changedAt = Clock.Frame;
 
     static bool IsWithin(SceneObject element, SceneObject top)
     {

@@ -7,6 +7,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Events;
@@ -14,7 +15,8 @@ namespace Kestrava.Game.Events;
 /// <summary>Puts every event of the tables into a map: its entrance among the everyday things, its course among those that show only while it runs.</summary>
 public static class EventPlaces
 {
-    const float EntranceRadius = 3.6f; // metres; the ring that one sees
+    const float EntranceRadius = 3.6f;    // metres; the ring that one sees
+    const float BetweenEntrances = 18;   // metres; events may share a course
     static readonly (EventMenuHologram.MenuType Menu, HologramKind Kind, string Place)[] menus =
     [
         (EventMenuHologram.MenuType.TimeTrialMenu, HologramKind.TimeTrial, "Crown Square"),
@@ -35,7 +37,7 @@ public static class EventPlaces
         {
             var course = courses[plan.Course];
             layout.Bindings.Add(AddCourse(plan, course, events));
-            layout.Holograms.Add(AddEntrance(plan, course, everyday));
+            layout.Holograms.Add(AddEntrance(plan, course, FreePlace(course, layout.Holograms), everyday));
         }
         foreach (var (menu, kind, place) in menus) layout.Holograms.Add(AddMenu(menu, kind, MiddleOf(place, placements), everyday));
         events.SetActive(false);
@@ -87,9 +89,13 @@ public static class EventPlaces
 
     // ---- the ways in
 
-    static EventHologram AddEntrance(EventPlan plan, CourseData course, SceneObject everyday)
+    /// <summary>The first on the grid where no other event begins.</summary>
+    static PlacedPose FreePlace(CourseData course, List<HologramObject> others) => course.Grid.FirstOrDefault(
+        place => others.All(other => Vector3.Distance(other.Transform.LocalPosition, place.Position) > BetweenEntrances), course.Grid[^1]);
+
+    static EventHologram AddEntrance(EventPlan plan, CourseData course, PlacedPose place, SceneObject everyday)
     {
-        var zone = AddZone($"{plan.Name} Hologram", course.Grid[0], everyday);
+        var zone = AddZone($"{plan.Name} Hologram", place, everyday);
         var sign = HologramLook.Build(CourseSite.KindOf(plan.Mode), zone, plan.Name, "{a}", "{c}");
         var text = AddText(zone, sign);
         zone.Add<EntranceSign>(entrance => (entrance.Words, entrance.Plan, entrance.Length) = (text, plan, course.Length));

@@ -1,3 +1,6 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
@@ -11,9 +14,12 @@ namespace Kestrava.Game.Events.Entrances;
 /// <summary>Where an event begins. Key and kind stand in its object's name unless somebody has set them.</summary>
 public sealed class EventHologram : HologramObject
 {
+    const float ReadingDistance = 40; // m in which the card of an event stays open
+
     static readonly string[] kKeySuffixes = ["_Hologram", "_EventHologram", " Event Hologram", " Hologram", "Hologram"];
 
     EventUIController? _uiController;
+    Routine? closing;
 
     public string eventKey = "";
     public EventMode eventMode;
@@ -33,17 +39,45 @@ public sealed class EventHologram : HologramObject
     public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
     {
         base.OnHologramEnter(character, vehicle);
+        StopRoutine(closing);
+        closing = null;
         (CurrentCharacter, CurrentVehicle) = (character, vehicle);
-        if (FindController()) _uiController!.HandleHologramEnter(this);
+        if (FindController())
+        {
+            EventUIController? other = eventMode.IsOnline() ? OfflineEventUIController.Instance : OnlineEventUIController.Instance;
+            if (other != null) other.HandleHologramExit(null);
+            _uiController!.HandleHologramEnter(this);
+        }
         Entered?.Invoke(this);
     }
 
     public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
     {
         base.OnHologramExit(character, vehicle);
-        if (FindController()) _uiController!.HandleHologramExit(this);
+        if (IsActiveAndEnabled && vehicle != null) closing = StartRoutine(CloseWhenFar(vehicle));
+        else Close();
         Exited?.Invoke(this);
         (CurrentCharacter, CurrentVehicle) = (null, null);
+    }
+
+    /// <summary>Nobody stops on the spot: one reads on while the car rolls out.</summary>
+    IEnumerator<Wait> CloseWhenFar(VehicleManager car)
+    {
+        while (car != null && Vector3.Distance(car.Transform.Position, Transform.Position) < ReadingDistance) yield return Wait.NextFrame;
+        Close();
+    }
+
+    void Close()
+    {
+        StopRoutine(closing);
+        closing = null;
+        if (FindController()) _uiController!.HandleHologramExit(this);
+    }
+
+    protected override void Disabled()
+    {
+        base.Disabled();
+        if (closing is not null) Close();
     }
 
     /// <summary>The player has confirmed.</summary>

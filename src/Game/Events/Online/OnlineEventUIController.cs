@@ -111,7 +111,7 @@ public sealed class OnlineEventUIController : EventUIController
 
     public override void HandleHologramExit(EventHologram? hologram)
     {
-        if (hologram != _activeHologram) return;
+        if (hologram != null && hologram != _activeHologram) return;
         (_activeHologram, _nearby) = (null, null);
         if (creating == null) entranceView.Hide();
     }

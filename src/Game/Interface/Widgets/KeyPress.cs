@@ -14,6 +14,8 @@ public sealed class KeyPress : Component
     protected override void Frame()
     {
         bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && Devices.WasPressed(pad);
-        if (isPressed && Focus.Reaches(Object)) Button.Press();
+        if (!isPressed || !Focus.Reaches(Object)) return;
+        Button.Press();
+        Focus.UseUpKey();
     }
 }
