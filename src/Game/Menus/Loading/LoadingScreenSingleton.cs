@@ -11,6 +11,7 @@ namespace Kestrava.Game.Menus.Loading;
 public sealed class LoadingScreenSingleton : Component
 {
     const float Full = 0.999f;
+    const float LongestStep = 0.05f; // s; after a long frame the scene behind needs a few more to stand where it should
 
     public static LoadingScreenSingleton? Instance { get; private set; }
 
@@ -71,7 +72,7 @@ public sealed class LoadingScreenSingleton : Component
     protected override void Frame()
     {
         if (!isVisible || fillImage == null) return;
-        float dt = Clock.UnscaledFrameTime;
+        float dt = MathF.Min(Clock.UnscaledFrameTime, LongestStep);
         if (!_completing && _targetFill < trickleCap) _targetFill = MathF.Min(trickleCap, _targetFill + dt * trickleSpeed);
         float smoothing = _completing ? completionSmoothing : fillSmoothing;
         ShowFill(_currentFill + (_targetFill - _currentFill) * Maths.Clamp01(1 - MathF.Exp(-smoothing * dt)));
