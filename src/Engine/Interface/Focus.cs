@@ -65,8 +65,11 @@ public static class Focus
     internal static void Open(FocusPanel panel)
     {
         changedAt = Clock.Frame;
+        int place = panels.Count;
+        while (!panel.StaysOnTop && place > 0 && panels[place - 1].StaysOnTop) place--;
+        panels.Insert(place, panel);
+        if (Panel != panel) return; // it has opened under a curtain
         panel.Returns = Current;
-        panels.Add(panel);
         Set(guess = FindFirst(panel));
     }
 
@@ -211,6 +214,9 @@ public sealed class FocusPanel : Component
 
     /// <summary>The buttons round it can be reached too, see <see cref="FocusFrame"/>. A dialog keeps the keys to itself.</summary>
     public bool IsOpen;
+
+    /// <summary>A curtain: what opens while it hangs gets the keys only when it lifts.</summary>
+    public bool StaysOnTop;
 
     protected internal override void Enabled() => Focus.Open(this);
     protected internal override void Disabled() => Focus.Close(this);

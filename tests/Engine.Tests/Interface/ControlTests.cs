@@ -85,6 +85,43 @@ public class ControlTests
     }
 
     [Fact]
+    public void Keys_reach_what_opened_under_a_curtain_only_when_it_lifts()
+    {
+        int pressed = 0;
+        var curtain = screen.Child("curtain").Fill();
+        curtain.Object.Add<FocusPanel>(panel => panel.StaysOnTop = true);
+        var menu = screen.Child("menu").Fill();
+        var drive = New<Button>(menu, 0, 0);
+        drive.Clicked += () => pressed++;
+        menu.Object.Add<FocusPanel>();
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((0, false), (pressed, Focus.Reaches(drive.Object)));
+        curtain.Object.SetActive(false);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((1, true), (pressed, Focus.Current == drive));
+    }
+
+    [Fact]
+    public void An_emoji_is_never_cut()
+    {
+        const string Family = "👨‍👩‍👧", Flag = "🇮🇸"; // 8 and 4 characters
+        var field = New<InputField>(screen, 0, 0, 600);
+        field.LongestText = 12;
+        field.Text = "ab" + Family + Flag;
+        Assert.Equal("ab" + Family, field.Text);
+        field.BeginWriting();
+        field.Caret = 5;
+        Assert.Equal(2, field.Caret);
+        field.Write(Flag);
+        Assert.Equal("ab" + Family, field.Text);
+        field.Caret = 10;
+        Hand.Tap(Key.Backspace);
+        Assert.Equal("ab", field.Text);
+    }
+
+    [Fact]
     public void Writing_selects_copies_and_keeps_the_driving_keys_dead()
     {
         var field = New<InputField>(screen, 0, 0, 600);

@@ -57,6 +57,23 @@ public class ScrollingTests
     }
 
     [Fact]
+    public void A_list_that_runs_down_settles_in_the_middle_too()
+    {
+        var window = Canvas.New("list").Area.Child("window").Hang(At.TopLeft, 300, 250);
+        var content = window.Column(0).Hang(At.Top, 300, 0);
+        for (int i = 0; i < 8; i++) content.Child($"item {i}").SizeDelta = new(300, 60);
+        var list = window.Object.Add<ScrollView>(view => view.Content = content);
+        var steps = window.Object.Add<SnapScroll>(snap => (snap.scrollRect, snap.content, snap.scrollDirection) = (list, content, SnapScroll.ScrollDirection.Vertical));
+        Step(5);
+        foreach (int item in (int[])[0, 3, 7, 2])
+        {
+            steps.SetSelectedItem(item);
+            Step(200);
+            Assert.Equal(125, Area.Of(content.Object.Children[item]).ScreenPoint(At.Middle).Y, 0.6f);
+        }
+    }
+
+    [Fact]
     public void A_chosen_element_glides_into_the_middle()
     {
         snap.IsEnabled = false;

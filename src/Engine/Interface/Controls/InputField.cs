@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Time;
@@ -51,7 +52,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     public bool SetWithoutNotifying(string? value)
     {
         value = Clean(value ?? "");
-        if (LongestText > 0 && value.Length > LongestText) value = value[..LongestText];
+        if (LongestText > 0) value = value[..WholeBefore(value, LongestText)];
         if (value == text) return false;
         text = value;
         caret = anchor = Math.Clamp(caret, 0, text.Length);
@@ -73,7 +74,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
 
     public void Select(int start, int end)
     {
-        anchor = Math.Clamp(start, 0, text.Length);
+        anchor = WholeBefore(text, start);
         PutCaret(end, keepsAnchor: true);
     }
 
@@ -169,7 +170,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     {
         var (start, end) = Selection;
         added = Clean(added);
-        if (LongestText > 0) added = added[..Math.Clamp(LongestText - text.Length + end - start, 0, added.Length)];
+        if (LongestText > 0) added = added[..WholeBefore(added, LongestText - text.Length + end - start)];
         if (added.Length == 0 && start == end) return;
         text = string.Concat(text.AsSpan(0, start), added, text.AsSpan(end));
         PutCaret(start + added.Length, keepsAnchor: false);
@@ -193,17 +194,25 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
 
     int Beside(int direction, bool byWord)
     {
-        int at = Math.Clamp(caret + direction, 0, text.Length);
-        if (at > 0 && at < text.Length && char.IsLowSurrogate(text[at])) at += direction;
+        int at = direction < 0 ? WholeBefore(text, caret - 1) : caret + StringInfo.GetNextTextElementLength(text, caret);
         while (byWord && at > 0 && at < text.Length && !wordEnds.Contains(text[direction < 0 ? at - 1 : at])) at += direction;
         return at;
     }
 
     void PutCaret(int at, bool keepsAnchor)
     {
-        caret = Math.Clamp(at, 0, text.Length);
+        caret = WholeBefore(text, at);
         if (!keepsAnchor) anchor = caret;
         blinkStart = Clock.UnscaledTime;
+    }
+
+    /// <summary>The last place up to this one that cuts no emoji or accent from its letter.</summary>
+    static int WholeBefore(string text, int place)
+    {
+        if (place >= text.Length) return text.Length;
+        int whole = 0;
+        for (int next = 0; next <= place; next += StringInfo.GetNextTextElementLength(text, next)) whole = next;
+        return whole;
     }
 
     // ---- for its looks

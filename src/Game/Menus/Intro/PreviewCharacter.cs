@@ -1,5 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -14,6 +16,20 @@ public sealed class PreviewCharacter : Component
     CharacterPaintManager? paint;
     int shownModel = -1;
     NetworkColor[]? waitingColors;
+
+    /// <summary>The stage is lit for cars; whoever stands there in person wants to see a face and clothes.</summary>
+    protected override void Created()
+    {
+        AddLamp(new(-2.1f, 2.5f, 3.2f), new(1, 0.90f, 0.80f), 5.5f);
+        AddLamp(new(2.6f, 1.7f, 2.6f), new(0.62f, 0.74f, 1), 2.2f);
+    }
+
+    void AddLamp(Vector3 place, Vector3 color, float strength)
+    {
+        var lamp = new SceneObject("Lamp for a person", Object);
+        lamp.Transform.SetLocalPose(place, Maths.LookRotation(new Vector3(0, 1.1f, 0) - place));
+        lamp.Add<Lamp>(beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (color, strength, 9, 56));
+    }
 
     public void Show(int modelId, NetworkColor[] colors)
     {
@@ -34,6 +50,7 @@ public sealed class PreviewCharacter : Component
     {
         if (person == null) return;
         person.Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
+        if (person.FindInChildren<SkinnedRenderer>() is SkinnedRenderer body) body.IsFocus = true; // with a face, whatever it costs
         paint = person.FindInChildren<CharacterPaintManager>();
         if (paint == null)
         {

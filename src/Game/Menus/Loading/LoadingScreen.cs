@@ -17,7 +17,7 @@ public static class LoadingScreen
         var canvas = Canvas.New("Canvas", OverEverything, top);
         var screen = canvas.Area;
         screen.Object.Add<RaycastReceiver>();
-        screen.Object.Add<FocusPanel>(); // keys mean nothing meanwhile
+        screen.Object.Add<FocusPanel>(curtain => curtain.StaysOnTop = true); // keys mean nothing meanwhile
         var road = screen.Child<EveningRoad>();
         road.Area.Fill();
         var shade = screen.Child<Shade>();

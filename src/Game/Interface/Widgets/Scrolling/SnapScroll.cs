@@ -94,7 +94,7 @@ public sealed class SnapScroll : Component
         for (int i = 0; i < items.Count; i++)
         {
             var place = items[i].Transform.LocalPosition;
-            itemPositions[i] = IsHorizontal ? window / 2 - place.X : window / 2 - place.Y + Area.Of(items[i]).Height;
+            itemPositions[i] = IsHorizontal ? window / 2 - place.X : -window / 2 - place.Y; // the list hangs from its upper end
         }
         int index = pendingSelectedIndex >= 0 && pendingSelectedIndex < itemPositions.Length ? pendingSelectedIndex : 0;
         Select(index, instant: true, pendingNotify);
@@ -173,7 +173,7 @@ public sealed class SnapScroll : Component
         if (index == selectedIndex) return;
         scrollRect!.Stop();
         SetSelectedItem(index);
-        (isDragging, isSnapping) = (false, true);
+        isDragging = false;
     }
 
     public void SetSelectedItem(int index, bool instant = false) => Select(index, instant, notify: true);
@@ -192,5 +192,6 @@ public sealed class SnapScroll : Component
         if (notify) OnItemSelected?.Invoke(index);
         UpdateButtonStates();
         if (instant) ContentPosition = targetPosition;
+        else isSnapping = true; // or the nearest one would take its place
     }
 }
