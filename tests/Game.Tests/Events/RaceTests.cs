@@ -21,7 +21,6 @@ namespace Kestrava.Game.Tests.Events;
 /// <summary>Ann opens a race with a pot, Bob and Cid join, over a line with delay, jitter and loss. Whoever leaves, the money adds up.</summary>
 public sealed class RaceTests : IDisposable
 {
-    const string Race = "Straight On";
     const int Wallet = 20_000, Fee = 5_000;
 
     readonly PeerTown town = new(RoadQuality.Everyday);
@@ -29,8 +28,12 @@ public sealed class RaceTests : IDisposable
 
     public void Dispose() => town.Dispose();
 
-    static OnlineSpeedRaceEventManager Races => EventManagerBase.TryGet(EventMode.OnlineSpeedRace, out var manager) ? (OnlineSpeedRaceEventManager)manager : null!;
-    static EventSceneRegistry.Binding Binding => EventSceneRegistry.Bindings[0];
+    // ---- in each peer's own world
+    static EventMode kind;
+    static int place; // in the result
+
+    static OnlineRaceEventManager Races => OnlineRaceEventManager.TryResolveManager(kind, out var manager) ? manager : null!;
+    static EventSceneRegistry.Binding Binding => EventSceneRegistry.Bindings.First(static binding => binding.Mode == kind);
     static bool IsIn => Races.Session != null && Races.Session.HasSpawned;
     static RaceSessionState State => IsIn ? Races.Session!.SessionState : RaceSessionState.Aborted;
     static int Pot => IsIn ? Races.Session!.bettingState.TotalPot : 0;
@@ -64,16 +67,28 @@ public sealed class RaceTests : IDisposable
             events.Add<EventSceneRegistry>();
             events.Add<EventStateController>();
             events.Add<OnlineSpeedRaceEventManager>();
+            events.Add<OnlineDragRaceEventManager>();
+            events.Add<OnlineDriftRaceEventManager>();
         });
+        RaceSessionTracker.Instance!.SessionCreated += static race => race.Changed += () =>
+        {
+            if (race.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var outcome)) place = outcome.Placement;
+        };
         CurrencyManager.Cash = Wallet;
     }
 
     static void AddCourse()
     {
         var layout = new SceneObject("layout").Add<MapLayoutData>();
-        SceneObject everyday = new("everyday", layout.Object), events = new("events", layout.Object), group = new(Race, events);
+        SceneObject everyday = new("everyday", layout.Object), events = new("events", layout.Object);
         (layout.NormalObjectsRoot, layout.EventObjectsRoot) = (everyday.Transform, events.Transform);
-        var binding = new EventSceneRegistry.Binding { EventKey = Race, Mode = EventMode.OnlineSpeedRace, GroupRoot = group };
+        foreach (var mode in (EventMode[])[EventMode.OnlineSpeedRace, EventMode.OnlineDragRace, EventMode.OnlineDriftRace]) layout.Bindings.Add(AddCourse(mode, events));
+    }
+
+    static EventSceneRegistry.Binding AddCourse(EventMode mode, SceneObject events)
+    {
+        var group = new SceneObject($"{mode}", events);
+        var binding = new EventSceneRegistry.Binding { EventKey = $"{mode}", Mode = mode, GroupRoot = group };
         for (int i = 0; i < 8; i++)
         {
             var place = new SceneObject("place", group);
@@ -86,7 +101,7 @@ public sealed class RaceTests : IDisposable
         finish.Add<EventRaceCheckpoint>(gate => gate.isFinishLine = true);
         group.Add<OnlineRaceDefinition>(race => (race.baseEntryFee, race.betIncrement) = (Fee, 1000));
         group.SetActive(false);
-        layout.Bindings.Add(binding);
+        return binding;
     }
 
     static void Arrive(float x)
@@ -101,9 +116,14 @@ public sealed class RaceTests : IDisposable
         CharacterManager.LocalInstance!.Sit(car);
     }
 
-    void Meet()
+    void Meet(string race)
     {
-        foreach (string name in (string[])["ann", "bob", "cid"]) peers.Add(town.Enter(name, Prepare));
+        foreach (string name in (string[])["ann", "bob", "cid"])
+        {
+            var peer = town.Enter(name, Prepare);
+            peer.Do(static race => kind = Enum.Parse<EventMode>(race), race);
+            peers.Add(peer);
+        }
         town.Run(0.5);
         for (int i = 0; i < peers.Count; i++) peers[i].Do(Arrive, i * 6f);
         town.Run(0.5);
@@ -114,22 +134,27 @@ public sealed class RaceTests : IDisposable
 
     static string Sight() => $"{State} with {CurrencyManager.Cash}, {Drivers} drivers, pot {Pot}, car at {(CharacterManager.LocalInstance!.currentVehicle is var car && car != null ? car.Transform.Position : default)}, used {VehicleManager.UsedInstance != null}, gas {InputManager.GasInput}";
 
-    public enum When { Never, InTheLobby, DuringTheCountdown, InTheRace }
+    public enum When { Never, InTheLobby, DuringTheCountdown, InTheRace, OnTheFinishLine }
+
+    const string Speed = nameof(EventMode.OnlineSpeedRace), Drag = nameof(EventMode.OnlineDragRace), Drift = nameof(EventMode.OnlineDriftRace);
 
     [Theory]
-    [InlineData(When.Never, false)]
-    [InlineData(When.InTheLobby, false)]
-    [InlineData(When.DuringTheCountdown, false)]
-    [InlineData(When.InTheRace, false)]
-    [InlineData(When.InTheRace, true)]
-    public void The_race_goes_on_without_its_host_and_the_pot_is_right_to_the_coin(When leaves, bool politely)
+    [InlineData(Speed, When.Never, false)]
+    [InlineData(Drag, When.InTheLobby, false)]
+    [InlineData(Speed, When.DuringTheCountdown, false)]
+    [InlineData(Drag, When.InTheRace, false)]
+    [InlineData(Speed, When.InTheRace, true)]
+    [InlineData(Speed, When.OnTheFinishLine, false)]
+    [InlineData(Drift, When.Never, false)]
+    [InlineData(Drift, When.OnTheFinishLine, true)]
+    public void The_race_goes_on_without_its_host_and_the_pot_is_right_to_the_coin(string race, When leaves, bool politely)
     {
-        Meet();
+        Meet(race);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
         Assert.True(ann.Ask(static () =>
         {
             Races.SetPendingPrizeMode(true);
-            return EventManagerBase.TryStartEventByKey(Race, default);
+            return EventManagerBase.TryStartEventByKey(Binding.EventKey, default);
         }));
         foreach (var guest in (PeerWorld[])[bob, cid])
         {
@@ -151,13 +176,20 @@ public sealed class RaceTests : IDisposable
         Everybody("Go", static () => !Races.HasCountdown);
         if (leaves == When.InTheRace) Leave(ann, politely);
         bob.Do(static () => InputManager.GasInput = 1);
+        if (leaves == When.OnTheFinishLine)
+        {
+            Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session!.ParticipantSlots[Races.Session.FindSlot(RoomRunner.LocalPlayer)].HasFinished), 10), "Nobody finishes");
+            Leave(ann, politely);
+        }
         town.Run(1.5);
+        if (race == Drift) cid.Do(static () => Races.Session!.RequestSetFinish(30, 400)); // late, but he slid
         foreach (var other in peers.Where(peer => peer != bob)) other.Do(static () => InputManager.GasInput = 1);
 
         Everybody("Everybody is home", static () => Races.Session == null, 25);
-        Assert.Equal(Wallet - Fee - 1000 + pot, bob.Ask(static () => CurrencyManager.Cash));
-        Assert.Equal(Wallet - Fee, cid.Ask(static () => CurrencyManager.Cash));
-        if (politely || leaves == When.Never) Assert.Equal(Wallet - Fee, ann.Ask(static () => CurrencyManager.Cash));
+        PeerWorld[] result = [.. (race == Drift ? (PeerWorld[])[cid, bob, ann] : [bob, ann, cid]).Where(driver => driver != ann || leaves == When.Never)];
+        Assert.Equal(Enumerable.Range(1, result.Length), result.Select(driver => driver.Ask(static () => place)));
+        Dictionary<PeerWorld, int> paid = new() { [ann] = Fee, [bob] = Fee + 1000, [cid] = Fee };
+        foreach (var peer in peers) Assert.Equal(Wallet - paid[peer] + (peer == result[0] ? pot : 0), peer.Ask(static () => CurrencyManager.Cash));
     }
 
     /// <summary>By the button, or without a word.</summary>
@@ -175,16 +207,16 @@ public sealed class RaceTests : IDisposable
     [Fact]
     public void Who_leaves_the_lobby_takes_his_money_along()
     {
-        Meet();
+        Meet(Speed);
         peers[0].Do(static () =>
         {
             Races.SetPendingPrizeMode(true);
-            EventManagerBase.TryStartEventByKey(Race, default);
+            EventManagerBase.TryStartEventByKey(Binding.EventKey, default);
         });
-        Everybody("A lobby", static () => RaceSessionTracker.Instance!.TryGetSession(EventMode.OnlineSpeedRace, Race, out _));
+        Everybody("A lobby", static () => RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
         town.Run(0.5);
         Assert.Equal(Wallet - Fee, peers[0].Ask(static () => CurrencyManager.Cash));
         peers[0].Do(static () => Races.RequestExit());
-        Everybody("No lobby, and everybody has his money", static () => CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(EventMode.OnlineSpeedRace, Race, out _));
+        Everybody("No lobby, and everybody has his money", static () => CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 }
