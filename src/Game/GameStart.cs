@@ -52,6 +52,7 @@ public static class GameStart
         SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => (BakedWorld.Placements, EventPlaces.Load())));
         LightScene.Register();
         FleetScene.Register();
+        QualityScene.Register();
         ShellScreens.Register();
         GarageScreens.Register();
         DrivingScreens.Register();

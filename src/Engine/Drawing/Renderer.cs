@@ -25,6 +25,9 @@ public static class Renderer
     public static int Width => window?.Width ?? 1280;
     public static int Height => window?.Height ?? 720;
 
+    /// <summary>Pictures that the screen shows in a second; 0 without one.</summary>
+    public static float RefreshRate => window?.RefreshRate ?? 0;
+
     /// <summary>Of the last frame.</summary>
     public static int DrawCalls => painter?.DrawCalls ?? 0;
     public static long Triangles => painter?.Triangles ?? 0;

@@ -17,7 +17,7 @@ namespace Kestrava.Game.Menus;
 /// Decides what the player sees first: name and looks, then the first car, for who is new; the chosen car for everybody else. The loading screen
 /// goes as soon as there is something to see.
 /// </summary>
-public sealed class MainMenuFlowDirector : Component
+public sealed partial class MainMenuFlowDirector : Component
 {
     [Needed] public MenuTransitionManager menuTransitionManager = null!;
     [Needed] public IntroPanelManager introPanelManager = null!;
@@ -57,6 +57,7 @@ public sealed class MainMenuFlowDirector : Component
         var presentation = StartRoutine(PresentInitialCar());
         yield return Wait.ForEnd(presentation);
         MainMenuStartupGate.NotifyReady();
+        StartRoutine(ValidateQuality());
         yield return Wait.Until(static () => LoadingScreenSingleton.Instance == null || !LoadingScreenSingleton.Instance.isVisible);
         yield return Wait.NextFrame;
         var levels = menuTransitionManager.CurrentState == MenuState.Main ? LevelUpScreen.OpenIfRisen() : null;

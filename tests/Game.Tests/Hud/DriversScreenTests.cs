@@ -121,4 +121,31 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal(["bea no", "cat yes"], heard);
         Assert.False(panel.IsVisible);
     }
+
+    [Fact]
+    public void An_invitation_waits_for_its_place_and_is_answered_once()
+    {
+        var hud = RaceInviteHud.New(screen);
+        var stronger = new SceneObject("notice").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
+        List<string> heard = [];
+        void Invite(string who, float time) => hud.ShowInvite(who, time, () => heard.Add($"{who} yes"), () => heard.Add($"{who} no"));
+        Run(0.1f);
+
+        stronger.RequestShow();
+        Invite("ann", 0);
+        Run(9); // nobody has seen it yet
+        Assert.Empty(heard);
+        stronger.RequestHide();
+        Run(4.8f);
+        Assert.True(hud.IsVisible && heard.Count == 0);
+        Run(0.3f);
+        Invite("bea", 5);
+        Invite("cat", 5); // replaces her without an answer
+        Run(1);
+        hud.approveButton.Press();
+        hud.OnInviteDeclined();
+        Run(9);
+        Assert.Equal(["ann no", "cat yes"], heard);
+        Assert.False(hud.IsVisible);
+    }
 }

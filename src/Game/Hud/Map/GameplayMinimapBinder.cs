@@ -55,7 +55,7 @@ public sealed class GameplayMinimapBinder : Component
         FollowSpeed();
         if (Clock.UnscaledTime < nextPins) return;
         nextPins = Clock.UnscaledTime + PinsEvery;
-        minimapRenderer.Pins = MapPlaces.Shown();
+        MapPlaces.Show(minimapRenderer.Pins);
         distance.Content = PlayerRouteNavigation.Instance is var host && host != null && host.Follower is { HasRoute: true } route
             ? MinimapNavigationAdapter.FormatDistance(route.CalculateRemainingDistance()) : "";
     }

@@ -31,7 +31,7 @@ public sealed class IslandMap : Graphic
     public bool IsRound;
     public float Radius;
 
-    public MapPin[] Pins = [];
+    public List<MapPin> Pins = [];
     public MapName[] Names = [];
 
     /// <summary>Where the route leads, from here to the destination.</summary>

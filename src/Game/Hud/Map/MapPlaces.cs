@@ -1,6 +1,9 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.World;
 using SkiaSharp;
@@ -8,9 +11,17 @@ using SkiaSharp;
 namespace Kestrava.Game.Hud.Map;
 
 /// <summary>One kind of place that the map can show or hide.</summary>
-public sealed record PinKind(string Name, Icon Icon, SKColor Color, Func<IEnumerable<MapPin>> Find)
+/// <param name="Add">puts its pins into the list</param>
+public sealed record PinKind(string Name, Icon Icon, SKColor Color, Action<List<MapPin>> Add)
 {
     public bool IsShown = true;
+
+    /// <summary>Places that never move are looked up once.</summary>
+    public static PinKind Fixed(string name, Icon icon, SKColor color, Func<IEnumerable<MapPin>> find, bool isShown = true)
+    {
+        MapPin[]? found = null;
+        return new(name, icon, color, pins => pins.AddRange(found ??= [.. find()])) { IsShown = isShown };
+    }
 }
 
 /// <summary>Everything on the island that a driver may want to find.</summary>
@@ -20,15 +31,16 @@ public static class MapPlaces
 
     public static readonly PinKind[] Kinds =
     [
-        new("Players", Icons.Players, Ink.Accent, FindPlayers),
-        new("Events", Icons.Events, Ink.Gold, static () => BakedWorld.Placements.Courses.Select(course => new MapPin(Flat(course.Line[0]), IconOf(course), Ink.Gold))),
-        new("Fuel", Icons.Fuel, fuel, static () => Services(Icons.Fuel, fuel, "Fuel")),
-        new("Care and repair", Icons.Wrench, care, static () =>
+        new("Players", Icons.Players, Ink.Accent, AddPlayers),
+        new("Cars", Icons.Garage, Ink.Steel, AddCars),
+        PinKind.Fixed("Events", Icons.Events, Ink.Gold, static () => BakedWorld.Placements.Courses.Select(course => new MapPin(Flat(course.Line[0]), IconOf(course), Ink.Gold))),
+        PinKind.Fixed("Fuel", Icons.Fuel, fuel, static () => Services(Icons.Fuel, fuel, "Fuel")),
+        PinKind.Fixed("Care and repair", Icons.Wrench, care, static () =>
             Services(Icons.Wash, care, "Wash").Concat(Services(Icons.Oil, care, "Oil")).Concat(Services(Icons.Wrench, care, "Repair"))),
-        new("Tuning", Icons.Turbo, tuning, static () => Services(Icons.Paint, tuning, "Customise")
+        PinKind.Fixed("Tuning", Icons.Turbo, tuning, static () => Services(Icons.Paint, tuning, "Customise")
             .Concat(Services(Icons.Suspension, tuning, "Suspension")).Concat(Services(Icons.Turbo, tuning, "Upgrade", "Performance"))),
-        new("Views", Icons.Eye, view, static () => BakedWorld.Placements.Destinations.Where(static place => place.Kind == "View")
-            .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name))) { IsShown = false },
+        PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Destinations.Where(static place => place.Kind == "View")
+            .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name)), isShown: false),
     ];
 
     public static readonly MapName[] Names =
@@ -40,7 +52,12 @@ public static class MapPlaces
     ];
 
     /// <summary>The pins of all kinds that are shown; of two that would lie on top of each other the first one counts.</summary>
-    public static MapPin[] Shown() => [.. Kinds.Where(static kind => kind.IsShown).SelectMany(static kind => kind.Find())];
+    public static void Show(List<MapPin> pins)
+    {
+        pins.Clear();
+        foreach (var kind in Kinds)
+            if (kind.IsShown) kind.Add(pins);
+    }
 
     public static Vector2 Flat(Vector3 place) => new(place.X, place.Z);
 
@@ -56,11 +73,21 @@ public static class MapPlaces
     };
 
     /// <summary>The others in the room.</summary>
-    static IEnumerable<MapPin> FindPlayers()
+    static void AddPlayers(List<MapPin> pins)
     {
-        if (!RoomRunner.IsRunning) yield break;
+        if (!RoomRunner.IsRunning) return;
         foreach (var player in RoomRunner.Players)
             if (player != RoomRunner.LocalPlayer && RoomRunner.GetPlayerObject(player) is var body && body != null)
-                yield return new(Flat(WorldOriginManager.WorldFromLocal(body.Transform.Position)), Icons.Profile, Ink.Accent);
+                pins.Add(new(PlaceOf(body.Transform), Icons.Profile, Ink.Accent));
     }
+
+    /// <summary>Every car but the one in which the player sits. The colour tells its tier.</summary>
+    static void AddCars(List<MapPin> pins)
+    {
+        var own = References.CurrentVehicle.CarManager;
+        foreach (var car in CarMinimapItem.Shown)
+            if (own == null || car.Object != own.Object) pins.Add(new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
+    }
+
+    static Vector2 PlaceOf(Transform thing) => Flat(WorldOriginManager.WorldFromLocal(thing.Position));
 }

@@ -74,7 +74,7 @@ public static class MapScreen
             {
                 kind.IsShown = !kind.IsShown;
                 Show();
-                map.Pins = MapPlaces.Shown();
+                MapPlaces.Show(map.Pins);
             };
             Show();
 
@@ -111,7 +111,7 @@ public static class MapScreen
         {
             while (true)
             {
-                Map.Pins = MapPlaces.Shown();
+                MapPlaces.Show(Map.Pins);
                 yield return Wait.RealSeconds(Every);
             }
         }

@@ -104,7 +104,7 @@ public sealed class MainMenuDailyTaskRowUI : Component
         var line = place.Row(8);
         line.SizeDelta = new(0, 26);
         var name = line.Text("", Letters.LabelBold);
-        (name.Cuts, name.Area.Grow) = (true, 1);
+        (name.Wraps, name.SmallestSize, name.Area.Grow) = (true, 10, 1);
         var progress = line.Text("", Letters.Label);
         var claim = line.Button("Claim", kind: ButtonKind.Paper);
         claim.Area.SizeDelta = new(0, 26);

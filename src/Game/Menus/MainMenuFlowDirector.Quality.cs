@@ -1,0 +1,54 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
+
+namespace Kestrava.Game.Menus;
+
+// the first time in the menu the game looks whether this machine keeps up, and takes a lower preset where it doesn't
+public sealed partial class MainMenuFlowDirector
+{
+    const float QualityWarmupSeconds = 2, InitialQualitySampleSeconds = 8, ConfirmationQualitySampleSeconds = 4;
+    const float QualityFrameTimeTolerance = 1.2f; // of the time that a frame may take
+    const int MaxAutomaticQualityDowngrades = 2;
+
+    float sampledQualityFrameTime; // seconds
+
+    IEnumerator<Wait> ValidateQuality()
+    {
+        if (!GameSettingsJsonHandler.CanRunAutomaticQualityValidation()) yield break;
+        yield return Wait.RealSeconds(QualityWarmupSeconds);
+        for (int attempt = 0; attempt < MaxAutomaticQualityDowngrades; attempt++)
+        {
+            yield return Wait.ForEnd(StartRoutine(SampleFrameTime(attempt == 0 ? InitialQualitySampleSeconds : ConfirmationQualitySampleSeconds)));
+            if (!GameSettingsJsonHandler.CanRunAutomaticQualityValidation()) yield break; // the player has chosen meanwhile
+            int quality = GameSettingsJsonHandler.GetData().Quality;
+            if (!IsFrameTimeOverBudget(sampledQualityFrameTime) || quality == 0) break;
+            GraphicsSettingsRuntime.SetAutomaticQuality(quality - 1);
+            if (attempt == 0) yield return Wait.RealSeconds(QualityWarmupSeconds);
+        }
+        GameSettingsJsonHandler.CompleteAutomaticQualityValidation();
+    }
+
+    IEnumerator<Wait> SampleFrameTime(float duration)
+    {
+        float elapsed = 0;
+        int count = 0;
+        for (; elapsed < duration; count++)
+        {
+            elapsed += Clock.UnscaledFrameTime;
+            yield return Wait.NextFrame;
+        }
+        sampledQualityFrameTime = elapsed / count;
+    }
+
+    /// <summary>No machine is asked for more frames than its screen shows.</summary>
+    public static bool IsFrameTimeOverBudget(float averageFrameTime)
+    {
+        int rate = DrawingSettings.FrameCap >= 1 ? DrawingSettings.FrameCap : 60;
+        if (Renderer.RefreshRate > 0) rate = Math.Min(rate, Maths.RoundToInt(Renderer.RefreshRate));
+        return averageFrameTime > 1f / rate * QualityFrameTimeTolerance;
+    }
+}
