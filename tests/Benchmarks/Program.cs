@@ -5,6 +5,7 @@ using Kestrava.Benchmarks.Foundation;
 using Kestrava.Benchmarks.Interface;
 using Kestrava.Benchmarks.Market;
 using Kestrava.Benchmarks.People;
+using Kestrava.Benchmarks.Roadside;
 using Kestrava.Benchmarks.Rooms;
 using Kestrava.Benchmarks.Sound;
 using Kestrava.Benchmarks.World;
@@ -29,6 +30,7 @@ var all = new Dictionary<string, Action>
     ["values"] = DocumentBenchmark.Run,
     ["cars"] = DrivingBenchmark.Run,
     ["upkeep"] = UpkeepBenchmark.Run,
+    ["props"] = PropBenchmark.Run,
     ["routes"] = RouteReport.Run,
     ["driving"] = DrivingReport.Run,
     ["market"] = MarketBenchmark.OnOneMachine,

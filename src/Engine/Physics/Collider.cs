@@ -99,7 +99,7 @@ public abstract class Collider : Component
         if (Body != null)
         {
             Body.Carry(this);
-            PhysicsWorld.Add(this);
+            if (!Body.IsAside) PhysicsWorld.Add(this);
             return;
         }
         ownBody = PhysicsWorld.World.CreateRigidBody();

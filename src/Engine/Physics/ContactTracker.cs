@@ -160,6 +160,11 @@ sealed class ContactTracker
     public void Reset()
     {
         touches.Clear();
+        foreach (var touch in order)
+        {
+            touch.A = touch.B = null!;
+            spare.Push(touch);
+        }
         order.Clear();
         step = 0;
     }

@@ -21,7 +21,7 @@ public sealed class Rigidbody : Component
     Vector3 position;                 // of the object, in the scene, as last seen or written
     Quaternion rotation = Quaternion.Identity;
     int seenVersion = -1;
-    bool isKinematic, usesGravity = true, isMassOld;
+    bool isKinematic, usesGravity = true, isMassOld, isAside;
     float mass = 1;
     Vector3? centreOfMass, inertia;
     Vector3 centre;                   // of mass, in use
@@ -239,7 +239,7 @@ public sealed class Rigidbody : Component
         isMassOld = true;
         PlaceBody();
         (Velocity, AngularVelocity) = (velocity, angularVelocity);
-        PhysicsWorld.Add(this);
+        if (!isAside) PhysicsWorld.Add(this);
 
         // colliders that were there before this body stood still until now
         var below = new List<Collider>();
@@ -258,18 +258,60 @@ public sealed class Rigidbody : Component
         body = null;
     }
 
+    /// <summary>
+    /// Out of the world for a while: nothing touches it, and it costs nothing. Unlike an object that is switched off it keeps its shapes, so that
+    /// things which come and go while one drives leave no garbage.
+    /// </summary>
+    public bool IsAside
+    {
+        get => isAside;
+        set
+        {
+            if (isAside == value) return;
+            isAside = value;
+            if (body == null) return;
+            if (value) StepAside();
+            else StepBack();
+        }
+    }
+
+    void StepAside()
+    {
+        Velocity = AngularVelocity = force = torque = Vector3.Zero;
+        PhysicsWorld.Remove(this);
+        foreach (var collider in colliders)
+        {
+            PhysicsWorld.Remove(collider);
+            foreach (var shape in collider.Shapes) body!.RemoveShape(shape, MassInertiaUpdateMode.Preserve);
+        }
+        body!.SetActivationState(false);
+    }
+
+    void StepBack()
+    {
+        (position, rotation, seenVersion) = (Transform.Position, Transform.Rotation, Transform.Version);
+        PlaceBody();
+        foreach (var collider in colliders)
+        {
+            foreach (var shape in collider.Shapes) body!.AddShape(shape, MassInertiaUpdateMode.Preserve);
+            PhysicsWorld.Add(collider);
+        }
+        PhysicsWorld.Add(this);
+        body!.SetActivationState(true);
+    }
+
     internal void Carry(Collider collider)
     {
         colliders.Add(collider);
         collider.PlaceInBody(centre);
-        body!.AddShapes(collider.Shapes, MassInertiaUpdateMode.Preserve);
-        (body.Friction, body.Restitution) = (collider.Friction, collider.Bounciness);
+        if (!isAside) body!.AddShapes(collider.Shapes, MassInertiaUpdateMode.Preserve);
+        (body!.Friction, body.Restitution) = (collider.Friction, collider.Bounciness);
         isMassOld = true;
     }
 
     internal void Release(Collider collider)
     {
-        if (!colliders.Remove(collider) || body == null) return;
+        if (!colliders.Remove(collider) || body == null || isAside) return;
         body.RemoveShapes(collider.Shapes, MassInertiaUpdateMode.Preserve);
         isMassOld = true;
     }
@@ -285,7 +327,7 @@ public sealed class Rigidbody : Component
     /// <summary>Mass, centre and inertia, after a change and once for all changes together.</summary>
     void WeighIfNeeded()
     {
-        if (!isMassOld || body == null) return;
+        if (!isMassOld || body == null || isAside) return;
         isMassOld = false;
         var newCentre = centreOfMass ?? MeasureCentre();
         if ((newCentre - centre).LengthSquared() > 1e-10f)

@@ -12,7 +12,9 @@ public static class Audio
     const float FastestThing = 170; // m/s, towards each other; whatever moves further in a frame has been put somewhere else
     const float AlwaysAllowed = 1.5f; // metres
 
-    static readonly Stack<PlayingSound> spare = [];
+    const int HeardAtOnce = 24; // on a wild drive; the memory of each sound's way is large, and making it then would be felt
+
+    static readonly Stack<PlayingSound> spare = new(Enumerable.Range(0, HeardAtOnce).Select(static _ => new PlayingSound { Air = new() }));
     static MixingDesk desk = new();
     static Speaker? speaker;
     static double samplesDue;
@@ -112,6 +114,7 @@ public static class Audio
     {
         speaker?.Dispose();
         speaker = null;
+        while (desk.Sounds.Count > 0) End(desk.Sounds.Count - 1);
         desk = new();
         samplesDue = 0;
         Mixer = new("Plain");

@@ -26,13 +26,14 @@ public sealed class PropDebris : Component
     {
         var top = new SceneObject(kind.Name, container);
         var pieces = kind.Model.Pieces.Select(piece => MakePiece(piece, top)).ToArray();
-        top.SetActive(false);
-        return top.Add<PropDebris>(debris =>
+        var made = top.Add<PropDebris>(debris =>
         {
             debris.Kind = kind;
             debris.pieces = [.. pieces.Select(static piece => piece.Get<Rigidbody>()!)];
             debris.looks = [.. pieces.Select(static piece => piece.Get<MeshRenderer>()!)];
         });
+        made.Rest();
+        return made;
     }
 
     static SceneObject MakePiece(PropPiece piece, SceneObject top)
@@ -54,10 +55,10 @@ public sealed class PropDebris : Component
         Transform.LocalScale = scale;
         for (int i = 0; i < pieces.Length; i++)
         {
-            looks[i].Tint = tint;
             pieces[i].Transform.SetLocalPose(Kind.Model.Pieces[i].Rest, Quaternion.Identity);
+            pieces[i].IsAside = false;
+            (looks[i].Tint, looks[i].IsEnabled) = (tint, true);
         }
-        Object.SetActive(true);
     }
 
     /// <param name="force">1 for a blow by a car</param>
@@ -96,6 +97,6 @@ public sealed class PropDebris : Component
     public void Rest()
     {
         Owner = null;
-        Object.SetActive(false);
+        for (int i = 0; i < pieces.Length; i++) (pieces[i].IsAside, looks[i].IsEnabled) = (true, false);
     }
 }
