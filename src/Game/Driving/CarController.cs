@@ -112,6 +112,7 @@ public sealed partial class CarController : Component
     /// <summary>The driver got out: the car is left in gear, half braked.</summary>
     public void LeaveVehicle()
     {
+        IsHandbrakeActive = false; // the next driver does not hold it
         foreach (var axle in vehicleManager.carManager.axles)
         {
             axle.SetHoldAtRest(true);

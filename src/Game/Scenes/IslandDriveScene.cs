@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Cameras.Orbit;
@@ -14,6 +15,7 @@ using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Phone;
@@ -31,6 +33,7 @@ public static class IslandDriveScene
     public static void Build()
     {
         GameState.SetMenuState(false);
+        GameAnalytics.LogGameEntered(GameAnalytics.GetOwnedCarModelId(UserDetails.Instance?.SelectedOwnedCarKey));
         var road = AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
         new SceneObject("Own cars").Add<OwnedCarSwitchCoordinator>();

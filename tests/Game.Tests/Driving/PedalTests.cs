@@ -64,6 +64,15 @@ public class PedalTests
     }
 
     [Fact]
+    public void Whoever_gets_out_with_the_hand_on_the_brake_leaves_it_loose()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Car.carController.ApplyHandbrake();
+        drive.Car.OnVehicleExit();
+        Assert.False(drive.Car.carController.IsHandbrakeActive);
+    }
+
+    [Fact]
     public void Cruise_control_holds_its_speed_until_a_pedal_moves()
     {
         var drive = new TestDrive("coupe");

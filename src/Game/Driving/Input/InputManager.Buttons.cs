@@ -67,6 +67,14 @@ public sealed partial class InputManager
 
     public void OnHandbrakeDown() => TellPedals(static pedals => pedals.ApplyHandbrake());
     public void OnHandbrakeUp() => TellPedals(static pedals => pedals.ReleaseHandbrake());
+
+    /// <summary>Whoever opens a panel with the hand on the brake lets go there, where nobody hears it.</summary>
+    static void LetGoOfHandbrake()
+    {
+        var vehicle = VehicleManager.UsedInstance;
+        if (vehicle != null && vehicle.carManager.carController.IsHandbrakeActive) vehicle.carManager.carController.ReleaseHandbrake();
+    }
+
     public void ToggleCruiseControl() => TellPedals(static pedals => pedals.ToggleCruiseControl());
 
     public Transmission.TransmissionMode GetCurrentTransmissionMode()

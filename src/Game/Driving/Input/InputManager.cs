@@ -116,6 +116,7 @@ public sealed partial class InputManager : Component
     {
         if (isInputLocked || CanvasElementsManager.CoversRoad)
         {
+            LetGoOfHandbrake();
             Release();
             return;
         }

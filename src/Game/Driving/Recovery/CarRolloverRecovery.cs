@@ -6,7 +6,9 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Driving.Recovery;
@@ -29,6 +31,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
 
     // ---- pauses, s
     const float CooldownSeconds = 5, ManualRecoverGuardSeconds = 1, SpawnPlacementSettleSeconds = 1;
+    const float RecoveryIntangibleSeconds = 0.8f; // s as a ghost, for whoever stands near
 
     const double LongAgo = -999;
 
@@ -172,8 +175,9 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         StopSmoothRecovery();
         var upright = GetUprightRotation();
         var travel = body.Velocity with { Y = 0 };
-        var place = TryResolveRecoveryPlacement(upright, out var clear) ? clear : body.Position;
-        TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, context: VehicleTeleportContext.RolloverRecovery);
+        if (!TryResolveRecoveryPlacement(upright, out var place) && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
+        TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
+            VehicleTeleportContext.RolloverRecovery);
         (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);
         ResetDetection();
     }
@@ -186,6 +190,16 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         bool isHighCentred = !IsAnyWheelGrounded();
         return body.Up.Y > RollOverUpDotThreshold && !isHighCentred && probe.TryStandAt(body.Position, out place)
             || probe.TryStandNear(body.Position, out place);
+    }
+
+    /// <summary>Nothing around holds a car: then it begins again where players arrive.</summary>
+    static bool TryFindSpawnRecoveryPlacement(out Vector3 place, ref Quaternion rotation)
+    {
+        place = default;
+        var spawner = GameSpawner.Instance;
+        if (spawner == null || !spawner.TryResolveRespawnPlacementNow(out var world, out var facing)) return false;
+        (place, rotation) = (WorldOriginManager.LocalFromWorld(world), facing);
+        return true;
     }
 
     /// <summary>Along the way the car points; one that stands on its nose looks to its former right.</summary>

@@ -1,0 +1,34 @@
+using Kestrava.Engine.Physics;
+using Kestrava.Game.World;
+using Kestrava.Game.World.Spawning;
+using Kestrava.Tests.Driving;
+
+namespace Kestrava.Game.Tests.Driving;
+
+/// <summary>Where a car is set down that its driver cannot bring back on the road.</summary>
+public class RecoveryTests
+{
+    static readonly Vector3 arrival = new(0, 0, 300);
+
+    /// <summary>An islet too narrow for a car to stand on, and the place where players arrive.</summary>
+    static void LayIsletAndShore()
+    {
+        Lay(new(1, 10, 1), Vector3.Zero);
+        Lay(new(60, 10, 60), arrival);
+        new SceneObject("maps").Add<MapRegistry>();
+        new SceneObject("layout").Add<MapLayoutData>(layout => layout.PlayerSpawnMarkers.Add(new("shore", default, arrival, Quaternion.Identity, "")));
+        new SceneObject("spawner").Add<GameSpawner>();
+    }
+
+    static void Lay(Vector3 size, Vector3 at) => new SceneObject("ground").Add<BoxCollider>(box => (box.Size, box.Centre) = (size, at - new Vector3(0, 5, 0)));
+
+    [Fact]
+    public void With_no_ground_around_it_begins_again_where_players_arrive()
+    {
+        var drive = new TestDrive("hatch", layGround: LayIsletAndShore);
+        drive.Car.PerformSnapRecovery();
+        drive.Run(1);
+        Assert.InRange(Vector3.Distance(drive.Last.Position, arrival), 0, 15);
+        Assert.Equal(4, drive.Last.WheelsDown);
+    }
+}
