@@ -24,6 +24,7 @@ static class Endpoints
     record Ids(string[]? NotificationIds);
     record SavedCars(SavedCar[]? Cars);
     record Offer(string? UserCarId, long Price);
+    record Outcome(bool CameAbout);
     record Questions(VinylQuestion[]? Checks);
     record Receiver(string? ReceiverId, string? ClanId);
     record ClanEdit(string? Name, string? Description, int? PrivacyLevel);
@@ -102,6 +103,7 @@ static class Endpoints
             new { Success = true, Message = "", ListingId = await market.Offer(me, offer.UserCarId ?? "", offer.Price) });
         game.MapDelete("/marketplace/listings/{id}", (Player me, string id, Market market) => Done(market.Withdraw(me.Id, id)));
         game.MapPost("/marketplace/listings/{id}/buy", (Player me, string id, Market market) => market.Buy(me, id));
+        game.MapPost("/deals/{id}", async (Player _, string id, Outcome wish, Notary notary) => new Outcome(await notary.Decide(id, wish.CameAbout)));
     }
 
     static void MapVinyls(RouteGroupBuilder game)

@@ -49,7 +49,7 @@ sealed class GameServer : IAsyncDisposable
         builder.Services.AddSingleton(settings).AddSingleton(database)
             .AddSingleton<Sessions>().AddSingleton<AccountBook>()
             .AddSingleton<Purse>().AddService<Deeds>()
-            .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Vinyls>()
+            .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Notary>().AddSingleton<Vinyls>()
             .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
             .AddSingleton<FriendBook>().AddSingleton<ClanBook>()
             .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddService<RoomBoard>();

@@ -88,6 +88,8 @@ public sealed partial class APIManager
             JsonSerializer.Serialize(writer, value, LocalSaveJsonSerializer.Options);
     }
 
+    sealed record DealOutcome(bool CameAbout);
+
     // ---- the player's cars; those of a guest stay on the device
 
     public async Task<ApiResponse<SuccessResponse>> SaveCarAsync(UserCarData car)
@@ -155,4 +157,8 @@ public sealed partial class APIManager
         await CurrencyManager.PushCurrencyChangesToServerAsync(); // what was earned a moment ago counts
         return await SendOnceAsync<BuyCarResponse>($"/marketplace/listings/{Escape(listingId)}/buy");
     }
+
+    /// <summary>Whether a sale from hand to hand came about: what the first of both players said. Null when nobody answers.</summary>
+    public async Task<bool?> DecideDealAsync(string deal, bool cameAbout) =>
+        (await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout))).Data?.CameAbout;
 }

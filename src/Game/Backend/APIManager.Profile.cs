@@ -57,12 +57,19 @@ public sealed partial class APIManager
             startupTimes.Mark("profile_ready");
             HttpLogInfo("profile_ready");
             OnProfileReady?.Invoke();
-            if (!IsGuest) RunApiBackgroundTask(SyncGarageAsync(), nameof(SyncGarageAsync));
+            RunApiBackgroundTask(CatchUpAsync(), nameof(CatchUpAsync));
         }
         finally
         {
             isInitializingProfile = false;
         }
+    }
+
+    /// <summary>First whose the cars are, then their documents.</summary>
+    async Task CatchUpAsync()
+    {
+        await CarDeals.SettleAll();
+        if (!IsGuest) await SyncGarageAsync();
     }
 
     /// <summary>After a channel that came back while the profile was still missing.</summary>
@@ -73,6 +80,7 @@ public sealed partial class APIManager
 
     async Task CompareWalletsAsync()
     {
+        await CarDeals.SettleAll();
         await CurrencyManager.PushCurrencyChangesToServerAsync();
         if (await GetStartupAsync() is { IsSuccess: true, Data: { } startup }) CompareWallets(startup);
     }

@@ -1,4 +1,5 @@
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -14,6 +15,32 @@ public sealed record CarDress
 
     public NetworkColor? Body, Rims, Calipers; // none: the factory's
     public NetworkColor StrobeColor = NetworkColor.White, NeonColor = new("#20A0FF");
+
+    public int FrontBumper, RearBumper, SideSkirts, Fenders;
+    public MaterialType Finish; // of the body
+
+    /// <summary>What a player's car or an offer wears, as far as it shows from outside.</summary>
+    public static CarDress Of(VisualData visual) => new()
+    {
+        Rim = visual.frontWheel.rimId, Disc = visual.brakeDiscId, Caliper = visual.brakeCaliperId,
+        Spoiler = visual.spoilerId, Exhaust = visual.exhaustId, Towbar = visual.towbarId, FrontHood = visual.frontHoodId, HeadHood = visual.headHoodId,
+        FrontBumper = visual.frontBumperId, RearBumper = visual.rearBumperId, SideSkirts = visual.sideSkirtId, Fenders = visual.fenderId,
+        Strobe = visual.strobeLightId, Lightbar = visual.lightbarId, Neon = visual.neonLightId,
+        StrobeColor = new(visual.strobeLightColorHex), NeonColor = new(visual.neonLightColorHex),
+        Flag = References.FlagsDatabase?.GetFlagByNetId(visual.flagId)?.flagTexture ?? "",
+        Body = Paint(visual, 0), Rims = Paint(visual, 1), Calipers = Paint(visual, 2), Finish = visual.paints?.ElementAtOrDefault(0)?.material ?? default,
+    };
+
+    static NetworkColor? Paint(VisualData visual, int group) => visual.paints?.ElementAtOrDefault(group)?.colorHex is { } color ? new(color) : null;
+
+    internal int KitOf(string slot) => slot switch
+    {
+        PartName.FrontBumper => FrontBumper,
+        PartName.RearBumper => RearBumper,
+        PartName.SideSkirts => SideSkirts,
+        PartName.Fenders => Fenders,
+        _ => 0,
+    };
 
     /// <summary>What is fixed to a socket; none leaves it empty.</summary>
     public CarPart? On(string socket) => socket switch

@@ -92,10 +92,10 @@ public static class ShowCar
     {
         dress ??= CarDress.Factory;
         var pieces = new List<(Mesh, Matrix4x4)>();
-        var kits = PartName.Slots.Select(slot => CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : kit));
+        var kits = PartName.Slots.Select(slot => CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : Math.Max(kit, dress.KitOf(slot))));
         foreach (var part in car.Parts.Where(part => without?.Contains(part.Name) != true).Concat(kits))
         {
-            if (part.Name != PartName.Spoiler || dress.Spoiler < 0) pieces.Add((part.Levels[level], Matrix4x4.Identity));
+            if (part.Name != PartName.Spoiler || dress.Spoiler == -1) pieces.Add((part.Levels[level], Matrix4x4.Identity));
             foreach (var socket in part.Sockets)
                 if (dress.On(socket.Name) is { } fitted) pieces.Add((fitted.Levels[level], PlaceOf(socket)));
         }
@@ -152,9 +152,12 @@ public static class ShowCar
         var glow = New(CarMaterial.Glow, dress?.StrobeColor ?? NetworkColor.White);
         glow.SetKeyword("_EMISSION", true);
         glow.SetColor("_EmissionColor", (dress?.StrobeColor ?? NetworkColor.White).ToColor() * StrobeStrength);
+        var body = dress?.Body ?? car.Colors.Body;
+        var paint = New(CarMaterial.Paint, body);
+        if (dress is not null && dress.Finish != MaterialType.Gloss) CarPaintManager.ApplyMaterialTypeProperties(paint, dress.Finish, body.ToColor());
         return new()
         {
-            [CarMaterial.Paint] = New(CarMaterial.Paint, dress?.Body ?? car.Colors.Body),
+            [CarMaterial.Paint] = paint,
             [CarMaterial.Rim] = rims,
             [CarMaterial.Caliper] = New(CarMaterial.Caliper, dress?.Calipers ?? car.Colors.Calipers),
             [CarMaterial.Interior] = interior,

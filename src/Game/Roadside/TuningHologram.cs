@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -22,6 +23,8 @@ public sealed class TuningHologram : HologramObject
     public TabBarMode maintenanceMode;
     public bool autoCloseOnExit = true, hologramLogging;
 
+    Routine? arrival;
+
     public bool IsFuelStation => tuningType == TuningHologramType.Maintenance && maintenanceTab == MaintenanceTab.FuelStation;
 
     public bool HasValidMaintenanceConfiguration =>
@@ -31,8 +34,24 @@ public sealed class TuningHologram : HologramObject
     {
         base.OnHologramEnter(character, vehicle);
         if (hologramLogging) GameLog.Info($"[TuningHologram] OnHologramEnter {Name} type={tuningType} vehicle={(vehicle != null ? vehicle.Name : "null")}");
-        var buildings = GameBuildingEnterManager.Instance;
-        if (vehicle == null || buildings == null) return;
+        if (vehicle == null) return;
+        if (IsReady(vehicle)) Serve(vehicle);
+        else arrival = StartRoutine(ServeOnceReady(vehicle));
+    }
+
+    static bool IsReady(VehicleManager vehicle) => GameBuildingEnterManager.Instance != null && vehicle.isUsedByLocalPlayer
+        && vehicle.HasRuntimeStateAuthority && vehicle.carManager.carValuesManager.IsLiveDriveReady;
+
+    /// <summary>A drive that begins in here: the car stands inside before anybody has its wheel.</summary>
+    IEnumerator<Wait> ServeOnceReady(VehicleManager vehicle)
+    {
+        yield return Wait.Until(() => vehicle == null || IsReady(vehicle));
+        if (vehicle != null) Serve(vehicle);
+    }
+
+    void Serve(VehicleManager vehicle)
+    {
+        var buildings = GameBuildingEnterManager.Instance!;
         switch (tuningType)
         {
             case TuningHologramType.Customize: buildings.EnterCustomize(associatedBuilding, vehicle); break;
@@ -52,6 +71,7 @@ public sealed class TuningHologram : HologramObject
     public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
     {
         base.OnHologramExit(character, vehicle);
+        StopRoutine(arrival);
         if (hologramLogging) GameLog.Info($"[TuningHologram] OnHologramExit {Name} autoCloseOnExit={autoCloseOnExit}");
         if (ShouldIgnoreExitBecauseVehicleEnteredBuilding || !autoCloseOnExit) return;
         if (tuningType == TuningHologramType.Maintenance && MaintenancePanelManager.Instance != null) MaintenancePanelManager.Instance.CloseFromSource(this);

@@ -10,14 +10,16 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>
-/// A car goes from hand to hand. Whoever simulates it is the referee: he asks the seller to send the car's document to the buyer. The buyer pays in
-/// the frame in which he takes it, the seller is paid in the frame in which he gives it up, so each side has either the car or the money.
+/// A car goes from hand to hand. Whoever simulates it is the referee: he asks the seller to send the car's document to the buyer, and the seller
+/// what came of it. Who pays and who owns is settled by <see cref="CarDeals"/>, also when one of them leaves in the middle.
 /// </summary>
 public sealed partial class VehicleManager
 {
     const int LobbyTradeChunkChars = 256;
     const int MostChunks = 4096; // a megabyte of text; no car is that long
-    const float TradePatience = 20; // seconds, when somebody leaves in the middle
+
+    /// <summary>Seconds that the referee waits for a buyer, and then for the seller's word on it.</summary>
+    public static float TradePatience { get; set; } = 20;
 
     // ---- the referee
 
@@ -30,6 +32,7 @@ public sealed partial class VehicleManager
     void RequestLobbyTradePurchase(int agreedPrice, CallInfo call)
     {
         string seller = VehicleOwnerUserId, buyer = RoomRunner.UserIdOf(call.Sender);
+        if (activeTrade?.Buyer == call.Sender) return; // pressed twice
         string refusal = activeTrade is not null ? "Trade already in progress."
             : !IsForSale ? "Vehicle is not for sale."
             : SaleListingId.Length > 0 ? "Vehicle has an online listingId; lobby trade ignored."
@@ -52,7 +55,9 @@ public sealed partial class VehicleManager
     IEnumerator<Wait> GiveUpTrade(int id)
     {
         yield return Wait.Seconds(TradePatience);
-        if (activeTrade?.Id == id) activeTrade = null; // the car is still for sale
+        if (activeTrade is { } trade && trade.Id == id) RPC_LobbyTrade_SellerCleanup(trade.Seller, id);
+        yield return Wait.Seconds(TradePatience);
+        if (activeTrade?.Id == id) activeTrade = null; // the seller is gone as well
     }
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
@@ -67,10 +72,16 @@ public sealed partial class VehicleManager
     void LobbyTrade_BuyerAck(int tradeId, bool success, CallInfo call)
     {
         if (activeTrade is not { } trade || trade.Id != tradeId || trade.Buyer != call.Sender) return;
-        activeTrade = null;
-        if (!success) return;
-        VehicleOwnerUserId = trade.BuyerUserId;
+        GameLog.Info($"[LobbyTrade] RPC_LobbyTrade_BuyerAck received by StateAuthority. TradeId={tradeId}, Success={success}");
         RPC_LobbyTrade_SellerCleanup(trade.Seller, tradeId);
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void LobbyTrade_SellerSold(int tradeId, CallInfo call)
+    {
+        if (activeTrade is not { } trade || trade.Id != tradeId || trade.Seller != call.Sender) return;
+        activeTrade = null;
+        VehicleOwnerUserId = trade.BuyerUserId;
         WriteSale(false);
     }
 
@@ -82,7 +93,7 @@ public sealed partial class VehicleManager
 
     // ---- the seller. He gives away only what he has offered himself, once, and for the price that was agreed.
 
-    readonly record struct Sending(int TradeId, string OwnedCarKey, int PriceCash);
+    readonly record struct Sending(int TradeId, CarDeal Deal);
 
     Sending? sending;
 
@@ -90,18 +101,30 @@ public sealed partial class VehicleManager
     void LobbyTrade_SellerBeginSend(int tradeId, string ownedCarKey, PlayerRef buyer, int priceCash)
     {
         bool isOffered = IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && ownedCarKey == SaleOwnedCarKey && priceCash == SalePriceCash;
-        if (!isOffered || !CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
+        if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
-            GameLog.Warn($"[LobbyTrade] Seller missing car save JSON for '{ownedCarKey}'.");
+            _ = SendToBuyer(buyer, tradeId, new(Guid.NewGuid().ToString("N"), ownedCarKey, priceCash, IsSale: true), json!);
+            return;
+        }
+        GameLog.Warn($"[LobbyTrade] Seller missing car save JSON for '{ownedCarKey}'.");
+        RPC_LobbyTrade_SellerFailed(tradeId);
+    }
+
+    async Task SendToBuyer(PlayerRef buyer, int tradeId, CarDeal deal, string json)
+    {
+        bool isAgreed = await CarDeals.TryAgree(deal);
+        if (this == null) return;
+        if (!isAgreed)
+        {
             RPC_LobbyTrade_SellerFailed(tradeId);
             return;
         }
-        sending = new(tradeId, ownedCarKey, priceCash);
-        string text = Convert.ToBase64String(Encoding.UTF8.GetBytes(json!));
+        sending = new(tradeId, deal);
+        string text = Convert.ToBase64String(Encoding.UTF8.GetBytes(json));
         int count = GetChunkCount(text);
-        RPC_LobbyTrade_BuyerBeginReceive(buyer, tradeId, ownedCarKey, count);
+        RPC_LobbyTrade_BuyerBeginReceive(buyer, tradeId, deal.OwnedCarKey, count);
         for (int i = 0; i < count; i++) RPC_LobbyTrade_BuyerReceiveJsonChunk(buyer, tradeId, i, GetChunk(text, i));
-        RPC_LobbyTrade_BuyerReceiveComplete(buyer, tradeId);
+        RPC_LobbyTrade_BuyerReceiveComplete(buyer, tradeId, deal.Id);
     }
 
     public static int GetChunkCount(string text) => (text.Length + LobbyTradeChunkChars - 1) / LobbyTradeChunkChars;
@@ -110,20 +133,21 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void LobbyTrade_SellerCleanup(int tradeId)
     {
-        if (sending is not { } sold || sold.TradeId != tradeId) return;
-        sending = null;
-        CurrencyManager.AddCurrency(CurrencyType.Cash, sold.PriceCash);
-        CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(sold.OwnedCarKey);
-        if (References.OwnedVehicle.VehicleManager == this) References.SetOwnedVehicle(null);
-        Values.ownedCarKey = "";
-        _ = DeleteOnceSaved(sold.OwnedCarKey);
+        if (sending is { } sale && sale.TradeId == tradeId) _ = GiveAway(sale);
     }
 
-    /// <summary>The car's own document goes last: no list may name a car without one.</summary>
-    static async Task DeleteOnceSaved(string ownedCarKey)
+    async Task GiveAway(Sending sale)
     {
-        await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
-        CarJsonHandler.DeleteCarFile(ownedCarKey);
+        bool isSold = await CarDeals.Settle(sale.Deal, isWanted: false);
+        if (this == null || sending != sale) return;
+        sending = null;
+        if (isSold)
+        {
+            if (References.OwnedVehicle.VehicleManager == this) References.SetOwnedVehicle(null);
+            Values.ownedCarKey = "";
+            RPC_LobbyTrade_SellerSold(sale.TradeId);
+        }
+        else RPC_LobbyTrade_SellerFailed(sale.TradeId);
     }
 
     // ---- the buyer. He takes only what he has asked for, and pays what he was shown.
@@ -168,26 +192,39 @@ public sealed partial class VehicleManager
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
-    void LobbyTrade_BuyerReceiveComplete(int tradeId, CallInfo call)
+    void LobbyTrade_BuyerReceiveComplete(int tradeId, string dealId, CallInfo call)
     {
         if (receiving is not { } car || car.TradeId != tradeId || !IsOwnedBy(call.Sender)) return;
-        bool isMine = TryTake(car, askedForPrice!.Value);
+        var deal = new CarDeal(dealId, car.OwnedCarKey, askedForPrice!.Value, IsSale: false);
         (receiving, askedForPrice) = (null, null);
-        RPC_LobbyTrade_BuyerAck(tradeId, isMine);
-        if (isMine) BoughtByLocalPlayer?.Invoke(this);
-        else PurchaseRefused?.Invoke(this);
+        _ = Take(tradeId, deal, car.Chunks);
     }
 
-    /// <summary>The car joins the player's list in the frame in which it is paid: one document holds both.</summary>
-    bool TryTake(Receiving car, int price)
+    async Task Take(int tradeId, CarDeal deal, string?[] chunks)
     {
-        string key = car.OwnedCarKey;
-        if (UserDetails.Instance is not { } details || details.OwnedCarKeys.Contains(key) || !CurrencyManager.HasEnough(CurrencyType.Cash, price)) return false;
-        if (!TryJoin(car.Chunks, out string json) || !CarJsonHandler.TryWriteRawCarSaveJson(key, json)) return false;
-        if (!CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price, queueServerDelta: true)) return false;
-        CarJsonHandler.RegisterOwnedCarKey(key, setSelected: true);
-        Values.ownedCarKey = key;
-        return true;
+        bool isMine = TryJoin(chunks, out string json) && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
+        if (this == null) return; // then it stands in the garage
+        RPC_LobbyTrade_BuyerAck(tradeId, isMine);
+        if (!isMine)
+        {
+            PurchaseRefused?.Invoke(this);
+            return;
+        }
+        Values.ownedCarKey = deal.OwnedCarKey;
+        BoughtByLocalPlayer?.Invoke(this);
+        StartRoutine(TakeFromWhoeverLeft());
+    }
+
+    /// <summary>A seller who is gone can no longer hand it over.</summary>
+    IEnumerator<Wait> TakeFromWhoeverLeft()
+    {
+        yield return Wait.Until(() => IsOwnedByLocalPlayer || !IsHeldByLivePlayer);
+        if (IsOwnedByLocalPlayer) yield break;
+        NetworkedObject.RequestAuthority();
+        yield return Wait.Until(() => IsOwnedByLocalPlayer || HasRuntimeStateAuthority);
+        if (IsOwnedByLocalPlayer) yield break;
+        VehicleOwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
+        WriteSale(false);
     }
 
     static bool TryJoin(string?[] chunks, out string json)

@@ -39,6 +39,7 @@ static class Tables
         CREATE INDEX IF NOT EXISTS listings_by_time ON listings (created_at);
         CREATE INDEX IF NOT EXISTS listings_by_price ON listings (price);
         CREATE INDEX IF NOT EXISTS listings_by_seller ON listings (seller);
+        CREATE TABLE IF NOT EXISTS deals (id text PRIMARY KEY, came_about integer NOT NULL);
         CREATE TABLE IF NOT EXISTS vinyls (
             id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL, png BYTES NOT NULL, uploaded_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS vinyls_by_owner ON vinyls (owner, uploaded_at);

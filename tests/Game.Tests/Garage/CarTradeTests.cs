@@ -1,3 +1,5 @@
+using System.Collections.Concurrent;
+using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -41,12 +43,32 @@ public sealed class CarTradeTests : IDisposable
     static string Sight() => AnnsCar == null ? "no car"
         : $"{AnnsCar.Name} of '{AnnsCar.VehicleOwnerUserId}' key '{AnnsCar.carManager.carValuesManager.ownedCarKey}' for sale {AnnsCar.IsForSale} at {AnnsCar.SalePriceCash}";
 
-    static void Prepare()
+    // ---- the notary whom all games ask, and the line to him
+
+    const string Book = "the notary's book";
+    static string line = "";
+
+    static async Task<bool?> AskNotary(string deal, bool cameAbout)
+    {
+        while (line == "cut") await Task.Yield();
+        bool answer = ((ConcurrentDictionary<string, bool>)AppContext.GetData(Book)!).GetOrAdd(deal, cameAbout);
+        while (line == "deaf") await Task.Yield(); // he hears, but his answer is lost
+        return answer;
+    }
+
+    static void Open(string folder)
     {
         Statics.Reset();
-        Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
+        Storage.DataFolder = folder;
         new SceneObject("Account").Add<APIManager>();
+        CarDeals.Notary = AskNotary;
+    }
+
+    static void Prepare()
+    {
+        Open(Directory.CreateTempSubdirectory("kestrava").FullName);
         var content = new GameContent();
+        VehicleManager.TradePatience = 2;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
         new SceneObject("catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
         CarTemplate.Register(content.Cars, areSeen: false);
@@ -55,6 +77,8 @@ public sealed class CarTradeTests : IDisposable
         new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
         new SceneObject("market").Add<MarketplaceUIController>();
     }
+
+    public CarTradeTests() => AppContext.SetData(Book, new ConcurrentDictionary<string, bool>());
 
     PeerWorld Enter(string name, float x)
     {
@@ -101,7 +125,7 @@ public sealed class CarTradeTests : IDisposable
     {
         var (ann, bob) = (Enter("ann", 6), Enter("bob", -6));
         ann.Do(OfferCar);
-        Assert.True(town.RunUntil(() => bob.Ask(IsOffered)), $"no offer: {ann.Ask(Sight)} | {bob.Ask(Sight)}");
+        Assert.True(Until(() => bob.Ask(IsOffered)), $"no offer: {ann.Ask(Sight)} | {bob.Ask(Sight)}");
         Assert.Equal("40000 2 2/2", ann.Ask(Purse));
         return (ann, bob);
     }
@@ -111,10 +135,10 @@ public sealed class CarTradeTests : IDisposable
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => { MarketplaceService.TryBuyVehicleLobby(AnnsCar); MarketplaceService.TryBuyVehicleLobby(AnnsCar); }); // pressed twice
-        Assert.True(town.RunUntil(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
-        Assert.True(town.RunUntil(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
+        Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
+        Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
         Assert.Equal(("45000 1", "35000 1"), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
-        Assert.True(town.RunUntil(() => ann.Ask(static () => !IsOffered() && AnnsCar!.VehicleOwnerUserId == "bob")));
+        Assert.True(Until(() => ann.Ask(static () => !IsOffered() && AnnsCar!.VehicleOwnerUserId == "bob")));
     }
 
     [Theory]
@@ -163,12 +187,61 @@ public sealed class CarTradeTests : IDisposable
     {
         var (ann, bob) = WithAnOffer();
         var cid = Enter("cid", -9);
-        Assert.True(town.RunUntil(() => cid.Ask(IsOffered)));
+        Assert.True(Until(() => cid.Ask(IsOffered)));
         bob.Do(static () => AnnsCar!.AskForPurchase());
         cid.Do(static () => AnnsCar!.AskForPurchase());
-        Assert.True(town.RunUntil(() => ann.Ask(static () => CurrencyManager.Cash) == 45000));
+        Assert.True(Until(() => ann.Ask(static () => CurrencyManager.Cash) == 45000));
         town.Run(2);
         string[] buyers = [bob.Ask(Purse), cid.Ask(Purse)];
         Assert.Equal(["35000 1 1/1", "40000 0 0/0"], buyers.Order());
+    }
+
+    /// <summary>Who is cut off when the buyer has set his money aside, what both have in the end, and whether the car has changed hands.</summary>
+    [Theory]
+    [InlineData("the buyer's word comes too late", "cut", "40000 2 2/2", "40000 0 0/0")]
+    [InlineData("the buyer is killed after he gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
+    [InlineData("the seller is killed after the buyer gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
+    public void WhoeverIsCutOffInTheMiddleCatchesUp(string fault, string buyersLine, string annsPurse, string bobsPurse)
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static (string state) => line = state, buyersLine);
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => bob.Ask(static () => Player.OpenDeals.Count == 1 && CurrencyManager.Cash == 35000)), bob.Ask(Purse));
+        bob.Do(static () => UserDetailsJsonHandler.SaveUserDetailsSync(Player));
+        town.Run(0.5);
+        if (fault.StartsWith("the buyer is killed")) bob = Restart(bob, folders[1]);
+        if (fault.StartsWith("the seller is killed")) ann = Restart(ann, folders[0]);
+        town.Run(2.5); // longer than the referee waits for an answer
+        bob.Do(static () => line = "");
+        Settle(ann, annsPurse);
+        Settle(bob, bobsPurse);
+        Assert.Equal((annsPurse, bobsPurse), (ann.Ask(Purse), bob.Ask(Purse)));
+        Assert.Equal((annsPurse[..7], bobsPurse[..7]), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
+    }
+
+    PeerWorld Restart(PeerWorld killed, string folder)
+    {
+        town.Vanish(killed);
+        var again = new PeerWorld();
+        again.Do(Open, folder);
+        again.Do(static () => _ = CarDeals.SettleAll()); // as every login does
+        return again;
+    }
+
+    void Settle(PeerWorld game, string purse) => Until(() =>
+    {
+        game.Do(static () => GameLoop.Step(1 / 60f));
+        return game.Ask(Purse) == purse;
+    });
+
+    /// <summary>What both agree on is written to the disk first, which takes its own time.</summary>
+    bool Until(Func<bool> isSo)
+    {
+        for (var end = DateTime.UtcNow.AddSeconds(20); DateTime.UtcNow < end; Thread.Sleep(1))
+        {
+            if (isSo()) return true;
+            town.Run(1 / 60.0);
+        }
+        return isSo();
     }
 }

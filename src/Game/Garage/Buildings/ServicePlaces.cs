@@ -2,6 +2,8 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Roadside;
@@ -17,7 +19,24 @@ public static class ServicePlaces
     const float BeforeDoor = 13, ForecourtLength = 18; // metres from the middle
     const float ShowroomReach = 60; // metres from which its cars are seen
 
-    static readonly string[] offers = ["coupe", "roadster", "suv", "muscle", "electric"];
+    /// <summary>Each car has a touch of its own, and is sold with it.</summary>
+    static readonly (string Model, Action<VisualData> Touch)[] offers =
+    [
+        ("coupe", static look => { Paint(look, "#12335C", MaterialType.Pearl); look.frontWheel.rimId = look.rearWheel.rimId = 14; look.spoilerId = 5; }),
+        ("roadster", static look => { Paint(look, "#E8E4D8", MaterialType.Satin); look.frontWheel.rimId = look.rearWheel.rimId = 1; }),
+        ("suv", static look => { Paint(look, "#3E4A34", MaterialType.Matte); look.frontWheel.rimId = look.rearWheel.rimId = 12; look.lightbarId = 1; look.towbarId = 0; }),
+        ("muscle", static look => { Paint(look, "#17181B", MaterialType.Gloss); look.frontWheel.rimId = look.rearWheel.rimId = 13; look.frontHoodId = 2; }),
+        ("electric", static _ => { }),
+    ];
+
+    static void Paint(VisualData look, string color, MaterialType finish) => (look.paints![0]!.colorHex, look.paints[0]!.material) = (color, finish);
+
+    static PodiumCarOffer Offer(string model, Action<VisualData> touch)
+    {
+        var look = CarRegistryHolder.TryGetCarById(model, out var car) ? car.ToCarValuesData().visual : null;
+        if (look is not null) touch(look);
+        return new() { modelCarId = model, visual = look };
+    }
 
     public static void Add(MapLayoutData layout, PlacedName service, SceneObject place)
     {
@@ -74,7 +93,7 @@ public static class ServicePlaces
         {
             var podium = new SceneObject("Offer", place);
             podium.Transform.SetLocalPose(ServiceLook.Podiums[i] + new Vector3(0, ServiceLook.PodiumHeight, 0), Maths.Euler(0, i == 1 ? 0 : 25 - 25 * i, 0));
-            slots[i] = podium.Add<PodiumSlot>(slot => (slot.offer, slot.purchaseSpawn) = (new() { modelCarId = offers[i] }, exit.Transform));
+            slots[i] = podium.Add<PodiumSlot>(slot => (slot.offer, slot.purchaseSpawn) = (Offer(offers[i].Model, offers[i].Touch), exit.Transform));
         }
         var zone = place.Add<PodiumShowroomZone>(zone => (zone.slots, zone.responder, zone.requireDriver) = (slots, HologramObject.Responder.Both, false));
         AddArea(place, new(ShowroomReach, 12, ShowroomReach));

@@ -45,6 +45,7 @@ public static class MarketplaceService
     {
         if (IsBusy || vehicle == null) return false;
         if (vehicle.IsForSale) return Refuse("List failed: This car is already for sale.");
+        if (CarDeals.IsOpen(KeyOf(vehicle))) return Refuse("List failed: Its last sale is not settled yet.");
         if (KeyOf(vehicle).Length == 0 || !vehicle.IsOwnedByLocalPlayer) return Refuse("List failed: This vehicle isn't an owned car.");
         return !IsBlockedBySingleOwnedCarRule(KeyOf(vehicle));
     }
