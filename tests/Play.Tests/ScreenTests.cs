@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
@@ -6,11 +7,13 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
 using Kestrava.Game.Saves;
+using Kestrava.Game.World;
 using SkiaSharp;
 
 namespace Kestrava.Play.Tests;
@@ -43,6 +46,8 @@ public sealed class ScreenTests : WholeGame
         DriveOut();
         Until(() => LoadingScreenSingleton.Instance is { isVisible: false } && CanvasElementsManager.Instance != null, "the road");
         PressKeys(CanvasElementsManager.Instance!);
+        TapOnMap(CanvasElementsManager.Instance!);
+        if (pictures is not null) DriveHard();
         LookAtRoad(CanvasElementsManager.Instance!);
         if (pictures is not null) File.WriteAllLines(Path.Combine(pictures, "times.txt"), times);
         Assert.True(faults.Count == 0, string.Join('\n', faults.Distinct()));
@@ -62,9 +67,7 @@ public sealed class ScreenTests : WholeGame
         ];
         foreach (var (name, open) in screens)
         {
-            menu.GoToMainMenu();
-            Steps(2);
-            Open(name, open);
+            Open(name, open, menu.GoToMainMenu);
         }
         menu.GoToMainMenu();
         menu.GoSettings();
@@ -102,11 +105,11 @@ public sealed class ScreenTests : WholeGame
     void LookAtRoad(CanvasElementsManager road)
     {
         Look("road");
-        Open("road-map", road.OpenMinimap);
+        Open("road-map", road.OpenMinimap, road.CloseMinimap);
         road.CloseMinimap();
-        Open("road-phone", () => road.SetPhoneUI(true));
+        Open("road-phone", () => road.SetPhoneUI(true), () => road.SetPhoneUI(false));
         road.SetPhoneUI(false);
-        Open("road-events", () => road.OpenOfflineEventMenu());
+        Open("road-events", () => road.OpenOfflineEventMenu(), () => Press(Key.Escape));
         Press(Key.Escape);
         road.OpenSettingsPanel();
         LookAtSettings("road-settings");
@@ -125,23 +128,97 @@ public sealed class ScreenTests : WholeGame
         }
     }
 
-    void Open(string name, Action open)
+    void Open(string name, Action open, Action leave)
     {
-        long start = Stopwatch.GetTimestamp();
-        open();
-        Steps(1);
-        double opening = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-        Steps(40);
-        start = Stopwatch.GetTimestamp();
-        for (int i = 0; i < 50; i++)
+        double first = 0, again = 0;
+        for (int round = 0; round < 3; round++)
         {
-            Canvases.Layout();
-            using var recorder = new SKPictureRecorder();
-            Canvases.Draw(recorder.BeginRecording(new(0, 0, Display.Size.X, Display.Size.Y)));
-            using var picture = recorder.EndRecording();
+            leave();
+            Steps(10);
+            long start = Stopwatch.GetTimestamp();
+            open();
+            Steps(1);
+            again = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            if (round == 0) first = again;
+            Steps(20);
         }
-        times.Add($"{name,-20} opens in {opening,6:0.0} ms, still picture {Stopwatch.GetElapsedTime(start).TotalMilliseconds / 50:0.00} ms");
+        times.Add($"{name,-20} opens in {first,6:0.0} ms, later {again,6:0.0} ms; still picture {MeasureDrawing().Time:0.00} ms");
         Look(name);
+    }
+
+    /// <summary>The processor's share of the interface: the median of a frame in milliseconds, and its garbage in bytes.</summary>
+    static (double Time, double Garbage) MeasureDrawing(int frames = 60, Action? before = null)
+    {
+        using var surface = SKSurface.Create(new SKImageInfo(64, 64)); // what fills the screen is the graphics card's
+        double[] all = new double[frames];
+        long garbage = 0;
+        for (int i = 0; i < frames; i++)
+        {
+            before?.Invoke();
+            long start = Stopwatch.GetTimestamp(), bytes = GC.GetAllocatedBytesForCurrentThread();
+            Canvases.Layout();
+            Canvases.Draw(surface.Canvas);
+            garbage += GC.GetAllocatedBytesForCurrentThread() - bytes;
+            all[i] = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        }
+        Array.Sort(all);
+        return (all[frames / 2], garbage / (double)frames);
+    }
+
+    /// <summary>Full throttle, from side to side.</summary>
+    void DriveHard()
+    {
+        int frame = 0;
+        Devices.ReportKey(Key.W, true);
+        void Drive()
+        {
+            Devices.ReportKey(Key.A, frame / 40 % 2 == 0);
+            Devices.ReportKey(Key.D, frame++ / 40 % 2 == 1);
+            Steps(1);
+        }
+        for (int i = 0; i < 300; i++) Drive();
+        var (time, garbage) = MeasureDrawing(600, Drive);
+        times.Add($"hard driving at {Car.vehicleRigidbody.Velocity.Length():0} m/s: interface {time:0.00} ms and {garbage:0} bytes of garbage a frame");
+        long bytes = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 600; i++) Drive();
+        times.Add($"the whole game meanwhile: {(GC.GetAllocatedBytesForCurrentThread() - bytes) / 600} bytes of garbage a frame");
+        foreach (var key in (Key[])[Key.W, Key.A, Key.D]) Devices.ReportKey(key, false);
+        Steps(1);
+    }
+
+    /// <summary>At every zoom a tap means the road that is seen there.</summary>
+    void TapOnMap(CanvasElementsManager road)
+    {
+        road.OpenMinimap();
+        Steps(30);
+        var map = road.minimapRuntime!;
+        foreach (float zoom in (float[])[300, 700, 1500])
+        {
+            map.RecenterOnPlayer();
+            map.SetFieldOfView(zoom);
+            var view = map.expandedRenderer;
+            var wanted = BakedWorld.Placements.Courses.SelectMany(static course => course.Line).Select(MapPlaces.Flat)
+                .MinBy(place => MathF.Abs(Vector2.Distance(place, view.Centre) - zoom * 0.7f));
+            var shown = view.Shown(wanted);
+            Find<MinimapNavigationAdapter>().ToggleNavigation();
+            Click(view.Area.ScreenPoint(new(shown.X / view.Area.Width, 1 - shown.Y / view.Area.Height)));
+            Assert.True(view.Destination is { } found && Vector2.Distance(found, wanted) < 25, $"At {zoom} m a tap on {wanted} leads to {view.Destination}");
+            Assert.True(view.Route.Length > 1);
+            times.Add($"map at {zoom} m with a route: {MeasureDrawing().Time:0.00} ms");
+            Look($"road-map-{zoom}");
+            Find<MinimapNavigationAdapter>().ToggleNavigation();
+        }
+        road.CloseMinimap();
+        Steps(2);
+    }
+
+    static void Click(Vector2 at)
+    {
+        Devices.ReportMouse(at, Vector2.One);
+        Devices.ReportMouse(MouseButton.Left, true);
+        Steps(2);
+        Devices.ReportMouse(MouseButton.Left, false);
+        Steps(4);
     }
 
     void Look(string name)
@@ -155,6 +232,7 @@ public sealed class ScreenTests : WholeGame
             if (pictures is not null) Draw(Path.Combine(pictures, $"{name}-{width}.png"), width, height);
         }
         Display.Size = new(1280, 720);
+        Steps(1);
     }
 
     void FindCutTexts(string screen)

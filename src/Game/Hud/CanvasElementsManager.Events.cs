@@ -9,6 +9,7 @@ public sealed partial class CanvasElementsManager
 {
     public EventInfoHud? eventInfoHud;
     public EventScoreHud? eventScoreHud;
+    public RaceInviteHud? raceInviteHud;
 
     /// <summary>Not while an event runs: one first leaves that.</summary>
     public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null)

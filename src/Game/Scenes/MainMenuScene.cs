@@ -33,7 +33,7 @@ public static class MainMenuScene
             menu.mainPanel = Panel("Main", MainMenuPanel.Build);
             menu.garagePanel = Panel("Garage", CarGarageManager.Build);
             menu.playPanel = Panel("Play", PlayScreen.Build);
-            menu.tuningPanel = Panel("Tuning", TuningPanel.Build);
+            menu.tuningPanel = Panel("Tuning", CarTuningPanelManager.Build);
             menu.profilePanel = Panel("Profile", PlayerProfilePanelManager.Build);
             menu.editProfilePanel = Panel("Edit profile", IntroPanelManager.Build);
         });

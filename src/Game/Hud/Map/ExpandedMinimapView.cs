@@ -10,6 +10,7 @@ namespace Kestrava.Game.Hud.Map;
 public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick, IPointerDrag, IPointerScroll
 {
     const float StickSpeed = 1.4f; // of what is seen, a second
+    const float Glide = 14, Arrived = 0.5f; // of what is left, a second; metres
 
     [Needed] public MinimapRuntime runtime = null!;
     public float mouseWheelZoomSpeed = 90; // metres a notch
@@ -17,6 +18,8 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
 
     bool _multiTouchGesture;
     float _lastPinchDistance; // pixels; 0 while nobody pinches
+    float wheelTo; // field of view to which the wheel leads; 0 while it rests
+    Vector2 wheelAt; // part of the map
 
     /// <summary>A place of the world was tapped.</summary>
     public event Action<Vector2>? MapClicked;
@@ -46,12 +49,28 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
 
     public void Scrolled(PointerEvent e)
     {
-        if (runtime.IsOpen) runtime.SetFieldOfView(runtime.FieldOfView - e.Wheel * mouseWheelZoomSpeed);
+        if (!runtime.IsOpen) return;
+        float from = wheelTo > 0 ? wheelTo : runtime.FieldOfView;
+        (wheelTo, wheelAt) = (Math.Clamp(from - e.Wheel * mouseWheelZoomSpeed, runtime.minFieldOfView, runtime.maxFieldOfView), Map.Area.PartAt(e.Position));
     }
+
+    /// <summary>What lies under the pointer stays there.</summary>
+    void GlideWithWheel()
+    {
+        if (wheelTo <= 0) return;
+        var (place, before) = (Map.PlaceAt(wheelAt), runtime.FieldOfView);
+        runtime.SetFieldOfView(before + (wheelTo - before) * MathF.Min(1, Clock.UnscaledFrameTime * Glide));
+        var moved = place - Map.PlaceAt(wheelAt);
+        runtime.PanByWorldDelta(moved.X, moved.Y);
+        if (MathF.Abs(runtime.FieldOfView - before) < Arrived) wheelTo = 0;
+    }
+
+    protected override void Disabled() => wheelTo = 0;
 
     protected override void Frame()
     {
         if (!runtime.IsOpen) return;
+        GlideWithWheel();
         Pinch();
         float reach = runtime.FieldOfView * StickSpeed * Clock.UnscaledFrameTime;
         var (x, y) = (Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY));

@@ -48,8 +48,11 @@ public static class MainMenuPanel
         var picture = player.Area.Avatar("", isYou: true);
         var words = player.Area.Column(3);
         words.Grow = 1;
-        var name = words.Text("", Letters.BodyBold);
-        (name.IsLiteral, name.Cuts) = (true, true);
+        var line = words.Row(6);
+        line.SizeDelta = new(0, 20);
+        var rank = line.Child<RankBadge>("Rank");
+        var name = line.Text("", Letters.BodyBold);
+        (name.IsLiteral, name.Cuts, name.Area.Grow) = (true, true, 1);
         var progress = words.Row();
         var level = progress.Text("", Letters.Label, Ink.Soft);
         level.Area.Grow = 1;
@@ -59,7 +62,7 @@ public static class MainMenuPanel
         screen.Object.Add<MainMenuUI>(status =>
         {
             (status.profilePictureImage, status.nicknameText, status.levelText) = (picture, name, level);
-            (status.xpText, status.xpBarImage) = (experience, bar);
+            (status.xpText, status.xpBarImage, status.rankImage) = (experience, bar, rank);
         });
     }
 

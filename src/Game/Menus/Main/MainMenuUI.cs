@@ -13,6 +13,7 @@ public sealed class MainMenuUI : Component
     [Needed] public Avatar profilePictureImage = null!;
     [Needed] public Text nicknameText = null!, levelText = null!, xpText = null!;
     [Needed] public LaneLine xpBarImage = null!;
+    [Needed] public RankBadge rankImage = null!;
 
     protected override void Enabled()
     {
@@ -28,6 +29,7 @@ public sealed class MainMenuUI : Component
         int xp = details?.Progress.Xp ?? 0, level = ProgressionManager.GetLevelForXp(xp);
         nicknameText.Content = string.IsNullOrEmpty(details?.Account.Username) ? "Player" : details.Account.Username;
         profilePictureImage.Picture = References.ProfilePictureDatabase?.GetSpriteOrDefault(details?.SelectedProfilePictureId ?? 0);
+        rankImage.Rank = details?.Progress.Rank ?? 1;
         levelText.Content = $"Level {level}";
         xpText.Content = level >= ProgressionManager.MaxLevel ? "MAX"
             : $"{ProgressionManager.GetXpProgressInLevel(xp)} / {ProgressionManager.GetLevelCost(level)} <color=white>XP";

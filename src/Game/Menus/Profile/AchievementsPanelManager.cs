@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -13,6 +14,10 @@ public sealed class AchievementsPanelManager : Component
     [Needed] public Text Count = null!;
     [Needed] public LaneLine Way = null!;
     [Needed] public ScrollView List = null!;
+
+    readonly List<AchievementItemUI> items = []; // in the order in which they are shown
+
+    public int ItemCount => items.Count;
 
     public static AchievementsPanelManager Build(Area sheet)
     {
@@ -31,33 +36,25 @@ public sealed class AchievementsPanelManager : Component
 
     protected override void Enabled()
     {
-        List.Content.Clear();
         var (done, all) = CountDone();
         (Count.Content, Way.Part) = ($"{done} of {all}", all > 0 ? done / (float)all : 0);
         if (all == 0) return;
         var progress = ProgressionManager.Instance!;
-        var open = progress.Database!.Achievements.Where(achievement => !progress.IsAchievementUnlocked(achievement.Id));
-        foreach (var achievement in open.OrderByDescending(progress.GetAchievementProgress)) AddRow(achievement, progress.GetAchievementProgress(achievement));
-        foreach (var achievement in progress.Database.Achievements)
-            if (progress.IsAchievementUnlocked(achievement.Id)) AddRow(achievement, null);
+        var order = progress.Database!.Achievements.OrderBy(achievement => progress.IsAchievementUnlocked(achievement.Id))
+            .ThenByDescending(progress.GetAchievementProgress);
+        int index = 0;
+        foreach (var achievement in order)
+        {
+            if (index == items.Count) items.Add(AchievementItemUI.New(List.Content));
+            items[index].rewardText.Content = achievement.Reward.ToInlineText();
+            SetItem(index++, achievement.Icon!, achievement.Title, achievement.Description, progress.GetAchievementProgress(achievement),
+                progress.IsAchievementUnlocked(achievement.Id));
+        }
     }
 
-    /// <param name="part">none once it is reached</param>
-    void AddRow(AchievementDefinition achievement, float? part)
+    public void SetItem(int index, Icon icon, string title, string content, float progress01, bool completed)
     {
-        var row = List.Content.Panel(achievement.Title, Ground.Card, 0).Row(14);
-        row.Object.Get<Row>()!.Padding = new(12, 11);
-        row.Signboard(achievement.Icon!, part is null ? Ink.Gold : Ink.Steel, 44);
-        var words = row.Column(3);
-        words.Grow = 1;
-        var line = words.Row(8);
-        var title = line.Text(achievement.Title, Letters.BodyBold);
-        (title.Cuts, title.Area.Grow) = (true, 1);
-        if (part is null) line.Icon(Icons.Check, 16, Ink.Rising);
-        else line.Text(achievement.Reward.ToInlineText(), Letters.LabelBold);
-        words.Text(achievement.Description, Letters.Label, Ink.Soft).Wraps = true;
-        if (part is not { } reached) return;
-        var lane = words.Lane(reached);
-        (lane.Thickness, lane.Area.SizeDelta) = (3, new(0, 9));
+        if (index >= 0 && index < ItemCount) items[index].SetData(icon, title, content, progress01, completed);
+        else Log.Warn($"AchievementsPanelManager: Item index {index} is not assigned.");
     }
 }

@@ -12,7 +12,7 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Garage;
 
 /// <summary>The four rooms where a car is changed. Each says how the car stands there.</summary>
-public sealed class TuningPanel : Component
+public sealed class CarTuningPanelManager : Component
 {
     const float Height = 164;
 
@@ -23,7 +23,7 @@ public sealed class TuningPanel : Component
         screen.Child<Shade>().Area.Band(1, 150);
         screen.Child<Shade>(prepare: shade => (shade.From, shade.Strength) = (At.Bottom, 0.8f)).Area.Band(0, 300);
         var rooms = screen.Row(Surfaces.CardGap, name: "Rooms").Hang(At.Bottom, 1216, Height, y: 28);
-        screen.Object.Add<TuningPanel>(panel => panel.rooms = rooms);
+        screen.Object.Add<CarTuningPanelManager>(panel => panel.rooms = rooms);
     }
 
     protected override void Enabled()
