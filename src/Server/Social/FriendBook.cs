@@ -128,7 +128,7 @@ sealed class FriendBook(Database database, Inbox inbox)
             FROM users LEFT JOIN friends f ON f.user_id = {user} AND f.friend_id = users.id
             LEFT JOIN friend_requests s ON s.sender = {user} AND s.receiver = users.id
             LEFT JOIN friend_requests r ON r.receiver = {user} AND r.sender = users.id
-            WHERE users.id <> {user} AND name_key >= {begin} AND name_key < {begin + char.MaxValue} {those}
+            WHERE users.id <> {user} AND (name_key >= {begin} AND name_key < {begin + char.MaxValue} OR users.id = {begin}) {those}
             """;
         return database.Read(async change =>
         {

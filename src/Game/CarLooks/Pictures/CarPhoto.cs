@@ -3,6 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Menus.Progress;
 using SkiaSharp;
@@ -47,7 +48,12 @@ public sealed class CarPhoto : Graphic
         public string Car = "";
         public float Turn;
 
-        protected override void Started() => StartRoutine(Take());
+        /// <summary>The card that waits may outlive the scene in which it asked.</summary>
+        protected override void Started()
+        {
+            SceneLoader.KeepAlive(Object);
+            StartRoutine(Take());
+        }
 
         IEnumerator<Wait> Take()
         {

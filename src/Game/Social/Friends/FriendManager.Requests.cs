@@ -77,6 +77,7 @@ public sealed partial class FriendManager
             SetFriendData(friend, request.OtherUsername, request.SelectedProfilePictureId);
             _receivedRequests.Remove(request);
             Announce(friend);
+            LearnWhereFriendsAre();
         }
         GameLog.Info("[FriendManager] Friend request accepted");
     }
@@ -181,7 +182,11 @@ public sealed partial class FriendManager
         ForgetRequests(requestId, otherUserId);
         SetFriendData(otherUserId, otherUsername);
         Announce(otherUserId);
+        LearnWhereFriendsAre();
     }
+
+    /// <summary>The server tells changes alone; a new friend has been somewhere before.</summary>
+    void LearnWhereFriendsAre() => RequestFriendDataRefresh("new_friend");
 
     public void OnFriendRequestRejected(string? requestId, string? otherUserId)
     {
@@ -260,6 +265,7 @@ public sealed partial class FriendManager
         _sentRequests.Remove(friendUserId);
         SetFriendData(friendUserId, CharacterManager.FindByUserId(friendUserId) is var friend && friend != null ? friend.Nickname : Unknown);
         Announce(friendUserId);
+        LearnWhereFriendsAre();
     }
 
     void ShowIncomingFriendRequestNotification(FriendRequestInfo? request)
