@@ -18,28 +18,30 @@ sealed class Presence(Database database, Channels channels, RoomDirectory rooms,
 {
     static readonly TimeSpan beat = TimeSpan.FromSeconds(15), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
 
+    readonly SemaphoreSlim[] turns = [.. Enumerable.Range(0, 64).Select(static _ => new SemaphoreSlim(1))]; // news of one player leaves in its order
+
     static string Alive => Moment.Ago(silence);
 
     public async Task Come(string user, string channel)
     {
-        await Change(user, $"""
+        await Change(user, () => $"""
             INSERT INTO presence (user_id, channel, machine, is_private, seen_at) VALUES ({user}, {channel}, {settings.Machine}, 0, {Moment.Now})
             ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at
             """);
         if (rooms.WhereIs(user) is not null) await Move(user); // his channel broke while he drove on
     }
 
-    public Task Go(string user, string channel) => Change(user, $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
+    public Task Go(string user, string channel) => Change(user, () => $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
 
     /// <summary>He came into a room or left one.</summary>
-    Task Move(string user)
+    Task Move(string user) => Change(user, () =>
     {
         var place = rooms.WhereIs(user);
-        return Change(user, $"""
+        return $"""
             UPDATE presence SET room = {place?.Name}, region = {place?.Region}, is_private = {(place is { IsPrivate: true } ? 1 : 0)}, entered_at = {Moment.Now}
             WHERE user_id = {user}
-            """);
-    }
+            """;
+    });
 
     /// <summary>Who is in a room. A private one tells only those inside.</summary>
     public Task<RoomDetails> Room(string asker, string name) => database.Read(async change =>
@@ -68,7 +70,21 @@ sealed class Presence(Database database, Channels channels, RoomDirectory rooms,
     public static async Task<long> CountOnline(Change change, string user) =>
         1 + await change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive} AND user_id <> {user}");
 
-    async Task Change(string user, FormattableString sql)
+    async Task Change(string user, Func<FormattableString> how)
+    {
+        var turn = turns[(uint)user.GetHashCode() % turns.Length];
+        await turn.WaitAsync();
+        try
+        {
+            await Tell(user, how());
+        }
+        finally
+        {
+            turn.Release();
+        }
+    }
+
+    async Task Tell(string user, FormattableString sql)
     {
         var (now, friends) = await database.Write(async change =>
         {
