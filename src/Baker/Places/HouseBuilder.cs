@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places.Houses;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Land;

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places.Houses;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.World;
@@ -84,22 +85,22 @@ public static class Kit
         ["obelisk"] = _ => [new(900, Landmarks.Obelisk())],
 
         // houses: family, number, floors; "corner" ones have windows all round
-        ["old town"] = n => House(Family.OldTown, n, 3 + n % 2),
-        ["old town corner"] = n => House(Family.OldTown, n, 3 + n % 2, isDetached: true),
-        ["boulevard"] = n => House(Family.Boulevard, n, 4 + n % 3),
-        ["boulevard corner"] = n => House(Family.Boulevard, n, 4 + n % 3, isDetached: true),
-        ["high"] = n => House(Family.Boulevard, n, 7 + n % 3, isDetached: true),
-        ["suburb"] = n => House(Family.Suburb, n, 1 + n % 2),
-        ["fishing"] = n => House(Family.Fishing, n, 2),
-        ["farm"] = n => House(Family.Farm, n, 2),
-        ["industrial"] = n => House(Family.Industrial, n, 1 + n % 2),
+        ["old town"] = n => HouseOf(Family.OldTown, n, 3 + n % 2),
+        ["old town corner"] = n => HouseOf(Family.OldTown, n, 3 + n % 2, isDetached: true),
+        ["boulevard"] = n => HouseOf(Family.Boulevard, n, 4 + n % 3),
+        ["boulevard corner"] = n => HouseOf(Family.Boulevard, n, 4 + n % 3, isDetached: true),
+        ["high"] = n => HouseOf(Family.Boulevard, n, 7 + n % 3, isDetached: true),
+        ["suburb"] = n => HouseOf(Family.Suburb, n, 1 + n % 2),
+        ["fishing"] = n => HouseOf(Family.Fishing, n, 2),
+        ["farm"] = n => HouseOf(Family.Farm, n, 2),
+        ["industrial"] = n => HouseOf(Family.Industrial, n, 1 + n % 2),
         ["plinth"] = _ => [new(600, Street.Plinth())],
     };
 
-    static Level[] House(Family family, int number, int floors, bool isDetached = false) =>
+    static Level[] HouseOf(Family family, int number, int floors, bool isDetached = false) =>
     [
-        new(95, Houses.Make(family, number, Width(family, number), floors, true, isDetached)),
-        new(1050, Houses.Make(family, number, Width(family, number), floors, false, isDetached)),
+        new(95, House.Build(family, number, Width(family, number), floors, true, isDetached)),
+        new(1050, House.Build(family, number, Width(family, number), floors, false, isDetached)),
     ];
 
     /// <summary>How wide a house is along the street.</summary>

@@ -38,7 +38,7 @@ public static class Landmarks
                 Tint.Grey(1, 0.3f));
         mesh.Box(-0.6f, 0, 2.6f, 0.6f, 2.3f, 3.45f, Surface.Wall, Tint.Of(0.1f, 0.2f, 0.3f));
         mesh.Lathe([new(-2, 5.2f), new(0.25f, 5.0f), new(0.25f, 0)], n, Surface.Stone, up);
-        mesh.Append(Houses.Make(Family.Fishing, 3, 8, 1, true, true), Matrix4x4.CreateTranslation(9, 0, 3));
+        mesh.Append(Houses.House.Build(Houses.Family.Fishing, 3, 8, 1, true, true), Matrix4x4.CreateTranslation(9, 0, 3));
         return mesh;
     }
 
