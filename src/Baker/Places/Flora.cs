@@ -104,7 +104,7 @@ public static class Flora
         float height = 10.5f;
         mesh.Tube(new(0, -0.4f, 0), new(0, height * 0.96f, 0), 0.20f, Surface.Bark, detail == 0 ? 8 : 4, 0.02f, false);
         if (detail > 0)
-            mesh.Lathe([new(1.3f, 0.2f), new(1.5f, 1.05f), new(height, 0.03f)], 6, Surface.Blade, Matrix4x4.CreateRotationZ(MathF.PI / 2),
+            mesh.Lathe([new(1.3f, 0.2f), new(1.5f, 1.05f), new(height, 0.03f)], 6, Surface.Blade, Upright,
                 0, MathF.Tau, false, Tint.Of(0.015f, 0.026f, 0.013f, 0.5f));
         for (int i = 0; i < boughs; i++)
         {

@@ -1,5 +1,7 @@
 using System.Numerics;
 using Kestrava.Baker.Places.Houses;
+using Kestrava.Baker.Places.Landmarks;
+using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.World;
@@ -38,51 +40,51 @@ public static class Kit
         ["reeds"] = _ => [new(60, Flora.Reeds(46)), new(140, Flora.Reeds(14))],
 
         // fields and shores
-        ["wall"] = _ => [new(18, Landmarks.DryWall(0)), new(60, Landmarks.DryWall(1)), new(400, Landmarks.DryWall(2))],
-        ["rock"] = n => [new(60, Landmarks.Rock(n, 4)), new(300, Landmarks.Rock(n, 2))],
-        ["bale"] = _ => [new(300, Landmarks.Bale())],
-        ["boat"] = _ => [new(500, Street.Boat())],
+        ["wall"] = _ => [new(18, Fields.DryWall(0)), new(60, Fields.DryWall(1)), new(400, Fields.DryWall(2))],
+        ["rock"] = n => [new(60, Fields.Rock(n, 4)), new(300, Fields.Rock(n, 2))],
+        ["bale"] = _ => [new(300, Fields.Bale())],
+        ["boat"] = _ => [new(500, ParkedThings.Boat())],
 
         // streets
-        ["bench"] = _ => [new(90, Street.Bench())],
-        ["planter"] = _ => [new(90, Street.Planter())],
-        ["bollard"] = _ => [new(90, Street.Bollard())],
-        ["manhole"] = _ => [new(60, Street.Manhole())],
-        ["kiosk"] = _ => [new(220, Street.Kiosk())],
-        ["bus stop"] = _ => [new(200, Street.BusStop())],
-        ["column"] = _ => [new(160, Street.Column())],
-        ["traffic light"] = _ => [new(220, Street.TrafficLight())],
-        ["board"] = n => [new(300, Street.Board(n))],
-        ["flag"] = n => [new(350, Street.Flag(n))],
-        ["lights"] = n => [new(150, Street.Lights(n))],
-        ["bicycle"] = _ => [new(25, Street.Bicycle(16)), new(70, Street.Bicycle(8))],
-        ["truck"] = _ => [new(120, Street.Truck(true)), new(500, Street.Truck(false))],
-        ["chevron"] = _ => [new(250, Street.Chevron())],
-        ["marker"] = _ => [new(150, Street.MarkerPost())],
-        ["sea wall"] = _ => [new(500, Street.SeaWall())],
+        ["bench"] = _ => [new(90, StreetFurniture.Bench())],
+        ["planter"] = _ => [new(90, StreetFurniture.Planter())],
+        ["bollard"] = _ => [new(90, StreetFurniture.Bollard())],
+        ["manhole"] = _ => [new(60, StreetFurniture.Manhole())],
+        ["kiosk"] = _ => [new(220, Shelters.Kiosk())],
+        ["bus stop"] = _ => [new(200, Shelters.BusStop())],
+        ["column"] = _ => [new(160, StreetFurniture.Column())],
+        ["traffic light"] = _ => [new(220, StreetSigns.TrafficLight())],
+        ["board"] = n => [new(300, StreetSigns.Board(n))],
+        ["flag"] = n => [new(350, StreetSigns.Flag(n))],
+        ["lights"] = n => [new(150, StreetFurniture.Lights(n))],
+        ["bicycle"] = _ => [new(25, ParkedThings.Bicycle(16)), new(70, ParkedThings.Bicycle(8))],
+        ["truck"] = _ => [new(120, ParkedThings.Truck(true)), new(500, ParkedThings.Truck(false))],
+        ["chevron"] = _ => [new(250, StreetSigns.Chevron())],
+        ["marker"] = _ => [new(150, StreetSigns.MarkerPost())],
+        ["sea wall"] = _ => [new(500, StreetFurniture.SeaWall())],
 
         // landmarks
-        ["lighthouse"] = _ => [new(300, Landmarks.Lighthouse(true)), new(3500, Landmarks.Lighthouse(false))],
-        ["crane"] = _ => [new(350, Landmarks.Crane(true)), new(3000, Landmarks.Crane(false))],
-        ["container"] = _ => [new(700, Landmarks.Container())],
-        ["ship"] = _ => [new(400, Landmarks.Ship(true)), new(3500, Landmarks.Ship(false))],
-        ["wheel"] = _ => [new(350, Landmarks.Wheel(true)), new(3000, Landmarks.Wheel(false))],
-        ["stand"] = _ => [new(140, Landmarks.Stand(true)), new(1500, Landmarks.Stand(false))],
-        ["pits"] = _ => [new(140, Landmarks.Pits(true)), new(1500, Landmarks.Pits(false))],
-        ["gantry"] = _ => [new(600, Landmarks.Gantry())],
-        ["tyres"] = _ => [new(160, Landmarks.Tyres())],
+        ["lighthouse"] = _ => [new(300, Lighthouse.Build(true)), new(3500, Lighthouse.Build(false))],
+        ["crane"] = _ => [new(350, Harbour.Crane(true)), new(3000, Harbour.Crane(false))],
+        ["container"] = _ => [new(700, Harbour.Container())],
+        ["ship"] = _ => [new(400, ContainerShip.Build(true)), new(3500, ContainerShip.Build(false))],
+        ["wheel"] = _ => [new(350, BigWheel.Build(true)), new(3000, BigWheel.Build(false))],
+        ["stand"] = _ => [new(140, RaceTrack.Stand(true)), new(1500, RaceTrack.Stand(false))],
+        ["pits"] = _ => [new(140, RaceTrack.Pits(true)), new(1500, RaceTrack.Pits(false))],
+        ["gantry"] = _ => [new(600, RaceTrack.Gantry())],
+        ["tyres"] = _ => [new(160, RaceTrack.Tyres())],
         ["fuel station"] = _ => [new(110, FuelStation.Build(true)), new(1500, FuelStation.Build(false))],
         ["workshop"] = _ => [new(110, Halls.Workshop()), new(1500, Halls.Plain(new(0.36f, 0.17f, 0.11f)))],
         ["wash"] = _ => [new(110, Halls.Wash()), new(1500, Halls.Plain(new(0.75f, 0.85f, 0.90f)))],
         ["paint booth"] = _ => [new(110, Halls.PaintBooth()), new(1500, Halls.Plain(new(0.10f, 0.11f, 0.16f)))],
         ["showroom"] = _ => [new(130, Showroom.Build(true)), new(1500, Showroom.Build(false))],
-        ["tower"] = _ => [new(2000, Landmarks.Tower())],
-        ["hangar"] = _ => [new(300, Landmarks.Hangar(true)), new(1500, Landmarks.Hangar(false))],
-        ["turbine"] = _ => [new(500, Landmarks.Turbine(20)), new(3500, Landmarks.Turbine(6))],
-        ["rotor"] = _ => [new(3500, Landmarks.Rotor())],
-        ["church"] = _ => [new(300, Landmarks.Church(true)), new(2500, Landmarks.Church(false))],
-        ["castle"] = _ => [new(300, Landmarks.Castle(true)), new(2500, Landmarks.Castle(false))],
-        ["obelisk"] = _ => [new(900, Landmarks.Obelisk())],
+        ["tower"] = _ => [new(2000, Airfield.Tower())],
+        ["hangar"] = _ => [new(300, Airfield.Hangar(true)), new(1500, Airfield.Hangar(false))],
+        ["turbine"] = _ => [new(500, WindTurbine.Tower(20)), new(3500, WindTurbine.Tower(6))],
+        ["rotor"] = _ => [new(3500, WindTurbine.Rotor())],
+        ["church"] = _ => [new(300, Church.Build(true)), new(2500, Church.Build(false))],
+        ["castle"] = _ => [new(300, Castle.Build(true)), new(2500, Castle.Build(false))],
+        ["obelisk"] = _ => [new(900, Fields.Obelisk())],
 
         // houses: family, number, floors; "corner" ones have windows all round
         ["old town"] = n => HouseOf(Family.OldTown, n, 3 + n % 2),
@@ -94,7 +96,7 @@ public static class Kit
         ["fishing"] = n => HouseOf(Family.Fishing, n, 2),
         ["farm"] = n => HouseOf(Family.Farm, n, 2),
         ["industrial"] = n => HouseOf(Family.Industrial, n, 1 + n % 2),
-        ["plinth"] = _ => [new(600, Street.Plinth())],
+        ["plinth"] = _ => [new(600, StreetFurniture.Plinth())],
     };
 
     static Level[] HouseOf(Family family, int number, int floors, bool isDetached = false) =>

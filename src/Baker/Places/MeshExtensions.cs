@@ -10,6 +10,15 @@ static class MeshExtensions
     /// <summary>Left and right, or back and front.</summary>
     public static readonly int[] Sides = [-1, 1];
 
+    /// <summary>Turns a lathe's axis upright.</summary>
+    public static readonly Matrix4x4 Upright = Matrix4x4.CreateRotationZ(MathF.PI / 2);
+
+    /// <summary>Writes all vertices anew, or those from a certain one on.</summary>
+    public static void Change(this MeshBuilder mesh, Func<Vertex, Vertex> change, int from = 0)
+    {
+        for (int i = from; i < mesh.Vertices.Count; i++) mesh.Vertices[i] = change(mesh.Vertices[i]);
+    }
+
     public static void Box(this MeshBuilder mesh, float x0, float y0, float z0, float x1, float y1, float z1, Surface surface,
         uint tint = Tint.White, Matrix4x4? pose = null) =>
         mesh.Box(new(x0, y0, z0), new(x1, y1, z1), surface, tint, pose);

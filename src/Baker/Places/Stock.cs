@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places.Landmarks;
 using Kestrava.Baker.Roadside;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World;
@@ -54,7 +55,7 @@ public sealed class Stock(Chunks chunks)
         Obstacles.Add(name, levels[kind], place.Pose, chunk.Solid);
         if (name == "turbine")
         {
-            var hub = Vector3.Transform(Landmarks.Hub, place.Pose);
+            var hub = Vector3.Transform(WindTurbine.Hub, place.Pose);
             Stand("rotor", new(hub.X, hub.Z), hub.Y, facing, tint, scale);
         }
     }

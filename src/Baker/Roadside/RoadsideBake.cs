@@ -14,7 +14,7 @@ public static class RoadsideBake
         "src/Baker/Places/MeshExtensions.cs",
         "src/Engine/Drawing/Surface.cs", "src/Engine/Drawing/Mesh.cs", "src/Game/World/InstancedPropLibrary.cs",
         "src/Game/Roadside/Props/PropModel.cs", "artifacts/content/cars", "artifacts/content/parts", "src/Baker/Places/Showroom.cs",
-            "src/Baker/Places/Street.cs", "src/Baker/Places/Flora.cs");
+            "src/Baker/Places/Street", "src/Baker/Places/Flora.cs");
 
     static readonly (string Name, Level[] Levels)[] things =
     [

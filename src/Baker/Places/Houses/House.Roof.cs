@@ -75,8 +75,10 @@ public sealed partial class House
     void AddMansard()
     {
         float back = -style.Depth, knee = eaves + MansardHeight, ridge = knee + MansardRise;
-        AddSlate(new(left, eaves + 0.3f, 0.1f), new(-left, eaves + 0.3f, 0.1f), new(-left, knee, -MansardStep), new(left, knee, -MansardStep));
-        AddSlate(new(-left, eaves, back), new(left, eaves, back), new(left, knee, back + MansardStep), new(-left, knee, back + MansardStep));
+        AddSlate(new(left, eaves + 0.3f, 0.1f), new(-left, eaves + 0.3f, 0.1f), new(-left, knee, -MansardStep),
+            new(left, knee, -MansardStep));
+        AddSlate(new(-left, eaves, back), new(left, eaves, back), new(left, knee, back + MansardStep),
+            new(-left, knee, back + MansardStep));
         AddSlate(new(left, knee, -MansardStep), new(-left, knee, -MansardStep), new(-left, ridge, back / 2), new(left, ridge, back / 2));
         AddSlate(new(-left, knee, back + MansardStep), new(left, knee, back + MansardStep), new(left, ridge, back / 2),
             new(-left, ridge, back / 2));
@@ -114,7 +116,8 @@ public sealed partial class House
             float front = -style.Depth * i / teeth, back = -style.Depth * (i + 1) / teeth;
             mesh.Quad(new(left, eaves, front), new(-left, eaves, front), new(-left, top, back), new(left, top, back), Surface.Sheet,
                 Tint.Of(0.28f, 0.30f, 0.34f));
-            mesh.Quad(new(-left, eaves, back), new(left, eaves, back), new(left, top, back), new(-left, top, back), Surface.Window, Lit(0.7f));
+            mesh.Quad(new(-left, eaves, back), new(left, eaves, back), new(left, top, back), new(-left, top, back), Surface.Window,
+                Lit(0.7f));
             foreach (int side in Sides) CloseTooth(side * left, front, back, top);
         }
     }
@@ -169,8 +172,10 @@ public sealed partial class House
         uint wood = Tint.Of(0.5f, 0.3f, 0.17f);
         for (int i = 0; i < 2; i++)
             for (int j = 0; j < 2; j++)
-                mesh.Beam(left + 1 + i * 3, eaves, -1.2f - j * 2.4f, left + 1 + i * 3, eaves + 2.4f, -1.2f - j * 2.4f, 0.06f, Surface.Wall, wood);
+                mesh.Beam(left + 1 + i * 3, eaves, -1.2f - j * 2.4f, left + 1 + i * 3, eaves + 2.4f, -1.2f - j * 2.4f, 0.06f, Surface.Wall,
+                    wood);
         for (int i = 0; i < 9; i++)
-            mesh.Beam(left + 0.8f + i * 0.42f, eaves + 2.45f, -0.9f, left + 0.8f + i * 0.42f, eaves + 2.45f, -3.9f, 0.035f, Surface.Wall, wood);
+            mesh.Beam(left + 0.8f + i * 0.42f, eaves + 2.45f, -0.9f, left + 0.8f + i * 0.42f, eaves + 2.45f, -3.9f, 0.035f, Surface.Wall,
+                wood);
     }
 }

@@ -13,7 +13,8 @@ public sealed partial class House
 
     const int Bakery = 0, Fashion = 1, Books = 2, Flowers = 3; // cells in the picture of goods
 
-    static readonly Vector3[] awnings = [new(0.62f, 0.12f, 0.08f), new(0.10f, 0.30f, 0.26f), new(0.82f, 0.60f, 0.25f), new(0.12f, 0.22f, 0.45f)];
+    static readonly Vector3[] awnings =
+        [new(0.62f, 0.12f, 0.08f), new(0.10f, 0.30f, 0.26f), new(0.82f, 0.60f, 0.25f), new(0.12f, 0.22f, 0.45f)];
     static readonly Vector3 canvas = new(0.95f, 0.92f, 0.85f);
 
     void AddShops(Side side)
@@ -22,7 +23,8 @@ public sealed partial class House
         float width = side.Wide / shops;
         for (int i = 0; i < shops; i++) AddShop(side, side.Left + i * width, width);
         if (fine)
-            mesh.Box(side.Left, style.GroundHeight - 0.20f, 0, -side.Left, style.GroundHeight + 0.02f, 0.14f, Surface.Wall, trim, side.Pose);
+            mesh.Box(side.Left, style.GroundHeight - 0.20f, 0, -side.Left, style.GroundHeight + 0.02f, 0.14f, Surface.Wall, trim,
+                side.Pose);
     }
 
     void AddShop(Side side, float left, float width)

@@ -103,7 +103,8 @@ public sealed partial class House
         mesh.Quad(side.At(right, bottom, -depth), side.At(right, bottom, 0), side.At(right, top, 0), side.At(right, top, -depth), reveal,
             trim);
         mesh.Quad(side.At(left, top, -depth), side.At(right, top, -depth), side.At(right, top, 0), side.At(left, top, 0), reveal, trim);
-        mesh.Quad(side.At(left, bottom, 0), side.At(right, bottom, 0), side.At(right, bottom, -depth), side.At(left, bottom, -depth), reveal,
+        mesh.Quad(side.At(left, bottom, 0), side.At(right, bottom, 0), side.At(right, bottom, -depth), side.At(left, bottom, -depth),
+            reveal,
             trim);
         Fill(side, hole, -depth, pane, tint);
     }
@@ -128,7 +129,8 @@ public sealed partial class House
 
     void AddDoor(Side side, Area door)
     {
-        AddOpening(side, door, DoorReveal, style.IsFactory ? Surface.Sheet : Surface.Wall, style.IsFactory ? Tint.Of(0.30f, 0.42f, 0.50f) : frame);
+        AddOpening(side, door, DoorReveal, style.IsFactory ? Surface.Sheet : Surface.Wall, style.IsFactory ? Tint.Of(0.30f, 0.42f,
+            0.50f) : frame);
         if (!fine) return;
         mesh.Box(door.Left - 0.2f, 0, -0.1f, door.Right + 0.2f, 0.14f, 0.5f, Surface.Kerb, Tint.Grey(0.9f), side.Pose); // step
         if (!style.IsFactory) // a small roof
@@ -151,7 +153,8 @@ public sealed partial class House
             mesh.Box(right, bottom, 0, right + edge, top, 0.035f, Surface.Wall, trim, side.Pose);
         }
         if (edge > RichTrim && floor == 1)
-            mesh.Prism([new(left - 0.2f, top + 0.24f), new(right + 0.2f, top + 0.24f), new(middle, top + 0.58f)], 0, 0.13f, Surface.Wall, trim,
+            mesh.Prism([new(left - 0.2f, top + 0.24f), new(right + 0.2f, top + 0.24f), new(middle, top + 0.58f)], 0, 0.13f, Surface.Wall,
+                trim,
                 side.Pose);
     }
 
@@ -182,7 +185,8 @@ public sealed partial class House
         float line = window.Bottom - 0.2f;
         mesh.Beam(side.At(window.Left - 0.3f, line, 0.45f), side.At(window.Right + 0.3f, line, 0.45f), 0.008f, Surface.Gap);
         for (int i = 0; i < 4; i++)
-            mesh.Box(window.Left - 0.2f + i * 0.42f, line - 0.45f - 0.2f * ShareAt(i, bay), 0.445f, window.Left + 0.12f + i * 0.42f, line, 0.455f,
+            mesh.Box(window.Left - 0.2f + i * 0.42f, line - 0.45f - 0.2f * ShareAt(i, bay), 0.445f, window.Left + 0.12f + i * 0.42f, line,
+                0.455f,
                 Surface.Cloth, Tint.Of(laundry[(i + bay) % laundry.Length]), side.Pose);
     }
 
@@ -213,6 +217,7 @@ public sealed partial class House
         float right = -side.Left;
         mesh.Box(side.Left - 0.01f, eaves - 0.05f, -0.1f, right + 0.01f, eaves + 0.16f, 0.10f + style.Trim, Surface.Wall, trim, side.Pose);
         if (style.Trim > 0.1f && side.IsFront)
-            mesh.Box(side.Left - 0.02f, eaves + 0.16f, -0.1f, right + 0.02f, eaves + 0.32f, 0.26f + style.Trim, Surface.Wall, trim, side.Pose);
+            mesh.Box(side.Left - 0.02f, eaves + 0.16f, -0.1f, right + 0.02f, eaves + 0.32f, 0.26f + style.Trim, Surface.Wall, trim,
+                side.Pose);
     }
 }
