@@ -53,10 +53,7 @@ public static class GameStart
         LightScene.Register();
         FleetScene.Register();
         QualityScene.Register();
-        ShellScreens.Register();
-        GarageScreens.Register();
         DrivingScreens.Register();
-        SocialScreens.Register();
         PeopleScene.Register();
         StreetScene.Register();
         PartsScene.Register();

@@ -40,8 +40,7 @@ public class GalleryTests
 
     [Theory]
     [InlineData("")]
-    [InlineData(" settings")]
-    [InlineData(" driving")]
+    [InlineData(" screens")]
     [InlineData(" loading")]
     public void Every_page_is_drawn_without_a_complaint(string page)
     {

@@ -19,8 +19,7 @@ public static class GalleryScene
     public static void Register()
     {
         SceneLoader.Register(Name, () => Show(AddWidgets));
-        SceneLoader.Register(Name + " settings", () => Show(GalleryPages.AddSettings));
-        SceneLoader.Register(Name + " driving", () => Show(GalleryPages.AddDriving));
+        SceneLoader.Register(Name + " screens", () => Show(WidgetSheet.Build));
         SceneLoader.Register(Name + " loading", () => LoadingScreen.Build().Get<LoadingScreenSingleton>()!.isVisible = true);
     }
 

@@ -4,7 +4,7 @@ using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
-namespace Kestrava.Game.Scenes.Workbench.Screens;
+namespace Kestrava.Game.Scenes.Workbench;
 
 /// <summary>Every widget of <see cref="ScreenWidgets"/> with the words that make it.</summary>
 public static class WidgetSheet
