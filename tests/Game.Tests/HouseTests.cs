@@ -36,7 +36,6 @@ public sealed class HouseTests
         ["CarValues.CarValuesManager"] = "stands on the car and lays its values on it",
         ["CarValues.CarCalculationUtility"] = "foretells with the formulas by which the car drives",
         ["CarValues.CarDriveReady"] = "checks what the car is built of",
-        ["Interface.Dialogs.Dialogs"] = "shows photos of cars",
         ["Vehicles.CarTemplate"] = "lists what belongs to a car",
         ["Characters.CharacterTemplate"] = "lists what belongs to a person",
         ["World.MapLayoutData"] = "lists what stands in the world",

@@ -102,12 +102,6 @@ public static class ShowCar
         return pieces;
     }
 
-    /// <summary>Where exhausts end.</summary>
-    internal static IEnumerable<CarSocket> Pipes(CarModel car) =>
-        PartName.Slots.SelectMany(slot => CarContent.Kit(car.Id, slot, 0).Sockets).Where(socket => IsExhaust(socket.Name));
-
-    static bool IsExhaust(string socket) => socket.StartsWith("socket_exhaust", StringComparison.Ordinal);
-
     internal static Matrix4x4 PlaceOf(CarSocket socket) =>
         Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
 

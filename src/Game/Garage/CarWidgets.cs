@@ -14,8 +14,6 @@ namespace Kestrava.Game.Garage;
 public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score, string Drive,
     int TopSpeed, float ToHundred, int Power, int Handling, int Braking, int Weight, int Price = 0, int Level = 0);
 
-public sealed record ShownWallet(long Cash, long Gold, long Gems);
-
 /// <summary>What pressing a card does, or why it does nothing.</summary>
 public enum CardState { Buy, Equip, Equipped, Crate, LevelLocked }
 
@@ -23,40 +21,6 @@ public enum CardState { Buy, Equip, Equipped, Crate, LevelLocked }
 public static class CarWidgets
 {
     public const float CardWidth = 192, CardHeight = 152, StripBottom = 22, SideWidth = 316;
-
-    // ---- the frame
-
-    /// <summary>Darker edges, the way back, the wallet. The middle belongs to the car.</summary>
-    public static void CarFrame(this Area screen, ShownWallet wallet, string title, string back, bool hasStrip = true)
-    {
-        AddShades(screen, wallet, hasStrip);
-        screen.Head(title, back);
-    }
-
-    /// <summary>The same on a screen that the menu leads to.</summary>
-    public static void CarFrame(this Area screen, ShownWallet wallet, MenuTab open)
-    {
-        AddShades(screen, wallet, hasStrip: true);
-        screen.HeadTabs(open);
-    }
-
-    /// <summary>Full glass for screens that are read more than looked at.</summary>
-    public static void GlassFrame(this Area screen, ShownWallet wallet)
-    {
-        screen.Object.Add<FocusPanel>();
-        screen.Child<Surface>("Ground", ground => (ground.Ground, ground.Radius) = (Ground.FullGlass, 0)).Area.Fill();
-        screen.Wallet(wallet.Cash, wallet.Gold, wallet.Gems);
-    }
-
-    static void AddShades(Area screen, ShownWallet wallet, bool hasStrip)
-    {
-        screen.Object.Add<FocusPanel>();
-        screen.Child<Shade>().Area.Band(1, 150);
-        var below = screen.Child<Shade>();
-        (below.From, below.Strength) = (At.Bottom, hasStrip ? 0.85f : 0.5f);
-        below.Area.Band(0, hasStrip ? 330 : 180);
-        screen.Wallet(wallet.Cash, wallet.Gold, wallet.Gems);
-    }
 
     /// <summary>A list that is pulled sideways and runs out at the screen's edges.</summary>
     public static ScrollView Strip(this Area screen, float height = CardHeight, float bottom = StripBottom, float gap = Surfaces.CardGap)

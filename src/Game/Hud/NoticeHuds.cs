@@ -15,8 +15,6 @@ public readonly record struct Notice(
 /// <summary>What the game or somebody else tells the driver, top left.</summary>
 public static class NoticeHuds
 {
-    static readonly SKColor done = new(0xFF0E8A4E);
-
     /// <summary>What it is, what it says, and the answers. Y and N do the same.</summary>
     public static (Area Panel, LaneLine? TimeLeft) AddNotice(Area place, Notice notice, Action<bool> answer)
     {
@@ -38,30 +36,5 @@ public static class NoticeHuds
             button.Area.Cap(key);
             button.Clicked += () => answer(yes);
         }
-    }
-
-    // ---- tasks of the day
-
-    public static LaneLine AddTask(Area place, string headline, Icon icon, string body, float part)
-    {
-        bool isDone = part >= 1;
-        var row = place.Panel("Task", padding: 12).Row(14);
-        row.Signboard(icon, isDone ? done : Ink.Steel);
-        var words = row.Column(5);
-        words.Grow = 1;
-        words.Text(headline, Letters.Label, isDone ? Ink.Rising : Ink.Soft);
-        words.Text(body, Letters.BodyBold).Wraps = true;
-        return words.Lane(part, Ink.Ember);
-    }
-
-    /// <summary>The second half of a completed task.</summary>
-    public static Button AddTaskReward(Area place, Icon icon, string award)
-    {
-        var row = place.Panel("Task reward", padding: 12).Row(14);
-        row.Signboard(icon, done);
-        row.Text(award, Letters.Lead).Area.Grow = 1;
-        var claim = row.Button("Claim", kind: ButtonKind.Paper, hint: new("Y", ""));
-        claim.Area.SizeDelta = new(0, 42);
-        return claim;
     }
 }

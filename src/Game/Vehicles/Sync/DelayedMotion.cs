@@ -44,9 +44,6 @@ public sealed class DelayedMotion
     /// <summary>Nothing was shown since the last reset.</summary>
     public bool IsNew => double.IsNaN(lastShown);
 
-    /// <summary>Seconds between the owner's moment and its appearance here, as far as this side can know.</summary>
-    public double Delay => delay;
-
     public void Reset()
     {
         heard.Clear();
