@@ -4,7 +4,8 @@ namespace Kestrava.Realtime;
 /// The referee of up to some ten players: who is here, who may write which object, and one order of events for all. It knows no game code
 /// and no sockets. One thread at a time.
 /// </summary>
-public sealed class Room(Vocabulary vocabulary)
+/// <param name="beat">in which of its ticks a room speaks; neighbours on one thread take turns</param>
+public sealed class Room(Vocabulary vocabulary, uint beat = 0)
 {
     public const int MostPlayers = Replica.MostStreams;
     public const int TicksPerSecond = 60;
@@ -140,7 +141,7 @@ public sealed class Room(Vocabulary vocabulary)
     {
         Tick++;
         age++;
-        if (Tick % (players.Count > Few ? StepsPerPacketOfMany : StepsPerPacket) == 0) SendState();
+        if ((Tick + beat) % (players.Count > Few ? StepsPerPacketOfMany : StepsPerPacket) == 0) SendState();
         if (Tick % TicksPerSecond == 0)
             foreach (var player in players) player.Credit = Math.Min(player.Credit + CreditPerSecond, MostCredit);
     }

@@ -23,6 +23,7 @@ public sealed class RoomHost : IDisposable
     readonly ConcurrentDictionary<string, string> seats = []; // the room's name by user id
     readonly List<string> broken = [];
     readonly Thread thread;
+    uint opened; // rooms so far
     volatile bool isStopping;
 
     /// <summary>Which room a ticket opens, for whom, and the key to what is said there.</summary>
@@ -76,7 +77,7 @@ public sealed class RoomHost : IDisposable
             return;
         }
         if (edition == vocabulary.Edition) Unseat(admission.UserId);
-        var room = rooms.GetValueOrDefault(admission.Room) ?? new(vocabulary);
+        var room = rooms.GetValueOrDefault(admission.Room) ?? new(vocabulary, beat: opened++);
         if (room.WhyNot(edition, former) is not Refusal.None and var refusal)
         {
             Reject(request, refusal);

@@ -14,9 +14,10 @@ static class RoomEndpoints
     public static void Map(RouteGroupBuilder rooms)
     {
         rooms.MapGet("/regions", (Settings settings) => settings.Regions);
-        rooms.MapPost("/lobby", async (Look look, Sessions sessions, RoomBoard board) =>
+        rooms.MapPost("/lobby", async (Look look, Sessions sessions, RoomBoard board, Settings settings) =>
         {
             await Recognise(sessions, look.AuthCookie);
+            if (look.Region is { Length: > 0 } region && !settings.Regions.Contains(region)) throw new Refused(404, "This region does not exist.");
             return await board.All(look.AppVersion, look.Region);
         });
         rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings) =>

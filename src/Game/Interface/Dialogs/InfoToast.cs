@@ -65,11 +65,11 @@ public sealed class InfoToast : Component
         Instance.ShowToast(MessageFor(id), ToastType.Info, DefaultDuration);
     }
 
-    public static void Show(string message)
+    public static void Show(string message, float seconds = DefaultDuration)
     {
         if (Instance == null) return;
         Instance.Sign.Icon = Icons.Info;
-        Instance.ShowToast(message, ToastType.Info, DefaultDuration);
+        Instance.ShowToast(message, ToastType.Info, seconds);
     }
 
     public static string MessageFor(ToastId id) => id >= 0 && (int)id < messages.Length ? messages[(int)id] : "";

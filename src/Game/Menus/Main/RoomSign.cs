@@ -3,6 +3,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus.Play;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Main;
 
@@ -23,14 +25,24 @@ public sealed class RoomSign : Component
     protected override void Enabled()
     {
         APIManager.OnOnlinePlayerCountChanged += Show;
-        Show(APIManager.OnlinePlayerCount);
+        LobbyAccess.Follow(Show);
     }
 
-    protected override void Disabled() => APIManager.OnOnlinePlayerCountChanged -= Show;
+    protected override void Disabled()
+    {
+        APIManager.OnOnlinePlayerCountChanged -= Show;
+        LobbyAccess.Leave(Show);
+    }
 
     void Show(int online)
     {
-        Where.Content = APIManager.IsLoggedIn ? "Online" : "Offline";
-        Players.Content = online > 0 ? $"{online:N0} driving" : "";
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) Show(sessions.State);
+    }
+
+    void Show(NetworkConnectionManager.ConnectionState state)
+    {
+        bool isOnline = state == NetworkConnectionManager.ConnectionState.Connected;
+        Where.Content = isOnline ? "Online" : state == NetworkConnectionManager.ConnectionState.Connecting ? "Connecting" : "Offline";
+        Players.Content = isOnline && APIManager.OnlinePlayerCount is > 0 and var online ? $"{online:N0} driving" : "";
     }
 }

@@ -31,7 +31,7 @@ public sealed class ConnectionNotices : Component
     {
         if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
         if (LoadingScreenSingleton.Instance is var loading && loading != null && loading.isVisible) return;
-        if (InfoToast.Instance is var toast && toast != null) toast.ShowToast(waiting.Dequeue(), InfoToast.ToastType.Info, Readable);
+        InfoToast.Show(waiting.Dequeue(), Readable);
         freeAt = Clock.UnscaledTime + LeastReadable;
     }
 }

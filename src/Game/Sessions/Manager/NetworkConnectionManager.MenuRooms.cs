@@ -31,7 +31,7 @@ public sealed partial class NetworkConnectionManager
             Say("Pass code is required");
             return;
         }
-        if (!TryParsePrivateRoomShareCode(code, out string region, out string room))
+        if (!TryParsePrivateRoomShareCode(code, out string region, out string room) || !IsRegion(region))
         {
             ReportConnectionError(BadRoomCode);
             return;
@@ -39,6 +39,9 @@ public sealed partial class NetworkConnectionManager
         Info($"Joining private room with share code '{Masked(code)}'. TargetRegion='{region}', RoomCode='{Masked(room)}'");
         RunBackgroundTask(JoinSpecificRoomFlowAsync(room, region, "private"), "JoinSpecificRoom");
     }
+
+    /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>
+    static bool IsRegion(string code) => code == "" || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
 
     public void JoinSpecificRoom(string sessionName, string? region) =>
         RunBackgroundTask(JoinSpecificRoomFlowAsync(sessionName, region, "selected_lobby"), "JoinSpecificRoom");

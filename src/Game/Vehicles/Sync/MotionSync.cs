@@ -108,6 +108,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     /// <summary>This peer simulates the body now: it is as fast as it was.</summary>
     public void GoOn()
     {
+        body.Wake();
         if (!body.IsKinematic) (body.Velocity, body.AngularVelocity) = lastVelocity;
     }
 
