@@ -54,10 +54,12 @@ public static class Devices
 
     /// <summary>Acceleration of the device in g; zero where there is no such sensor.</summary>
     public static Vector3 Acceleration { get; private set; }
+    /// <summary>In this frame the player came back from another window.</summary>
+    public static bool GotFocus { get; private set; }
 
     // ---- what the window reports, from any thread; it counts from the next frame on
 
-    enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, PadPresence, Acceleration, Touch, FocusLost }
+    enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, PadPresence, Acceleration, Touch, Focus }
 
     readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default, string? Text = null);
 
@@ -74,8 +76,8 @@ public static class Devices
     public static void ReportAcceleration(Vector3 acceleration) => Queue(new(About.Acceleration, Value: acceleration));
     public static void ReportTouch(long finger, TouchPhase phase, Vector2 position) =>
         Queue(new(About.Touch, finger, phase is TouchPhase.Ended or TouchPhase.Cancelled, new(position, (int)phase)));
-    /// <summary>The window lost the focus: nothing is held any more.</summary>
-    public static void ReportFocusLost() => Queue(new(About.FocusLost));
+    /// <summary>A window that loses the focus lets go of everything.</summary>
+    public static void ReportFocus(bool has) => Queue(new(About.Focus, Down: has));
 
     static void Queue(Report report)
     {
@@ -126,7 +128,9 @@ public static class Devices
                 ApplyTouch(report);
                 LastUsed = DeviceKind.Touch;
                 break;
-            case About.FocusLost:
+            case About.Focus:
+                GotFocus |= report.Down;
+                if (report.Down) break;
                 for (int i = 0; i < KeyCount; i++) released[i] |= held[i];
                 Array.Clear(held);
                 Array.Clear(heldMouse);
@@ -174,6 +178,7 @@ public static class Devices
         MouseMove = Vector2.Zero;
         Wheel = 0;
         Typed = "";
+        GotFocus = false;
         touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Cancelled);
         for (int i = 0; i < touches.Count; i++) touches[i] = touches[i] with { Phase = TouchPhase.Held, Move = Vector2.Zero };
 

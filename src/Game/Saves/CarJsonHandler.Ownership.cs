@@ -32,6 +32,7 @@ public static partial class CarJsonHandler
     public static void UnregisterOwnedCarKey(string ownedCarKey)
     {
         if (UserDetails.Instance is not { } details || details.OwnedCarKeys?.Remove(ownedCarKey) != true) return;
+        details.OwnedCarKeys = [.. details.OwnedCarKeys]; // else the next car would take the free place and not the last
         if (details.SelectedOwnedCarKey == ownedCarKey) details.SelectedOwnedCarKey = "";
         details.ReleasedCarKeys.Add(ownedCarKey);
         UserDetailsJsonHandler.SaveUserDetails(details);

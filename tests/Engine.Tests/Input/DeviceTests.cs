@@ -30,10 +30,15 @@ public class DeviceTests
         Devices.IsTyping = true;
         Assert.False(Devices.IsHeld(Key.W));
         Devices.IsTyping = false;
-        Devices.ReportFocusLost();
+        Devices.ReportFocus(false);
         GameLoop.Step(0);
         Assert.False(Devices.IsHeld(Key.W));
         Assert.True(Devices.WasReleased(Key.W));
+        Devices.ReportFocus(true);
+        GameLoop.Step(0);
+        Assert.True(Devices.GotFocus);
+        GameLoop.Step(0);
+        Assert.False(Devices.GotFocus);
     }
 
     [Fact]

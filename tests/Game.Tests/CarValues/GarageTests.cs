@@ -51,6 +51,11 @@ public class GarageTests
             Assert.True(GarageCarDataUtility.HasAtLeastTwoOwnedCars());
             Assert.True(cars[0].UpgradedTier > cars[0].InitialTier); // its brakes are better than the model's
             Assert.Equal(("Test Car", "S"), (cars[0].CarName, cars[0].Tier));
+
+            CarJsonHandler.UnregisterOwnedCarKey(keys[0]);
+            CarJsonHandler.RegisterOwnedCarKey("testcar~000000000004", setSelected: false);
+            Assert.Equal("testcar~000000000004", UserDetails.Instance.OwnedCarKeys.Last());
+            UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance); // an older state is not written after it
         }
         finally
         {

@@ -4,6 +4,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Foundation.LiveConfig;
@@ -195,6 +196,7 @@ public sealed class AppPlatformRuntimeRoot : Component
         if (details is null) return;
         AnalyticsService.SetUserProperty("is_guest", details.Account.IsGuest ? "true" : "false");
         AnalyticsService.SetUserProperty("language", details.LanguageCode);
+        AnalyticsService.SetUserProperty("player_level", $"{ItemLocks.PlayerLevel}");
         if (!string.IsNullOrEmpty(details.LastConnectedRegionCode)) AnalyticsService.SetUserProperty("region", details.LastConnectedRegionCode);
     }
 

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Catalogues;
@@ -63,9 +64,9 @@ public sealed class SocialFollowRewardButtons : Component
 
     protected override void Enabled() => ComeBack();
 
-    protected override void Paused(bool paused)
+    protected override void Frame()
     {
-        if (!paused) ComeBack();
+        if (Devices.GotFocus) ComeBack();
     }
 
     void ComeBack()
