@@ -98,6 +98,7 @@ public sealed class RoadsideTests : SaveFolder
                 (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, 4)));
         town.Run(1);
         Assert.Equal("Active 1", bob.Ask(static () => $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}"));
+        ann.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(50, "ann", "Ann")); // who leaves wins nothing
         bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Bob"));
         cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(40, "cat", "Cat"));
         town.Run(0.5);

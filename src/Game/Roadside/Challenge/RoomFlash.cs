@@ -114,7 +114,9 @@ public sealed partial class RoomFlash : NetworkedComponent
 
     protected override void AuthorityChanged()
     {
-        if (HasStateAuthority && State != FlashState.Active) WaitForNextRound();
+        if (!HasStateAuthority) return;
+        if (State != FlashState.Active) WaitForNextRound();
+        ForgetWhoIsGone();
     }
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
@@ -170,6 +172,15 @@ public sealed partial class RoomFlash : NetworkedComponent
     void ForgetPlayer(PlayerRef player)
     {
         if (HasStateAuthority && Scores.Remove(player)) RecomputeWinners();
+    }
+
+    /// <summary>Who held the scores could not strike himself off when he left.</summary>
+    void ForgetWhoIsGone()
+    {
+        var gone = new List<PlayerRef>();
+        foreach (var (player, _) in Scores)
+            if (!RoomRunner.Players.Contains(player)) gone.Add(player);
+        gone.ForEach(ForgetPlayer);
     }
 
     void RecomputeWinners()

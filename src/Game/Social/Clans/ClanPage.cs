@@ -75,23 +75,26 @@ public sealed class ClanPage : Component
         inside.SetActive(clan is not null);
         if (clan?.ClanId is not { } id) return;
         nameText.Content = clan.Name ?? "";
-        _ = CountMembers(id);
-        friendList.Clear();
-        if (FriendManager.Instance == null) return;
-        foreach (var friend in FriendManager.Instance.GetAllFriends()) AddFriend(friend, id);
+        _ = ShowMembers(id);
     }
 
-    async Task CountMembers(string clanId)
+    async Task ShowMembers(string clanId)
     {
         if (APIManager.Instance == null) return;
-        var response = await APIManager.Instance.GetClanDetailsAsync(clanId);
-        if (this != null && response is { IsSuccess: true, Data.MemberCount: var count }) membersText.Content = count == 1 ? "1 member" : $"{count} members";
+        var response = await APIManager.Instance.GetClanMembersAsync(clanId);
+        if (this == null || !response.IsSuccess) return;
+        var members = response.Data!.Select(static member => member.UserId).ToHashSet();
+        membersText.Content = members.Count == 1 ? "1 member" : $"{members.Count} members";
+        friendList.Clear();
+        if (FriendManager.Instance == null) return;
+        foreach (var friend in FriendManager.Instance.GetAllFriends()) AddFriend(friend, clanId, members.Contains(friend.UserId));
     }
 
-    void AddFriend(FriendData friend, string clanId)
+    void AddFriend(FriendData friend, string clanId, bool isMember)
     {
         var row = PersonRow.New(friendList);
         row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), FriendRooms.PresenceOf(friend));
+        if (isMember) return;
         var invite = row.Buttons.RowButton("Invite", icon: Icons.Clan);
         Mark(invite, invited.Contains(friend.UserId));
         invite.Clicked += () => _ = Invite(invite, friend.UserId, clanId);
