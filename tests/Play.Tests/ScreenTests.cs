@@ -176,9 +176,15 @@ public sealed class ScreenTests : WholeGame
             Devices.ReportKey(Key.D, frame++ / 40 % 2 == 1);
             Steps(1);
         }
-        for (int i = 0; i < 300; i++) Drive();
+        Until(() =>
+        {
+            Drive();
+            return Car.vehicleRigidbody.Velocity.Length() > 12;
+        }, "speed");
         var (time, garbage) = MeasureDrawing(600, Drive);
         times.Add($"hard driving at {Car.vehicleRigidbody.Velocity.Length():0} m/s: interface {time:0.00} ms and {garbage:0} bytes of garbage a frame");
+        double part = MeasureDrawing(200, Drive).Garbage; // by now every notice has been drawn once
+        times.Add($"later on: {part:0} bytes");
         long bytes = GC.GetAllocatedBytesForCurrentThread();
         for (int i = 0; i < 600; i++) Drive();
         times.Add($"the whole game meanwhile: {(GC.GetAllocatedBytesForCurrentThread() - bytes) / 600} bytes of garbage a frame");

@@ -6,13 +6,14 @@ namespace Kestrava.Engine.Interface;
 /// <summary>Draws on one element after the other. Everything is in units from the element's upper left corner, and fades with its groups.</summary>
 public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
 {
-    const int MostKept = 400; // gradients and blurs
+    const int MostKept = 400; // gradients, blurs and tints
 
     static readonly SKPaint fill = new() { IsAntialias = true };
     static readonly SKPaint line = new() { IsAntialias = true, Style = SKPaintStyle.Stroke };
     static readonly Dictionary<(uint, uint, SKPoint, SKPoint), SKShader> gradients = [];
     static readonly Dictionary<(uint, float, float), SKShader> spots = [];
     static readonly Dictionary<float, SKMaskFilter> blurs = [];
+    static readonly Dictionary<SKColor, SKColorFilter> filters = [];
     static readonly SKRoundRect round = new();
 
     /// <summary>The 2D library's own canvas, already in the element's units, for whatever is missing here. Colours there do not fade by themselves.</summary>
@@ -147,11 +148,17 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
 
     public void Picture(SKImage picture, SKRect source, SKRect target, SKColor tint)
     {
-        using var colors = tint.WithAlpha(255) == SKColors.White ? null : SKColorFilter.CreateBlendMode(tint.WithAlpha(255), SKBlendMode.Modulate);
         fill.Color = Faded(SKColors.White.WithAlpha(tint.Alpha));
-        fill.ColorFilter = colors;
+        fill.ColorFilter = tint.WithAlpha(255) == SKColors.White ? null : FilterOf(tint.WithAlpha(255));
         canvas.DrawImage(picture, source, target, new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), fill);
         fill.ColorFilter = null;
+    }
+
+    static SKColorFilter FilterOf(SKColor tint)
+    {
+        if (filters.TryGetValue(tint, out var known)) return known;
+        if (filters.Count == MostKept) filters.Clear(); // colours that fade would fill it
+        return filters[tint] = SKColorFilter.CreateBlendMode(tint, SKBlendMode.Modulate);
     }
 
     /// <summary>Shows the blurred world through a box. False when there is none to show.</summary>

@@ -11,6 +11,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Progression;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
@@ -58,6 +59,7 @@ public sealed class DroneModeManager : Component
         droneCameraMode.SetViewMode(startMode == DroneViewMode.LookAtCar ? DroneCameraMode.DroneViewMode.LookAt : DroneCameraMode.DroneViewMode.Free);
         host.SetMode(droneCameraMode, enterTransitionTime);
         IsActive = true;
+        StatisticsTracker.OnUseDroneMode();
         LockDriver(true);
         ShowState();
     }

@@ -23,6 +23,7 @@ public sealed class GameplayMinimapBinder : Component
 
     public static GameplayMinimapBinder New(Area screen)
     {
+        _ = IslandChart.Prepare(); // long before the loading screen lifts
         var round = screen.Pressable("Minimap", PressGround.None, 0);
         var map = round.Area.Child<IslandMap>("Map");
         (map.Area.IgnoresLayout, map.IsRound, map.PinSize) = (true, true, 22);

@@ -13,9 +13,15 @@ namespace Kestrava.Game.Hud.Map;
 public sealed class IslandChart
 {
     public const float West = 1792, South = 1536, Width = 5120, Depth = 3584; // of the picture, in metres
+    public const float MinorWidth = 6.6f, MajorWidth = 10.8f; // metres
+    public const float FarScale = 0.4f; // pixels a metre
     const float SquareSize = 640, MajorSpeed = 17; // m, m/s
+    const float Straight = 0.7f; // metres that a point may lie beside the line
+    const int MostLeftOut = 24;  // points in a row
     const NavEdgeFlags Roads = NavEdgeFlags.Road | NavEdgeFlags.RoundaboutLoop;
     const NavEdgeFlags Turns = NavEdgeFlags.UTurn | NavEdgeFlags.DeadEndTurn | NavEdgeFlags.AuthoredTurnaround;
+
+    public static readonly SKColor Minor = new(0xFF78829F), Major = new(0xFFD5DBEE);
 
     public sealed record Square(Vector2 Middle, SKPath Minor, SKPath Major)
     {
@@ -30,6 +36,9 @@ public sealed class IslandChart
     public readonly SKImage Picture = SKImage.FromEncodedData(PathOf("map.png"));
     public readonly Square[] Squares;
 
+    /// <summary>All roads as they look from afar, where drawing thousands of lines would cost more than a picture.</summary>
+    public readonly SKImage FarRoads;
+
     public static IslandChart Instance => made.Value;
     public static Task Prepare() => Task.Run(() => made.Value);
 
@@ -37,6 +46,21 @@ public sealed class IslandChart
     {
         using (var file = PackedFile.Open(PathOf("network"))) network = NavNetwork.Read(file);
         Squares = FindSquares();
+        FarRoads = DrawFarRoads();
+    }
+
+    SKImage DrawFarRoads()
+    {
+        using var surface = SKSurface.Create(new SKImageInfo((int)(Width * FarScale), (int)(Depth * FarScale)));
+        var canvas = surface.Canvas;
+        canvas.Scale(FarScale, -FarScale);
+        canvas.Translate(-West, -South - Depth);
+        using var line = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round };
+        (line.Color, line.StrokeWidth) = (Minor, MinorWidth);
+        foreach (var square in Squares) canvas.DrawPath(square.Minor, line);
+        (line.Color, line.StrokeWidth) = (Major, MajorWidth);
+        foreach (var square in Squares) canvas.DrawPath(square.Major, line);
+        return surface.Snapshot();
     }
 
     static string PathOf(string file) => Path.Combine(Storage.BakedFolder, "island", file);
@@ -64,7 +88,7 @@ public sealed class IslandChart
         SKPathBuilder? last = null;
         for (int i = 1, from = 0; i < line.Length; i++)
         {
-            if (i % 2 == 1 && i < line.Length - 1) continue; // every other point is enough
+            if (i < line.Length - 1 && IsStraight(line, from, i + 1)) continue;
             Vector3 start = line[from].worldPosition, end = line[i].worldPosition;
             var key = ((int)(end.X / SquareSize), (int)(end.Z / SquareSize));
             if (!squares.TryGetValue(key, out var pair)) squares[key] = pair = (new(), new());
@@ -73,6 +97,20 @@ public sealed class IslandChart
             path.LineTo(end.X, end.Z);
             (last, from) = (path, i);
         }
+    }
+
+    /// <summary>Whether nobody would miss the points between two others.</summary>
+    static bool IsStraight(ReadOnlySpan<NavSample> line, int from, int to)
+    {
+        if (to - from > MostLeftOut) return false;
+        Vector2 start = MapPlaces.Flat(line[from].worldPosition), way = MapPlaces.Flat(line[to].worldPosition) - start;
+        float length = MathF.Max(way.Length(), 0.01f);
+        for (int i = from + 1; i < to; i++)
+        {
+            var aside = MapPlaces.Flat(line[i].worldPosition) - start;
+            if (MathF.Abs(way.X * aside.Y - way.Y * aside.X) > Straight * length) return false;
+        }
+        return true;
     }
 
     /// <summary>The quickest way along the roads, as a line.</summary>

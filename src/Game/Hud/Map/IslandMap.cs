@@ -16,9 +16,10 @@ public sealed class IslandMap : Graphic
 {
     const float Width = IslandChart.Width, Depth = IslandChart.Depth, Shore = 90; // metres
     const float NamesFrom = 0.42f; // units a metre
+    const float ThinFrom = 1 / 6f; // units a metre; from farther away roads are drawn wider than they are
 
     static readonly SKColor moonlight = new(0xFF43518A), sea = new(0xFF263C72);
-    static readonly SKColor minor = new(0xFF78829F), major = new(0xFFD5DBEE), routeColor = new(0xFF5B8CFF);
+    static readonly SKColor routeColor = new(0xFF5B8CFF);
 
     /// <summary>The place in the middle.</summary>
     public Vector2 Centre = new(IslandChart.West + Width / 2, IslandChart.South + Depth / 2);
@@ -87,13 +88,9 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Scale(Zoom, -Zoom); // from here on in metres, north up
         pen.Canvas.Translate(-Centre.X, -Centre.Y);
         DrawLand(pen, chart.Picture);
-        float unit = 1 / Zoom, thick = MathF.Max(1, Zoom * 6);
-        float reach = MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
-        foreach (var square in chart.Squares)
-            if (square.Reaches(Centre, reach)) pen.Stroke(square.Minor, minor, unit * 1.1f * thick);
-        foreach (var square in chart.Squares)
-            if (square.Reaches(Centre, reach)) pen.Stroke(square.Major, major, unit * 1.8f * thick);
-        DrawRoute(pen, unit * thick);
+        float unit = MathF.Max(1 / Zoom, 1 / ThinFrom); // metres of a thin line
+        DrawRoads(pen, chart, unit * ThinFrom);
+        DrawRoute(pen, unit);
         pen.Canvas.Restore();
         foreach (var name in Names) DrawName(pen, name);
         taken.Clear();
@@ -115,6 +112,24 @@ public sealed class IslandMap : Graphic
         pen.Box(new(0, 0, Width, Shore), sea, clear, new(0, 0), new(0, Shore));
         pen.Box(new(0, Depth - Shore, Width, Depth), clear, sea, new(0, Depth - Shore), new(0, Depth));
         pen.Canvas.Restore();
+    }
+
+    void DrawRoads(Pen pen, IslandChart chart, float wider)
+    {
+        if (Zoom >= ThinFrom && Zoom * pen.Scale < IslandChart.FarScale * 1.4f)
+        {
+            pen.Canvas.Save();
+            pen.Canvas.Translate(IslandChart.West, IslandChart.South + Depth);
+            pen.Canvas.Scale(1, -1);
+            pen.Picture(chart.FarRoads, SKRect.Create(chart.FarRoads.Width, chart.FarRoads.Height), SKRect.Create(Width, Depth), SKColors.White);
+            pen.Canvas.Restore();
+            return;
+        }
+        float reach = MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
+        foreach (var square in chart.Squares)
+            if (square.Reaches(Centre, reach)) pen.Stroke(square.Minor, IslandChart.Minor, IslandChart.MinorWidth * wider);
+        foreach (var square in chart.Squares)
+            if (square.Reaches(Centre, reach)) pen.Stroke(square.Major, IslandChart.Major, IslandChart.MajorWidth * wider);
     }
 
     void DrawRoute(Pen pen, float unit)
