@@ -27,6 +27,7 @@ public sealed partial class VinylSceneController
         ClearSelection();
         foreach (var decal in saved)
             if (decal is not null && Vinyls?.GetVinylByNetId(decal.netId) is not null) vinylEntries.Add(new(decal.Clone(), isCommitted: true));
+        steps.Clear();
         Change();
     }
 
@@ -38,6 +39,7 @@ public sealed partial class VinylSceneController
         if (TryBakeAndCommitCurrentTarget())
         {
             foreach (var entry in newly) entry.committedReplaceSnapshot = null;
+            ForgetSteps();
             return true;
         }
         foreach (var entry in newly) entry.isCommitted = false;

@@ -94,6 +94,7 @@ public sealed partial class VinylSceneController : Component
     void Change()
     {
         BakeVinyls();
+        Remember();
         OnVinylsChanged?.Invoke();
     }
 

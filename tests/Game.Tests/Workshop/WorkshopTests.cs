@@ -90,6 +90,36 @@ public sealed class WorkshopTests : WholeGame
         Until(() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the picture on the car");
     }
 
+    [Fact]
+    public void Every_step_in_the_livery_editor_can_be_taken_back()
+    {
+        Open("Vinyls");
+        var editors = new List<VinylSceneController>(); // the plate has one of its own
+        Workshop.Object.FindInChildren(editors);
+        var editor = editors.Single(static editor => editor.IsActiveAndEnabled);
+        string[] steps = [Layers()];
+        void Do(Action deed)
+        {
+            deed();
+            Steps(2);
+            steps = [.. steps, Layers()];
+        }
+        Do(() => Tap("Shark"));
+        Do(() => Tap("Fox"));
+        Do(editor.OnFlipHorizontal);
+        Do(() => editor.MoveSelectedTo(new(0.3f, 0.2f)));
+        Do(editor.CancelVinyl);
+        Assert.Equal(steps.Length - 1, steps.Distinct().Count()); // the last is empty, as the first
+        for (int i = steps.Length - 2; i >= 0; i--)
+        {
+            editor.Undo();
+            Assert.Equal(steps[i], Layers());
+        }
+        Assert.False(editor.CanUndo);
+
+        string Layers() => string.Join('\n', Enumerable.Range(0, editor.GetVinylCount()).Select(index => LocalSaveJsonSerializer.Serialize(editor.GetVinylDataAtIndex(index))));
+    }
+
     static readonly (string Tab, string Item)[] purchases =
     [
         ("Wheels", "Star"), ("Body kit", "Track front bumper"), ("Paint", "Pearl"), ("Brakes", "Carbon discs"), ("Lights", "Triple bar"), ("Spoiler", "Race wing"),

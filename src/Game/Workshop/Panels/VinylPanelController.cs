@@ -28,6 +28,7 @@ public sealed class VinylPanelController : WorkshopPanel
     LayerList layers = null!;
     DecalHandles handles = null!;
     Choice mode = null!, source = null!;
+    Button undo = null!;
     bool isPlate, isGroupModeActive, toldOfMixedGroup;
     List<(int Id, string Name)> templates = [];
     NetworkColor currentColor = NetworkColor.White;
@@ -41,11 +42,14 @@ public sealed class VinylPanelController : WorkshopPanel
         if (isPlate) mode.Area.SizeDelta = new(0, 36);
         var (tools, layers) = (DecalTools.New(panel), LayerList.New(page));
         var source = page.Tabs(0, "All", "Saved");
-        source.Area.Hang(At.BottomLeft, x: Surfaces.Margin + 4, y: WorkshopWidgets.ListGap + WorkshopWidgets.CompactSize + 8);
+        float aboveList = WorkshopWidgets.ListGap + WorkshopWidgets.CompactSize + 8;
+        source.Area.Hang(At.BottomLeft, x: Surfaces.Margin + 4, y: aboveList);
+        var undo = page.IconButton(Icons.Undo, 36);
+        undo.Area.Hang(At.BottomLeft, x: Surfaces.Margin + WorkshopWidgets.ToolWidth - 36, y: aboveList);
         var scene = page.Object.Add<VinylSceneController>();
         return page.Object.Add<VinylPanelController>(made =>
         {
-            (made.isPlate, made.scene, made.handles, made.mode, made.tools, made.layers, made.source) = (isPlate, scene, handles, mode, tools, layers, source);
+            (made.isPlate, made.scene, made.handles, made.mode, made.tools, made.layers, made.source, made.undo) = (isPlate, scene, handles, mode, tools, layers, source, undo);
             made.Bind();
         });
     }
@@ -73,13 +77,14 @@ public sealed class VinylPanelController : WorkshopPanel
             currentColor = color;
             scene.EditSelected(decal => decal.color = color.ToColor());
         };
-        tools.Picker.onEditEnd += Refresh;
+        tools.Picker.onEditEnd += FinishEdit;
+        undo.Clicked += scene.Undo;
         tools.FlipAcross.Button.Clicked += scene.OnFlipHorizontal;
         tools.FlipDown.Button.Clicked += scene.OnFlipVertical;
         tools.Forward.Button.Clicked += scene.OnSwapForward;
         tools.Backward.Button.Clicked += scene.OnSwapBackward;
         tools.Text.Changed += text => scene.EditSelected(decal => decal.text = text);
-        tools.Text.Ended += _ => Refresh();
+        tools.Text.Ended += _ => FinishEdit();
         tools.Font.Changed += font => EditWords(decal => decal.fontId = font);
         tools.Bold.Button.Clicked += () => EditWords(static decal => decal.isBold = !decal.isBold);
         tools.Italic.Button.Clicked += () => EditWords(static decal => decal.isItalic = !decal.isItalic);
@@ -88,6 +93,12 @@ public sealed class VinylPanelController : WorkshopPanel
     void EditWords(Action<VinylDecalData> edit)
     {
         scene.EditSelected(edit);
+        FinishEdit();
+    }
+
+    void FinishEdit()
+    {
+        scene.Remember();
         Refresh();
     }
 
@@ -208,6 +219,7 @@ public sealed class VinylPanelController : WorkshopPanel
     void Refresh()
     {
         if (!Object.IsActive) return;
+        undo.IsInteractable = scene.CanUndo;
         var decals = Enumerable.Range(0, scene.GetVinylCount()).Select(index => scene.GetVinylDataAtIndex(index)!).ToList();
         bool isGroup = scene.GetGroupSelectionIndices().Count > 1;
         tools.Show(scene.GetVinylDataAtIndex(scene.selectedVinylIndex), isGroup);
@@ -221,6 +233,7 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         const int MostFrames = 6; // of a whole livery they would be a tangle
         FollowTaps();
+        if (Devices.WasPressed(Key.Z) && (Devices.IsHeld(Key.LeftCtrl) || Devices.IsHeld(Key.RightCtrl))) scene.Undo();
         int[] chosen = [.. scene.SelectedIndices];
         handles.Edge = chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
         handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
