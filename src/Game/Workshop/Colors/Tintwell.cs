@@ -16,7 +16,7 @@ namespace Kestrava.Game.Workshop.Colors;
 public sealed partial class Tintwell : Component
 {
     const int PresetSlots = 8;
-    const float SwatchSize = 25, CodeWidth = 82;
+    const float SwatchSize = 25, CodeWidth = 82, TallField = 92, LowField = 54;
 
     ColorPicker picker = null!;
     Slider alphaSlider = null!;
@@ -32,10 +32,10 @@ public sealed partial class Tintwell : Component
     /// <summary>The player has let go.</summary>
     public event Action? onEditEnd;
 
-    public static Tintwell Build(Area tools, float fieldHeight = 92)
+    public static Tintwell Build(Area tools)
     {
         var column = tools.Column(11, "Tintwell");
-        var picker = column.ColorPicker(SKColors.White, fieldHeight);
+        var picker = column.ColorPicker(SKColors.White, TallField);
         var opacity = column.Setting("Opacity");
         opacity.SizeDelta = new(0, 34);
         var alpha = opacity.Slider(0, 100, 100, static part => $"{part:F0}%");
@@ -56,6 +56,9 @@ public sealed partial class Tintwell : Component
             code.Ended += made.TakeCode;
         });
     }
+
+    /// <summary>Where much else stands in the same panel.</summary>
+    public bool IsLow { set => picker.Field.Area.SizeDelta = new(0, value ? LowField : TallField); }
 
     protected override void Enabled() => UpdatePresets();
 

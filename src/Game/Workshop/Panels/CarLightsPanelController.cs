@@ -29,7 +29,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         {
             (panel.lightType, panel.selectionForStrobe) = (type, groups);
             panel.strobeGroups = [groups.Switch("Inner", false), groups.Switch("Outer", false)];
-            panel.colorPicker = Tintwell.Build(tools, 96);
+            panel.colorPicker = Tintwell.Build(tools);
             type.OnSelectionChanged += (index, _) => panel.SelectCarLightType((CarLightType)index);
             panel.colorPicker.onColorChange += panel.SetColor;
             panel.colorPicker.onEditEnd += panel.TellColor;

@@ -103,6 +103,7 @@ public sealed class PaintPanelController : WorkshopPanel
         _rimPaintMode = RimApplicationMode.Both;
         wheelPlacementPanel.SetSelection(0, silent: true);
         wheelPlacementPanel.Object.SetActive(GroupType == RendererGroupType.Rim);
+        colorPicker.IsLow = GroupType == RendererGroupType.Rim; // it has the most lines, and the finishes stand below
         ApplyCamera();
         RefreshFromValues();
     }
