@@ -33,6 +33,7 @@ var all = new Dictionary<string, Action>
     ["props"] = PropBenchmark.Run,
     ["routes"] = RouteReport.Run,
     ["driving"] = DrivingReport.Run,
+    ["events"] = EventReport.Run,
     ["market"] = MarketBenchmark.OnOneMachine,
     ["killed"] = MarketBenchmark.WithKills,
     ["cluster"] = MarketBenchmark.OnManyMachines,

@@ -161,6 +161,7 @@ public sealed class RaceTests : IDisposable
             Assert.True(town.RunUntil(() => guest.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "A guest sees no lobby");
             Assert.True(guest.Ask(static () => Races.TryJoinLobby(Binding)));
         }
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), "Pressed twice, the lobby is gone");
         Everybody("Three in the lobby", static () => Drivers == 3 && Pot == 3 * Fee);
         bob.Do(static () => Races.RaiseBet());
         Everybody("The pot is higher", static () => Pot == 3 * Fee + 1000);

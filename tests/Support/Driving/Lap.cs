@@ -10,26 +10,36 @@ namespace Kestrava.Tests.Driving;
 /// <summary>Drives a course of the island from its grid to its end: a driver who looks ahead, knows how fast each bend can be taken, and is no hero.</summary>
 public sealed class Lap
 {
-    const float Courage = 9.5f, Braking = 6.5f; // m/s², in bends and before them
+    const float Braking = 6.5f; // m/s²
+    const float SlidingBend = 180, SlowestSlide = 9; // m of radius; m/s
     const float Surroundings = 60; // m beside the line whose ground is there
 
     readonly Vector3[] line; // where the car drives, and how fast it may be there
     readonly float[] speeds;
     readonly bool isRound;
+    readonly float courage, slides;
+    readonly Action<Lap>? watch;
     int at;
+    float standing; // s
 
     public readonly TestDrive Drive;
     public float Seconds { get; private set; }
     public float MostOff { get; private set; } // m beside the line
+    public int Resets { get; private set; }
     public bool IsFinished { get; private set; }
 
-    public Lap(string carId, PlacedCourse course)
+    /// <param name="courage">m/s² that he dares in bends</param>
+    /// <param name="slides">degrees between nose and travel that he wants in bends; 0 for a driver who rather grips</param>
+    /// <param name="watch">sees every physics step</param>
+    public Lap(string carId, PlacedCourse course, float courage = 9.5f, float slides = 0, Action<Lap>? watch = null)
     {
+        (this.courage, this.slides, this.watch) = (courage, slides, watch);
         var origin = course.Grid[0].Position;
         line = [.. course.Line.Select(point => point - origin)];
         isRound = Vector3.Distance(line[0], line[^1]) < 1;
         speeds = PlanSpeeds();
         Drive = new(carId, layGround: () => LayGround(course, origin), yaw: course.Grid[0].Yaw);
+        if (slides > 0) Drive.Car.driftController.SetDriftMode(true);
         at = Nearest(0, line.Length);
         DriveToTheEnd(course);
     }
@@ -42,9 +52,23 @@ public sealed class Lap
         {
             at = Nearest(at, 12);
             MostOff = MathF.Max(MostOff, Off());
+            watch?.Invoke(this);
+            PutBackWhenLost();
             return IsFinished = at >= goal;
         });
         Seconds = Drive.Time - begin;
+    }
+
+    /// <summary>As by the key for it, a little further on.</summary>
+    void PutBackWhenLost()
+    {
+        standing = Drive.Last.Speed < 1 ? standing + TestDrive.Step : 0;
+        if (standing < 2 && Off() < 12) return;
+        standing = 0;
+        Resets++;
+        at += 3;
+        Drive.Body.Transform.SetPose(Point(at) + new Vector3(0, 0.4f, 0), Maths.LookRotation(Maths.SafeNormalize(Point(at + 1) - Point(at))));
+        Drive.Body.Velocity = Drive.Body.AngularVelocity = default;
     }
 
     Vector3 Point(int index) => line[isRound ? index % (line.Length - 1) : Math.Min(index, line.Length - 1)];
@@ -72,13 +96,31 @@ public sealed class Lap
         float most = MathF.Max(10, Maths.Lerp(30, 10, now.Speed * 0.016f));
 
         float wanted = Speed(at + 1), over = now.Speed - wanted;
+        if (slides > 0 && now.Speed > SlowestSlide && IsInBend(now.Speed)) return Slide(now, angle * Maths.Degrees - now.Slip, over);
         return new(Gas: over < 0 ? Maths.Clamp01(-over * 0.6f + 0.2f) : 0, Brake: over > 1.5f ? 1 : 0, Steer: wheels / most + now.Slip / 60);
+    }
+
+    bool IsInBend(float speed)
+    {
+        for (int i = at; i <= at + (int)(speed * 0.7f / 4); i++)
+            if (Radius(i) < SlidingBend) return true;
+        return false;
+    }
+
+    /// <summary>The handbrake brings the tail out, gas keeps it there. The further the road turns away from the car's path, the wider its angle.</summary>
+    /// <param name="away">degrees from where the car travels to where it should</param>
+    Pedals Slide(Sample now, float away, float over)
+    {
+        float slip = MathF.Abs(now.Slip), side = now.Slip < 0 ? -1 : 1;
+        if (slip < 8) return new(Gas: 0.4f, Steer: Math.Clamp(away / 4, -1, 1), Handbrake: MathF.Abs(away) > 2);
+        float wanted = Math.Clamp(slides - side * away * 1.5f, 0, 55);
+        return new(Gas: over > 3 ? 0.2f : Maths.Clamp01(0.75f + (wanted - slip) / 25), Brake: over > 7 ? 0.5f : 0, Steer: side * (slip - wanted) / 25);
     }
 
     float[] PlanSpeeds()
     {
         var planned = new float[line.Length];
-        for (int i = 0; i < line.Length; i++) planned[i] = MathF.Min(MathF.Sqrt(Courage * Radius(i)), 85);
+        for (int i = 0; i < line.Length; i++) planned[i] = MathF.Min(MathF.Sqrt(courage * Radius(i)), 85);
         for (int pass = 0; pass < 2; pass++)
             for (int i = line.Length - 2; i >= 0; i--)
             {

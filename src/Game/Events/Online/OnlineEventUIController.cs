@@ -9,6 +9,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Roadside;
 
 namespace Kestrava.Game.Events.Online;
@@ -283,10 +284,9 @@ public sealed class OnlineEventUIController : EventUIController
         var registry = EventSceneRegistry.Instance;
         var binding = registry == null ? null : registry.EnumerateByMode(session.Mode).FirstOrDefault(binding =>
             RaceSessionTracker.NormalizeTrackKey(binding.TrackKey).Equals(session.TrackKey, StringComparison.OrdinalIgnoreCase));
-        var panel = NotificationPanel.Instance;
-        if (player != RoomRunner.LocalPlayer || binding is null || panel == null) return;
-        panel.Show(NotificationType.NotificationYesNoTime1, binding.EventKey, $"{KindOf(binding.Mode)} race, {binding.TrackKey}", NotificationIcon.Player,
-            RaceSessionInstance.SecondsUntil(invite.ExpiryTick), showDeclineButton: true, Accept, session.RequestDeclineInvite);
+        if (player == RoomRunner.LocalPlayer && binding is not null && InvitePrompt is var prompt && prompt != null)
+            prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race", RaceSessionInstance.SecondsUntil(invite.ExpiryTick),
+                Accept, session.RequestDeclineInvite);
 
         void Accept()
         {
@@ -294,8 +294,10 @@ public sealed class OnlineEventUIController : EventUIController
         }
     }
 
+    static RaceInviteHud? InvitePrompt => CanvasElementsManager.Instance is var road && road != null ? road.raceInviteHud : null;
+
     static void HideInvitePrompt()
     {
-        if (NotificationPanel.Instance is var panel && panel != null && panel.Current?.Type == NotificationType.NotificationYesNoTime1) panel.Hide(triggerDeclineCallback: false);
+        if (InvitePrompt is var prompt && prompt != null) prompt.HideInvite(triggerDeclineCallback: false);
     }
 }

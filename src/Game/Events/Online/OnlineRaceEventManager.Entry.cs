@@ -33,6 +33,7 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>A lobby of one's own. Refused while the race is still on its way from another peer; then one asks again.</summary>
     protected internal override bool OnSessionStarted(EventSession session, EventRequestContext context)
     {
+        if (Mine is not null && Mine.EventSession == session) return true; // pressed twice
         if (Mine is not null || Tracker == null || session.Binding is not { } binding || VehicleManager.UsedInstance == null) return false;
         var race = Tracker.GetOrCreateSession(Mode, binding.TrackKey);
         if (race == null || !race.HasStateAuthority || race.BettingConfigured) return false;

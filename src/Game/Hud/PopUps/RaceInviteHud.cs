@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -29,9 +30,17 @@ public sealed class RaceInviteHud : HudEntity
         hud.raceTitle = row.Text("", Letters.BodyBold);
         (hud.raceTitle.Wraps, hud.raceTitle.IsLiteral, hud.raceTitle.Area.Grow) = (true, true, 1);
         (hud.approveButton, hud.declineButton) = (row.IconButton(Icons.Check, 42, ButtonKind.Main), row.IconButton(Icons.Close, 42));
+        Answer(hud.approveButton, Key.Y);
+        Answer(hud.declineButton, Key.N);
         hud.timeFillImage = card.TimeLeft(1);
         panel.Object.Add<PanelMotion>();
     });
+
+    static void Answer(Button button, Key key)
+    {
+        button.Area.Cap($"{key}");
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, key));
+    }
 
     protected override void OnCreated()
     {
