@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Navigation.Following;
@@ -76,7 +77,7 @@ public sealed class MinimapNavigationAdapter : Component
         _selecting = !isFound;
         RefreshLine();
         RefreshButton();
-        if (!isFound) says.Content = "No road leads there. Try another place.";
+        if (!isFound) says.Content = References.CurrentVehicle.VehicleManager == null ? "Get into a car first." : "No road leads there. Try another place.";
     }
 
     void DisarmSelecting()
