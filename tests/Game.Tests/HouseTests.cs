@@ -28,20 +28,15 @@ public sealed class HouseTests
         ["Foundation.GameReferencesInstaller"] = "fills these names",
         ["Foundation.GlobalReferencesInstaller"] = "fills these names",
         ["Foundation.Startup.Bootstrap"] = "starts everything",
-        ["Foundation.Startup.StartFailure"] = "tells on the screen why it cannot",
         ["Foundation.LiveConfig.AppPlatform"] = "the machine's services, each with its own reporter",
-        ["Foundation.LiveConfig.AppPlatformRuntimeRoot"] = "starts them",
-        ["Foundation.LiveConfig.DebugUserService"] = "asks who plays",
         ["Catalogues.GameContent"] = "reads every table there is",
         ["CarValues.CarValuesManager"] = "stands on the car and lays its values on it",
         ["CarValues.CarCalculationUtility"] = "foretells with the formulas by which the car drives",
-        ["CarValues.CarDriveReady"] = "checks what the car is built of",
         ["Vehicles.CarTemplate"] = "lists what belongs to a car",
         ["Characters.CharacterTemplate"] = "lists what belongs to a person",
         ["World.MapLayoutData"] = "lists what stands in the world",
         ["Driving.CarManager"] = "knocks over what stands in the way",
         ["Driving.Condition.FuelSystem"] = "has the dry car towed to a station",
-        ["Driving.Recovery.CarRolloverRecovery"] = "counts as a roll in the room's challenge",
     };
 
     /// <summary>What everybody may speak to.</summary>

@@ -15,7 +15,7 @@ public sealed class CarRimManager : Component
 {
     public enum RimPaintAxis { FrontRear, LeftRight }
 
-    const float INCHES_TO_METERS = 0.0254f, MM_TO_METERS = 0.001f;
+    const float MM_TO_METERS = 0.001f;
 
     [Needed] public CarManager carManager = null!;
     public float frontWidthMultiplier = 0.8f; // front tyres are that much narrower
@@ -137,7 +137,5 @@ public sealed class CarRimManager : Component
         (wheel.Radius, wheel.Width) = (radiusMeters, widthMM * MM_TO_METERS);
     }
 
-    /// <summary>Half the rim and the tyre's sidewall, in metres. The sizes must be positive.</summary>
-    public static float CalculateWheelRadius(WheelConfig wheel) =>
-        wheel.tireAspectRatio / 100f * wheel.tireWidth * MM_TO_METERS + wheel.tireDiameter * INCHES_TO_METERS * 0.5f;
+    public static float CalculateWheelRadius(WheelConfig wheel) => wheel.MeasureRadius();
 }

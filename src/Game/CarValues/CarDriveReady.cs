@@ -1,5 +1,3 @@
-using Kestrava.Game.CarLooks;
-
 namespace Kestrava.Game.CarValues;
 
 /// <summary>The first value that keeps a car from being driven.</summary>
@@ -50,7 +48,7 @@ public static class CarDriveReady
     /// <summary>The radius that the tyre sizes give, or 0 without tyres.</summary>
     public static bool TryGetDriveReadyRadius(WheelConfig wheel, out float radius)
     {
-        radius = HasTires(wheel) ? CarRimManager.CalculateWheelRadius(wheel) : 0;
+        radius = HasTires(wheel) ? wheel.MeasureRadius() : 0;
         return IsWheelRadiusInRange(radius);
     }
 

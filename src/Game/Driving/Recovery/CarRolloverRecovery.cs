@@ -5,7 +5,6 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Progression;
-using Kestrava.Game.Roadside;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
@@ -39,6 +38,9 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     public static RecoveryMode RecoveryStyle { get; set; } = RecoveryMode.Smooth;
 
     [Needed] public CarManager carManager = null!;
+
+    /// <summary>The local player has rolled the car.</summary>
+    public event Action? OnRolled;
 
     readonly RecoveryProbe probe = new();
     Rigidbody body = null!;
@@ -92,7 +94,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         if (carManager.IsDrivenHere)
         {
             StatisticsTracker.AddFlip();
-            RoomFlashReporter.NotifyFlip();
+            OnRolled?.Invoke();
         }
         if (RecoveryStyle == RecoveryMode.Smooth) BeginSmoothRecovery();
         else RecoverAndRest();

@@ -55,9 +55,15 @@ public sealed class RoomFlashReporter : Component
     void Watch(CarManager? car)
     {
         if (ReferenceEquals(car, _carManager)) return;
-        if (_carManager is CarManager old) old.OnCarCollision -= OnImpact;
+        if (_carManager is CarManager old)
+        {
+            old.OnCarCollision -= OnImpact;
+            old.carRolloverRecovery.OnRolled -= NotifyFlip;
+        }
         _carManager = car;
-        if (car != null) car.OnCarCollision += OnImpact;
+        if (car == null) return;
+        car.OnCarCollision += OnImpact;
+        car.carRolloverRecovery.OnRolled += NotifyFlip;
     }
 
     void BeginRound()

@@ -1,7 +1,8 @@
-using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.LiveConfig;
 
-namespace Kestrava.Game.Foundation.LiveConfig;
+namespace Kestrava.Game.Analytics;
 
 /// <summary>Tells whether this device is on the list of those that get debugging tools.</summary>
 public static class DebugUserService

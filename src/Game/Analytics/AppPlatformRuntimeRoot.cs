@@ -2,12 +2,13 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Saves;
 
-namespace Kestrava.Game.Foundation.LiveConfig;
+namespace Kestrava.Game.Analytics;
 
 /// <summary>
 /// Brings up the services of the app platform beside the start of the game: crash reports, remote configuration, analytics. However slow or

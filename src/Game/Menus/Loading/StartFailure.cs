@@ -3,7 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
-namespace Kestrava.Game.Foundation.Startup;
+namespace Kestrava.Game.Menus.Loading;
 
 /// <summary>Says why the game cannot start, over everything else, and lets the player leave.</summary>
 public static class StartFailure
