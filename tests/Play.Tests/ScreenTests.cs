@@ -42,6 +42,8 @@ public sealed class ScreenTests : WholeGame
         StartGame();
         Until(() => LoadingScreenSingleton.Instance is { isVisible: false } && References.CurrentVehicle.CarManager != null, "the menu's car");
         LookAtMenu(MenuTransitionManager.Instance!);
+        var settings = GameSettingsJsonHandler.GetData(); // sixty frames a second are too few for presets that want more
+        Assert.Equal((0, false, false), (settings.Quality, settings.AutoQualityValidationPending, settings.HasUserGraphicsPreference));
         MenuTransitionManager.Instance!.GoToMainMenu();
         DriveOut();
         Until(() => LoadingScreenSingleton.Instance is { isVisible: false } && CanvasElementsManager.Instance != null, "the road");

@@ -11,11 +11,12 @@ namespace Kestrava.Game.Settings;
 public static class GraphicsSettingsRuntime
 {
     public const string QualityPresetKey = "quality_preset", ShadowQualityKey = "shadow_quality", SsrReflectionsKey = "ssr_reflections";
+    public const string ShaderQualityKey = "shader_quality"; // low 0, medium 1, high 2
     public const string FpsLimitKey = "fps_limit", ResolutionKey = "resolution", RenderDistanceKey = "render_distance", FxaaKey = "fxaa_enabled";
     const string ShadowDistanceKey = "shadow_distance", CascadesKey = "shadow_cascades", ShadowSamplesKey = "softshade_sample_count";
-    const string CornersKey = "ssao_enabled", SamplesKey = "msaa_sample_count";
     const string SsrEnabledKey = "gleam_ssr_enabled", SsrSampleCountKey = "gleam_ssr_sample_count";
 
+    const int MostShading = 2;
     const float LeastScale = 0.5f;                    // pixels drawn for each of the window's side
     const float LeastReach = 0.5f, MostReach = 1.5f; // of the usual distance of sight
 
@@ -41,7 +42,7 @@ public static class GraphicsSettingsRuntime
     {
         [FpsLimitKey] = fps, [ResolutionKey] = resolution, [RenderDistanceKey] = sight, [FxaaKey] = 1,
         [ShadowDistanceKey] = shadowReaches[shadows], [CascadesKey] = ShadowCascades[shadows], [ShadowSamplesKey] = ShadowSamples[shadows],
-        [CornersKey] = shadows > 0 ? 1 : 0, [SamplesKey] = shadows > 0 ? 0 : 1, // 0: what suits the machine
+        [ShaderQualityKey] = Math.Min(shadows, MostShading),
         [SsrEnabledKey] = reflections > 0 ? 1 : 0, [SsrSampleCountKey] = SsrSamples[Math.Max(0, reflections - 1)],
     };
 
@@ -117,7 +118,9 @@ public static class GraphicsSettingsRuntime
         DrawingSettings.FrameCap = Maths.RoundToInt(Resolve(FpsLimitKey, 0));
         DrawingSettings.RenderScale = Maths.Lerp(LeastScale, 1, Maths.Clamp01(Resolve(ResolutionKey, 1)));
         DrawingSettings.DrawDistance = Maths.Lerp(LeastReach, MostReach, Maths.Clamp01(Resolve(RenderDistanceKey, 0.5f)));
-        (DrawingSettings.AmbientOcclusion, DrawingSettings.Multisampling) = (Resolve(CornersKey, 1) > 0.5f, Maths.RoundToInt(Resolve(SamplesKey, 0)));
+        int shading = Maths.RoundToInt(Resolve(ShaderQualityKey, MostShading));
+        DrawingSettings.AmbientOcclusion = shading > 0;
+        DrawingSettings.Multisampling = shading < MostShading ? 1 : 0; // 0 takes what suits the machine
         DrawingSettings.EdgeSmoothing = Resolve(FxaaKey, 1) > 0.5f;
         DrawingSettings.ShadowDistance = Resolve(ShadowDistanceKey, 190);
         DrawingSettings.ShadowCascades = Maths.RoundToInt(Resolve(CascadesKey, 3));

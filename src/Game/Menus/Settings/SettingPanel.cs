@@ -99,6 +99,7 @@ public sealed class SettingPanel : Component
         AddOptions(list, "Frame rate", Graphics, GraphicsSettingsRuntime.FpsLimitKey, ["30", "60", "120"], 30, 60, 120);
         AddSlider(list, "Resolution", Graphics, GraphicsSettingsRuntime.ResolutionKey);
         AddSlider(list, "Render distance", Graphics, GraphicsSettingsRuntime.RenderDistanceKey);
+        AddOptions(list, "Shaders", Graphics, GraphicsSettingsRuntime.ShaderQualityKey, ["Low", "Medium", "High"]);
         AddOptions(list, "Shadows", Graphics, GraphicsSettingsRuntime.ShadowQualityKey, ["Low", "Medium", "High", "Ultra"]);
         AddOptions(list, "Reflections", Graphics, GraphicsSettingsRuntime.SsrReflectionsKey, ["Off", "Low", "Medium", "High", "Ultra"]);
         AddToggle(list, "Smooth edges", Graphics, GraphicsSettingsRuntime.FxaaKey);
