@@ -220,7 +220,7 @@ public sealed class GameTests : Town, IDisposable
         seen.carVinylManager.OnNetworkedVinylIdChanged(seen.carValuesManager.VinylTextureId);
         Until(() => seen.carPaintManager.OverlayTexture != null, seconds: 10);
         var picture = seen.carPaintManager.OverlayTexture!;
-        Assert.Equal((1024, 1024), (picture.Width, picture.Height));
+        Assert.Equal((896, 896), (picture.Width, picture.Height));
         Assert.Contains(picture.Pixels, static part => part > 200);
 
         seen.carValuesManager.VinylTextureId = "../../"; // from somebody who means no good

@@ -193,7 +193,7 @@ public sealed partial class CarPaintManager : Component
         if (group.groupType == RendererGroupType.Rim && paint.material == MaterialType.Gloss) Polish(material);
         bool isWindow = group.groupType == RendererGroupType.Window;
         if (!isWindow) ApplyTexture(group, material, paint.customMaterialId);
-        var picture = isWindow ? windowOverlay : overlay;
+        var picture = isWindow ? windowOverlay : group.groupType == RendererGroupType.Paint ? overlay : null; // wheels and fittings have no place on the livery
         material.SetTexture("_OverlayMap", picture);
         material.SetFloat("_OverlayStrength", picture != null ? 1 : 0);
     }

@@ -15,12 +15,12 @@ namespace Kestrava.Game.Liveries;
 /// </summary>
 public sealed class CarVinylManager : Component
 {
-    const int OwnBody = 2048, OwnWindows = 1024, OthersBody = 1024, OthersWindows = 512; // pixels
+    const int OwnBody = 2048, OwnWindows = 768, OthersBody = 896, OthersWindows = 320, OthersPlate = 520; // pixels; with seven others in the room 63 MB
 
     [Needed] public CarManager carManager = null!;
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
-    readonly Layer plate = new(VinylTarget.LicensePlate, 0, PlatePicture.Width); // one's own is the plate's affair
+    readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
     bool isSyncing, syncsAgain, hasOffered;
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>

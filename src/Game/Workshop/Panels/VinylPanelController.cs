@@ -231,11 +231,11 @@ public sealed class VinylPanelController : WorkshopPanel
 
     protected override void Frame()
     {
-        const int MostFrames = 6; // of a whole livery they would be a tangle
+        const int MostFrames = 6; // a whole livery lies all round the car: its frames would be a tangle
         FollowTaps();
         if (Devices.WasPressed(Key.Z) && (Devices.IsHeld(Key.LeftCtrl) || Devices.IsHeld(Key.RightCtrl))) scene.Undo();
         int[] chosen = [.. scene.SelectedIndices];
-        handles.Edge = chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
+        handles.Edge = chosen.Length is > 0 and <= MostFrames ? FrameOf(scene.selectedVinylIndex) : [];
         handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
     }
 
