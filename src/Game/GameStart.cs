@@ -14,7 +14,6 @@ using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
 using Kestrava.Game.Scenes.Workbench;
-using Kestrava.Game.Scenes.Workbench.Screens;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
@@ -53,7 +52,6 @@ public static class GameStart
         LightScene.Register();
         FleetScene.Register();
         QualityScene.Register();
-        DrivingScreens.Register();
         PeopleScene.Register();
         StreetScene.Register();
         PartsScene.Register();

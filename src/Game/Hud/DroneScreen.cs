@@ -12,8 +12,6 @@ namespace Kestrava.Game.Hud;
 /// <summary>Taking photos with a flying camera. Everything stands at the edges, and one press clears the picture.</summary>
 public static class DroneScreen
 {
-    public static void Build(Area screen) => New(screen, null);
-
     public static DroneModeManager New(Area screen, DroneCameraMode? camera)
     {
         DroneModeManager drone = null!;

@@ -5,7 +5,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Scenes.Workbench.Screens;
 using Kestrava.Game.Settings;
 using Kestrava.Game.World;
 
