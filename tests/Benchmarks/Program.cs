@@ -1,3 +1,4 @@
+using Kestrava.Benchmarks.CarLooks;
 using Kestrava.Benchmarks.CarValues;
 using Kestrava.Benchmarks.Driving;
 using Kestrava.Benchmarks.Engine;
@@ -28,6 +29,7 @@ var all = new Dictionary<string, Action>
     ["sound"] = MixBenchmark.Run,
     ["sheets"] = SoundSheets.Run,
     ["values"] = DocumentBenchmark.Run,
+    ["dress"] = DressBenchmark.Run,
     ["cars"] = DrivingBenchmark.Run,
     ["upkeep"] = UpkeepBenchmark.Run,
     ["props"] = PropBenchmark.Run,

@@ -24,6 +24,9 @@ public sealed class Lamp : Component
     /// <summary>Street lamps go on at dusk by themselves.</summary>
     public bool OnlyAtNight;
 
+    internal Vector4 Walls; // as LampWalls found them
+    internal long WallsFoundAt = long.MinValue / 2; // frame
+
     /// <summary>The first one that shines above a place.</summary>
     public static Lamp? Above(Vector3 place, float reach)
     {

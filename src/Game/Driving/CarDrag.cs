@@ -2,23 +2,27 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>What holds a car back: air and engine braking.</summary>
+/// <summary>What holds a car back: air, water and engine braking.</summary>
 public sealed class CarDrag : Component
 {
     public const float airDensity = 1.225f; // kg/m³
+    const float WaterDensity = 1000, WaterDrag = 0.4f; // kg/m³; the wave before the nose takes the edge off
+    const float NoseWidth = 1.7f; // m
 
     [Needed] public VehicleManager vehicleManager = null!;
 
     float dragCoefficient, frontalArea; // m²
     float averageDrivenWheelRadius = 0.3f; // m
     bool isInitialized;
-    Vector3 currentAirDragForce, currentEngineBrakingForce; // N
+    Vector3 currentAirDragForce, currentWaterDragForce, currentEngineBrakingForce; // N
 
     Rigidbody body => vehicleManager.vehicleRigidbody;
     CarManager carManager => vehicleManager.carManager;
@@ -26,7 +30,7 @@ public sealed class CarDrag : Component
 
     public Vector3 GetCurrentAirDragForce() => currentAirDragForce;
     public Vector3 GetCurrentEngineBrakingForce() => currentEngineBrakingForce;
-    public Vector3 GetTotalDragForce() => currentAirDragForce + currentEngineBrakingForce;
+    public Vector3 GetTotalDragForce() => currentAirDragForce + currentWaterDragForce + currentEngineBrakingForce;
 
     /// <summary>Newtons, at a speed in m/s.</summary>
     public static float CalculateAerodynamicDragForce(float speed, float dragCoefficient, float frontalArea) =>
@@ -56,10 +60,13 @@ public sealed class CarDrag : Component
         float speed = velocity.Length();
         var back = speed > 0.1f ? -velocity / speed : Vector3.Zero;
         currentAirDragForce = back * CalculateAerodynamicDragForce(speed, dragCoefficient, frontalArea);
+        currentWaterDragForce = back * MathF.Min(WaterDragAt(speed), body.Mass * speed / Clock.FixedStep / 2); // it stops a car, and never turns it back
         currentEngineBrakingForce = back * (speed * speed > 0.1f ? EngineBraking() : 0);
         var total = GetTotalDragForce();
         if (total.LengthSquared() > 0.001f) body.AddForce(total);
     }
+
+    float WaterDragAt(float speed) => 0.5f * WaterDensity * WaterDrag * NoseWidth * WaterSplash.DepthAt(vehicleManager.Transform.Position) * speed * speed;
 
     /// <summary>Only through wheels on the ground: in the air it would hold up a falling car.</summary>
     float EngineBraking()

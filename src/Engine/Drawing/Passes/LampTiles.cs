@@ -11,13 +11,14 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
 {
     const int TileSize = 48; // pixels
     const int MostLamps = 400, MostInTile = 48;
+    const int Rows = 4; // of four numbers for each lamp
     const float CarSight = 80; // metres
     const float SkyReach = 1.2f, LampReach = 5; // metres round a car that it darkens: by day, and where lamps stand
     const float WakeReach = 12; // metres round a car in the sea in which there may be foam
 
     struct Area { public int Left, Right, Low, High; }
 
-    readonly Vector4[] lampData = new Vector4[MostLamps * 3];
+    readonly Vector4[] lampData = new Vector4[MostLamps * Rows];
     readonly Area[] areas = new Area[MostLamps];
     readonly float[] nearness = new float[MostLamps * 4];
     readonly Lamp[] candidates = new Lamp[MostLamps * 4];
@@ -36,7 +37,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         Array.Clear(table, 0, head);
 
         ChooseLamps(view, frame.Origin);
-        for (int i = 0; i < LampCount; i++) areas[i] = Project(view, Sphere(lampData.AsSpan(i * 3, 3)), columns, rows, width, height);
+        for (int i = 0; i < LampCount; i++) areas[i] = Project(view, Sphere(lampData.AsSpan(i * Rows, Rows)), columns, rows, width, height);
         float reach = LampCount > 0 ? LampReach : SkyReach;
         CarCount = 0;
         foreach (var car in NearestCars(view, reach))
@@ -64,7 +65,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
             }
         tiles.Write<uint>(table.AsSpan(0, next));
         frame.Tiling = frame.Tiling with { X = TileSize, Y = columns, W = first };
-        frame.Picture.Z = numbers.Write<Vector4>(lampData.AsSpan(0, LampCount * 3));
+        frame.Picture.Z = numbers.Write<Vector4>(lampData.AsSpan(0, LampCount * Rows));
     }
 
     ReadOnlySpan<ContactShadow> NearestCars(View view, float reach)
@@ -97,13 +98,15 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         }
         nearness.AsSpan(0, found).Sort(candidates.AsSpan(0, found));
         LampCount = Math.Min(found, MostLamps);
+        int unmeasured = LampWalls.MeasuredAtOnce;
         for (int i = 0; i < LampCount; i++)
         {
             var lamp = candidates[i];
             float strength = lamp.Strength * (lamp.OnlyAtNight ? SharesOn(lamp.Transform.Position, origin) : 1);
-            lampData[i * 3] = new(lamp.Transform.Position, lamp.Range);
-            lampData[i * 3 + 1] = new(lamp.Transform.Forward, lamp.Angle >= 360 ? -1.5f : MathF.Cos(lamp.Angle * Maths.Radians / 2));
-            lampData[i * 3 + 2] = new(lamp.Color * strength, lamp.IsHeadlight ? -lamp.Falloff : lamp.Falloff);
+            lampData[i * Rows] = new(lamp.Transform.Position, lamp.Range);
+            lampData[i * Rows + 1] = new(lamp.Transform.Forward, lamp.Angle >= 360 ? -1.5f : MathF.Cos(lamp.Angle * Maths.Radians / 2));
+            lampData[i * Rows + 2] = new(lamp.Color * strength, lamp.IsHeadlight ? -lamp.Falloff : lamp.Falloff);
+            lampData[i * Rows + 3] = LampWalls.Of(lamp, ref unmeasured);
         }
         Array.Clear(candidates, 0, found);
     }

@@ -91,12 +91,30 @@ float pastCars(vec3 at, vec3 l, float away) {
     return passes;
 }
 
+// Share of a lamp's light that no wall has ended: see LampWalls.
+float pastWalls(vec4 walls, vec2 way, vec2 ahead, bool isHeadlight) {
+    if (walls == vec4(0)) return 1.;
+    float at, away;
+    if (isHeadlight) {
+        ahead = normalize(ahead);
+        away = max(dot(way, ahead), .1);
+        at = clamp((way.x * ahead.y - way.y * ahead.x) / away / 1.2 + .5, 0., 1.) * 11.;
+    } else {
+        away = length(way);
+        at = (atan(way.x, way.y) / 6.2831853 + 1.) * 12.;
+    }
+    int a = int(at) % 12, b = isHeadlight ? min(a + 1, 11) : (a + 1) % 12;
+    float low = float(uint(walls[a / 3]) >> (a % 3 * 8) & 255u) / 255., high = float(uint(walls[b / 3]) >> (b % 3 * 8) & 255u) / 255.;
+    float ends = 1. / max(mix(low * low, high * high, fract(at)), 1e-4);
+    return 1. - smoothstep(ends * 1.06 + .3, ends * 1.13 + 1.2, away);
+}
+
 // Lamps and headlights that touch this tile. Wrap lets light pass through leaves.
 void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffuse, inout vec3 shine) {
 #ifdef LAMPS
     int tile = tileHere(), first = int(texelFetch(tiles, tile).r), count = int(texelFetch(tiles, tile + 1).r);
     for (int k = 0; k < count; k++) {
-        int i = int(picture.z) + int(texelFetch(tiles, first + k).r) * 3;
+        int i = int(picture.z) + int(texelFetch(tiles, first + k).r) * 4;
         vec4 place = texelFetch(numbers, i), beam = texelFetch(numbers, i + 1), light = texelFetch(numbers, i + 2);
         vec3 l = place.xyz - at;
         float d2 = dot(l, l), range2 = place.w * place.w;
@@ -111,6 +129,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
         // the narrower a beam, the softer its edge: headlights leave no disc on the road
         float inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), along), arrives = inBeam * edge * edge * faces;
         if (arrives < .002) continue;
+        arrives *= pastWalls(texelFetch(numbers, i + 3), -l.xz * sqrt(d2), beam.xz, light.w < 0.);
         vec3 e = light.rgb * (arrives / (1. + d2 * abs(light.w)) * pastCars(at, l, sqrt(d2)));
         diffuse += e;
         shine += e * highlight(n, v, l, max(rough, .16));

@@ -37,11 +37,17 @@ public sealed class WaterSplash : Component
         });
     }
 
-    protected override void Frame()
+    /// <summary>Metres of water in which a car drives; 0 where it only gets wet, and where it swims no more.</summary>
+    public static float DepthAt(Vector3 ground)
     {
         var sky = Sky.Active;
-        float depth = sky == null ? 0 : sky.SeaLevel - Transform.Position.Y;
-        if (depth is <= Draught or > Drowned)
+        float depth = sky == null ? 0 : sky.SeaLevel - ground.Y;
+        return depth is <= Draught or > Drowned ? 0 : depth;
+    }
+
+    protected override void Frame()
+    {
+        if (DepthAt(Transform.Position) == 0)
         {
             if (isIn)
                 foreach (var drops in sides) drops.Stop();

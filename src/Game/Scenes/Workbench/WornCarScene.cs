@@ -1,9 +1,11 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
@@ -62,6 +64,21 @@ public static class WornCarScene
             var values = Object.Get<CarManager>()!.carValuesManager!;
             values.InitializeCar();
             WearEverything(values);
+            StartRoutine(CountDrawCalls());
+        }
+
+        /// <summary>Of the picture, its shadows and its reflections: with the car, and without it.</summary>
+        IEnumerator<Wait> CountDrawCalls()
+        {
+            yield return Wait.RealSeconds(6); // all parts are there, and joined
+            yield return Wait.EndOfFrame;
+            int all = Renderer.DrawCalls;
+            var body = Object.Get<CarManager>()!.carContentLoader!.exteriorRoot.Object;
+            body.SetActive(false);
+            yield return Wait.NextFrame;
+            yield return Wait.EndOfFrame;
+            Log.Info($"The car takes {all - Renderer.DrawCalls} of {all} draw calls");
+            body.SetActive(true);
         }
     }
 }

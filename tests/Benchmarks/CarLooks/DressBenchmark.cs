@@ -1,0 +1,97 @@
+using System.Diagnostics;
+using Kestrava.Engine;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Scenes.Workbench;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Benchmarks.CarLooks;
+
+/// <summary>
+/// What cars that dress cost the frames in which they do it. Everything is done several times and the calmest time counts: other programs only add to it.
+/// </summary>
+static class DressBenchmark
+{
+    const int Rounds = 7, Arriving = 8;
+
+    public static void Run()
+    {
+        var content = new GameContent();
+        double arrival = double.MaxValue, first = 0;
+        for (int round = 0; round < Rounds; round++)
+        {
+            Begin(content);
+            double longest = LongestFrame(() => Arrive(content, Arriving), frames: 240);
+            if (round == 0) first = longest;
+            arrival = Math.Min(arrival, longest);
+        }
+        Measure.Tell("eight dressed cars arrive at once, the very first time", first, "ms", 12);
+        Measure.Tell("eight dressed cars arrive at once", arrival, "ms", 12);
+
+        Begin(content);
+        var values = Arrive(content, 1)[0].carValuesManager;
+        LongestFrame(() => { }, frames: 240);
+        foreach (var (part, change) in Changes(values))
+        {
+            double longest = double.MaxValue;
+            for (int round = 0; round < Rounds; round++) longest = Math.Min(longest, LongestFrame(() => change(round), frames: 40));
+            Measure.Tell($"another {part}", longest, "ms", 4);
+        }
+        GameLoop.Begin();
+    }
+
+    static void Begin(GameContent content)
+    {
+        GameLoop.Begin();
+        GameState.IsInMenu = true;
+        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(holder => holder.content = content);
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        CarTemplate.Register(content.Cars);
+        for (int i = 0; i < 30; i++) GameLoop.Step(1f / 60);
+    }
+
+    /// <summary>As others' cars come: each in the frame in which its news is read.</summary>
+    static CarManager[] Arrive(GameContent content, int count)
+    {
+        var cars = new CarManager[count];
+        for (int i = 0; i < count; i++)
+        {
+            var model = content.Cars.Cars[i % content.Cars.Cars.Count]!;
+            cars[i] = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
+            cars[i].carValuesManager.InitializeCar();
+            WornCarScene.WearEverything(cars[i].carValuesManager);
+        }
+        return cars;
+    }
+
+    static IEnumerable<(string, Action<int>)> Changes(CarValuesManager values) =>
+    [
+        ("front bumper", round => values.FrontBumperId = round % 3),
+        ("side skirt", round => values.SideSkirtId = round % 3),
+        ("rim", round => values.FrontWheel = values.RearWheel = values.RearWheel with { rimId = round }),
+        ("wing", round => values.SpoilerId = round % 6),
+        ("exhaust", round => values.ExhaustId = round % 4),
+        ("disc", round => values.BrakeDiscId = round % 6),
+        ("neon", round => values.NeonLightId = round % 5),
+        ("flag", round => values.FlagId = round * 3),
+    ];
+
+    /// <summary>Milliseconds of the worst frame, the change included.</summary>
+    static double LongestFrame(Action change, int frames)
+    {
+        double longest = 0;
+        for (int i = 0; i < frames; i++)
+        {
+            long start = Stopwatch.GetTimestamp();
+            if (i == 0) change();
+            GameLoop.Step(1f / 60);
+            longest = Math.Max(longest, Stopwatch.GetElapsedTime(start).TotalMilliseconds);
+            Thread.Sleep(1); // workers read and join meanwhile
+        }
+        return longest;
+    }
+}
