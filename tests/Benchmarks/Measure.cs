@@ -1,9 +1,27 @@
 using System.Diagnostics;
+using System.Runtime.InteropServices;
 
 namespace Kestrava.Benchmarks;
 
-static class Measure
+static partial class Measure
 {
+    const int ThreadTime = 3; // CLOCK_THREAD_CPUTIME_ID
+
+    /// <summary>Milliseconds that this thread has worked: on Linux without the time in which other programs had the processor.</summary>
+    public static double Worked
+    {
+        get
+        {
+            if (!OperatingSystem.IsLinux()) return Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;
+            Span<long> time = stackalloc long[2]; // seconds, nanoseconds
+            ReadClock(ThreadTime, ref time[0]);
+            return time[0] * 1000.0 + time[1] / 1e6;
+        }
+    }
+
+    [LibraryImport("libc", EntryPoint = "clock_gettime")]
+    private static partial int ReadClock(int clock, ref long time);
+
     /// <summary>Median time of one call in microseconds, after a warm-up.</summary>
     public static double Median(Action work, int rounds = 200)
     {

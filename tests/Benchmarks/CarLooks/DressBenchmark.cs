@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks;
@@ -12,7 +11,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Benchmarks.CarLooks;
 
 /// <summary>
-/// What cars that dress cost the frames in which they do it. Everything is done several times and the calmest time counts: other programs only add to it.
+/// What cars that dress cost the frames in which they do it. Everything is done several times, and of each frame the calmest counts: other programs only
+/// add to it.
 /// </summary>
 static class DressBenchmark
 {
@@ -21,24 +21,30 @@ static class DressBenchmark
     public static void Run()
     {
         var content = new GameContent();
-        double arrival = double.MaxValue, first = 0;
+        CarContent.RegisterContent();
+        foreach (var model in content.Cars.Cars.Take(Arriving)) DrivenCar.Prepare(model!.carId); // as on the way into a room
+        Begin(content);
+        Follow(() => Arrive(content, 1), frames: 240); // the player has a car himself
+
+        double[] calmest = [.. Enumerable.Repeat(double.MaxValue, 240)];
+        double first = 0;
         for (int round = 0; round < Rounds; round++)
         {
             Begin(content);
-            double longest = LongestFrame(() => Arrive(content, Arriving), frames: 240);
-            if (round == 0) first = longest;
-            arrival = Math.Min(arrival, longest);
+            double[] took = Follow(() => Arrive(content, Arriving), calmest.Length);
+            if (round == 0) first = took.Max();
+            for (int i = 0; i < took.Length; i++) calmest[i] = Math.Min(calmest[i], took[i]);
         }
-        Measure.Tell("eight dressed cars arrive at once, the very first time", first, "ms", 12);
-        Measure.Tell("eight dressed cars arrive at once", arrival, "ms", 12);
+        Measure.Tell("eight dressed cars arrive at once, for the first time", first, "ms", 12);
+        Measure.Tell("eight dressed cars arrive at once", calmest.Max(), "ms", 12);
 
         Begin(content);
         var values = Arrive(content, 1)[0].carValuesManager;
-        LongestFrame(() => { }, frames: 240);
+        Follow(static () => { }, frames: 240);
         foreach (var (part, change) in Changes(values))
         {
             double longest = double.MaxValue;
-            for (int round = 0; round < Rounds; round++) longest = Math.Min(longest, LongestFrame(() => change(round), frames: 40));
+            for (int round = 0; round < Rounds; round++) longest = Math.Min(longest, Follow(() => change(round), frames: 40).Max());
             Measure.Tell($"another {part}", longest, "ms", 4);
         }
         GameLoop.Begin();
@@ -80,18 +86,18 @@ static class DressBenchmark
         ("flag", round => values.FlagId = round * 3),
     ];
 
-    /// <summary>Milliseconds of the worst frame, the change included.</summary>
-    static double LongestFrame(Action change, int frames)
+    /// <summary>Milliseconds that each frame works, the change included in the first.</summary>
+    static double[] Follow(Action change, int frames)
     {
-        double longest = 0;
+        double[] took = new double[frames];
         for (int i = 0; i < frames; i++)
         {
-            long start = Stopwatch.GetTimestamp();
+            double start = Measure.Worked;
             if (i == 0) change();
             GameLoop.Step(1f / 60);
-            longest = Math.Max(longest, Stopwatch.GetElapsedTime(start).TotalMilliseconds);
+            took[i] = Measure.Worked - start;
             Thread.Sleep(1); // workers read and join meanwhile
         }
-        return longest;
+        return took;
     }
 }

@@ -42,7 +42,7 @@ public static class WornCarScene
         CarTemplate.Register(content.Cars);
         content.Cars.TryGetCarById("hothatch", out var model);
         var car = CarTemplate.Build(model!, CarChassis.Of(model!));
-        car.Add<Dresser>();
+        new SceneObject("dresser").Add<Dresser>(dresser => dresser.Car = car.Get<CarManager>()!);
     }
 
     /// <summary>One thing from each shelf.</summary>
@@ -59,9 +59,11 @@ public static class WornCarScene
 
     sealed class Dresser : Component
     {
+        [Needed] public CarManager Car = null!;
+
         protected override void Started()
         {
-            var values = Object.Get<CarManager>()!.carValuesManager!;
+            var values = Car.carValuesManager;
             values.InitializeCar();
             WearEverything(values);
             StartRoutine(CountDrawCalls());
@@ -73,12 +75,11 @@ public static class WornCarScene
             yield return Wait.RealSeconds(6); // all parts are there, and joined
             yield return Wait.EndOfFrame;
             int all = Renderer.DrawCalls;
-            var body = Object.Get<CarManager>()!.carContentLoader!.exteriorRoot.Object;
-            body.SetActive(false);
+            Car.Object.SetActive(false);
             yield return Wait.NextFrame;
             yield return Wait.EndOfFrame;
             Log.Info($"The car takes {all - Renderer.DrawCalls} of {all} draw calls");
-            body.SetActive(true);
+            Car.Object.SetActive(true);
         }
     }
 }
