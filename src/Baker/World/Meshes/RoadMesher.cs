@@ -20,6 +20,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
 
+    readonly Vector3[] lastPosts = new Vector3[2]; // of the rails to the left and right
     bool owesPillars; // of the deck that is being laid
 
     public void Lay()
@@ -222,13 +223,26 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     }
 
     /// <summary>A W-shaped rail on posts.</summary>
-    static void LayRail(Piece piece, int side, float at)
+    void LayRail(Piece piece, int side, float at)
     {
         piece.Sweep(side, Surface.Steel, Tint.White, new(at + 0.015f, 0.50f), new(at + 0.015f, 0.79f), new(at, 0.79f),
             new(at - 0.06f, 0.75f),
             new(at - 0.06f, 0.69f), new(at, 0.645f), new(at - 0.06f, 0.60f), new(at - 0.06f, 0.54f), new(at, 0.50f));
-        piece.Mesh.Beam(piece.A.At(side * (at + 0.07f), -0.6f), piece.A.At(side * (at + 0.07f), 0.72f), 0.045f, Surface.Steel);
+        StandPosts(piece, side * (at + 0.07f), -0.6f, 0.72f, 0.045f, Tint.White);
         piece.Stop(side, at, -0.3f, 0.85f);
+    }
+
+    /// <summary>At both ends of a piece, so that no rail ends in the air; the next piece finds its first one there.</summary>
+    void StandPosts(Piece piece, float at, float low, float high, float thickness, uint tint)
+    {
+        ref var last = ref lastPosts[at < 0 ? 0 : 1];
+        foreach (var cut in (ReadOnlySpan<Slice>)[piece.A, piece.B])
+        {
+            var foot = cut.At(at, low);
+            if (Vector3.DistanceSquared(foot, last) < 0.01f) continue;
+            piece.Mesh.Beam(foot, cut.At(at, high), thickness, Surface.Steel, tint);
+            last = foot;
+        }
     }
 
     /// <summary>The low wall of a mountain road, with a coping.</summary>
@@ -242,14 +256,13 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     }
 
     /// <summary>The side of a bridge: a beam of concrete and three rails.</summary>
-    static void LayParapet(Piece piece, int side, float at)
+    void LayParapet(Piece piece, int side, float at)
     {
         piece.Sweep(side, Surface.Kerb, Tint.Grey(0.92f), new(at, -0.05f), new(at, 0.22f), new(at + 0.55f, 0.22f), new(at + 0.55f, -1.1f));
         foreach (float y in (ReadOnlySpan<float>)[0.55f, 0.85f, 1.15f])
             piece.Sweep(side, Surface.Steel, Tint.Grey(0.8f), new(at + 0.26f, y), new(at + 0.26f, y + 0.06f), new(at + 0.34f, y + 0.06f),
                 new(at + 0.34f, y));
-        piece.Mesh.Beam(piece.A.At(side * (at + 0.30f), 0.2f), piece.A.At(side * (at + 0.30f), 1.2f), 0.04f, Surface.Steel,
-            Tint.Grey(0.8f));
+        StandPosts(piece, side * (at + 0.30f), 0.2f, 1.2f, 0.04f, Tint.Grey(0.8f));
         piece.Stop(side, at + 0.2f, -0.1f, 1.25f);
     }
 
