@@ -69,10 +69,12 @@ public static class WornCarScene
             StartRoutine(CountDrawCalls());
         }
 
-        /// <summary>Of the picture, its shadows and its reflections: with the car, and without it.</summary>
+        /// <summary>Of the picture alone, with the car and without it.</summary>
         IEnumerator<Wait> CountDrawCalls()
         {
             yield return Wait.RealSeconds(6); // all parts are there, and joined
+            DrawingSettings.Shadows = false;
+            yield return Wait.NextFrame;
             yield return Wait.EndOfFrame;
             int all = Renderer.DrawCalls;
             Car.Object.SetActive(false);
@@ -80,6 +82,7 @@ public static class WornCarScene
             yield return Wait.EndOfFrame;
             Log.Info($"The car takes {all - Renderer.DrawCalls} of {all} draw calls");
             Car.Object.SetActive(true);
+            DrawingSettings.Shadows = true;
         }
     }
 }
