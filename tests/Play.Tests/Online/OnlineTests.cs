@@ -6,6 +6,10 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
@@ -18,6 +22,7 @@ namespace Kestrava.Play.Tests.Online;
 public sealed class OnlineTests : IDisposable
 {
     const double FarTooSlow = 0.3; // s in which a moving car was not seen to move
+    const double AsleepAtTheStart = 2; // s
     const float LargestLeap = 0.5f; // m
 
     readonly string folder = Directory.CreateTempSubdirectory("kestrava-online").FullName;
@@ -143,5 +148,38 @@ public sealed class OnlineTests : IDisposable
         Until(() => BlindGame.IsInMenu && other.Said("out of the car") is not null, "two players in the menu", seconds: 3);
         Assert.Contains("Connection lost. Returning to menu...", told);
         Assert.NotNull(other.Said("Connection lost. Returning to menu..."));
+    }
+
+    [Fact]
+    public void Two_race_for_a_pot_and_the_faster_one_has_it()
+    {
+        const string race = "Full Throttle East"; // straight on: nobody needs to steer
+        string address = StartServer();
+        other = new(Path.Combine(folder, "other"), address);
+        BlindGame.Start(Path.Combine(folder, "own"), address);
+        BlindGame.BuyCar();
+        NetworkConnectionManager.Instance!.StartPlayNow();
+        Until(() => VehicleManager.UsedInstance != null && Theirs != null && !LoadingScreenSingleton.Instance!.isVisible, "two cars on one road");
+
+        int cash = CurrencyManager.Cash;
+        Assert.True(EventSceneRegistry.Instance!.TryGetBinding(race, out var binding));
+        Assert.True(OnlineRaceEventManager.TryResolveManager(binding.Mode, out var races));
+        races.SetPendingPrizeMode(true);
+        Until(() => races.TryStartEvent(race, default), "a lobby", seconds: 10);
+        int fee = OnlineRaceEventManager.DefinitionOf(binding).BaseEntryFee;
+        other.Race(race);
+        Until(() => races.Session!.bettingState.TotalPot == 2 * fee, "two stakes in the pot");
+        Assert.Equal(cash - fee, CurrencyManager.Cash);
+
+        other.Hold(gas: true);
+        double go = double.MaxValue;
+        Until(() =>
+        {
+            if (races.HasCountdown) go = Clock.FixedTime + AsleepAtTheStart;
+            InputManager.GasInput = Clock.FixedTime > go ? 1 : 0;
+            return races.Session == null;
+        }, "the end of the race", seconds: 150);
+        Until(() => other.Said($"home with {cash + fee}") is not null, "the other with the whole pot", seconds: 10);
+        Assert.Equal(cash - fee, CurrencyManager.Cash);
     }
 }

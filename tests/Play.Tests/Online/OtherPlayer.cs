@@ -2,6 +2,9 @@ using System.Diagnostics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 
@@ -35,6 +38,9 @@ sealed class OtherPlayer : IDisposable
 
     public void Hold(bool gas) => process.StandardInput.WriteLine(gas ? "gas" : "brake");
 
+    /// <summary>He joins as soon as there is a lobby, and tells with how much money he comes home.</summary>
+    public void Race(string name) => process.StandardInput.WriteLine(name);
+
     /// <summary>When he first said so, or null.</summary>
     public DateTime? Said(string text)
     {
@@ -53,9 +59,12 @@ sealed class OtherPlayer : IDisposable
     static void Main(string[] words)
     {
         bool holdsGas = false;
+        string? race = null;
         new Thread(() =>
         {
-            while (Console.ReadLine() is { } wish) holdsGas = wish == "gas";
+            while (Console.ReadLine() is { } wish)
+                if (wish is "gas" or "brake") holdsGas = wish == "gas";
+                else race = wish;
             Environment.Exit(0); // whoever started him is gone
         }) { IsBackground = true }.Start();
 
@@ -71,8 +80,23 @@ sealed class OtherPlayer : IDisposable
             if (isInCar != wasInCar) Console.WriteLine(isInCar ? "in the car" : "out of the car");
             wasInCar = isInCar;
             if (!isInCar) continue;
+            if (race is not null && IsHomeFrom(race))
+            {
+                Console.WriteLine($"home with {CurrencyManager.Cash}");
+                race = null;
+            }
             bool isRolling = VehicleManager.UsedInstance!.vehicleRigidbody.Velocity.Length() > 1; // a brake held longer drives backwards
             (InputManager.GasInput, InputManager.BrakeInput) = (holdsGas ? 1 : 0, !holdsGas && isRolling ? 1 : 0);
         }
+    }
+
+    static bool hasJoined;
+
+    static bool IsHomeFrom(string race)
+    {
+        if (!EventSceneRegistry.Instance!.TryGetBinding(race, out var binding) || !OnlineRaceEventManager.TryResolveManager(binding.Mode, out var manager)) return false;
+        if (hasJoined) return manager.Session == null;
+        hasJoined = manager.EvaluateEntranceState(binding).CanJoinLobby && manager.TryJoinLobby(binding);
+        return false;
     }
 }
