@@ -17,6 +17,7 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
     const float LeastRate = 10; // particles a second
     const float ShortestLifetime = 0.15f; // s
     const float HoldingSpeed = 0.4f; // m/s between tyre and ground; below, the tyre holds the car and does not slide
+    const float BurningSpeed = 9; // m/s; a tyre that slides more slowly stays cooler and smokes thinner
 
     static int _nextEmitterId;
 
@@ -75,12 +76,9 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
         if (isRearWheel) Smoke(slip, load, manager.GetSurfaceType(tag));
     }
 
-    float Slip()
-    {
-        float ahead = wheel.AngularVelocity * wheel.Radius - wheel.Forward.Speed, aside = wheel.Side.Speed;
-        if (ahead * ahead + aside * aside < HoldingSpeed * HoldingSpeed) return 0;
-        return MathF.Sqrt(wheel.Forward.Slip * wheel.Forward.Slip + wheel.Side.Slip * wheel.Side.Slip);
-    }
+    float SlidingSpeed() => new Vector2(wheel.AngularVelocity * wheel.Radius - wheel.Forward.Speed, wheel.Side.Speed).Length();
+
+    float Slip() => SlidingSpeed() < HoldingSpeed ? 0 : new Vector2(wheel.Forward.Slip, wheel.Side.Slip).Length();
 
     void StopAll()
     {
@@ -111,7 +109,8 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
         smoke.Size = new(0.8f * size, 1.2f * size);
         smoke.VerticalForce = -0.05f * response;
         smoke.Speed = 0.8f + 1.4f * response;
-        Colour(smoke.ColorOverLifetime, ground.smokeColor, (0.7f + 0.3f * Maths.Clamp01((response - 0.2f) * 2)) * ground.smokeColor.W);
+        float thickness = (0.7f + 0.3f * Maths.Clamp01((response - 0.2f) * 2)) * Maths.Clamp01(SlidingSpeed() / BurningSpeed);
+        Colour(smoke.ColorOverLifetime, ground.smokeColor, thickness * ground.smokeColor.W);
     }
 
     static void Colour(Gradient gradient, Vector4 color, float alpha)
