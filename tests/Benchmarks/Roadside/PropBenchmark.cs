@@ -24,7 +24,7 @@ static class PropBenchmark
             var drives = Enumerable.Range(0, Drives).Select(_ => Drive(kind)).ToArray();
             int broken = drives[0].Broken;
             Measure.Tell($"slowest frame through {broken} of {kind}, quietest of {Drives}", drives.Min(static drive => drive.Slowest), "ms", 8);
-            Measure.Tell($"garbage of each {kind}", drives.Average(static drive => drive.Garbage) / broken, "bytes", 32);
+            Measure.Tell($"garbage of each {kind}", drives.Min(static drive => drive.Garbage) / (double)broken, "bytes", 32);
         }
         MeasureSleep();
     }

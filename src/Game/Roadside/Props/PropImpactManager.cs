@@ -33,9 +33,9 @@ public sealed class PropImpactManager : Component
     static readonly List<RegisteredCar> RegisteredCars = [];
 
     [Needed] public PropGrid Grid = null!;
-    public readonly List<BreakableProp> Falling = [];
+    public readonly List<BreakableProp> Falling = new(64);
 
-    readonly List<ImpactProp> near = [], triggered = [];
+    readonly List<ImpactProp> near = new(256), triggered = new(256); // growing would be garbage on the road
     Reward due;
     double rewardAt, houseKeepingAt;
 
