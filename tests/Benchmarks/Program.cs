@@ -26,6 +26,7 @@ var all = new Dictionary<string, Action>
     ["remote"] = RemoteCarBenchmark.Run,
     ["eight"] = EightCarsBenchmark.Run,
     ["people"] = PeopleBenchmark.Run,
+    ["company"] = CompanyBenchmark.Run,
     ["sound"] = MixBenchmark.Run,
     ["sheets"] = SoundSheets.Run,
     ["values"] = DocumentBenchmark.Run,

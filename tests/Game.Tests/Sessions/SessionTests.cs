@@ -86,6 +86,8 @@ public sealed class SessionTests : Stage
         Open();
         Manager.CreateCustomRoom("ignored", isPrivate: true, "jp:Q7");
         RunUntil(() => Told.Contains("Private room code region 'jp' does not match your current region 'eu'. Share 'eu:Q7' instead."));
+        Manager.JoinRoomByPass("j:Q7");
+        Assert.Equal(("Private room code is invalid. Use format code or region:code.", "eu"), (Told[^1], Manager.ConnectedRegionCode));
         Manager.JoinRoomByPass("JP : Q7");
         RunUntil(() => IsInWorld && IsCalm);
         Assert.Equal(("Q7", "jp", false), (Rooms.LastWish!.SessionName, Manager.ConnectedRegionCode, Rooms.LastWish.MayCreate));

@@ -6,13 +6,15 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>Forty people on the pavements of the palm road: for seeing them in the island's light, and what they cost there.</summary>
+/// <summary>Forty people on the pavements of the palm road and every car on its lanes: for seeing them in the island's light, and what they cost there.</summary>
 public static class StreetScene
 {
     const string Course = "Grand Tour"; // begins in that street
@@ -33,7 +35,7 @@ public static class StreetScene
         const float Length = 62, Widest = 14; // metres ahead of the camera, and from the middle of the road to the houses
         const int Rounds = 12, Frames = 7;     // of the measurement
 
-        readonly List<Animator> people = [];
+        readonly List<SceneObject> company = [];
         Vector3 start, ahead, right;
 
         public Vector3 Position => Transform.Position;
@@ -52,6 +54,8 @@ public static class StreetScene
             var ground = References.WorldStartupCoordinator!.WarmupAtPositionAsync(place.Position, timeout: 0);
             yield return Wait.Until(() => ground.IsCompleted);
             for (int i = 0; i < People; i++) AddPerson(i);
+            var cars = new GameContent().Cars.Cars;
+            for (int i = 0; i < cars.Count; i++) AddCar(cars[i]!.carId, lane: i % 2 * 2 - 1, along: 8 + i * 4);
             LookFrom(i: 0);
             yield return Wait.RealSeconds(2);
             StartRoutine(Measure());
@@ -77,6 +81,13 @@ public static class StreetScene
             return Widest / 2;
         }
 
+        void AddCar(string id, int lane, float along)
+        {
+            var car = ShowCar.Build(id);
+            car.Transform.SetPose(Ground(start + ahead * along + right * (lane * 1.9f)), Maths.LookRotation(ahead * lane));
+            company.Add(car);
+        }
+
         void AddPerson(int i)
         {
             var chance = new Random(i * 7919 + 5);
@@ -89,7 +100,7 @@ public static class StreetScene
             if (i >= CharacterContent.Count) Recolor(person, chance);
             if (speed > 0) person.Object.Add<Stroller>(stroller => (stroller.Speed, stroller.Reach) = (speed, Length / 2));
             else if (chance.Next(4) == 0) person.EmoteIndex = chance.Next(7);
-            people.Add(person);
+            company.Add(person.Object);
         }
 
         /// <summary>The same twelve bodies, but nobody wears his neighbour's clothes.</summary>
@@ -101,13 +112,13 @@ public static class StreetScene
             person.Get<CharacterPaintManager>()!.ApplyRegionColors([.. colors.Select(color => color.ToColor())]);
         }
 
-        /// <summary>With and without people in turns, because a busy machine changes its speed from second to second.</summary>
+        /// <summary>With and without company in turns, because a busy machine changes its speed from second to second.</summary>
         IEnumerator<Wait> Measure()
         {
             var times = new List<double>[] { [], [] };
             for (int round = 0; round < Rounds * 2; round++)
             {
-                foreach (var person in people) person.Object.SetActive(round % 2 == 0);
+                foreach (var one in company) one.SetActive(round % 2 == 0);
                 for (int frame = 0; frame < Frames; frame++)
                 {
                     double before = Clock.SinceStart;
@@ -115,9 +126,9 @@ public static class StreetScene
                     if (frame > 1) times[round % 2].Add((Clock.SinceStart - before) * 1000);
                 }
             }
-            foreach (var person in people) person.Object.SetActive(true);
+            foreach (var one in company) one.SetActive(true);
             double with = Middle(times[0]), without = Middle(times[1]);
-            Log.Info($"{People} people: {with:0.0} ms a frame, the empty street: {without:0.0} ms");
+            Log.Info($"{People} people and {company.Count - People} cars: {with:0.0} ms a frame, the empty street: {without:0.0} ms");
 
             static double Middle(List<double> values) => values.Order().ElementAt(values.Count / 2);
         }

@@ -28,6 +28,9 @@ public sealed partial class NetworkConnectionManager
         }
     }
 
+    /// <summary>Another try helps nobody whose game is too old.</summary>
+    static string Advise(StartGameResult result, string usual) => result.ShutdownReason == ShutdownReason.OtherVersion ? "Please update the game." : usual;
+
     SessionProperties GetSessionProperties(bool isPrivate, string passCode)
     {
         bool isLocked = isPrivate && passCode != "";
@@ -65,7 +68,7 @@ public sealed partial class NetworkConnectionManager
         {
             DiagnoseError($"start_game_done | operation=create status=failed elapsed={clock.ElapsedMilliseconds}ms session={said} region={region} shutdown_reason={result.ShutdownReason}");
             Fail($"Failed to create room '{said}'. {BuildStartGameFailureDetails(result)}");
-            await ResetToCleanSlate($"Create room failed: {result.ShutdownReason}", "Failed to create room. Please try again.", ActiveOperation.None);
+            await ResetToCleanSlate($"Create room failed: {result.ShutdownReason}", Advise(result, "Failed to create room. Please try again."), ActiveOperation.None);
             return;
         }
         region = GetNetcodeRunnerRegion(Runner) is { Length: > 0 } reached ? reached : region;
@@ -149,7 +152,7 @@ public sealed partial class NetworkConnectionManager
         {
             Say($"Failed to join room: {reason}");
             Fail($"Failed to join room '{Said(roomName)}'. {BuildStartGameFailureDetails(result)}");
-            await ResetToCleanSlate($"Join failed: {reason}", FailedJoin, ActiveOperation.None);
+            await ResetToCleanSlate($"Join failed: {reason}", Advise(result, FailedJoin), ActiveOperation.None);
             return;
         }
         if (!isMatchmakingAutoJoin)
