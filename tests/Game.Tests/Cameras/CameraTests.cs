@@ -2,6 +2,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Cameras;
@@ -30,6 +31,7 @@ public class CameraTests
     public CameraTests()
     {
         GameLoop.Begin();
+        Statics.Reset(); // nobody steers
         var camera = Templates.Build(() =>
         {
             var made = new SceneObject("camera");
