@@ -39,6 +39,9 @@ public sealed class WorldCanvas : Component
 
     public bool FacesCamera;
 
+    /// <summary>Metres; seen from nearer, it grows no further in the picture.</summary>
+    public float GrowsUntil;
+
     /// <summary>Shines like a lamp: white is white by day and by night. Otherwise it is as dark as paper in the shade.</summary>
     public bool Shines;
 
@@ -73,8 +76,10 @@ public sealed class WorldCanvas : Component
         if (panel == null) return;
         var camera = Camera.Main;
         if (FacesCamera && camera != null) Transform.Rotation = camera.Transform.Rotation;
+        float away = camera != null ? Vector3.Distance(camera.Transform.Position, Transform.Position) : 0;
+        if (GrowsUntil > 0) Transform.LocalScale = new(Math.Clamp(away / GrowsUntil, 0.05f, 1));
         panel.Transform.LocalScale = new(Size / UnitsPerMetre, 1);
-        bool isNear = camera == null || Vector3.Distance(camera.Transform.Position, Transform.Position) < PaintedWithin;
+        bool isNear = away < PaintedWithin;
         if (isNear && Clock.UnscaledTime - paintedAt >= PaintsEvery) Paint();
         var shown = panel.Get<MeshRenderer>()!;
         shown.ForceOff = texture == null; // nobody has come near enough yet
