@@ -30,6 +30,7 @@ public sealed class SessionRunner : Component
     bool isReturning;
     SceneLoad? load;
     bool isAsking, hasServerEnded;
+    (AuthValues Auth, AppSettings Settings) lobby;
     int looks; // a new look into the lobby, or a start, ends the last one
 
     public bool IsInLobby { get; private set; }
@@ -60,6 +61,7 @@ public sealed class SessionRunner : Component
     public async Task<StartGameResult> JoinSessionLobbyAsync(AuthValues auth, AppSettings settings)
     {
         int own = ++looks;
+        lobby = (auth, settings);
         var view = await Service.LookAroundAsync(auth, settings);
         if (IsShutdown || own != looks) return new(ShutdownReason.Error, "Superseded");
         if (!view.Result.Ok) return view.Result;
@@ -83,6 +85,15 @@ public sealed class SessionRunner : Component
         }
         DisconnectedFromServer?.Invoke(this, "LobbyGone");
         End(ShutdownReason.ServerGone);
+    }
+
+    /// <summary>Tells the list as it is now: the last one may be two seconds old.</summary>
+    public async Task LookAgainAsync()
+    {
+        if (!IsInLobby) return;
+        int own = looks;
+        var view = await Service.LookAroundAsync(lobby.Auth, lobby.Settings);
+        if (own == looks && view.Result.Ok) SessionListUpdated?.Invoke(this, view.Sessions);
     }
 
     void LeaveLobby()

@@ -76,6 +76,7 @@ public sealed partial class NetworkConnectionManager
     {
         attempted ??= new(StringComparer.OrdinalIgnoreCase);
         Diagnose($"matchmake_begin | attempted_rooms={attempted.Count} cached_sessions={_cachedSessions.Count} joinable_sessions={_sortedJoinableSessions.Count} region={ConnectedRegionCode}");
+        if (_sortedJoinableSessions.Count == 0 && Runner != null) await Runner.LookAgainAsync(); // friends press Play together
         string? language = MatchmakingLanguageCode;
         Info($"Attempting to find a room. Primary Language: {language ?? "N/A"}");
         var room = FindAvailableRoom(language, requireLanguageMatch: true, attempted);
