@@ -72,7 +72,11 @@ public sealed class TimeTrialTests : WholeGame
         Until(() => Screens.completionView.IsVisible, "the result");
         int cash = CurrencyManager.Cash;
         Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
+        Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
+        for (int frame = 0; frame < 30; frame++) GameLoop.Step(1 / 60f);
+        Assert.False(Screens.entranceView.IsVisible); // the light around the car waits until the result is read
         Tap(Key.Escape);
+        Assert.True(Screens.entranceView.IsVisible);
         Assert.InRange(CurrencyManager.Cash, cash + level.Cash.Sum(), int.MaxValue); // a new level of the player pays too
         Assert.Equal(3, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
         Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);

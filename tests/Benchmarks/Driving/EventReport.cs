@@ -14,9 +14,11 @@ static class EventReport
 {
     const float CarefulCourage = 6, GoodCourage = 9.5f; // m/s² in bends
     const float SpareForTheCareful = 1.12f, SpareForTheGood = 1.04f;
-    const float FirstStar = 0.6f, LastStar = 0.95f; // of what the two slide together
+    const float FirstStar = 0.6f; // of what the careful one slides together
+    const float LastStar = 0.9f; // of the best run; the second star stands halfway from the careful one to it
     const float SpareForSliders = 1.15f;
-    static readonly (float Courage, float Slides)[] styles = [(6, 20), (6, 35), (8, 25), (8, 40), (9.5f, 30)]; // one tries several before he knows the way
+    static readonly (string Car, float Courage, float Slides)[] styles = // one tries several before he knows the way
+        [("coupe", 6, 35), ("coupe", 8, 40), ("muscle", 8, 45), ("trackcoupe", 9, 45), ("fastsaloon", 6, 35), ("arc", 6, 35)];
 
     static readonly Dictionary<string, CourseData> courses = CourseData.ReadAll().ToDictionary(static course => course.Name);
 
@@ -24,7 +26,7 @@ static class EventReport
     {
         string folder = Path.Combine(Plot.Repository, "artifacts", "events");
         Directory.CreateDirectory(folder);
-        Write(Path.Combine(folder, "points.md"), EventMode.DriftChallenge, "careful, hatch | best of five, coupe | seconds | stars", Slide);
+        Write(Path.Combine(folder, "points.md"), EventMode.DriftChallenge, "careful, hatch | best of six, fast cars | seconds | stars", Slide);
         Write(Path.Combine(folder, "times.md"), EventMode.TimeTrial, "careful, hatch | good line, hothatch | seconds | stars", Time);
     }
 
@@ -55,10 +57,10 @@ static class EventReport
     static string Slide(EventPlan plan, CourseData course)
     {
         var careful = new DriftRun("hatch", course, CarefulCourage, 20, plan.GatePoints);
-        var good = styles.Select(style => new DriftRun("coupe", course, style.Courage, style.Slides, plan.GatePoints)).MaxBy(static run => run.Points)!;
-        int one = Round(careful.Points * FirstStar), three = Round(Math.Max(good.Points, careful.Points) * LastStar);
+        var good = styles.Select(style => new DriftRun(style.Car, course, style.Courage, style.Slides, plan.GatePoints)).MaxBy(static run => run.Points)!;
+        int one = Round(careful.Points * FirstStar), three = Round(good.Points * LastStar);
         float clock = MathF.Ceiling(MathF.Max(careful.Lap.Seconds, good.Lap.Seconds) * SpareForSliders / 5) * 5;
-        return FormattableString.Invariant($"{careful.Points} in {Tell(careful.Lap)} | {good.Points} in {Tell(good.Lap)} | {clock:0} | {one}, {Round((one + three) / 2f)}, {three}");
+        return FormattableString.Invariant($"{careful.Points} in {Tell(careful.Lap)} | {good.Points} in {Tell(good.Lap)} | {clock:0} | {one}, {Round((careful.Points + three) / 2f)}, {three}");
 
         static int Round(float points) => (int)MathF.Round(points / 50) * 50;
     }

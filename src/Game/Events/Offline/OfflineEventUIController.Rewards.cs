@@ -51,7 +51,9 @@ public sealed partial class OfflineEventUIController
     {
         if (_lastCompletedBinding is not { } binding) return;
         DoubleRewardRequested?.Invoke(binding);
-        if (ScheduleRewardMultiplier(binding, DoubleReward)) completionView.DisableDoubleRewardButton();
+        if (!ScheduleRewardMultiplier(binding, DoubleReward)) return;
+        completionView.DisableDoubleRewardButton();
+        completionView.ShowReward(ResolveDeltaReward(binding, _lastEarnedStars).Scaled(_pendingMultiplier, doubleScalesNonCashRewards));
     }
 
     bool ScheduleRewardMultiplier(EventSceneRegistry.Binding binding, float requestedMultiplier)

@@ -95,6 +95,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     {
         (_activeBinding, _activeHologram) = (binding, hologram);
         if (hologram != null) _lastHologram = hologram;
+        if (completionView.IsVisible || failureView.IsVisible) return; // it would lie beneath the result, and not know its stars yet
         entranceView.Present(HeadOf(binding), UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey), ResolveDeltaReward(binding, OfflineRewardDefinition.MostStars));
     }
 
@@ -207,7 +208,17 @@ public sealed partial class OfflineEventUIController : EventUIController
         NavigateToNextEvent();
     }
 
-    void HandleCompletionExit() => LeaveCompletion(CompletionExitRequested);
+    void HandleCompletionExit()
+    {
+        LeaveCompletion(CompletionExitRequested);
+        PresentEntranceAround();
+    }
+
+    /// <summary>A run may end, or have begun, where the car stands in the light of an entrance.</summary>
+    void PresentEntranceAround()
+    {
+        if (_activeBinding is { } binding) PresentEntrance(binding, _activeHologram);
+    }
 
     void LeaveCompletion(Action<EventSceneRegistry.Binding>? tell)
     {
@@ -245,6 +256,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         HoldCar(false);
         failureView.Hide();
         if (_lastCompletedBinding is { } binding) FailureExitRequested?.Invoke(binding);
+        PresentEntranceAround();
     }
 
     static bool TryStartBinding(EventSceneRegistry.Binding binding, EventHologram? source, bool useUnlimitedNos)

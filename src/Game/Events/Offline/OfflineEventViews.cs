@@ -20,12 +20,12 @@ public sealed class OfflineEventEntranceView : EventUIPanel
 /// <summary>After a run that reached its goal.</summary>
 public sealed class OfflineEventCompletionView : EventUIPanel
 {
-    Area? doubleRewardButton;
+    Area? amounts, doubleRewardButton;
 
     public event Action? ContinueClicked, DoubleRewardClicked;
 
     public void Present(EventHead head, EventResult result, bool allowDoubleReward) => Draw(screen =>
-        doubleRewardButton = EventScreens.AddCompletion(screen, head, result, allowDoubleReward, press =>
+        (amounts, doubleRewardButton) = EventScreens.AddCompletion(screen, head, result, allowDoubleReward, press =>
         {
             if (press == EventPress.DoubleReward) DoubleRewardClicked?.Invoke();
             else if (press == EventPress.Continue)
@@ -35,6 +35,12 @@ public sealed class OfflineEventCompletionView : EventUIPanel
             }
             else PressExit();
         }));
+
+    /// <summary>What it pays now, after a film.</summary>
+    public void ShowReward(Reward reward)
+    {
+        if (amounts != null) amounts.Amounts(reward);
+    }
 
     public void DisableDoubleRewardButton()
     {

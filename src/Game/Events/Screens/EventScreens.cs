@@ -41,7 +41,7 @@ public static class EventScreens
         var panel = AddCard(screen, head);
         panel.Stars(stars, 30);
         if (reward.IsEmpty) panel.Tick("Reward Collected!");
-        else panel.Amounts(reward);
+        else panel.Row(8).Amounts(reward);
         AddAnswers(panel, "Start", Icons.Play, () => pressed(EventPress.Start), () => pressed(EventPress.Exit));
     }
 
@@ -102,9 +102,9 @@ public static class EventScreens
     }
 
     /// <summary>Everything that a reward holds, side by side.</summary>
-    public static void Amounts(this Area panel, Reward reward)
+    public static void Amounts(this Area row, Reward reward)
     {
-        var row = panel.Row(8);
+        row.Clear();
         foreach (string amount in AmountsOf(reward))
         {
             var plate = row.Panel("Reward", Ground.Card, 12);
@@ -157,15 +157,16 @@ public static class EventScreens
     }
 
     /// <returns>the button that doubles the reward, if it is worth a film</returns>
-    public static Area? AddCompletion(Area screen, EventHead head, EventResult result, bool canDouble, Action<EventPress> pressed)
+    public static (Area Amounts, Area? Doubles) AddCompletion(Area screen, EventHead head, EventResult result, bool canDouble, Action<EventPress> pressed)
     {
         var sheet = Begin(screen, head);
         sheet.Child<BigStars>("Stars", row => row.Won = result.Stars).Area.SizeDelta = new(0, 76);
         sheet.Text($"Stars: {result.Stars}/3", Letters.Label, Ink.Soft);
         sheet.Value(result.Value, 46);
         sheet.StarLane(result.Part, result.Limits).Falls = result.Falls;
-        if (result.Reward.IsEmpty) sheet.Tick("COMPLETED!");
-        else sheet.Amounts(result.Reward);
+        var amounts = sheet.Row(8);
+        if (result.Reward.IsEmpty) amounts.Tick("COMPLETED!");
+        else amounts.Amounts(result.Reward);
         sheet.Goals(result.Stars, result.Goals);
         sheet.Spring();
         sheet.Row().Press("Continue", () => pressed(EventPress.Continue), 0, 56, kind: ButtonKind.Main, hint: Hint.Confirm);
@@ -180,7 +181,7 @@ public static class EventScreens
             doubles = button.Area;
         }
         row.Leave(canDouble ? 104 : 0, () => pressed(EventPress.Exit));
-        return doubles;
+        return (amounts, doubles);
     }
 
     // ---- the ladder

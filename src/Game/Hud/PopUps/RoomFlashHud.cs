@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -14,7 +15,10 @@ using static Kestrava.Game.Roadside.RoomFlash;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>The room's challenge: what it is about, how long it lasts, who leads. It also pays the local player's prize, once for each round.</summary>
+/// <summary>
+/// The room's challenge: what it is about, how long it lasts, who leads. It makes way for events. It also pays the local player's prize, once for each
+/// round.
+/// </summary>
 public sealed class RoomFlashHud : HudEntity
 {
     static readonly HashSet<(string Room, int RoundId)> settled = []; // whoever comes back into the room is not paid again
@@ -26,6 +30,9 @@ public sealed class RoomFlashHud : HudEntity
     [Needed] public Area rows = null!;
 
     int _lastTimerSeconds = int.MinValue;
+    bool _makesWay;
+
+    static bool IsInEvent => EventStateController.Instance != null && EventStateController.Instance.HasActiveSession;
 
     public static RoomFlashHud New(Area screen) => New<RoomFlashHud>(screen, HudZone.Room, 1, static (hud, panel) =>
     {
@@ -51,7 +58,8 @@ public sealed class RoomFlashHud : HudEntity
 
     void HandleSnapshotChanged()
     {
-        if (!TryGetSnapshot(out var now) || Instance!.WaitingForPlayers || now.State != FlashState.Active)
+        _makesWay = IsInEvent;
+        if (!TryGetSnapshot(out var now) || Instance!.WaitingForPlayers || now.State != FlashState.Active || _makesWay)
         {
             if (now.State == FlashState.Completed) TryApplyReward(now);
             RequestHide();
@@ -65,6 +73,7 @@ public sealed class RoomFlashHud : HudEntity
 
     protected override void Frame()
     {
+        if (_makesWay != IsInEvent) HandleSnapshotChanged();
         if (IsVisible && TryGetSnapshot(out var now)) ShowTime(now);
     }
 
