@@ -199,11 +199,17 @@ public sealed partial class CanvasElementsManager
     }
 
     public void OpenProgressPanel(bool closePhone = true, Action? onClosed = null) => OpenProgressPanel(ProgressPanelManager.Tab.Tasks, closePhone, onClosed);
-    public void CloseProgressPanel() => Close(GameplayOverlay.Progress, ProgressPanel);
+
+    public void CloseProgressPanel()
+    {
+        if (IsProgressPanelVisible) RestoreGameplayUI();
+        Close(GameplayOverlay.Progress, ProgressPanel);
+    }
 
     public void OpenProgressPanel(ProgressPanelManager.Tab tab, bool closePhone = true, Action? onClosed = null)
     {
         Open(GameplayOverlay.Progress, ProgressPanel, closePhone, onClosed);
+        HideGameplayUI();
         if (ProgressPanelManager.Instance != null) ProgressPanelManager.Instance.ShowTab(tab, showCategory: true);
     }
 

@@ -38,9 +38,19 @@ static class PropBenchmark
         var row = Enumerable.Range(0, Hit).Select(i => new ThingPlace(0, new(0, 0, 30 + i * Apart), 0, 0, Vector3.One, Vector3.One));
         var world = new SceneObject("world");
         PropField.Show(new([kind], [.. row]), world);
+        double first = Pass(drive, aside: 0).Slowest; // also makes room in the world's lists, which it keeps
+        StandUp();
+        broken = 0;
         long without = Pass(drive, aside: 20).Garbage;
         var (slowest, garbage) = Pass(drive, aside: 0);
-        return (slowest, garbage - without, broken);
+        return (Math.Max(first, slowest), garbage - without, broken);
+    }
+
+    static void StandUp()
+    {
+        var props = new List<ImpactProp>();
+        PropImpactManager.Instance!.Grid.FindNear(default, 30 + Hit * Apart, props);
+        foreach (var prop in props) prop.RestorePropState();
     }
 
     static (double Slowest, long Garbage) Pass(TestDrive drive, float aside)

@@ -43,8 +43,6 @@ public sealed class CarPhoto : Graphic
 
         static readonly Vector3 studio = new(0, 400, 0); // above every scene
 
-        static long lastFrame = -1; // one picture in each: a shelf of cars would stop the game for seconds
-
         public string Car = "";
         public float Turn;
 
@@ -58,8 +56,7 @@ public sealed class CarPhoto : Graphic
         IEnumerator<Wait> Take()
         {
             var reading = Task.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0));
-            yield return Wait.Until(() => reading.IsCompleted && lastFrame != Clock.Frame);
-            lastFrame = Clock.Frame;
+            yield return Wait.Until(() => reading.IsCompleted && Studio.TryBook());
             yield return Wait.EndOfFrame;
             var model = CarContent.Car(Car);
             var materials = ShowCar.Materials(model);

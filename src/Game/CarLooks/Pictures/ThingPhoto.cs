@@ -84,6 +84,7 @@ public static class ThingPhoto
 
         IEnumerator<Wait> Take()
         {
+            yield return Wait.Until(Studio.TryBook);
             yield return Wait.EndOfFrame;
             var thing = Thing();
             thing.Transform.Position = studio;

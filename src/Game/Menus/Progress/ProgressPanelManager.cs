@@ -29,8 +29,8 @@ public sealed class ProgressPanelManager : Component
 
     public static void Build(Area screen)
     {
-        var head = BuildGameHead(screen);
         AddShades(screen);
+        var head = BuildGameHead(screen);
         SceneObject[] tabs = [Page<DailyTasksPanelManager>("Tasks"), Page<DailyRewardPanelManager>("Daily reward"), Page<WatchRewardsPanelManager>("Watch")];
         var places = screen.Column(2, "Places").Hang(At.TopLeft, 296, x: Surfaces.Margin, y: 96);
         screen.Object.Add<ProgressPanelManager>(panel =>
