@@ -9,6 +9,7 @@ using Kestrava.Benchmarks.People;
 using Kestrava.Benchmarks.Roadside;
 using Kestrava.Benchmarks.Rooms;
 using Kestrava.Benchmarks.Sound;
+using Kestrava.Benchmarks.Workshop;
 using Kestrava.Benchmarks.World;
 
 // dotnet run -c Release --project tests/Benchmarks            every measurement
@@ -31,6 +32,7 @@ var all = new Dictionary<string, Action>
     ["sheets"] = SoundSheets.Run,
     ["values"] = DocumentBenchmark.Run,
     ["dress"] = DressBenchmark.Run,
+    ["workshop"] = WorkshopBenchmark.Run,
     ["cars"] = DrivingBenchmark.Run,
     ["upkeep"] = UpkeepBenchmark.Run,
     ["props"] = PropBenchmark.Run,

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
@@ -46,7 +47,15 @@ public sealed class CarPartsPanelController : WorkshopPanel
     protected override void Enabled()
     {
         APIManager.OnCountryIso2Ready += HandleCountry;
+        ReadFlagsAhead();
         Select(0);
+    }
+
+    /// <summary>There are some two hundred, a millisecond each: they are read beside the game before the player gets to them.</summary>
+    static void ReadFlagsAhead()
+    {
+        string[] pictures = [.. References.FlagsDatabase!.flags.Select(static flag => flag?.store?.icon).OfType<string>()];
+        Task.Run(() => Array.ForEach(pictures, static picture => CarContent.Picture(picture)));
     }
 
     protected override void Disabled() => APIManager.OnCountryIso2Ready -= HandleCountry;
