@@ -37,6 +37,23 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
+    public void TheFuelPanelOpensForWhoDrivesInAndClosesBehindHim()
+    {
+        StartGame();
+        DriveOut();
+        MapLayoutData.GetWorldPose(Find(TuningHologramType.Maintenance, MaintenanceTab.FuelStation).Transform, out var place, out _);
+        for (int visit = 0; visit < 2; visit++)
+        {
+            Put(place, 0);
+            Until(IsOpen, "the panel");
+            Put(place + new System.Numerics.Vector3(0, 0, -14), 0);
+            Until(static () => !IsOpen(), "the road");
+        }
+
+        static bool IsOpen() => MaintenancePanelManager.Instance is var panel && panel != null && panel.IsActiveAndEnabled;
+    }
+
+    [Fact]
     public void EveryBuildingServesTheCarAndLetsItGo()
     {
         StartGame();
