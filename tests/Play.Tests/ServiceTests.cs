@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -37,7 +38,7 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
-    public void TheFuelPanelOpensForWhoDrivesInAndClosesBehindHim()
+    public void TheFuelPanelOpensForWhoDrivesInAndForNobodyOnFoot()
     {
         StartGame();
         DriveOut();
@@ -49,6 +50,14 @@ public sealed class ServiceTests : WholeGame
             Put(place + new System.Numerics.Vector3(0, 0, -14), 0);
             Until(static () => !IsOpen(), "the road");
         }
+
+        Put(place, 0);
+        Until(IsOpen, "the panel");
+        CharacterManager.LocalInstance!.ExitVehicle();
+        Until(static () => !IsOpen(), "the panel to close behind the driver");
+        double start = Clock.Time;
+        Until(() => IsOpen() || Clock.Time > start + 2, "some steps on foot");
+        Assert.False(IsOpen());
 
         static bool IsOpen() => MaintenancePanelManager.Instance is var panel && panel != null && panel.IsActiveAndEnabled;
     }
