@@ -30,14 +30,12 @@ public sealed record HouseStyle
     {
         [Family.OldTown] = new()
         {
-            BayWidth = 2.5f, GroundHeight = 3.3f, StoreyHeight = 2.8f, WindowWidth = 0.95f, WindowHeight = 1.45f, Sill = 0.80f,
-                Trim = 0.07f,
+            BayWidth = 2.5f, GroundHeight = 3.3f, StoreyHeight = 2.8f, WindowWidth = 0.95f, WindowHeight = 1.45f, Sill = 0.80f, Trim = 0.07f,
             Depth = 9, Roof = Roof.Along, Pitch = 0.85f, HasShops = true, Shutters = 0.8f, Balconies = 0.2f,
         },
         [Family.Boulevard] = new()
         {
-            BayWidth = 2.3f, GroundHeight = 4.2f, StoreyHeight = 3.4f, WindowWidth = 1.15f, WindowHeight = 2.15f, Sill = 0.55f,
-                Trim = 0.16f,
+            BayWidth = 2.3f, GroundHeight = 4.2f, StoreyHeight = 3.4f, WindowWidth = 1.15f, WindowHeight = 2.15f, Sill = 0.55f, Trim = 0.16f,
             Depth = 12, Roof = Roof.Mansard, Pitch = 1.5f, HasShops = true, Balconies = 0.45f,
         },
         [Family.Suburb] = new()
@@ -47,8 +45,7 @@ public sealed record HouseStyle
         },
         [Family.Fishing] = new()
         {
-            BayWidth = 2.1f, GroundHeight = 2.7f, StoreyHeight = 2.5f, WindowWidth = 0.95f, WindowHeight = 1.15f, Sill = 0.85f,
-                Trim = 0.12f,
+            BayWidth = 2.1f, GroundHeight = 2.7f, StoreyHeight = 2.5f, WindowWidth = 0.95f, WindowHeight = 1.15f, Sill = 0.85f, Trim = 0.12f,
             Depth = 7.5f, Roof = Roof.Across, Pitch = 1.05f, IsDetached = true, Shutters = 0.5f,
         },
         [Family.Farm] = new()
