@@ -6,6 +6,7 @@ using Kestrava.Game;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
 
@@ -29,6 +30,7 @@ static class BlindGame
         GameLoop.Begin();
         Storage.DataFolder = folder;
         APIManager.ServerAddress = server;
+        BuildLoggingRuntime.LogsEnabled = server is not null; // what two games do to each other shows only in what both say
         GameStart.Begin();
         Until(() => IsInMenu && UserDetails.Instance != null, "the menu");
     }

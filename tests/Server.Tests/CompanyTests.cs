@@ -91,6 +91,17 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
+    public async Task WhoeverSeeksCompanyInTheSameInstantFindsIt()
+    {
+        string[] names = ["Ann", "Bob", "Cid", "Dot", "Eve"];
+        var players = await Task.WhenAll(names.Select(name => Enter(name)));
+        async Task<string> place(Caller who, bool seeks) => (await who.Post("/lobby/seat",
+            new { AuthCookie = who.Token, app_version = "1", region = "eu", name = $"of {who.Id}", may_create = true, is_visible = true, seeks_company = seeks }))["room"]!.GetValue<string>();
+        Assert.Single((await Task.WhenAll(players.Select(player => place(player, seeks: true)))).Distinct());
+        Assert.Equal($"of {players[0].Id}", await place(players[0], seeks: false));
+    }
+
+    [Fact]
     public async Task AClanIsRuledFromAbove()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));

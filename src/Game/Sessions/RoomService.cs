@@ -27,4 +27,5 @@ public abstract class RoomService
 public sealed record LobbyView(StartGameResult Result, IReadOnlyList<SessionInfo> Sessions);
 
 /// <summary>The connection to the room, which has not let us in yet; or why there is none.</summary>
-public sealed record Seat(StartGameResult Result, Connection? Connection = null, string Region = "");
+/// <param name="Room">its name, where it is not the one that was wished for</param>
+public sealed record Seat(StartGameResult Result, Connection? Connection = null, string Region = "", string? Room = null);

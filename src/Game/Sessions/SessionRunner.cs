@@ -120,7 +120,7 @@ public sealed class SessionRunner : Component
             return result;
         }
         IsRunning = true;
-        SessionName = args.SessionName;
+        SessionName = wish?.SessionName ?? args.SessionName;
         StartRoutine(LoadScenes(args.Scenes));
         return result;
     }
@@ -139,7 +139,7 @@ public sealed class SessionRunner : Component
         if (IsShutdown) seat.Connection?.Leave();
         if (IsShutdown || seat.Connection is not { } connection) return seat.Result;
         hasRoom = true;
-        (this.connection, wish) = (connection, args);
+        (this.connection, wish) = (connection, args with { SessionName = seat.Room ?? args.SessionName });
         RoomRunner.Join(connection, isHeld: true);
         await NetworkConnectionManager.WaitUntilAsync(() => RoomRunner.IsRunning || connection.IsLost || hasServerEnded, () => !IsShutdown, PatienceAtTheDoor);
         if (IsShutdown) return seat.Result;

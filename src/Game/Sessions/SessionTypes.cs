@@ -43,4 +43,7 @@ public sealed record StartGameArgs(GameMode Mode, string SessionName, IReadOnlyL
     public SessionProperties? Properties { get; init; }
     public bool IsVisible { get; init; } = true;
     public bool MayCreate { get; init; } = true;
+
+    /// <summary>Whoever finds no room may still not be alone: somebody else can have opened one in the same instant.</summary>
+    public bool SeeksCompany { get; init; }
 }

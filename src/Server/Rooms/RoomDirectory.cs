@@ -10,7 +10,7 @@ sealed class RoomDirectory
 {
     public const int MostSeats = 8;
     const int LongestName = 40, LongestCode = 8;
-    static readonly TimeSpan onTheWay = TimeSpan.FromSeconds(5); // until a player whom we sent to a room is surely counted there
+    static readonly TimeSpan onTheWay = TimeSpan.FromSeconds(12); // a player knocks for ten; until then his room is there, even without anybody
 
     readonly RoomHost host;
     readonly Lock counter = new();
@@ -29,7 +29,11 @@ sealed class RoomDirectory
     public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties);
 
     /// <summary>A wish for a seat. A room that is not there is made, if the player may.</summary>
-    public sealed record Wish(string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible, int? Seats, RoomProperties? Properties);
+    /// <param name="SeeksCompany">any room that everybody may enter will do; the named one is made only if there is none</param>
+    public sealed record Wish(string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible, int? Seats, RoomProperties? Properties,
+        bool SeeksCompany = false);
+
+    public readonly record struct Seat(string Key, string Room);
 
     /// <summary>Where a player is.</summary>
     public sealed record Place(string Name, string Region, bool IsPrivate);
@@ -70,8 +74,8 @@ sealed class RoomDirectory
 
     Listed Tell(OpenRoom room) => new(room.Name, Taken(room.Key), room.Seats, room.Properties is { } told ? told with { A = null } : null);
 
-    /// <summary>Keeps a seat for the player until he comes. The answer is the room's key.</summary>
-    public string Promise(string user, Wish wish)
+    /// <summary>Keeps a seat for the player until he comes.</summary>
+    public Seat Promise(string user, Wish wish)
     {
         var (version, region, name) = (Code(wish.AppVersion), Code(wish.Region), Tidy(wish.Name));
         string key = KeyOf(wish);
@@ -79,23 +83,30 @@ sealed class RoomDirectory
         {
             ForgetEmptyRooms();
             promised.RemoveAll(seat => seat.User == user);
-            if (!rooms.TryGetValue(key, out var room))
+            var room = wish.SeeksCompany ? FindCompany(wish) : null;
+            if (room is not null) key = room.Key;
+            else if (!rooms.TryGetValue(key, out room))
             {
                 if (!wish.MayCreate) throw new Refused(404, "This room is no longer available. Please pick another room.");
                 rooms.Add(key, room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, wish.Properties));
             }
             if (Taken(key) >= room.Seats && host.RoomOf(user) != key) throw new Refused(409, "This room is full. Please pick another room.");
             promised.Add((key, user, DateTime.UtcNow + onTheWay));
-            return key;
+            return new(key, room.Name);
         }
     }
+
+    OpenRoom? FindCompany(Wish wish) => rooms.Values
+        .Where(room => room.IsVisible && room.Properties?.P != 1 && room.Version == wish.AppVersion && room.Region == wish.Region && Taken(room.Key) < room.Seats)
+        .MaxBy(room => (room.Properties?.L == wish.Properties?.L, Taken(room.Key)));
 
     public static string KeyOf(Wish wish) => $"{Code(wish.AppVersion)}/{Code(wish.Region)}/{Uri.EscapeDataString(Tidy(wish.Name).ToLowerInvariant())}";
 
     void ForgetEmptyRooms()
     {
-        promised.RemoveAll(seat => seat.Until < DateTime.UtcNow || host.RoomOf(seat.User) == seat.Room);
-        foreach (string key in rooms.Keys.Where(key => Taken(key) == 0).ToList()) rooms.Remove(key);
+        promised.RemoveAll(seat => seat.Until < DateTime.UtcNow);
+        foreach (string key in rooms.Keys.Where(key => host.Players.GetValueOrDefault(key) == 0 && !promised.Exists(seat => seat.Room == key)).ToList())
+            rooms.Remove(key);
     }
 
     int Taken(string key) => host.Players.GetValueOrDefault(key) + promised.Count(seat => seat.Room == key && host.RoomOf(seat.User) != key);

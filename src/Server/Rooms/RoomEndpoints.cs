@@ -9,7 +9,7 @@ static class RoomEndpoints
     record Look([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region);
 
     record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible,
-        int? Seats, RoomProperties? Properties, string? Lost); // the address of the room that has ended under the player
+        int? Seats, RoomProperties? Properties, bool SeeksCompany, string? Lost); // the address of the room that has ended under the player
 
     public static void Map(RouteGroupBuilder rooms)
     {
@@ -23,12 +23,14 @@ static class RoomEndpoints
         rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
-            var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties);
-            string room = RoomDirectory.KeyOf(wish), own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
-            string? elsewhere = await board.FindElsewhere(room, own, knock.MayCreate, knock.Lost);
-            if (elsewhere is null) directory.Promise(user, knock.Lost is null ? wish : await board.Remember(room, wish));
-            string opens = ticket.Write(room, user);
-            return new { Address = elsewhere ?? own, Ticket = opens, Key = ticket.KeyFor(opens), Neighbours = await board.Neighbours(own) };
+            var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
+                knock.SeeksCompany);
+            string own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
+            var seat = new RoomDirectory.Seat(RoomDirectory.KeyOf(wish), knock.Name!);
+            string? elsewhere = await board.FindElsewhere(seat.Key, own, knock.MayCreate, knock.Lost);
+            if (elsewhere is null) seat = directory.Promise(user, knock.Lost is null ? wish : await board.Remember(seat.Key, wish));
+            string opens = ticket.Write(seat.Key, user);
+            return new { seat.Room, Address = elsewhere ?? own, Ticket = opens, Key = ticket.KeyFor(opens), Neighbours = await board.Neighbours(own) };
         });
     }
 

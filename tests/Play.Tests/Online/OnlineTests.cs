@@ -27,11 +27,14 @@ public sealed class OnlineTests : IDisposable
 
     readonly string folder = Directory.CreateTempSubdirectory("kestrava-online").FullName;
     readonly List<(Process Process, Road Road)> servers = [];
-    readonly List<string> told = [];
+    readonly List<string> told = [], log = [];
     OtherPlayer? other;
+
+    public OnlineTests() => Log.Written += Hear;
 
     public void Dispose()
     {
+        Log.Written -= Hear;
         GameLoop.Begin(); // lets go of the files
         other?.Dispose();
         while (servers.Count > 0) KillServer();
@@ -76,7 +79,15 @@ public sealed class OnlineTests : IDisposable
         }
     }
 
-    string Story => $"I read: {string.Join(" | ", told)}\nThe other:\n{other!.Story}";
+    void Hear(LogLevel level, string line)
+    {
+        lock (log) log.Add($"{DateTime.UtcNow:mm:ss.fff} {line}");
+    }
+
+    string Story
+    {
+        get { lock (log) return $"I read: {string.Join(" | ", told)}\n{string.Join("\n", log.TakeLast(OtherPlayer.LinesOfStory))}\nThe other:\n{other!.Story}"; }
+    }
 
     void Until(Func<bool> isSo, string what, double seconds = 90)
     {

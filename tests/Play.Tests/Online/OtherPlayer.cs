@@ -15,6 +15,8 @@ namespace Kestrava.Play.Tests.Online;
 /// </summary>
 sealed class OtherPlayer : IDisposable
 {
+    public const int LinesOfStory = 100;
+
     readonly Process process;
     readonly List<(DateTime When, string Text)> told = [];
 
@@ -33,7 +35,7 @@ sealed class OtherPlayer : IDisposable
 
     public string Story
     {
-        get { lock (told) return string.Join("\n", told.Select(line => $"{line.When:mm:ss.fff} {line.Text}")); }
+        get { lock (told) return string.Join("\n", told.TakeLast(LinesOfStory).Select(line => $"{line.When:mm:ss.fff} {line.Text}")); }
     }
 
     public void Hold(bool gas) => process.StandardInput.WriteLine(gas ? "gas" : "brake");

@@ -87,7 +87,7 @@ public sealed partial class NetworkConnectionManager
         if (room is null)
         {
             Diagnose($"matchmake_choice | action=create_public_room attempted_rooms={attempted.Count} reason=no_untried_joinable_sessions");
-            await ExecuteCreateCustomRoomAsync("", isPrivate: false, "");
+            await ExecuteCreateCustomRoomAsync("", isPrivate: false, "", seeksCompany: true);
             return;
         }
         Diagnose($"matchmake_choice | action=join attempted_rooms={attempted.Count} session={room.Name} used_language_fallback={isForeign}");

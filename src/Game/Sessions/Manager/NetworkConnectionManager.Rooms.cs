@@ -41,7 +41,7 @@ public sealed partial class NetworkConnectionManager
 
     // ---- a new room
 
-    async Task ExecuteCreateCustomRoomAsync(string? roomName, bool isPrivate, string? passCode)
+    async Task ExecuteCreateCustomRoomAsync(string? roomName, bool isPrivate, string? passCode, bool seeksCompany = false)
     {
         string name = NormalizeInput(roomName), code = NormalizeInput(passCode);
         bool isLocked = isPrivate && code != "";
@@ -61,7 +61,7 @@ public sealed partial class NetworkConnectionManager
         var clock = Stopwatch.StartNew();
         var result = await ExecuteStartGameAsync(new(GameMode.Shared, session, scenes)
         {
-            Auth = auth, Settings = settings, PlayerCount = maxPlayersPerSession, IsVisible = !isLocked,
+            Auth = auth, Settings = settings, PlayerCount = maxPlayersPerSession, IsVisible = !isLocked, SeeksCompany = seeksCompany,
             Properties = GetSessionProperties(isLocked, code),
         });
         if (!result.Ok)
