@@ -69,7 +69,7 @@ public static class Focus
         while (!panel.StaysOnTop && place > 0 && panels[place - 1].StaysOnTop) place--;
         panels.Insert(place, panel);
         if (Panel != panel) return; // it has opened under a curtain
-        panel.Returns = Current;
+        panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
         Set(guess = FindFirst(panel));
     }
 

@@ -46,7 +46,8 @@ public sealed partial class CharacterManager
         foreach (var person in live.ToArray()) person.GoIfAbandoned();
     }
 
-    void WriteIdentity()
+    /// <summary>Others read the name as soon as they see him.</summary>
+    protected override void Announcing()
     {
         if (UserDetails.Instance is not { } details) return;
         (Nickname, ProfilePictureId) = (details.Account.Username ?? "Unknown", details.SelectedProfilePictureId);

@@ -6,6 +6,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Social.Chat;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
@@ -30,7 +31,7 @@ public sealed class NotificationPanel : HudEntity
 
     LaneLine? timeFillImage;
     float currentTime; // seconds left
-    bool isPlacedForMenu;
+    (bool InMenu, bool BesideChat) shownAt;
 
     public static NotificationPanel? Instance { get; private set; }
 
@@ -89,7 +90,7 @@ public sealed class NotificationPanel : HudEntity
     protected override void Frame()
     {
         if (Current is not { } now || !IsVisible) return;
-        if (isPlacedForMenu != GameState.IsInMenu) PlaceForScene();
+        if (shownAt != (GameState.IsInMenu, ChatUIController.IsOpen)) FindPlace();
         if (now.Duration > 0)
         {
             currentTime -= Clock.FrameTime;
@@ -112,7 +113,7 @@ public sealed class NotificationPanel : HudEntity
     void Draw(Area place, Notification notification)
     {
         place.Clear();
-        PlaceForScene();
+        FindPlace();
         var (icon, color) = LookOf(notification.Icon);
         Notice notice = new(icon, color, notification.Main, notification.Small.Trim(), CanAccept(notification), notification.ShowDeclineButton,
             notification.Duration > 0 ? 1 : -1);
@@ -124,10 +125,11 @@ public sealed class NotificationPanel : HudEntity
         card.Object.Add<PanelMotion>();
     }
 
-    void PlaceForScene()
+    void FindPlace()
     {
-        isPlacedForMenu = GameState.IsInMenu;
-        if (isPlacedForMenu) place!.Hang(At.Top, DrivingWidgets.NoticeWidth, y: 84);
+        shownAt = (GameState.IsInMenu, ChatUIController.IsOpen);
+        if (shownAt.InMenu) place!.Hang(At.Top, DrivingWidgets.NoticeWidth, y: 84);
+        else if (shownAt.BesideChat) place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ChatUIController.RightEdge + 12, y: 28);
         else place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: DrivingWidgets.ForFingers ? 186 : 28);
     }
 

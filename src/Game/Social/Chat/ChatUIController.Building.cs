@@ -12,6 +12,7 @@ namespace Kestrava.Game.Social.Chat;
 public sealed partial class ChatUIController
 {
     const float Width = 440, Height = 456, LongestPreview = 400;
+    public const float RightEdge = Surfaces.Margin + Width; // of the open window
     const int Rows = 30, LongestLine = 120;
 
     /// <summary>Places the chat over the road.</summary>
