@@ -8,6 +8,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Stage;

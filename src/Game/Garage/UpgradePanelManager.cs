@@ -12,6 +12,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;

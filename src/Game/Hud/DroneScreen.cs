@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using SkiaSharp;
 

@@ -7,6 +7,7 @@ using Kestrava.Game.Characters.Motions;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Hud;
 

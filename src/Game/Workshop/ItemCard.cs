@@ -5,6 +5,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using SkiaSharp;
 
 namespace Kestrava.Game.Workshop;

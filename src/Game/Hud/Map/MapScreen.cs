@@ -2,8 +2,8 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus;
 

@@ -4,6 +4,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Saves;
 

@@ -8,6 +8,7 @@ using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 

@@ -10,6 +10,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Settings;

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Liveries;
 using SkiaSharp;
 

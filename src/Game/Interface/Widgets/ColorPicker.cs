@@ -1,0 +1,131 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Interface.Widgets;
+
+/// <summary>Holds a colour that a field and a hue line change together.</summary>
+public sealed class ColorPicker : Component
+{
+    [Needed] public ColorField Field = null!;
+    [Needed] public HueLine Hue = null!;
+
+    public event Action<SKColor>? Changed;
+
+    public SKColor Color => SKColor.FromHsv(Hue.Degrees, Field.Strength * 100, Field.Brightness * 100);
+
+    public void Set(SKColor color)
+    {
+        color.ToHsv(out float hue, out float strength, out float brightness);
+        (Field.Strength, Field.Brightness) = (strength / 100, brightness / 100);
+        if (strength > 0) Field.Hue = Hue.Degrees = hue; // grey has none, so the last one stays
+    }
+
+    protected override void Created()
+    {
+        Field.Changed += () => Changed?.Invoke(Color);
+        Hue.Changed += () =>
+        {
+            Field.Hue = Hue.Degrees;
+            Changed?.Invoke(Color);
+        };
+    }
+}
+
+/// <summary>Strength grows to the right, brightness upwards.</summary>
+public sealed class ColorField : Graphic, IPointerDown, IPointerDrag
+{
+    public float Hue, Strength, Brightness;
+
+    public event Action? Changed;
+
+    public ColorField() => CatchesTouches = true;
+
+    public void PointerDown(PointerEvent e) => Take(e);
+    public void DragBegan(PointerEvent e) => Take(e);
+    public void Dragged(PointerEvent e) => Take(e);
+    public void DragEnded(PointerEvent e) { }
+
+    void Take(PointerEvent e)
+    {
+        var part = Area.PartAt(e.Position);
+        (Strength, Brightness) = (Maths.Clamp01(part.X), Maths.Clamp01(part.Y));
+        Changed?.Invoke();
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        var box = pen.Bounds;
+        pen.Box(box, SKColors.White, SKColor.FromHsv(Hue, 100, 100), new(0, 0), new(pen.Width, 0), Surfaces.Segment);
+        pen.Box(box, SKColors.Black.WithAlpha(0), SKColors.Black, Surfaces.Segment);
+        float x = pen.Width * Strength, y = pen.Height * (1 - Brightness);
+        pen.Disc(x, y, 10, Ink.Light);
+        pen.Disc(x, y, 7.5f, SKColor.FromHsv(Hue, Strength * 100, Brightness * 100));
+    }
+}
+
+public sealed class HueLine : Graphic, IContent, IPointerDown, IPointerDrag
+{
+    const int Steps = 6;
+
+    public float Degrees;
+
+    public event Action? Changed;
+
+    public HueLine() => CatchesTouches = true;
+
+    public float NaturalWidth => 160;
+    public float HeightAt(float width) => 22;
+
+    public void PointerDown(PointerEvent e) => Take(e);
+    public void DragBegan(PointerEvent e) => Take(e);
+    public void Dragged(PointerEvent e) => Take(e);
+    public void DragEnded(PointerEvent e) { }
+
+    void Take(PointerEvent e)
+    {
+        Degrees = Maths.Clamp01(Area.PartAt(e.Position).X) * 359.9f;
+        Changed?.Invoke();
+    }
+
+    protected override void Draw(Pen pen)
+    {
+        float middle = pen.Height / 2, step = pen.Width / Steps, at = pen.Width * Degrees / 360;
+        pen.Canvas.Save();
+        pen.Cut(SKRect.Create(0, middle - 6, pen.Width, 12), 6);
+        for (int i = 0; i < Steps; i++)
+            pen.Box(SKRect.Create(i * step, middle - 6, step + 1, 12), HueOf(i * 60), HueOf(i * 60 + 60), new(i * step, 0), new(i * step + step, 0));
+        pen.Canvas.Restore();
+        pen.Box(SKRect.Create(at - 6, middle - 11, 12, 22), Ink.Light, 4);
+        pen.Box(SKRect.Create(at - 3.5f, middle - 8.5f, 7, 17), HueOf(Degrees), 2);
+    }
+
+    static SKColor HueOf(float degrees) => SKColor.FromHsv(degrees % 360, 85, 100);
+}
+
+/// <summary>One colour to choose.</summary>
+public sealed class Swatch : Graphic
+{
+    [Needed] public Button Button = null!;
+    public bool IsChosen;
+
+    /// <summary>For the one that opens the picker.</summary>
+    public Icon? Icon;
+    Glide hover, focus;
+
+    public Swatch() => CatchesTouches = true;
+
+    protected override void Draw(Pen pen)
+    {
+        float grown = 1.5f * hover.Towards(Button.State is ControlState.Hovered or ControlState.Pressed, Motion.Hover);
+        var box = SKRect.Inflate(pen.Bounds, grown, grown);
+        float radius = pen.Height * 0.26f;
+        pen.Box(box, Color, radius);
+        pen.Outline(box, Ink.Light.WithAlpha(46), radius, 1);
+        if (IsChosen) pen.Outline(SKRect.Inflate(box, 4, 4), Ink.Light, radius + 4, 2);
+        if (IsChosen || Icon is not null) pen.Icon(Icon ?? Icons.Check, box.MidX, box.MidY, pen.Height * 0.5f, Ink.On(Color));
+        pen.FocusRing(box, radius, focus.Towards(Button.ShowsFocus && !IsChosen, Motion.Hover));
+    }
+}

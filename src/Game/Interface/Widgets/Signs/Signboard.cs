@@ -1,0 +1,71 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using SkiaSharp;
+
+namespace Kestrava.Game.Interface.Widgets.Signs;
+
+/// <summary>An icon on its own colour, with the inner border of a road sign when it is large.</summary>
+public sealed class Signboard : Graphic, IContent
+{
+    const float BorderFrom = 56;
+
+    public Icon Icon = Icons.Info;
+    public float Size = 44;
+
+    /// <summary>Counts what waits there.</summary>
+    public int Badge;
+
+    public Signboard() => Color = Ink.Primary;
+
+    public float NaturalWidth => Size;
+    public float HeightAt(float width) => Size;
+
+    protected override void Draw(Pen pen)
+    {
+        var box = SKRect.Create((pen.Width - Size) / 2, (pen.Height - Size) / 2, Size, Size);
+        var ink = Ink.On(Color);
+        pen.Box(box, Color, Size * 0.25f);
+        if (Size >= BorderFrom) pen.Outline(SKRect.Inflate(box, -Size * 0.06f, -Size * 0.06f), ink.WithAlpha(210), Size * 0.19f, Size * 0.025f);
+        pen.Icon(Icon, box.MidX, box.MidY, Size * (Size >= BorderFrom ? 0.5f : 0.57f), ink);
+        if (Badge > 0) pen.Badge(box.Right - 3, box.Top + 3, Badge);
+    }
+}
+
+public sealed class StarRow : Graphic, IContent
+{
+    const int All = 3;
+
+    public int Won;
+    public float Size = 18;
+
+    public float NaturalWidth => All * Size * 1.22f - Size * 0.22f;
+    public float HeightAt(float width) => Size;
+
+    protected override void Draw(Pen pen)
+    {
+        for (int i = 0; i < All; i++)
+            pen.Icon(Icons.Star, Size * (0.5f + i * 1.22f), pen.Height / 2, Size, i < Won ? Ink.Gold : Ink.Light.WithAlpha(60));
+    }
+}
+
+/// <summary>Three dashes light up one after the other, again and again.</summary>
+public sealed class RunningLane : Graphic, IContent
+{
+    const float Dash = 22, Gap = 7, Thickness = 5, Speed = 9; // units; dashes a second
+
+    public float NaturalWidth => 7 * (Dash + Gap) - Gap;
+    public float HeightAt(float width) => Thickness;
+
+    protected override void Draw(Pen pen)
+    {
+        int count = Math.Max(1, (int)((pen.Width + Gap) / (Dash + Gap)));
+        float left = (pen.Width - count * (Dash + Gap) + Gap) / 2, head = (float)(Clock.UnscaledTime * Speed % (count + 4));
+        for (int i = 0; i < count; i++)
+        {
+            float behind = head - i, light = behind is >= 0 and < 4 ? 1 - behind / 4 : 0;
+            var dash = SKRect.Create(left + i * (Dash + Gap), (pen.Height - Thickness) / 2, Dash, Thickness);
+            pen.Box(dash, Ink.Light.WithAlpha(Surfaces.Part(0.18f + 0.82f * light)), 1.5f);
+        }
+    }
+}
