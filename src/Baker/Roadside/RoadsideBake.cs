@@ -23,8 +23,6 @@ public static class RoadsideBake
         ("gate post", [new(70, EventThings.GatePost(true)), new(700, EventThings.GatePost(false))]),
         ("gate film", [new(700, EventThings.GateFilm())]),
         ("drift post", [new(60, EventThings.DriftPost(true)), new(500, EventThings.DriftPost(false))]),
-        ("bonus", [new(400, EventThings.Bonus())]),
-        ("bonus film", [new(250, EventThings.BonusFilm())]),
         ("arrow", [new(400, EventThings.Arrow())]),
         ("arch leg", [new(80, EventThings.ArchLeg(true)), new(900, EventThings.ArchLeg(false))]),
         ("arch beam", [new(900, EventThings.ArchBeam())]),

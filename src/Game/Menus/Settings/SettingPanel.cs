@@ -2,8 +2,10 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -132,6 +134,7 @@ public sealed class SettingPanel : Component
     protected override void Enabled()
     {
         GraphicsSettingsRuntime.SettingsChanged += HandleGraphics;
+        IapManager.OnRestoreCompleted += TellOfRestored;
         currentContext = GameState.IsInMenu ? Context.Menu : Context.Game;
         GameHead.SetActive(currentContext == Context.Game);
         tabButtons[0].Object.SetActive(currentContext == Context.Game);
@@ -141,6 +144,7 @@ public sealed class SettingPanel : Component
     protected override void Disabled()
     {
         GraphicsSettingsRuntime.SettingsChanged -= HandleGraphics;
+        IapManager.OnRestoreCompleted -= TellOfRestored;
         currentTabIndex = -1;
     }
 
@@ -148,6 +152,8 @@ public sealed class SettingPanel : Component
     {
         if (change.QualityChanged) Refresh(SettingDomain.GraphicsQuality);
     }
+
+    static void TellOfRestored(bool isDone, string message) => InfoToast.Show(message.Length > 0 ? message : "There was nothing to restore.");
 
     public void CloseSettings() => Object.SetActive(false);
     public static int GetFirstNonPausedPanelTabIndex() => 1;
