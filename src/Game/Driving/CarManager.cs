@@ -153,15 +153,13 @@ public sealed partial class CarManager : NetworkedComponent
     {
         if (GameState.IsInMenu) LightUpForShowroom();
         ListenToContacts();
-        carValuesManager.OnPowertrainChanged += PowerAxles;
-        if (carValuesManager.IsReadyForConsumers) PowerAxles(carValuesManager);
+        carValuesManager.Follow(this, CarValuesManager.POWERTRAIN_FLAG, PowerAxles);
     }
 
     protected override void Destroyed()
     {
         PropImpactManager.UnregisterCarManager(this);
         StopListeningToContacts();
-        carValuesManager.OnPowertrainChanged -= PowerAxles;
     }
 
     void PowerAxles(CarValuesManager values)
