@@ -25,7 +25,10 @@ public sealed class CompanyTests : Town
         Assert.True(annsFriends["presence"]![0]!["app_online"]!.GetValue<bool>());
 
         using (var annHears = await ann.Listen())
+        {
             Assert.True((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
+            Assert.Equal(bob.Id, (await annHears.Hear("friend_presence"))!["data"]!["friend_id"]!.GetValue<string>()); // he was here before her
+        }
         Assert.False((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>()); // she is gone
 
         Assert.Equal(200, (await bob.Call("DELETE", $"/friends/{ann.Id}")).Status);

@@ -51,6 +51,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         if (!database.IsEmbedded) _ = Announce(new(user, Channel.SessionReplaced, null, Except: channel.Id));
         await presence.Come(user, channel.Id);
         await channel.Send("""{"type":"auth_ok","data":null}""");
+        await presence.Introduce(user);
         await channel.Listen(http.RequestServices.GetRequiredService<IHostApplicationLifetime>().ApplicationStopping);
         if (open.TryRemove(new(user, channel))) await presence.Go(user, channel.Id);
     }

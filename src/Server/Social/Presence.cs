@@ -31,6 +31,13 @@ sealed class Presence(Database database, Channels channels, RoomDirectory rooms,
         if (rooms.WhereIs(user) is not null) await Move(user); // his channel broke while he drove on
     }
 
+    /// <summary>Whoever has just come hears which of his friends are here. Those who came at the same moment would miss each other otherwise.</summary>
+    public async Task Introduce(string user)
+    {
+        foreach (var friend in await OfFriends(user))
+            if (friend.AppOnline) channels.Tell(new(user, "friend_presence", friend));
+    }
+
     public Task Go(string user, string channel) => Change(user, () => $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
 
     /// <summary>He came into a room or left one.</summary>

@@ -43,6 +43,6 @@ public sealed class RoomSign : Component
     {
         bool isOnline = state == NetworkConnectionManager.ConnectionState.Connected;
         Where.Content = isOnline ? "Online" : state == NetworkConnectionManager.ConnectionState.Connecting ? "Connecting" : "Offline";
-        Players.Content = isOnline && APIManager.OnlinePlayerCount is > 0 and var online ? $"{online:N0} driving" : "";
+        Players.Content = isOnline && APIManager.OnlinePlayerCount is > 0 and var online ? online == 1 ? "1 player" : $"{online:N0} players" : "";
     }
 }

@@ -1,7 +1,9 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
@@ -19,7 +21,11 @@ public sealed class ProfilePanel : Component
         languageDropdown.Changed += OnLanguageChanged;
     }
 
-    public void Initialize(string playerName) => profileImage.PlayerName = nameText.Content = playerName;
+    public void Initialize(string playerName)
+    {
+        profileImage.PlayerName = nameText.Content = playerName;
+        profileImage.Picture = References.ProfilePictureDatabase?.GetSpriteOrDefault(UserDetails.Instance?.SelectedProfilePictureId ?? 0);
+    }
 
     // Filling a list is no choice of the player's, and tells nobody.
 

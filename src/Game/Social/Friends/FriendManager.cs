@@ -26,6 +26,7 @@ public sealed partial class FriendManager : Component
     readonly Dictionary<string, FriendRequestInfo> _sentRequests = new(StringComparer.Ordinal); // by receiver
     readonly Dictionary<string, FriendData> _friends = new(StringComparer.Ordinal);
     readonly List<FriendRequestInfo> _receivedRequests = [];
+    readonly List<FriendPresence> newsWhileLoading = []; // newer than what is being loaded
     Task? _friendBootstrapTask;
     bool _friendBootstrapRefreshQueued;
     DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
@@ -46,7 +47,7 @@ public sealed partial class FriendManager : Component
     {
         if (Instance != this) return;
         OnProfileReady += HandleProfileReady;
-        OnFriendPresenceReceived += ApplyFriendPresence;
+        OnFriendPresenceReceived += HearOfFriend;
         if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged += HandleConnectionStateChanged;
         ListenInRoom();
         if (IsProfileReady) HandleProfileReady();
@@ -56,7 +57,7 @@ public sealed partial class FriendManager : Component
     {
         if (Instance != this) return;
         OnProfileReady -= HandleProfileReady;
-        OnFriendPresenceReceived -= ApplyFriendPresence;
+        OnFriendPresenceReceived -= HearOfFriend;
         if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged -= HandleConnectionStateChanged;
         StopListeningInRoom();
         Instance = null;
@@ -134,6 +135,7 @@ public sealed partial class FriendManager : Component
             _friendBootstrapRefreshQueued = false;
             if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks || IsFriendBootstrapFresh) return;
             GameLog.Info("[FriendManager] Loading friend data...");
+            newsWhileLoading.Clear();
             var response = await APIManager.Instance.GetFriendsBootstrapAsync();
             if (!response.IsSuccess)
             {
@@ -143,6 +145,7 @@ public sealed partial class FriendManager : Component
             ApplyFriendLoadResponses(response.Data!);
             ApplyFriendPresenceSnapshot(response.Data!.Presence!);
             _lastFriendBootstrapSuccessUtc = NetworkUtcNow;
+            foreach (var news in newsWhileLoading) ApplyFriendPresence(news);
             AnnounceAll([.. _friends.Keys, .. RequestedUserIds()]);
             if (_friendBootstrapRefreshQueued) Diagnose($"refresh_rerun | reason=queued_follow_up");
         }
@@ -220,6 +223,12 @@ public sealed partial class FriendManager : Component
             foreach (var entry in seen[friend.UserId]) ApplyPresenceToFriend(friend, entry);
         }
         GameLog.Info($"[FriendManager] Loaded {presence.Count} friend presence entries.");
+    }
+
+    void HearOfFriend(FriendPresence presence)
+    {
+        if (_friendBootstrapTask is { IsCompleted: false }) newsWhileLoading.Add(presence);
+        ApplyFriendPresence(presence);
     }
 
     public void ApplyFriendPresence(FriendPresence? presence)
