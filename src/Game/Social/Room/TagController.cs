@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Vehicles;
 using SkiaSharp;
 
 namespace Kestrava.Game.Social.Room;
@@ -13,8 +14,9 @@ namespace Kestrava.Game.Social.Room;
 /// <summary>A player's name over his head or his car. Who holds it for a moment sees all that he can do with him.</summary>
 public sealed class TagController : Component
 {
-    const float OverHead = 2.15f, OverCar = 2.2f;                 // m above the ground
-    const float SmallUntil = 9, LargestScale = 8, SeenWithin = 180; // m; times its size; m
+    const float OverHead = 2.15f, OverCar = 2.2f; // m above the ground
+    const float FullSizeAt = 9, SmallestScale = 0.2f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
+    const float RowHeight = 0.42f; // m; those who share a car stand one above the other
 
     [Needed] public CharacterManager character = null!;
     [Needed] public WorldCanvas canvas = null!;
@@ -46,7 +48,7 @@ public sealed class TagController : Component
         if (PlayerDetailPanel.Instance != null) PlayerDetailPanel.Instance.Show(character, returnToPlayerListOnClose: false);
     }
 
-    /// <summary>After everybody has moved. Far away it grows, so that it can still be read.</summary>
+    /// <summary>After everybody has moved. It is as large in the picture from near and from far.</summary>
     protected override void LateFrame()
     {
         if (character == null)
@@ -55,10 +57,16 @@ public sealed class TagController : Component
             return;
         }
         var car = character.currentVehicle;
-        Transform.Position = car != null ? car.Transform.Position + Vector3.UnitY * OverCar : character.Transform.Position + Vector3.UnitY * OverHead;
-        float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, Transform.Position) : 0;
-        Transform.LocalScale = new(distance > SeenWithin || !character.CharacterVisible ? 0 : Math.Clamp(distance / SmallUntil, 1, LargestScale));
+        var (place, height, row) = car != null ? (car.Transform, OverCar, character.GetCurrentSeatIndex()) : (character.Transform, OverHead, 0);
+        float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, place.Position) : 0;
+        float scale = IsNeeded(car) && distance < SeenWithin ? Math.Clamp(distance / FullSizeAt, SmallestScale, LargestScale) : 0;
+        Transform.LocalScale = new(scale);
+        Transform.Position = place.Position + Vector3.UnitY * (height + row * RowHeight * scale);
     }
+
+    /// <summary>Who sits in the same car needs no sign before the windscreen.</summary>
+    bool IsNeeded(VehicleManager? car) =>
+        character.CharacterVisible && !(car != null && CharacterManager.LocalInstance is CharacterManager player && player.currentVehicle == car);
 }
 
 /// <summary>The name on a dark plate; a line below it fills while it is held.</summary>
