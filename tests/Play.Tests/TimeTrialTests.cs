@@ -23,14 +23,6 @@ public sealed class TimeTrialTests : WholeGame
     static OfflineEventUIController Screens => OfflineEventUIController.Instance!;
     static EventStateController Events => EventStateController.Instance!;
 
-    static void Tap(Key key)
-    {
-        Devices.ReportKey(key, true);
-        GameLoop.Step(1 / 60f);
-        Devices.ReportKey(key, false);
-        GameLoop.Step(1 / 60f);
-    }
-
     static void StartFromTheEntrance()
     {
         Put(Course.Grid[0].Position, Course.Grid[0].Yaw);

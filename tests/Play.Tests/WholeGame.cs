@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
@@ -34,6 +35,14 @@ public abstract class WholeGame : IDisposable
         NetworkConnectionManager.Instance!.StartPlayNow();
         Until(() => VehicleManager.UsedInstance != null, "the car");
         return key;
+    }
+
+    protected static void Tap(Key key)
+    {
+        Devices.ReportKey(key, true);
+        GameLoop.Step(1 / 60f);
+        Devices.ReportKey(key, false);
+        GameLoop.Step(1 / 60f);
     }
 
     protected static void Put(Vector3 world, float yaw)

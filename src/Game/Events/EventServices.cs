@@ -35,6 +35,7 @@ public static class EventServices
     {
         events.Add<OnlineEventUIController>(screens =>
         {
+            screens.infoHud = road.eventInfoHud;
             screens.entranceView = NewPanel<OnlineEventEntranceView>(OverInstruments, takesKeys: false);
             screens.lobbyView = NewPanel<OnlineEventLobbyView>(OverEntrances, takesKeys: true);
             screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true);

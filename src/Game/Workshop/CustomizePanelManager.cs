@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
+using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
@@ -180,6 +181,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     protected override void Disabled()
     {
+        AdsManager.CancelRewardedWaitIfAny(AdvertPlace);
         EndVisitIfActive();
         StopWaiting();
         Confirmation.Hide();

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
@@ -224,6 +225,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     {
         HoldCar(false);
         completionView.Hide();
+        AdsManager.CancelRewardedWaitIfAny(DoubleRewardPlacement);
         if (_lastCompletedBinding is not { } binding) return;
         GrantPendingReward(binding);
         tell?.Invoke(binding);

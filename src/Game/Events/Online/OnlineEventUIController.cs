@@ -27,7 +27,7 @@ public sealed class OnlineEventUIController : EventUIController
     EventSceneRegistry.Binding? _nearby, _committed;
     OnlineRaceEventManager.EntranceState _shownState;
     RaceSessionInstance? _trackedSession;
-    Routine? creating;
+    Routine? creation;
     bool isLobbyOld;
     double nextLook;
 
@@ -37,6 +37,7 @@ public sealed class OnlineEventUIController : EventUIController
 
     public override ControllerKind Kind => ControllerKind.Online;
     public EventSceneRegistry.Binding? ActiveBinding => _committed ?? _nearby;
+    bool IsCreating => creation is { IsDone: false };
 
     // ---- life
 
@@ -50,7 +51,7 @@ public sealed class OnlineEventUIController : EventUIController
         Instance = this;
         entranceView.CreateClicked += HandleEntranceAction;
         entranceView.PrizeModeChanged += RefreshEntrance;
-        entranceView.ExitClicked += HideAll;
+        entranceView.ExitClicked += ForgetEntrance;
         lobbyView.Pressed += HandleLobby;
         resultView.RematchClicked += HandleRematch;
         resultView.ExitClicked += CloseResult;
@@ -87,7 +88,9 @@ public sealed class OnlineEventUIController : EventUIController
 
     void HandleEventActivated(EventSession session)
     {
-        if (session.Mode.IsOnline()) AttachEventHud(session);
+        if (!session.Mode.IsOnline()) return;
+        AttachEventHud(session);
+        if (infoHud != null) infoHud.ConfigureRewards(default, default, default, 0, 0, 0); // nobody drives for stars here
     }
 
     void HandleEventDeactivated(EventSession session, EventEndReason reason)
@@ -107,14 +110,23 @@ public sealed class OnlineEventUIController : EventUIController
         var registry = EventSceneRegistry.Instance;
         if (registry == null || !registry.TryGetBinding(hologram.EventKey, out var binding) || !binding.Mode.IsOnline()) return;
         (_activeHologram, _nearby) = (hologram, binding);
-        if (_trackedSession == null && !resultView.IsVisible) ShowEntrance();
+        if (_trackedSession != null || resultView.IsVisible || IsCreating) return;
+        _committed = null; // the race of last time
+        entranceView.ResetPrizeModeToInitial();
+        ShowEntrance();
     }
 
     public override void HandleHologramExit(EventHologram? hologram)
     {
         if (hologram != null && hologram != _activeHologram) return;
         (_activeHologram, _nearby) = (null, null);
-        if (creating == null) entranceView.Hide();
+        if (!IsCreating) entranceView.Hide();
+    }
+
+    void ForgetEntrance()
+    {
+        StopRoutine(creation);
+        _committed = null;
     }
 
     void ShowEntrance()
@@ -137,22 +149,31 @@ public sealed class OnlineEventUIController : EventUIController
         var manager = ManagerOf(binding);
         if (manager == null) return;
         if (_shownState.CanJoinLobby) manager.TryJoinLobby(binding);
-        else if (_shownState.CanCreateLobby && creating == null) creating = StartRoutine(CreateLobby(binding, manager));
+        else if (_shownState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
     }
 
     /// <summary>The race itself may come from another peer, a moment after it was asked for.</summary>
     IEnumerator<Wait> CreateLobby(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
     {
+        if (entranceView.UsePotPrizeMode && !RaceStake.CanPay(_shownState.EntryFee)) yield break;
         _committed = binding;
         manager.SetPendingPrizeMode(entranceView.UsePotPrizeMode);
         var player = CharacterManager.LocalInstance;
         for (double end = Clock.UnscaledTime + WishLasts; Clock.UnscaledTime < end;)
         {
-            if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false))) break;
+            if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false))) yield break; // the lobby is open
             yield return Wait.RealSeconds(0.25f);
         }
-        creating = null;
         _committed = null;
+    }
+
+    // ---- on the road
+
+    /// <summary>Points stand beside the time of those races that have both.</summary>
+    public override void OnTimerTick(float seconds)
+    {
+        if (infoHud != null && Attached is IEventTimerProvider timer) infoHud.Configure(timer.DisplayFormat, "");
+        base.OnTimerTick(seconds);
     }
 
     // ---- the lobby

@@ -8,11 +8,14 @@ public sealed partial class RaceSessionInstance
 {
     const float PlaceSettlesAfter = 0.5f; // s in which an earlier finish may still be on its way
     const float SameTime = 0.01f;         // s
+    const float UnclaimedLasts = 10;      // s; whoever asked for it has gone
     const int CleanupDelayTicks = 180;    // everybody has read the result by then
 
     public int minimumParticipantsToStart = 2;
     public float lobbyCountdownSeconds = 10, minCountdownAfterJoinSeconds = 5, minCountdownAfterBetSeconds = 3, preRaceCountdownSeconds = 3;
-    public float inviteLifetimeSeconds = 12;
+    public float inviteLifetimeSeconds = 5;
+
+    int unclaimedUntil; // or nobody could ever race here again
 
     void Referee()
     {
@@ -38,7 +41,7 @@ public sealed partial class RaceSessionInstance
             drivers++;
             if (ParticipantSlots[i].IsReady) ready++;
         }
-        if (drivers == 0 && BettingConfigured && PendingInvites.Count == 0) RoomRunner.Despawn(NetworkedObject);
+        if (drivers == 0 && PendingInvites.Count == 0 && (BettingConfigured || RoomRunner.CurrentTick >= unclaimedUntil)) RoomRunner.Despawn(NetworkedObject);
         else if (ready < Math.Max(minimumParticipantsToStart, 1)) LobbyCountdownEndTick = 0;
         else if (LobbyCountdownEndTick == 0) LobbyCountdownEndTick = RoomRunner.CurrentTick + TicksOf(lobbyCountdownSeconds);
         else if (RoomRunner.CurrentTick >= LobbyCountdownEndTick) StartRace();

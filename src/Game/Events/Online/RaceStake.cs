@@ -17,16 +17,18 @@ public sealed class RaceStake
 
     public int Total => confirmed + pending;
 
-    /// <summary>False, with a word to the player, when he cannot pay.</summary>
+    /// <summary>False, with a word to the player, when he has too little.</summary>
+    public static bool CanPay(int amount)
+    {
+        if (amount <= 0 || CurrencyManager.HasEnough(CurrencyType.Cash, amount)) return true;
+        if (InfoToast.Instance != null) InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+        return false;
+    }
+
     public bool TryPay(int amount)
     {
         if (amount <= 0) return true;
-        if (pending > 0) return false; // one after the other
-        if (!CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, amount, queueServerDelta: true))
-        {
-            if (InfoToast.Instance != null) InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
-            return false;
-        }
+        if (pending > 0 || !CanPay(amount) || !CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, amount, queueServerDelta: true)) return false; // one after the other
         (pending, pendingSince) = (amount, Clock.UnscaledTime);
         return true;
     }

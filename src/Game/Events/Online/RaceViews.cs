@@ -11,9 +11,11 @@ public sealed class OnlineEventEntranceView : EventUIPanel
     public event Action? CreateClicked;
 
     /// <summary>Everybody pays in, and the winner takes it.</summary>
-    public bool UsePotPrizeMode { get; private set; }
+    public bool UsePotPrizeMode { get; private set; } = true;
 
     public event Action? PrizeModeChanged;
+
+    public void ResetPrizeModeToInitial() => UsePotPrizeMode = true;
 
     public void Configure(Icon icon, string race, string course, OnlineRaceEventManager.EntranceState state)
     {

@@ -18,7 +18,8 @@ public abstract class EventUIController : Component
     readonly Action<int> scoreChangedHandler, bonusScoreAwardedHandler;
     readonly Action<int, int> checkpointAdvancedHandler;
 
-    EventManagerBase? attached;
+    /// <summary>Whose run the instruments show.</summary>
+    protected EventManagerBase? Attached { get; private set; }
 
     public EventInfoHud? infoHud;
     public EventScoreHud? scoreHud;
@@ -50,7 +51,7 @@ public abstract class EventUIController : Component
             return;
         }
         DetachEventHud(logger);
-        attached = manager;
+        Attached = manager;
         if (manager is IEventTimerProvider timer) Attach(timer);
         if (manager is IEventCountdownProvider countdown) Attach(countdown);
         if (manager is IEventScoreProvider score) Attach(score);
@@ -86,27 +87,27 @@ public abstract class EventUIController : Component
 
     public void DetachEventHud(Action<string>? logger = null)
     {
-        if (attached is IEventTimerProvider timer)
+        if (Attached is IEventTimerProvider timer)
         {
             timer.UnregisterTimerListener(timerTickHandler);
             timer.UnregisterTimerExpiredListener(timerExpiredHandler);
         }
-        if (attached is IEventCountdownProvider countdown)
+        if (Attached is IEventCountdownProvider countdown)
         {
             countdown.UnregisterCountdownListener(countdownTickHandler);
             countdown.UnregisterCountdownFinishedListener(countdownFinishedHandler);
         }
-        if (attached is IEventScoreProvider score)
+        if (Attached is IEventScoreProvider score)
         {
             score.UnregisterScoreListener(scoreChangedHandler);
             score.UnregisterBonusScoreListener(bonusScoreAwardedHandler);
         }
-        if (attached is ICheckpointProgressProvider checkpoints) checkpoints.UnregisterCheckpointListener(checkpointAdvancedHandler);
+        if (Attached is ICheckpointProgressProvider checkpoints) checkpoints.UnregisterCheckpointListener(checkpointAdvancedHandler);
         if (infoHud != null) infoHud.Clear();
         if (scoreHud != null) scoreHud.Clear();
         if (CountdownHud.Instance != null) CountdownHud.Instance.CancelCountdown();
-        if (attached != null) logger?.Invoke($"Timer HUD detached from mode '{attached.Mode}'.");
-        attached = null;
+        if (Attached != null) logger?.Invoke($"Timer HUD detached from mode '{Attached.Mode}'.");
+        Attached = null;
     }
 
     // ---- what the instruments show
@@ -126,7 +127,7 @@ public abstract class EventUIController : Component
     public virtual void OnScoreChanged(int score)
     {
         if (scoreHud == null) return;
-        if (attached is IEventScoreProvider from) scoreHud.Configure(from.OneStarTarget, from.TwoStarTarget, from.ThreeStarTarget);
+        if (Attached is IEventScoreProvider from) scoreHud.Configure(from.OneStarTarget, from.TwoStarTarget, from.ThreeStarTarget);
         if (!scoreHud.IsVisible) scoreHud.RequestShow();
         scoreHud.SetScore(score);
     }
@@ -154,7 +155,7 @@ public abstract class EventUIController : Component
 
     public virtual void OnCheckpointAdvanced(int currentIndex, int totalCount)
     {
-        float bonus = attached is ICheckpointProgressProvider course ? course.CheckpointBonusSeconds : 0;
+        float bonus = Attached is ICheckpointProgressProvider course ? course.CheckpointBonusSeconds : 0;
         if (infoHud != null && currentIndex > 0 && bonus > 0)
             infoHud.Flash(FormattableString.Invariant($"+{bonus:0.#}s"), CheckpointFlashSeconds, Ink.Rising);
     }

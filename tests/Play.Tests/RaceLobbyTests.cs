@@ -1,0 +1,47 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Input;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
+using Kestrava.Game.World;
+
+namespace Kestrava.Play.Tests;
+
+/// <summary>The way into a race against others, with keys.</summary>
+[Collection(BlindGame.Alone)]
+public sealed class RaceLobbyTests : WholeGame
+{
+    static OnlineEventUIController Screens => OnlineEventUIController.Instance!;
+
+    [Fact]
+    public void A_lobby_opens_and_closes_again_and_again_and_the_fee_comes_back()
+    {
+        StartGame();
+        DriveOut();
+        var race = EventPlaces.Load().Plans.First(static plan => plan.Mode.IsOnline());
+        Assert.True(MapRegistry.ActiveLayout!.TryGetEventHologram(race.Name, out var entrance));
+        CurrencyManager.Cash = race.Fee - 1;
+        for (int visit = 0; visit < 3; visit++)
+        {
+            Put(entrance.Transform.LocalPosition + new Vector3(60, 0, 0), 0);
+            Put(entrance.Transform.LocalPosition, 0);
+            Until(static () => Screens.entranceView.IsVisible, "the entrance");
+            for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
+            Tap(Key.Enter);
+            if (visit == 0) // he cannot pay, and the course stays free
+            {
+                Assert.False(Screens.lobbyView.IsVisible);
+                CurrencyManager.Cash = race.Fee;
+                continue;
+            }
+            Until(static () => Screens.lobbyView.IsVisible, "the lobby", 10);
+            Assert.Equal(0, CurrencyManager.Cash);
+            for (int frame = 0; frame < 60; frame++) GameLoop.Step(1 / 60f);
+            Tap(Key.Escape);
+            Until(static () => !Screens.lobbyView.IsVisible, "the way out", 5);
+            Assert.Equal(race.Fee, CurrencyManager.Cash);
+        }
+    }
+}
