@@ -16,6 +16,7 @@ public static class Devices
     static readonly bool[] heldPad = new bool[ButtonCount], pressedPad = new bool[ButtonCount], releasedPad = new bool[ButtonCount];
     static readonly float[] padAxes = new float[8];
     static readonly List<Touch> touches = [];
+    static readonly List<Keystroke> typed = [];
     static readonly List<Report> pending = [], applying = [];
     static readonly Lock gate = new();
 
@@ -23,8 +24,8 @@ public static class Devices
     public static Vector2 MouseMove { get; private set; }
     /// <summary>Notches of the wheel, positive away from the player.</summary>
     public static float Wheel { get; private set; }
-    /// <summary>The text typed in this frame, as the keyboard's layout makes it.</summary>
-    public static string Typed { get; private set; } = "";
+    /// <summary>What was typed in this frame, in its order: a slow frame holds many strokes.</summary>
+    public static IReadOnlyList<Keystroke> Typed => typed;
     public static IReadOnlyList<Touch> Touches => touches;
     public static DeviceKind LastUsed { get; private set; }
     public static bool HasPad { get; private set; }
@@ -61,7 +62,7 @@ public static class Devices
 
     enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, PadPresence, Acceleration, Touch, Focus }
 
-    readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default, string? Text = null);
+    readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default, string? Text = null, bool IsLate = false);
 
     public static void ReportKey(Key key, bool down) => Queue(new(About.Key, (int)key, down));
     /// <summary>A key held long enough repeats for text, not for the game.</summary>
@@ -89,14 +90,16 @@ public static class Devices
         switch (report.About)
         {
             case About.Key:
+                if (report is { Down: true, IsLate: false }) Type((Key)report.Code);
                 Switch(held, pressed, released, report);
                 LastUsed = DeviceKind.Keyboard;
                 break;
             case About.KeyRepeat:
                 pressed[report.Code] |= IsTyping;
+                if (IsTyping) Type((Key)report.Code);
                 break;
             case About.Text:
-                Typed += report.Text;
+                Type(Key.None, report.Text);
                 break;
             case About.MousePosition:
                 MousePosition = new(report.Value.X, report.Value.Y);
@@ -139,12 +142,15 @@ public static class Devices
         }
     }
 
+    static void Type(Key key, string? text = null) =>
+        typed.Add(new(key, text, held[(int)Key.LeftCtrl] || held[(int)Key.RightCtrl], held[(int)Key.LeftShift] || held[(int)Key.RightShift]));
+
     /// <summary>A key changes once a frame at most: a quick tap on a slow machine still goes down in one frame and up in the next.</summary>
     static void Switch(bool[] down, bool[] wentDown, bool[] wentUp, in Report report)
     {
         if (wentDown[report.Code] || wentUp[report.Code])
         {
-            Queue(report);
+            Queue(report with { IsLate = true });
             return;
         }
         if (down[report.Code] == report.Down) return;
@@ -177,7 +183,7 @@ public static class Devices
         Array.Clear(releasedPad);
         MouseMove = Vector2.Zero;
         Wheel = 0;
-        Typed = "";
+        typed.Clear();
         GotFocus = false;
         touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Cancelled);
         for (int i = 0; i < touches.Count; i++) touches[i] = touches[i] with { Phase = TouchPhase.Held, Move = Vector2.Zero };

@@ -149,6 +149,23 @@ public class ControlTests
     }
 
     [Fact]
+    public void Nothing_is_lost_of_what_is_typed_within_one_frame()
+    {
+        var field = New<InputField>(screen, 0, 0, 600);
+        field.BeginWriting();
+        Devices.ReportText("drivt");
+        for (int i = 0; i < 2; i++)
+        {
+            Devices.ReportKey(Key.Backspace, true);
+            Devices.ReportKey(Key.Backspace, false);
+        }
+        Devices.ReportKeyRepeat(Key.Backspace);
+        Devices.ReportText("ift");
+        for (int i = 0; i < 6; i++) GameLoop.Step(0.01f); // the keys themselves go up and down over several frames
+        Assert.Equal("drift", field.Text);
+    }
+
+    [Fact]
     public void A_click_finds_its_letter_also_where_text_runs_to_the_left()
     {
         var field = New<InputField>(screen, 0, 0, 600);

@@ -136,33 +136,38 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
 
     protected internal override void Frame()
     {
-        if (!isWriting) return;
-        bool command = Devices.IsModifierHeld(Key.LeftCtrl) || Devices.IsModifierHeld(Key.RightCtrl);
-        bool selects = Devices.IsModifierHeld(Key.LeftShift) || Devices.IsModifierHeld(Key.RightShift);
-        if (command) ObeyCommand();
-        else if (Devices.Typed.Length > 0) Write(Devices.Typed);
-
-        if (Devices.WasTyped(Key.Left)) PutCaret(selects || caret == anchor ? Beside(-1, command) : Selection.Start, selects);
-        if (Devices.WasTyped(Key.Right)) PutCaret(selects || caret == anchor ? Beside(1, command) : Selection.End, selects);
-        if (Devices.WasTyped(Key.Home)) PutCaret(0, selects);
-        if (Devices.WasTyped(Key.End)) PutCaret(text.Length, selects);
-        if (Devices.WasTyped(Key.Backspace)) Erase(Beside(-1, command));
-        if (Devices.WasTyped(Key.Delete)) Erase(Beside(1, command));
-        if (Devices.WasTyped(Key.Enter))
+        for (int i = 0; isWriting && i < Devices.Typed.Count; i++)
         {
-            Submitted?.Invoke(text);
-            EndWriting();
+            var stroke = Devices.Typed[i];
+            if (stroke.Text is null) Obey(stroke);
+            else if (!stroke.WithCtrl) Write(stroke.Text);
         }
-        else if (Devices.WasTyped(Key.Escape)) EndWriting();
     }
 
-    void ObeyCommand()
+    void Obey(in Keystroke stroke)
     {
         var (start, end) = Selection;
-        if (Devices.WasTyped(Key.A)) Select(0, text.Length);
-        if ((Devices.WasTyped(Key.C) || Devices.WasTyped(Key.X)) && end > start && !IsSecret) Clipboard.Text = text[start..end];
-        if (Devices.WasTyped(Key.X) && end > start && !IsSecret) Write("");
-        if (Devices.WasTyped(Key.V)) Write(Clipboard.Text);
+        bool byWord = stroke.WithCtrl, selects = stroke.WithShift, goesToSelection = !selects && end > start;
+        switch (stroke.Key)
+        {
+            case Key.Left: PutCaret(goesToSelection ? start : Beside(-1, byWord), selects); break;
+            case Key.Right: PutCaret(goesToSelection ? end : Beside(1, byWord), selects); break;
+            case Key.Home: PutCaret(0, selects); break;
+            case Key.End: PutCaret(text.Length, selects); break;
+            case Key.Backspace: Erase(Beside(-1, byWord)); break;
+            case Key.Delete: Erase(Beside(1, byWord)); break;
+            case Key.Enter:
+                Submitted?.Invoke(text);
+                EndWriting();
+                break;
+            case Key.Escape: EndWriting(); break;
+            case Key.A when stroke.WithCtrl: Select(0, text.Length); break;
+            case Key.V when stroke.WithCtrl: Write(Clipboard.Text); break;
+            case Key.C or Key.X when stroke.WithCtrl && end > start && !IsSecret:
+                Clipboard.Text = text[start..end];
+                if (stroke.Key == Key.X) Write("");
+                break;
+        }
     }
 
     /// <summary>Puts text in place of the selection.</summary>
