@@ -56,10 +56,22 @@ public sealed partial class CarPaintManager
         if ((uint)editedGroupIndex >= values.PaintCount) return;
         var paint = values.GetPaint(editedGroupIndex);
         if (PaintsEqual(paint, previousValue)) return;
+        if (editedGroupIndex == GetGroupIndexForType(RendererGroupType.Paint)) PaintAbsentParts(previousValue, paint);
         foreach (var (follower, source) in customGroupLinks.ToArray())
         {
             if (follower == editedGroupIndex && !PaintsEqual(paint, values.GetPaint(source))) customGroupLinks.Remove(follower);
             if (source == editedGroupIndex && follower < values.PaintCount && PaintsEqual(values.GetPaint(follower), previousValue)) values.SetPaint(follower, paint);
+        }
+    }
+
+    /// <summary>A part that is bought after the body was painted comes in the body's paint.</summary>
+    void PaintAbsentParts(PaintData before, PaintData now)
+    {
+        var values = carManager.carValuesManager;
+        for (int group = 0; group < Math.Min(rendererGroups.Length, values.PaintCount); group++)
+        {
+            bool isAbsent = GetGroupCategory(group) == PaintCategory.Custom && GetCustomPaintEntryIndexForGroup(group) < 0;
+            if (isAbsent && PaintsEqual(values.GetPaint(group), before)) values.SetPaint(group, now);
         }
     }
 }

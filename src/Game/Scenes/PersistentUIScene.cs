@@ -31,7 +31,7 @@ public static class PersistentUIScene
     public static void Build()
     {
         shell = new SceneObject("Lasting interface");
-        shell.Add<TuningDetailsManager>();
+        shell.Add<TuningDetailsManager>(static screens => screens.gameplayTargetOffsetDeltaY = 0); // a car stands on the road as it does in the menu
         shell.Add<PersistentReferenceHolder>(holder =>
         {
             // Screens that are shown in the menu and over the road: a line for each. Panel gives a closed screen of its own to build on.

@@ -108,10 +108,12 @@ public sealed class DressedCarTests : IDisposable
         content.Value.Cars.TryGetCarById("coupe", out var model);
         var hub = Arrive(model!);
         WaitFor(hub);
-        hub.carValuesManager.SpoilerId = 3;
-        Until(() => Count(hub, "spoiler_3") == 1, hub);
         var paints = hub.carPaintManager!;
         int wing = paints.GetGroupIndexForMaterialName("Custom/spoiler");
+        Paint(0, new("#445566")); // before there is a wing
+        hub.carValuesManager.SpoilerId = 3;
+        Until(() => Count(hub, "spoiler_3") == 1, hub);
+        Assert.Equal(ColorOf(0), ColorOf(wing));
         Paint(0, new("#112233"));
         Assert.Equal(ColorOf(0), ColorOf(wing));
         Paint(wing, new("#FF0000"));

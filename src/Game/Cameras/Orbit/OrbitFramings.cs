@@ -50,11 +50,11 @@ public static class OrbitFramings
         ]);
         orbit.customizationViews.AddRange(
         [
-            See(CustomizationViewType.Default, 140, 5, 7.2f),
-            See(CustomizationViewType.DirectFront, 166, 5, 6.2f),
-            See(CustomizationViewType.SideFront, 118, 5, 6.8f),
-            See(CustomizationViewType.SideRear, 62, 5, 6.8f),
-            See(CustomizationViewType.Rear, 30, 7, 6.8f),
+            See(CustomizationViewType.Default, 142, 6, 5.4f),
+            See(CustomizationViewType.DirectFront, 166, 5, 5.2f),
+            See(CustomizationViewType.SideFront, 118, 5, 5.4f),
+            See(CustomizationViewType.SideRear, 62, 5, 5.4f),
+            See(CustomizationViewType.Rear, 35, 7, 5.2f),
             See(CustomizationViewType.CloseRear, 12, 9, 4.6f),
             See(CustomizationViewType.TopFront, 156, 26, 6.0f),
             See(CustomizationViewType.Wheel, 92, 2, 4.8f),
@@ -71,10 +71,10 @@ public static class OrbitFramings
         distance = distance, viewportX = at,
     };
 
-    /// <summary>Beside the tools on the left.</summary>
+    /// <summary>Beside the tools on the left and above the cards, so near that a bumper can be judged.</summary>
     static CustomizationViewConfig See(CustomizationViewType view, float yaw, float pitch, float distance) => new()
     {
-        viewType = view, targetOffset = middle, lookAtOffset = new(0, -0.20f, 0), rotationX = yaw, rotationY = pitch, distance = distance,
+        viewType = view, targetOffset = middle, lookAtOffset = new(0, -0.38f, 0), rotationX = yaw, rotationY = pitch, distance = distance,
         viewportX = 0.58f,
     };
 }
