@@ -17,7 +17,8 @@ static class BlindGame
 {
     public const string Alone = "the one game of this process"; // for tests that cannot run side by side
 
-    const float Frame = 1 / 60f, LongestHitch = 0.25f; // s
+    public const float Frame = 1 / 60f; // s
+    const float LongestHitch = 0.25f;   // s
 
     static readonly Stopwatch clock = Stopwatch.StartNew();
     static double next; // frame, on the clock

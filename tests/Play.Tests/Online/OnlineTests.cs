@@ -89,10 +89,14 @@ public sealed class OnlineTests : IDisposable
         get { lock (log) return $"I read: {string.Join(" | ", told)}\n{string.Join("\n", log.TakeLast(OtherPlayer.LinesOfStory))}\nThe other:\n{other!.Story}"; }
     }
 
+    /// <summary>The seconds are those of the game: a machine that is busy elsewhere gives it fewer.</summary>
     void Until(Func<bool> isSo, string what, double seconds = 90)
     {
-        for (var patience = Stopwatch.StartNew(); !isSo(); BlindGame.LiveOn())
-            Assert.True(patience.Elapsed.TotalSeconds < seconds, $"Waited in vain for {what}\n{Story}");
+        for (double patience = seconds; !isSo(); patience -= BlindGame.Frame)
+        {
+            Assert.True(patience > 0, $"Waited in vain for {what}\n{Story}");
+            BlindGame.LiveOn();
+        }
     }
 
     static Vector3 Place(VehicleManager car) => WorldOriginManager.WorldFromLocal(car.Transform.Position);
