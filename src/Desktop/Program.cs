@@ -6,6 +6,7 @@ using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Engine.Window;
 using Kestrava.Game;
+using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.World.Viewing;
 
@@ -13,6 +14,7 @@ if (!Options.TryRead(args, out var options)) return 2;
 
 try
 {
+    CompileAhead.Begin();
     GameLoop.Begin();
     using var window = new GameWindow("Kestrava", options.Width, options.Height, options.Fullscreen);
     Renderer.Open(window);

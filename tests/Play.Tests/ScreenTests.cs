@@ -1,11 +1,13 @@
 using System.Diagnostics;
 using System.Numerics;
+using System.Runtime;
 using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Menus;
@@ -32,6 +34,7 @@ public sealed class ScreenTests : WholeGame
     [Fact]
     public void No_text_is_cut_on_any_display()
     {
+        if (pictures is not null) CompileAhead.Begin().Join(); // as a player has it who looks at the menu before he opens anything
         StartGame();
         var player = UserDetails.Instance!;
         (player.IntroFlowStep, player.Progress.Xp, player.Account.Username) = (IntroFlowStep.Complete, 4_000_000, "Winterfeldt_Max");
@@ -132,19 +135,20 @@ public sealed class ScreenTests : WholeGame
 
     void Open(string name, Action open, Action leave)
     {
-        double first = 0, again = 0;
+        double first = 0, again = 0, compiling = 0;
         for (int round = 0; round < 3; round++)
         {
             leave();
             Steps(10);
+            var compiled = JitInfo.GetCompilationTime(currentThread: true);
             long start = Stopwatch.GetTimestamp();
             open();
             Steps(1);
             again = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-            if (round == 0) first = again;
+            if (round == 0) (first, compiling) = (again, (JitInfo.GetCompilationTime(currentThread: true) - compiled).TotalMilliseconds);
             Steps(20);
         }
-        times.Add($"{name,-20} opens in {first,6:0.0} ms, later {again,6:0.0} ms; still picture {MeasureDrawing().Time:0.00} ms");
+        times.Add($"{name,-20} opens in {first,6:0.0} ms, {compiling:0.0} of them for compiling, later {again,6:0.0} ms; still picture {MeasureDrawing().Time:0.00} ms");
         Look(name);
     }
 

@@ -45,26 +45,26 @@ public static partial class CarCalculationUtility
 
     public static CarCalculatedStats CalculateAllStats(CarValuesData carValues, bool returnTorqueCurve)
     {
-        bool isElectric = carValues.vehicleType == VehicleType.EV;
-        var torque = isElectric ? GenerateEVTorqueCurve(MotorOf(carValues)) : GenerateTorqueCurve(carValues);
-        float topSpeed, acceleration, hp;
-        int topSpeedGear = 1;
-        if (isElectric)
-        {
-            topSpeed = CalculateTopSpeedKph(carValues);
-            acceleration = CalculateEV0to100Time(carValues);
-            hp = MotorOf(carValues).motorPower * HorsepowerPerKilowatt;
-        }
-        else
-        {
-            var gearbox = GetGearboxData(carValues);
-            topSpeed = CalculateTheoreticalMaxSpeed(carValues, carValues.wheelRadius, torque, gearbox, GetMaxRpm(carValues), out topSpeedGear);
-            acceleration = Calculate0to100kphTime(carValues, carValues.wheelRadius, torque, gearbox);
-            hp = CalculatePeakHorsepower(torque);
-        }
+        var torque = TorqueOf(carValues);
+        var (topSpeed, hp, topSpeedGear) = CalculateFigures(carValues, torque);
+        float acceleration = carValues.vehicleType == VehicleType.EV ? CalculateEV0to100Time(carValues)
+            : Calculate0to100kphTime(carValues, carValues.wheelRadius, torque, GetGearboxData(carValues));
         return new(topSpeed, acceleration, CalculateHandling(carValues), CalculateBraking(carValues), carValues.weight, hp, topSpeedGear,
             returnTorqueCurve ? torque : null, GeneratePowerCurve(torque), GenerateSpeedOverTimeCurve(carValues));
     }
+
+    /// <summary>What a card in a list shows, without the runs from a standstill, which take ten times as long.</summary>
+    public static (float TopSpeed, float Hp, int TopSpeedGear) CalculateFigures(CarValuesData carValues) => CalculateFigures(carValues, TorqueOf(carValues));
+
+    static (float TopSpeed, float Hp, int TopSpeedGear) CalculateFigures(CarValuesData carValues, Curve torque)
+    {
+        if (carValues.vehicleType == VehicleType.EV) return (CalculateTopSpeedKph(carValues), MotorOf(carValues).motorPower * HorsepowerPerKilowatt, 1);
+        float topSpeed = CalculateTheoreticalMaxSpeed(carValues, carValues.wheelRadius, torque, GetGearboxData(carValues), GetMaxRpm(carValues), out int gear);
+        return (topSpeed, CalculatePeakHorsepower(torque), gear);
+    }
+
+    static Curve TorqueOf(CarValuesData carValues) =>
+        carValues.vehicleType == VehicleType.EV ? GenerateEVTorqueCurve(MotorOf(carValues)) : GenerateTorqueCurve(carValues);
 
     public static float CalculateHandling(CarValuesData data) =>
         (data.tires * 50 + 150 + (data.driveTrain == 3 ? 50 : 0)) * (1 + (data.downforceFactor - 1) * 0.22222222f);

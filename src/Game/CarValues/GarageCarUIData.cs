@@ -34,9 +34,9 @@ public sealed class GarageCarUIData
         OwnedCarKey = ownedCarKey;
         Score = GarageCarDataUtility.CalculateScore(carValues);
         DriveType = CalculateDriveType(carValues);
-        var stats = CarCalculationUtility.CalculateAllStats(carValues, returnTorqueCurve: false);
-        TopSpeed = Maths.RoundToInt(stats.topSpeed);
-        HP = Maths.RoundToInt(stats.hp);
+        var (topSpeed, hp, _) = CarCalculationUtility.CalculateFigures(carValues);
+        TopSpeed = Maths.RoundToInt(topSpeed);
+        HP = Maths.RoundToInt(hp);
         if (CarRegistryHolder.TryGetCarById(carId, out var model))
         {
             CarSprite = References.CarPhotoDatabase?.GetPhoto(model);

@@ -50,17 +50,19 @@ public static class ItemPhoto
     {
         bool isOther = !paints.TryGetValue(finish, out var shown) || shown != color;
         paints[finish] = color;
-        return Take($"paint {finish}", 0, 8, () =>
-        {
-            var ball = Solids.Ball(0.5f, 40, Surface.Paint);
-            ball.SubMeshes = [new(CarMaterial.Paint, 0, ball.Indices.Length)];
-            return [(ball, Matrix4x4.Identity)];
-        }, materials =>
+        return Take($"paint {finish}", 0, 8, static () => [(ball.Value, Matrix4x4.Identity)], materials =>
         {
             materials[CarMaterial.Paint].SetColor("_BaseColor", color.ToColor() with { W = 1 });
             CarPaintManager.ApplyMaterialTypeProperties(materials[CarMaterial.Paint], finish, color.ToColor());
         }, isOther);
     }
+
+    static readonly Lazy<Mesh> ball = new(static () =>
+    {
+        var ball = Solids.Ball(0.5f, 28, Surface.Paint);
+        ball.SubMeshes = [new(CarMaterial.Paint, 0, ball.Indices.Length)];
+        return ball;
+    });
 
     static (Mesh, Matrix4x4) Whole(string part) => (CarContent.Shared(part).Levels[0], Matrix4x4.Identity);
 
@@ -105,14 +107,26 @@ public static class ItemPhoto
         /// <summary>The scene ended too soon: whoever asks next has the rest taken again.</summary>
         protected override void Destroyed()
         {
+            foreach (var shot in shots) waiting.Enqueue(shot);
             foreach (var shot in waiting) known.Remove(shot.Film.Name);
+            foreach (var thing in things) thing.Destroy();
             waiting.Clear();
         }
 
+        readonly List<Shot> shots = [];
+        readonly List<SceneObject> things = [];
+
+        /// <summary>One thing is put up in each frame, for some have many parts; the picture itself is quick.</summary>
         IEnumerator<Wait> Work()
         {
             while (waiting.Count > 0)
             {
+                while (shots.Count < Columns * Rows && waiting.TryDequeue(out var shot))
+                {
+                    yield return Wait.NextFrame;
+                    things.Add(PutUp(shot, CellPlace(shots.Count % Columns, shots.Count / Columns)));
+                    shots.Add(shot);
+                }
                 yield return Wait.EndOfFrame;
                 TakeAll();
             }
@@ -121,9 +135,7 @@ public static class ItemPhoto
 
         void TakeAll()
         {
-            var shots = new List<Shot>();
-            while (shots.Count < Columns * Rows && waiting.TryDequeue(out var shot)) shots.Add(shot);
-            SceneObject[] things = [.. shots.Select(static (shot, cell) => PutUp(shot, CellPlace(cell % Columns, cell / Columns)))];
+            foreach (var thing in things) thing.SetActive(true);
             var film = Texture.ForCamera(Columns * Width, Rows * Height, "items");
             Transform.SetPose(studio + new Vector3(0, 0, Away), view);
             var camera = Object.Add<Camera>(eye =>
@@ -141,6 +153,8 @@ public static class ItemPhoto
             foreach (var thing in things) thing.Destroy();
             camera.Destroy();
             film.Destroy();
+            things.Clear();
+            shots.Clear();
         }
 
         static void Cut(SKBitmap picture, int column, int row, Texture card)
@@ -161,6 +175,7 @@ public static class ItemPhoto
             var turn = view * Quaternion.Conjugate(Maths.Euler(shot.Pitch, 180 - shot.Turn, 0));
             float size = CellHeight / 2 / (HalfHeight(mesh, turn) * Room);
             var thing = new SceneObject(shot.Film.Name) { Layer = OwnLayer };
+            thing.SetActive(false);
             thing.Transform.SetPose(place - Vector3.Transform(mesh.Bounds.Center * size, turn), turn);
             thing.Transform.LocalScale = new(size);
             thing.Add<MeshRenderer>(looks =>
