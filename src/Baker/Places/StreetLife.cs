@@ -45,7 +45,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         {
             int number = dice.Next(5);
             for (float s = link.CutAtStart + 9; s < link.Length - link.CutAtEnd - 9; s += Step, number++)
-                if (link.Spans[(int)(s / link.Spacing)] == Span.Ground) Furnish(new(link, s, side, walk), number, centre);
+                if (link.Spans[(int)(s / link.Spacing)] == Span.Ground && !IsDrive(link, s, side)) Furnish(new(link, s, side, walk), number, centre);
         }
         if (!centre || road.Class == RoadClass.Boulevard || road.Name == "Promenade") return;
         for (float s = link.CutAtStart + 30; s < link.Length - link.CutAtEnd - 12; s += LightsEvery)
@@ -54,6 +54,10 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             stock.Stand($"lights {(int)(road.HalfWidth + walk + 0.9f)}", point, link.HeightAt(s), along);
         }
     }
+
+    /// <summary>Here cars turn in to a car park or a station.</summary>
+    bool IsDrive(Link link, float s, int side) =>
+        island.Ground.Lots.Any(lot => lot.Link == link && lot.OnRight == side > 0 && MathF.Abs(lot.S - s) < CarParks.HalfDrive + Step / 2);
 
     /// <summary>A place beside the road: from here distances count from the road's middle outwards, and along it.</summary>
     readonly struct Spot(Link link, float s, int side, float walk)

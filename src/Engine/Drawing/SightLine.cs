@@ -3,12 +3,12 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>The way from the eye to what must stay in sight. Trees and other things that stand in it fade.</summary>
+/// <summary>The way from the eye to what must stay in sight. Trees and other things that stand in it fade; buildings never do.</summary>
 readonly struct SightLine(Vector3 eye, Vector3 subject)
 {
     const float Free = 2.5f;              // metres before the subject that hide nothing of it
-    const float Trunk = 0.4f, Soft = 0.8f; // metres beside a trunk or wall at which it begins to fade, and over which it does
-    const float Faded = 0.22f;            // share of its pixels that stay
+    const float Trunk = 0.4f, Soft = 0.6f; // metres beside a trunk or wall at which it is gone, and over which it fades
+    const float Building = 7;             // metres from its middle; what is wider one drives into, or round
 
     readonly Vector3 along = Maths.SafeNormalize(subject - eye);
     readonly float length = Vector3.Distance(eye, subject) - Free;
@@ -18,7 +18,7 @@ readonly struct SightLine(Vector3 eye, Vector3 subject)
     /// <summary>The share of its pixels that a thing may show.</summary>
     public float ShareOf(Vector3 center, Vector3 half)
     {
-        if (length <= 0) return 1;
+        if (length <= 0 || MathF.Max(half.X, half.Z) > Building) return 1;
         var way = center - eye;
         float ahead = Math.Clamp(Vector3.Dot(way, along), 0, length);
         var beside = way - along * ahead;
@@ -26,6 +26,6 @@ readonly struct SightLine(Vector3 eye, Vector3 subject)
         bool isTree = half.Y > 1.2f * MathF.Max(half.X, half.Z); // one looks through below its crown
         float away = isTree ? new Vector2(beside.X, beside.Z).Length() - Trunk
             : Vector3.Max(Vector3.Abs(beside) - half, Vector3.Zero).Length();
-        return Maths.Lerp(Faded, 1, Maths.Clamp01(away / Soft));
+        return Maths.Clamp01(away / Soft);
     }
 }
