@@ -15,7 +15,7 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
 {
     const float Bay = 2.7f;                   // metres for each car
     public const float Raise = 0.10f;         // metres over the road beside it
-    public const float HalfDrive = 4;         // metres
+    const float HalfDrive = 4;                // metres
     const float FarFromLanes = 100;           // across the shader's road: there no tyre tracks run
 
     readonly Random dice = new(13);

@@ -12,6 +12,7 @@ namespace Kestrava.Baker.Places;
 public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stock)
 {
     const float Step = 5.8f;        // metres of kerb for each thing
+    const float HalfGap = 7;        // metres of kerb that stay free on either side of a driveway's middle
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
     const int GiveWay = 9;          // number of its sign
 
@@ -45,7 +46,10 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         {
             int number = dice.Next(5);
             for (float s = link.CutAtStart + 9; s < link.Length - link.CutAtEnd - 9; s += Step, number++)
-                if (link.Spans[(int)(s / link.Spacing)] == Span.Ground && !IsDrive(link, s, side)) Furnish(new(link, s, side, walk), number, centre);
+            {
+                var spot = new Spot(link, s, side, walk);
+                if (link.Spans[(int)(s / link.Spacing)] == Span.Ground && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);
+            }
         }
         if (!centre || road.Class == RoadClass.Boulevard || road.Name == "Promenade") return;
         for (float s = link.CutAtStart + 30; s < link.Length - link.CutAtEnd - 12; s += LightsEvery)
@@ -54,10 +58,6 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             stock.Stand($"lights {(int)(road.HalfWidth + walk + 0.9f)}", point, link.HeightAt(s), along);
         }
     }
-
-    /// <summary>Here cars turn in to a car park or a station.</summary>
-    bool IsDrive(Link link, float s, int side) =>
-        island.Ground.Lots.Any(lot => lot.Link == link && lot.OnRight == side > 0 && MathF.Abs(lot.S - s) < CarParks.HalfDrive + Step / 2);
 
     /// <summary>A place beside the road: from here distances count from the road's middle outwards, and along it.</summary>
     readonly struct Spot(Link link, float s, int side, float walk)

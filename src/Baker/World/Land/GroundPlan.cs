@@ -122,6 +122,14 @@ public sealed class GroundPlan
         }
     }
 
+    /// <summary>Whoever turns into a car park or a workshop meets neither lamp nor wall.</summary>
+    public bool IsInDriveway(Vector2 p, float halfWidth = 6) => Lots.Any(lot =>
+    {
+        var way = Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre;
+        var from = p - lot.Centre;
+        return MathF.Abs(Vector2.Dot(from, lot.Along)) < halfWidth && Vector2.Dot(from, way) > 0 && from.LengthSquared() < way.LengthSquared();
+    });
+
     static bool OnGround(Link link, float from, float to)
     {
         for (int i = Math.Max(0, (int)(from / link.Spacing)); i < Math.Min(link.Spans.Length, to / link.Spacing); i++)

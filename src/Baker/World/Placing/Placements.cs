@@ -303,17 +303,8 @@ public sealed class Placements
 
     void Add(string kind, Vector2 p, Vector2 facing)
     {
-        if (island.Land.At(p) > 0.3f && !island.IsRoad(p) && !IsInDriveway(p)) Props.Add(new(kind, Stand(p, facing)));
+        if (island.Land.At(p) > 0.3f && !island.IsRoad(p) && !island.Ground.IsInDriveway(p)) Props.Add(new(kind, Stand(p, facing)));
     }
-
-    /// <summary>Whoever turns into a car park or a workshop meets no lamp.</summary>
-    bool IsInDriveway(Vector2 p) => island.Ground.Lots.Any(lot =>
-    {
-        const float HalfWidth = 6; // metres
-        var way = Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre;
-        var from = p - lot.Centre;
-        return MathF.Abs(Vector2.Dot(from, lot.Along)) < HalfWidth && Vector2.Dot(from, way) > 0 && from.LengthSquared() < way.LengthSquared();
-    });
 
     // ---- for the game
 
