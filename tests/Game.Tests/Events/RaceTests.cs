@@ -51,7 +51,7 @@ public sealed class RaceTests : IDisposable
         RoomRunner.AddTemplate(RaceSessionInstance.Template, static () =>
         {
             var session = RaceSessionInstance.Build();
-            session.Get<RaceSessionInstance>()!.lobbyCountdownSeconds = 2;
+            (session.Get<RaceSessionInstance>()!.lobbyCountdownSeconds, session.Get<RaceSessionInstance>()!.unclaimedSeconds) = (2, 1);
             return session;
         });
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
@@ -209,15 +209,15 @@ public sealed class RaceTests : IDisposable
     public void Who_leaves_the_lobby_takes_his_money_along()
     {
         Meet(Speed);
-        peers[0].Do(static () =>
-        {
-            Races.SetPendingPrizeMode(true);
-            EventManagerBase.TryStartEventByKey(Binding.EventKey, default);
-        });
-        Everybody("A lobby", static () => RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+        var (bob, cid) = (peers[1], peers[2]); // neither keeps the list of races: theirs come from Ann
+        cid.Do(static () => RaceSessionTracker.Instance!.GetOrCreateSession(kind, Binding.TrackKey));
+        Everybody("A race", static () => RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+        Everybody("Cid has thought better of it", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+        bob.Do(static () => Races.SetPendingPrizeMode(true));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No lobby");
         town.Run(0.5);
-        Assert.Equal(Wallet - Fee, peers[0].Ask(static () => CurrencyManager.Cash));
-        peers[0].Do(static () => Races.RequestExit());
+        Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
+        bob.Do(static () => Races.RequestExit());
         Everybody("No lobby, and everybody has his money", static () => CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 }

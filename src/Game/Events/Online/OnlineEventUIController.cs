@@ -73,6 +73,7 @@ public sealed class OnlineEventUIController : EventUIController
     protected override void Disabled()
     {
         DetachEventHud();
+        HoldCar(false); // the game may end over a result
         Track(null);
         if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.SessionCreated -= WatchInvites;
         var events = EventStateController.Instance;
@@ -280,6 +281,7 @@ public sealed class OnlineEventUIController : EventUIController
     {
         HoldCar(false);
         _committed = null;
+        if (_activeHologram != null) ShowEntrance(); // the light around the car has waited
     }
 
     static void HoldCar(bool isHeld)
@@ -305,7 +307,8 @@ public sealed class OnlineEventUIController : EventUIController
         var registry = EventSceneRegistry.Instance;
         var binding = registry == null ? null : registry.EnumerateByMode(session.Mode).FirstOrDefault(binding =>
             RaceSessionTracker.NormalizeTrackKey(binding.TrackKey).Equals(session.TrackKey, StringComparison.OrdinalIgnoreCase));
-        if (player == RoomRunner.LocalPlayer && binding is not null && InvitePrompt is var prompt && prompt != null)
+        bool isFree = EventStateController.Instance is var events && events != null && !events.HasActiveSession;
+        if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null)
             prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race", RaceSessionInstance.SecondsUntil(invite.ExpiryTick),
                 Accept, session.RequestDeclineInvite);
 

@@ -8,12 +8,12 @@ public sealed partial class RaceSessionInstance
 {
     const float PlaceSettlesAfter = 0.5f; // s in which an earlier finish may still be on its way
     const float SameTime = 0.01f;         // s
-    const float UnclaimedLasts = 10;      // s; whoever asked for it has gone
     const int CleanupDelayTicks = 180;    // everybody has read the result by then
 
     public int minimumParticipantsToStart = 2;
     public float lobbyCountdownSeconds = 10, minCountdownAfterJoinSeconds = 5, minCountdownAfterBetSeconds = 3, preRaceCountdownSeconds = 3;
     public float inviteLifetimeSeconds = 5;
+    public float unclaimedSeconds = 10; // whoever asked for the race has gone
 
     int unclaimedUntil; // or nobody could ever race here again
 

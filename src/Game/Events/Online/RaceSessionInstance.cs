@@ -113,7 +113,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     protected override void Spawned()
     {
         RoomRunner.PlayerLeft += HandlePlayerLeft;
-        unclaimedUntil = RoomRunner.CurrentTick + TicksOf(UnclaimedLasts);
+        unclaimedUntil = RoomRunner.CurrentTick + TicksOf(unclaimedSeconds);
         if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.RegisterSessionInstance(this);
         TellInvites();
     }
