@@ -223,6 +223,17 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((896, 896), (picture.Width, picture.Height));
         Assert.Contains(picture.Pixels, static part => part > 200);
 
+        string id = mine.carValuesManager.VinylTextureId;
+        Wait(async () => { await Stop(); return true; });
+        bool isRefused = false;
+        void Listen(LogLevel level, string line) => isRefused |= line.Contains("bulk sync failed", StringComparison.Ordinal);
+        Log.Written += Listen;
+        mine.carVinylManager.RequestOwnedVinylSetSync();
+        Until(() => isRefused, seconds: 10);
+        Log.Written -= Listen;
+        Assert.Equal(id, mine.carValuesManager.VinylTextureId); // the others keep what they see
+        Wait(async () => { await StartAgain(); return true; });
+
         seen.carValuesManager.VinylTextureId = "../../"; // from somebody who means no good
         seen.carVinylManager.OnNetworkedVinylIdChanged("../../");
         Steps(10);

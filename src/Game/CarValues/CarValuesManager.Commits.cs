@@ -94,11 +94,12 @@ public sealed partial class CarValuesManager
         }
     }
 
+    /// <summary>Only of a layer without decals: the others see the old picture until the new one has been sent.</summary>
     void ClearLiveTexture(VinylTarget target)
     {
-        if (target == VinylTarget.Window) WindowVinylTextureId = "";
-        else if (target == VinylTarget.CarBody) VinylTextureId = "";
-        else LicensePlateVinylTextureId = "";
+        if (target == VinylTarget.Window && WindowVinyls.Length == 0) WindowVinylTextureId = "";
+        if (target == VinylTarget.CarBody && Vinyls.Length == 0) VinylTextureId = "";
+        if (target == VinylTarget.LicensePlate && LicensePlateVinyls.Length == 0) LicensePlateVinylTextureId = "";
     }
 
     static VinylType TypeOf(VinylTarget target) => target switch

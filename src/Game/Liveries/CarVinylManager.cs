@@ -5,7 +5,6 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;
 
@@ -13,7 +12,7 @@ namespace Kestrava.Game.Liveries;
 /// The decals on the body and the windows of a car. One's own are painted from their records, always sharp; those of other players come as finished
 /// pictures from the server, and so does the livery of a car that was bought from somebody.
 /// </summary>
-public sealed class CarVinylManager : Component
+public sealed partial class CarVinylManager : Component
 {
     const int OwnBody = 2048, OwnWindows = 768, OthersBody = 896, OthersWindows = 320, OthersPlate = 520; // pixels; with seven others in the room 63 MB
 
@@ -139,60 +138,5 @@ public sealed class CarVinylManager : Component
         var picture = file is null ? null : await Task.Run(() => VinylPicture.Read(file, layer.OthersPixels));
         if (this != null && id.Equals(layer.Shown)) Show(layer, picture == null ? null : id, picture);
         else if (picture != null) picture.Destroy();
-    }
-
-    // ---- telling the others
-
-    /// <summary>Uploads what the server lacks and tells the room its id. Changes meanwhile are sent afterwards.</summary>
-    public void RequestOwnedVinylSetSync()
-    {
-        if (isSyncing) syncsAgain = true;
-        else _ = SyncOwnedVinylSet();
-    }
-
-    async Task SyncOwnedVinylSet()
-    {
-        if (Values.ownedCarKey.Length == 0 || APIManager.Instance == null || !APIManager.IsLoggedIn) return;
-        isSyncing = true;
-        try
-        {
-            do
-            {
-                syncsAgain = false;
-                string paint = await Upload(VinylTarget.CarBody, Values.Vinyls, OwnBody), glass = await Upload(VinylTarget.Window, Values.WindowVinyls, OwnWindows);
-                string sign = await UploadPlate();
-                if (this == null || syncsAgain) continue;
-                (Values.VinylTextureId, Values.WindowVinylTextureId, Values.LicensePlateVinylTextureId) = (paint, glass, sign);
-                CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
-                {
-                    if (document.carValues.visual is { } looks) (looks.vinylTextureId, looks.windowVinylTextureId, looks.licensePlateVinylTextureId) = (paint, glass, sign);
-                }, createIfMissing: false);
-            }
-            while (this != null && syncsAgain);
-        }
-        finally { isSyncing = false; }
-    }
-
-    /// <summary>Empty without decals, and when the server cannot be reached.</summary>
-    async Task<string> Upload(VinylTarget target, VinylDecalData?[] records, int pixels)
-    {
-        var picture = records.Length > 0 ? await Paint(target, records, pixels) : null;
-        return picture == null ? "" : await Upload(target, picture);
-    }
-
-    async Task<string> UploadPlate()
-    {
-        if (Values.LicensePlateVinyls.Length == 0) return "";
-        var picture = PlatePicture.New();
-        PlatePicture.Paint(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls);
-        return await Upload(VinylTarget.LicensePlate, picture);
-    }
-
-    async Task<string> Upload(VinylTarget target, Texture picture)
-    {
-        byte[] file = await Task.Run(() => VinylPicture.Write(picture));
-        picture.Destroy();
-        var answer = await APIManager.Instance!.UploadVinylTextureAsync(Values.ownedCarKey, file, (int)target + 1);
-        return answer is { IsSuccess: true, Data.VinylTextureId: { } id } ? id : "";
     }
 }

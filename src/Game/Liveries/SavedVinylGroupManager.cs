@@ -50,7 +50,7 @@ public static partial class SavedVinylGroupManager
         catch (Exception fault) when (fault is JsonException or IOException or UnauthorizedAccessException)
         {
             Log.Error($"Failed to load saved vinyl groups: {fault.Message}");
-            if (fault is JsonException) File.Move(SaveFilePath, SaveFilePath + ".bak", overwrite: true);
+            LocalSaveMaintenance.TryDeleteFile(SaveFilePath);
             return new();
         }
     }

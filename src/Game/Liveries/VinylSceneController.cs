@@ -56,6 +56,7 @@ public sealed partial class VinylSceneController : Component
     /// <summary>The player's car stands still meanwhile.</summary>
     public void EnterLiveryMode(VinylTarget newTarget)
     {
+        if (carManager != null && carManager != References.CurrentVehicle.CarManager) ExitLiveryMode(); // another car: the old one is let go first
         if (carManager != null && newTarget != target) carManager.carVinylManager.ShowOwnLivery(target);
         carManager = References.CurrentVehicle.CarManager;
         if (carManager == null) return;

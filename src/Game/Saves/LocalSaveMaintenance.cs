@@ -15,8 +15,7 @@ public static class LocalSaveMaintenance
         try
         {
             if (!File.Exists(filePath)) return;
-            LocalSaveFileUtil.TryCreateBackup(filePath);
-            File.Delete(filePath);
+            File.Move(filePath, LocalSaveFileUtil.GetUniqueBackupPath(filePath)); // needs no room on the disk, as a copy would
             LocalSaveJsonCache.Invalidate(filePath);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)

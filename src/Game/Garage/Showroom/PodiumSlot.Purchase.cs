@@ -32,10 +32,12 @@ public sealed partial class PodiumSlot
             StoreRouting.NotEnough(price.type);
             return;
         }
-        var (shown, generation) = (offer, _confirmGeneration);
+        var shown = offer;
+        isAsking = true;
         ConfirmationDialog.Show("ARE YOU SURE YOU WANT TO BUY THIS CAR?", "BUY", "CANCEL", isWanted =>
         {
-            if (isWanted && generation == _confirmGeneration) _ = PurchaseAsync(shown);
+            isAsking = false;
+            if (isWanted) _ = PurchaseAsync(shown);
         }, price, frame => frame.Car(car.carId, 340));
     }
 

@@ -7,6 +7,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Garage.Showroom;
@@ -28,7 +29,7 @@ public sealed partial class PodiumSlot : Component
 
     SceneObject? display;
     Routine? _restockRoutine;
-    int _confirmGeneration; // a question from before the podium was left counts no more
+    bool isAsking; // whether the player wants the car
 
     public State Current { get; private set; }
 
@@ -49,7 +50,8 @@ public sealed partial class PodiumSlot : Component
     {
         StopRoutine(_restockRoutine);
         TakeAway();
-        _confirmGeneration++;
+        if (isAsking && ConfirmationDialog.Instance != null) ConfirmationDialog.Instance.Hide();
+        isAsking = false;
         Current = State.Released;
     }
 

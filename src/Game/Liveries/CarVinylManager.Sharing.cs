@@ -1,0 +1,90 @@
+using System.Security.Cryptography;
+using Kestrava.Engine;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Liveries;
+
+// what the player painted goes to the others as finished pictures
+public sealed partial class CarVinylManager
+{
+    /// <summary>Sends the server the pictures that it lacks, and tells the room which ones the car wears. Changes meanwhile follow.</summary>
+    public void RequestOwnedVinylSetSync()
+    {
+        if (isSyncing) syncsAgain = true;
+        else _ = SyncOwnedVinylSet();
+    }
+
+    async Task SyncOwnedVinylSet()
+    {
+        if (Values.ownedCarKey.Length == 0 || APIManager.Instance == null || !APIManager.IsLoggedIn) return;
+        isSyncing = true;
+        try
+        {
+            do
+            {
+                syncsAgain = false;
+                byte[]?[] files = [await Draw(VinylTarget.CarBody, Values.Vinyls, OwnBody), await DrawPlate(), await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows)];
+                string[]? ids = this == null || syncsAgain ? null : await FindOnServer(files);
+                if (this == null || syncsAgain || ids is null) continue; // the others keep what they see
+                (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
+                CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
+                {
+                    if (document.carValues.visual is { } looks) (looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId) = (ids[0], ids[1], ids[2]);
+                }, createIfMissing: false);
+            }
+            while (this != null && syncsAgain);
+        }
+        finally { isSyncing = false; }
+    }
+
+    async Task<byte[]?> Draw(VinylTarget target, VinylDecalData?[] records, int pixels) =>
+        records.Length > 0 && await Paint(target, records, pixels) is Texture picture ? await ToFile(picture) : null;
+
+    async Task<byte[]?> DrawPlate()
+    {
+        if (Values.LicensePlateVinyls.Length == 0) return null;
+        var picture = PlatePicture.New();
+        PlatePicture.Paint(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls);
+        return await ToFile(picture);
+    }
+
+    static async Task<byte[]> ToFile(Texture picture)
+    {
+        byte[] file = await Task.Run(() => VinylPicture.Write(picture));
+        picture.Destroy();
+        return file;
+    }
+
+    /// <summary>The ids of the three pictures, empty where there is none. Null when the server could not take them all.</summary>
+    async Task<string[]?> FindOnServer(byte[]?[] files)
+    {
+        string key = Values.ownedCarKey;
+        string[] hashes = await Task.Run(() => files.Select(static file => file is null ? "" : Convert.ToHexStringLower(SHA256.HashData(file))).ToArray());
+        var known = await APIManager.Instance!.CheckVinylHashesBulkAsync(
+            [.. hashes.Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, layer + 1, hash)).Where(static check => check.FileHash.Length > 0)]);
+        if (!known.IsSuccess) return Refuse(key, known.Error);
+        string[] ids = ["", "", ""];
+        for (int layer = 0; layer < files.Length; layer++)
+        {
+            if (files[layer] is not { } file) continue;
+            string? id = known.Data!.Checks!.Find(answer => answer.Exists && answer.FileHash == hashes[layer])?.VinylTextureId;
+            if (id is null)
+            {
+                var sent = await APIManager.Instance.UploadVinylTextureAsync(key, file, layer + 1);
+                if (sent is not { IsSuccess: true, Data.VinylTextureId: { } given }) return Refuse(key, sent.Error);
+                id = given;
+            }
+            ids[layer] = id;
+        }
+        return ids;
+    }
+
+    static string[]? Refuse(string key, string? reason)
+    {
+        Log.Warn($"[CarVinylManager] Vinyl bulk sync failed for '{key}': {reason}");
+        return null;
+    }
+}
