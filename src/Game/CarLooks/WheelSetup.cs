@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 
@@ -81,5 +82,14 @@ public sealed class WheelSetup : Component
             recordedSteeringWheels[i] = steeringWheels[i];
             steeringWheelsBaseRotations[i] = steeringWheels[i]?.LocalRotation ?? Quaternion.Identity;
         }
+    }
+
+    /// <summary>Turns them from their rest, to the right for whoever sits before them.</summary>
+    public void TurnSteeringWheels(float degrees)
+    {
+        InitializeSteeringWheels();
+        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitZ, degrees * Maths.Radians);
+        for (int i = 0; i < steeringWheels.Length; i++)
+            if (steeringWheels[i] is { IsThere: true } wheel) wheel.LocalRotation = steeringWheelsBaseRotations[i] * turn;
     }
 }

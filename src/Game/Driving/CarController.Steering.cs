@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Steering;
 
@@ -92,23 +91,7 @@ public sealed partial class CarController
 
     public float steeringWheelVisualMultiplier = 5; // degrees for each degree at the road
 
-    Transform?[] steeringWheels = [];
-    Quaternion[] steeringWheelsBaseRotations = [];
-
-    void CacheSteeringWheels()
-    {
-        var setup = carManager.wheelSetup;
-        (steeringWheels, steeringWheelsBaseRotations) = ([], []);
-        if (setup == null) return;
-        setup.InitializeSteeringWheels();
-        (steeringWheels, steeringWheelsBaseRotations) = (setup.steeringWheels, setup.steeringWheelsBaseRotations);
-    }
-
-    public void ApplySteeringWheelVisuals(float steerAngle)
-    {
-        if (steeringWheels.Length == 0) return;
-        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitZ, steeringWheelVisualMultiplier * steerAngle * Maths.Radians);
-        for (int i = 0; i < Math.Min(steeringWheels.Length, steeringWheelsBaseRotations.Length); i++)
-            if (steeringWheels[i] is { } wheel) wheel.LocalRotation = steeringWheelsBaseRotations[i] * turn;
-    }
+    /// <summary>Also for a car that somebody else drives.</summary>
+    public void ApplySteeringWheelVisuals(float steerAngle) =>
+        vehicleManager.carManager.wheelSetup.TurnSteeringWheels(steeringWheelVisualMultiplier * steerAngle);
 }

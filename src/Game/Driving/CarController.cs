@@ -101,7 +101,6 @@ public sealed partial class CarController : Component
         rearAxle = carManager.axles[^1];
         cruiseController = new(pGain, iGain, dGain, integralMax);
         Transmission.OnTransmissionModeChanged += EndCruiseOnModeChange;
-        CacheSteeringWheels();
 
         carValuesManager.Follow(this, CarValuesManager.POWERTRAIN_FLAG, ConfigureDifferentials);
         carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, ApplySteeringSettings);

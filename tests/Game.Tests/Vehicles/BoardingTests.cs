@@ -1,3 +1,4 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
@@ -5,6 +6,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 using Kestrava.Tests;
@@ -20,6 +22,20 @@ public sealed class BoardingTests : IDisposable
 
     static VehicleManager Car => SceneLoader.FindFirst<VehicleManager>()!;
     static CharacterManager Me => CharacterManager.LocalInstance!;
+
+    /// <summary>Degrees; none before the driver first held it.</summary>
+    static float SteeringWheelTurn()
+    {
+        var wheels = Car.carManager.wheelSetup;
+        return wheels.steeringWheelsBaseRotations is [var rest, ..] ? Maths.Angle(wheels.steeringWheels[0]!.LocalRotation, rest) : 0;
+    }
+
+    static bool ParkedCarIsNamed()
+    {
+        var tags = new List<TagController>();
+        SceneLoader.FindAll(tags);
+        return tags.Exists(static tag => tag.marksParkedCar && tag.Transform.LocalScale.X > 0);
+    }
 
     static void Prepare()
     {
@@ -75,6 +91,10 @@ public sealed class BoardingTests : IDisposable
         Everybody($"ann bob{Rest(2)} at ann", ann, bob, cid);
         Assert.False(cid.Ask(static () => { Car.RPC_RequestExitVehicle(Me.NetworkedObject); return Car.GetSeatIndex(Me) >= 0; }));
 
+        ann.Do(static () => InputManager.HorizontalInput = 1);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => SteeringWheelTurn() > 30))); // he sees her hands turn it
+        ann.Do(static () => InputManager.HorizontalInput = 0);
+
         ann.Do(static () => Car.vehicleRigidbody.Velocity = new(0, 0, 30));
         town.Run(1);
         float before = ann.Ask(static () => Car.vehicleRigidbody.Velocity.Z);
@@ -89,8 +109,11 @@ public sealed class BoardingTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone), 15), ann.Ask(Sight)); // it rolled out
         Assert.True(ann.Ask(static () => Car.vehicleRigidbody.Velocity.Length()) < 0.5f);
 
+        cid.Do(static () => new SceneObject("names").Add<NameTags>());
+        Assert.True(town.RunUntil(() => cid.Ask(ParkedCarIsNamed)));
         Assert.True(cid.Ask(static () => Me.EnterVehicle(Car, -1)));
         Everybody($"cid{Rest(1)} at cid", ann, bob, cid);
+        Assert.True(town.RunUntil(() => cid.Ask(static () => !ParkedCarIsNamed())));
     }
 
     [Fact]

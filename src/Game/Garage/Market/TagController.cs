@@ -1,30 +1,19 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
-using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
 
-/// <summary>
-/// What floats over a person or a car and always faces the camera. A name that is held for a moment opens who that is; a price that is tapped asks
-/// whether one wants the car.
-/// </summary>
-public sealed class TagController : Component, IPointerDown, IPointerUp, IPointerClick
+/// <summary>A price that floats over a car and always faces the camera. A tap asks whether one wants the car.</summary>
+public sealed class TagController : Component, IPointerClick
 {
     const float UnitsPerMetre = 150;
 
-    public float fillDuration = 0.9f; // seconds that a name is held
-
     WorldCanvas canvas = null!;
     WorldTag look = null!;
-    CharacterManager? _character;
     Action? _onPriceConfirmed;
-    float _currentFillTime;
-    bool _isFilling;
 
     /// <param name="above">metres over the ground that the tag hangs</param>
     public static TagController New(SceneObject over, float above)
@@ -44,66 +33,19 @@ public sealed class TagController : Component, IPointerDown, IPointerUp, IPointe
         return tag;
     }
 
-    public void ShowName(CharacterManager character)
-    {
-        (_character, _onPriceConfirmed) = (character, null);
-        Show(TagKind.Name, character.Nickname);
-    }
-
     /// <summary>Without an action nothing happens on a tap.</summary>
     public void ShowPrice(string priceText, Action? onConfirm)
     {
-        (_character, _onPriceConfirmed) = (null, onConfirm);
-        Show(onConfirm is null ? TagKind.Listed : TagKind.Price, priceText);
+        _onPriceConfirmed = onConfirm;
+        (look.Asks, look.Text) = (onConfirm is not null, priceText);
+        canvas.Object.SetActive(true);
+        canvas.Size = new Vector2(WorldTag.WidthOf(priceText), WorldTag.TagHeight);
+        canvas.Repaint();
     }
 
     public void Hide() => canvas.Object.SetActive(false);
 
-    void Show(TagKind kind, string text)
-    {
-        (look.Kind, look.Text) = (kind, text);
-        canvas.Object.SetActive(true);
-        ResetFill();
-    }
-
-    void ResetFill()
-    {
-        (_isFilling, _currentFillTime) = (false, 0);
-        Draw();
-    }
-
-    void Draw()
-    {
-        look.Held = _currentFillTime / fillDuration;
-        canvas.Size = new Vector2(WorldTag.WidthOf(look.Text, look.Kind, look.Held), WorldTag.TagHeight);
-        canvas.Repaint();
-    }
-
-    protected override void Disabled() => (_isFilling, _currentFillTime) = (false, 0);
-
-    // ---- fingers
-
-    public void PointerDown(PointerEvent e) => _isFilling = _character != null && !_character.NetworkedObject.HasInputAuthority;
-
-    public void PointerUp(PointerEvent e)
-    {
-        if (_isFilling) ResetFill();
-    }
-
     public void PointerClicked(PointerEvent e) => _onPriceConfirmed?.Invoke();
-
-    protected override void Frame()
-    {
-        if (!_isFilling) return;
-        _currentFillTime += Clock.FrameTime;
-        if (_currentFillTime < fillDuration)
-        {
-            Draw();
-            return;
-        }
-        if (PlayerDetailPanel.Instance != null && _character != null) PlayerDetailPanel.Instance.Show(_character, false);
-        ResetFill();
-    }
 }
 
 /// <summary>The price over a car that somebody offers. Its owner sees that it is listed.</summary>

@@ -5,10 +5,10 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>Gives everybody else in the room a name that one sees, unless the player wants none.</summary>
+/// <summary>Gives everybody else in the room, and the cars that they left somewhere, a name that one sees, unless the player wants none.</summary>
 public sealed class NameTags : Component
 {
-    readonly Dictionary<PlayerRef, TagController> tags = [];
+    readonly Dictionary<PlayerRef, TagController[]> tags = [];
 
     protected override void Enabled()
     {
@@ -43,14 +43,19 @@ public sealed class NameTags : Component
         if (player == RoomRunner.LocalPlayer || !GeneralSettingsRuntime.GetIsShowPlayerTags()) return;
         var character = CharacterManager.FindByPlayerRef(player);
         if (character == null) return;
-        if (tags.TryGetValue(player, out var old) && old != null) old.Object.Destroy();
-        tags[player] = TagController.New(character);
+        if (tags.TryGetValue(player, out var old)) Hide(old);
+        tags[player] = [TagController.New(character), TagController.New(character, marksParkedCar: true)];
     }
 
     void HideAll()
     {
-        foreach (var tag in tags.Values)
-            if (tag != null) tag.Object.Destroy();
+        foreach (var own in tags.Values) Hide(own);
         tags.Clear();
+    }
+
+    static void Hide(TagController[] own)
+    {
+        foreach (var tag in own)
+            if (tag != null) tag.Object.Destroy();
     }
 }

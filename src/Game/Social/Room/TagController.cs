@@ -11,9 +11,13 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>A player's name over his head or his car. Who holds it for a moment sees all that he can do with him.</summary>
+/// <summary>
+/// A player's name over his head, the car in which he sits or the one that he has left somewhere. Who holds it for a moment sees all that he can do
+/// with him.
+/// </summary>
 public sealed class TagController : Component
 {
+    const double LooksForCarEvery = 0.5; // s
     const float OverHead = 2.15f, OverCar = 2.2f; // m above the ground
     const float FullSizeAt = 9, SmallestScale = 0.2f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
     const float RowHeight = 0.42f; // m; those who share a car stand one above the other
@@ -23,9 +27,14 @@ public sealed class TagController : Component
     [Needed] public TagLook label = null!;
     public float fillDuration = 0.9f; // s
 
-    float _currentFillTime;
+    /// <summary>Marks his parked car instead of himself.</summary>
+    public bool marksParkedCar;
 
-    public static TagController New(CharacterManager character)
+    float _currentFillTime;
+    VehicleManager? parkedCar;
+    double nextLook;
+
+    public static TagController New(CharacterManager character, bool marksParkedCar = false)
     {
         var tag = new SceneObject("Name tag");
         var canvas = tag.Add<WorldCanvas>(canvas =>
@@ -35,7 +44,8 @@ public sealed class TagController : Component
         });
         var label = canvas.Area.Child<TagLook>("Label", look => look.Name = character.Nickname);
         label.Area.Fill();
-        return tag.Add<TagController>(controller => (controller.character, controller.canvas, controller.label) = (character, canvas, label));
+        return tag.Add<TagController>(made =>
+            (made.character, made.canvas, made.label, made.marksParkedCar) = (character, canvas, label, marksParkedCar));
     }
 
     protected override void Frame()
@@ -56,17 +66,28 @@ public sealed class TagController : Component
             Object.Destroy();
             return;
         }
-        var car = character.currentVehicle;
-        var (place, height, row) = car != null ? (car.Transform, OverCar, character.GetCurrentSeatIndex()) : (character.Transform, OverHead, 0);
+        if (marksParkedCar) LookForParkedCar();
+        var car = marksParkedCar ? parkedCar : character.currentVehicle;
+        int row = marksParkedCar || car == null ? 0 : character.GetCurrentSeatIndex();
+        var (place, height) = car != null ? (car.Transform, OverCar) : (character.Transform, OverHead);
         float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, place.Position) : 0;
         float scale = IsNeeded(car) && distance < SeenWithin ? Math.Clamp(distance / FullSizeAt, SmallestScale, LargestScale) : 0;
         Transform.LocalScale = new(scale);
         Transform.Position = place.Position + Vector3.UnitY * (height + row * RowHeight * scale);
     }
 
+    /// <summary>A car in which somebody sits has his name, and one for sale its price.</summary>
+    void LookForParkedCar()
+    {
+        if (Clock.Time < nextLook) return;
+        nextLook = Clock.Time + LooksForCarEvery;
+        parkedCar = VehicleManager.FindVehicleOwnedBy(character.UserId);
+        if (parkedCar != null && (parkedCar.PassengerCount > 0 || parkedCar.IsForSale)) parkedCar = null;
+    }
+
     /// <summary>Who sits in the same car needs no sign before the windscreen.</summary>
-    bool IsNeeded(VehicleManager? car) =>
-        character.CharacterVisible && !(car != null && CharacterManager.LocalInstance is CharacterManager player && player.currentVehicle == car);
+    bool IsNeeded(VehicleManager? car) => marksParkedCar ? car != null
+        : character.CharacterVisible && !(car != null && CharacterManager.LocalInstance is CharacterManager player && player.currentVehicle == car);
 }
 
 /// <summary>The name on a dark plate; a line below it fills while it is held.</summary>

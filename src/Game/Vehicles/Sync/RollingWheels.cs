@@ -3,7 +3,7 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.Vehicles.Sync;
 
-/// <summary>Keeps the wheels of a car that somebody else drives on the road.</summary>
+/// <summary>Keeps the wheels of a car that somebody else drives on the road, and turns the one in his hands.</summary>
 public sealed class RollingWheels : Component
 {
     const float Pressed = 0.1f; // of the gas pedal
@@ -15,6 +15,7 @@ public sealed class RollingWheels : Component
         if (car.HasRuntimeStateAuthority) return; // they roll by themselves
         car.TryGetAudioState(out float skid, out _);
         if (car.gasInput < Pressed) skid = -skid; // locked, not spinning
+        car.carController.ApplySteeringWheelVisuals(car.steerAngle);
         foreach (var axle in car.axles)
         {
             float angle = axle.isSteerable ? car.steerAngle : 0;

@@ -326,7 +326,14 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         isGroupModeActive = false;
         scene.ClearSelection();
+        LookAtWholeCar();
         Refresh();
+    }
+
+    /// <summary>The camera leaves the decal.</summary>
+    static void LookAtWholeCar()
+    {
+        if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.ClearFocus();
     }
 
     /// <summary>What is not paid goes, and what was moved about goes back.</summary>
@@ -334,6 +341,7 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         if (scene.IsAnySelectedVinylCommitted || !scene.HasSelection) scene.EnterLiveryMode(scene.target);
         else scene.CancelVinyl();
+        LookAtWholeCar();
         if (isPlate) mode.SetWithoutNotifying(templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
     }
 
