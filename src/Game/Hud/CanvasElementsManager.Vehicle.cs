@@ -109,16 +109,16 @@ public sealed partial class CanvasElementsManager
     /// <summary>Signals blink with the car's own lamps.</summary>
     void ShowSwitches(CarManager car)
     {
-        car.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out bool head, out _, out bool ignition);
+        var state = currentVehicle!.GetVehicleStateForUI();
         bool isLit = car.carLightManager.IsBlinkOn;
-        ShowSwitch(Icons.SignalLeft, left && isLit);
-        ShowSwitch(Icons.SignalRight, right && isLit);
-        ShowSwitch(Icons.Hazard, hazard && isLit);
-        ShowSwitch(Icons.Headlight, head);
-        ShowSwitch(Icons.Ignition, ignition);
+        ShowSwitch(Icons.SignalLeft, state.leftSignal && isLit);
+        ShowSwitch(Icons.SignalRight, state.rightSignal && isLit);
+        ShowSwitch(Icons.Hazard, state.hazardLight && isLit);
+        ShowSwitch(Icons.Headlight, state.headlight);
+        ShowSwitch(Icons.Ignition, state.ignitionOn);
         ShowSwitch(Icons.Cruise, car.carController.IsCruiseControlActive);
         ShowSwitch(Icons.Drift, car.driftController.IsDriftModeEnabled);
-        foreach (var board in switches) board[Icons.Lock] = currentVehicle!.HasSpawned && currentVehicle.IsLocked ? LampState.Locked : LampState.On;
+        foreach (var board in switches) board[Icons.Lock] = state.IsLocked ? LampState.Locked : LampState.On;
     }
 
     void ShowSwitch(Icon icon, bool isOn)

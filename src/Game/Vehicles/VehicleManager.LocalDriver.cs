@@ -57,11 +57,6 @@ public sealed partial class VehicleManager : IWorldShiftListener
         if (carManager != null && carManager.carController != null) carManager.carController.SetSteeringLocked(locked);
     }
 
-    // ---- horn
-
-    public void StartHorn() => vehicleSoundManager.HornDown();
-    public void StopHorn() => vehicleSoundManager.HornUp();
-
     // ---- the origin moves, the car stays where it is
 
     protected override void Enabled() => WorldOriginManager.Subscribe(this);

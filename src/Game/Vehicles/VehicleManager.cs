@@ -49,16 +49,6 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         if (properties.Contains(nameof(NetworkPassengers))) HearSeats();
     }
 
-    // ---- lock and ghost
-
-    /// <summary>Only the owner locks his car. The answer is whether it is locked now.</summary>
-    public bool ChangeLockState()
-    {
-        if (IsOwnedByLocalPlayer && HasRuntimeStateAuthority) IsLocked = !IsLocked;
-        else GameLog.Warn("[VehicleManager] ChangeLockState denied: must be owner + state authority.");
-        return HasSpawned && IsLocked;
-    }
-
     bool IGhost.CanHaunt => true;
     void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible);
 

@@ -121,10 +121,10 @@ public sealed partial class InputManager
     });
 
     public void SnapRecover() => TellCar(static car => car.PerformSnapRecovery());
-    public void SetHeadlight() => TellCar(static car => car.ChangeHeadlightState());
-    public void SetLeftSignal() => TellCar(static car => car.ChangeLeftSignalState());
-    public void SetRightSignal() => TellCar(static car => car.ChangeRightSignalState());
-    public void SetHazardSignal() => TellCar(static car => car.ChangeHazardLightState());
+    public void SetHeadlight() => TellVehicle(static vehicle => vehicle.ChangeHeadlightState());
+    public void SetLeftSignal() => TellVehicle(static vehicle => vehicle.ChangeLeftSignalState());
+    public void SetRightSignal() => TellVehicle(static vehicle => vehicle.ChangeRightSignalState());
+    public void SetHazardSignal() => TellVehicle(static vehicle => vehicle.ChangeHazardLightState());
 
     public void SetLock() => TellVehicle(static vehicle => vehicle.ChangeLockState());
 

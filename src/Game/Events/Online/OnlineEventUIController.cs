@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Courses;
@@ -223,15 +224,22 @@ public sealed class OnlineEventUIController : EventUIController
         var race = _trackedSession;
         if (_committed is not { } binding || race == null || !race.HasSpawned) return;
         var (pot, definition) = (race.bettingState, OnlineRaceEventManager.DefinitionOf(binding));
-        var racers = race.ParticipantSlots.ToArray().Where(static slot => !slot.PlayerRef.IsNone).Select(slot => new Racer(NameOf(slot.PlayerRef), 0,
-            pot.GetPlayerBet(slot.PlayerRef), slot.IsReady, slot.PlayerRef == RoomRunner.LocalPlayer, slot.PlayerRef == race.NetworkedObject.StateAuthority));
+        var racers = race.ParticipantSlots.ToArray().Where(static slot => !slot.PlayerRef.IsNone).Select(slot => RacerOf(slot, race));
         lobbyView.Show(new(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, race.BettingEnabled, binding.TrackKey, [.. racers],
             Math.Clamp(binding.DefaultStartPoints.Count, 1, RaceSessionInstance.MaxDrivers), pot.TotalPot, pot.BetIncrement,
             pot.LastRaiser != RoomRunner.LocalPlayer, definition.placementRewards));
     }
 
-    static string NameOf(PlayerRef player) =>
-        CharacterManager.FindByPlayerRef(player) is var person && person != null && person.Nickname.Length > 0 ? person.Nickname : $"Player {player.Number}";
+    static Racer RacerOf(RaceParticipantSlot slot, RaceSessionInstance race)
+    {
+        var player = slot.PlayerRef;
+        var person = CharacterManager.FindByPlayerRef(player);
+        bool isKnown = person != null;
+        var car = isKnown && person!.currentVehicle is var driven && driven != null ? driven.carManager.carValuesManager.carScriptableData : null;
+        return new(isKnown && person!.Nickname.Length > 0 ? person.Nickname : $"Player {player.Number}",
+            isKnown ? References.ProfilePictureDatabase?.GetSpriteOrDefault(person!.ProfilePictureId) : null, car is null ? 0 : GarageCarDataUtility.GetStockScore(car),
+            race.bettingState.GetPlayerBet(player), slot.IsReady, player == RoomRunner.LocalPlayer, player == race.NetworkedObject.StateAuthority);
+    }
 
     void HandleLobby(RacePress press)
     {

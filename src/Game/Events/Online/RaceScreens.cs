@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud;
@@ -12,7 +13,8 @@ using SkiaSharp;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>Somebody in the lobby of a race.</summary>
-public readonly record struct Racer(string Name, int Score, int Stake, bool IsReady, bool IsYou = false, bool IsHost = false);
+/// <param name="Score">of his car; 0: nobody knows it yet</param>
+public readonly record struct Racer(string Name, ProfilePicture? Picture, int Score, int Stake, bool IsReady, bool IsYou = false, bool IsHost = false);
 
 /// <summary>Everything that a lobby shows.</summary>
 /// <param name="Awards">for each place, when there is no pot</param>
@@ -46,14 +48,13 @@ public static class RaceScreens
         void Mode(string name, string says, Icon sign, bool isChosen, RacePress press)
         {
             var card = modes.Pressable(name, PressGround.Card, 12, isChosen);
-            (card.Area.Grow, card.Area.SizeDelta, card.IsInteractable) = (1, new(1, 112), waiting == 0);
+            (card.Area.Grow, card.Area.SizeDelta, card.IsInteractable) = (1, new(1, 84), waiting == 0);
             card.Clicked += () => pressed(press);
-            var head = card.Area.Row();
-            head.Icon(sign, 22, isChosen ? null : Ink.Soft);
-            head.Spring();
-            if (isChosen) head.Icon(Icons.Check, 15);
+            var head = card.Area.Row(8);
+            head.Icon(sign, 20, isChosen ? null : Ink.Soft);
+            head.Text(name, Letters.LabelBold with { Track = 0.03f }, isChosen ? null : Ink.Soft).Area.Grow = 1;
+            if (isChosen) head.Icon(Icons.Check, 14);
             card.Area.Spring();
-            card.Area.Text(name, Letters.LabelBold with { Track = 0.03f }, isChosen ? null : Ink.Soft);
             card.Area.Text(says, Letters.Micro with { Track = 0, Weight = Weight.Medium }, Ink.Soft);
         }
     }
@@ -111,14 +112,14 @@ public static class RaceScreens
         var card = table.Panel(racer.Name, racer.IsYou ? Ground.ChosenCard : Ground.Card, 0);
         var row = card.Row(14);
         (row.Grow, row.Object.Get<Row>()!.Padding) = (1, new(16, 0));
-        row.Avatar(racer.Name, racer.IsYou, 48);
+        row.Avatar(racer.Name, racer.IsYou, 48).Picture = racer.Picture;
         var words = row.Column(6);
         words.Grow = 1;
         var name = words.Row(8);
         name.Text(racer.Name, Letters.BodyBold).IsLiteral = true;
         if (racer.IsHost) name.Icon(Icons.Host, 15, Ink.Gold);
         var below = words.Row(10);
-        below.Plate(racer.Score, 20);
+        if (racer.Score > 0) below.Plate(racer.Score, 20);
         below.Icon(racer.IsReady ? Icons.Check : Icons.Clock, 14, racer.IsReady ? Ink.Rising : Ink.Faint);
         below.Text(racer.IsReady ? "Ready" : "Not ready", Letters.Label, racer.IsReady ? Ink.Rising : Ink.Faint);
         if (isPot) row.Text($"{racer.Stake:N0} <sprite=0>", Letters.BodyBold);

@@ -48,9 +48,9 @@ public static class EventScreens
     /// <summary>What an event's hologram opens: left of the road, where nothing else stands before a run.</summary>
     public static Area AddCard(Area screen, EventHead head)
     {
-        var panel = screen.Panel("Entrance", gap: 14).Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: 112);
+        var panel = screen.Panel("Entrance", padding: 16, gap: 10).Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: 112);
         var row = panel.Row(14);
-        row.Signboard(head.Icon, Ink.Primary, 48);
+        row.Signboard(head.Icon, Ink.Primary, 44);
         var words = row.Column(2);
         words.Grow = 1;
         words.Text(head.Title, Letters.Title).SmallestSize = 17;
@@ -64,9 +64,9 @@ public static class EventScreens
         var row = panel.Row(8);
         var button = row.MainButton(go, icon, Hint.Confirm);
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Enter, PadButton.Start));
-        (button.Area.SizeDelta, button.Area.Grow) = (new(0, 52), 1);
+        (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
-        row.Press("", exit, 52, 52, Icons.Close);
+        row.Press("", exit, 48, 48, Icons.Close);
         return button;
     }
 

@@ -1,0 +1,34 @@
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Vehicles;
+
+/// <summary>What the screens show of a car's switches.</summary>
+public readonly record struct VehicleStateForUI(
+    bool IsLocked, bool leftSignal, bool rightSignal, bool hazardLight, bool headlight, bool rearLight, bool ignitionOn);
+
+/// <summary>What the driver switches at his dashboard. Each answer is how it stands afterwards.</summary>
+public sealed partial class VehicleManager
+{
+    public VehicleStateForUI GetVehicleStateForUI()
+    {
+        carManager.TryGetLightState(out bool left, out bool right, out bool hazard, out _, out bool head, out bool rear, out bool ignition);
+        return new(HasSpawned && IsLocked, left, right, hazard, head, rear, ignition);
+    }
+
+    /// <summary>Only the owner locks his car.</summary>
+    public bool ChangeLockState()
+    {
+        if (IsOwnedByLocalPlayer && HasRuntimeStateAuthority) IsLocked = !IsLocked;
+        else GameLog.Warn("[VehicleManager] ChangeLockState denied: must be owner + state authority.");
+        return HasSpawned && IsLocked;
+    }
+
+    public bool ChangeLeftSignalState() => carManager.ChangeLeftSignalState();
+    public bool ChangeRightSignalState() => carManager.ChangeRightSignalState();
+    public bool ChangeHazardLightState() => carManager.ChangeHazardLightState();
+    public bool ChangeHeadlightState() => carManager.ChangeHeadlightState();
+    public bool ChangeBrakeLightState(bool state) => carManager.ChangeBrakeLightState(state);
+
+    public void StartHorn() => vehicleSoundManager.HornDown();
+    public void StopHorn() => vehicleSoundManager.HornUp();
+}
