@@ -120,10 +120,13 @@ public sealed class GameTests : Town, IDisposable
         var friends = FriendManager.Instance!;
         Wait(() => friend.Post("/friends/requests", new { receiver_id = me }));
         Until(() => friends.GetFriendStatus(friend.Id) == FriendStatus.Incoming, seconds: 5);
-        Do(() => friends.ToggleFriendRequest(friend.Id));
+        using (Wait(friend.Listen)) // he was there before they became friends
+        {
+            Do(() => friends.ToggleFriendRequest(friend.Id));
+            Until(() => friends.GetAllFriends()[0].AppOnline, seconds: 5);
+        }
         Do(() => friends.ToggleFriendRequest(stranger.Id));
         Assert.Equal((FriendStatus.Friend, FriendStatus.Pending), (friends.GetFriendStatus(friend.Id), friends.GetFriendStatus(stranger.Id)));
-        using (Wait(friend.Listen)) Until(() => friends.GetAllFriends()[0].AppOnline, seconds: 5);
         Until(() => !friends.GetAllFriends()[0].AppOnline, seconds: 10);
 
         string clan = Wait(() => friend.Post("/clans", new { name = "Wolves" }))["clan_id"]!.GetValue<string>();

@@ -22,7 +22,7 @@ public sealed class UnlockItemPanelHandler : Component
         public RewardEntry(Picture? icon, string title, string amount, StoreTier tier) : this(null, 0, icon, title, amount, tier) { }
     }
 
-    const float Width = 520, HighestList = 460;
+    const float Width = 520;
 
     static readonly Comparison<RewardEntry> WorstToBest = static (a, b) => a.tier.CompareTo(b.tier);
 

@@ -186,7 +186,11 @@ public sealed partial class FriendManager
     }
 
     /// <summary>The server tells changes alone; a new friend has been somewhere before.</summary>
-    void LearnWhereFriendsAre() => RequestFriendDataRefresh("new_friend");
+    void LearnWhereFriendsAre()
+    {
+        isOutdated = true;
+        RequestFriendDataRefresh("new_friend");
+    }
 
     public void OnFriendRequestRejected(string? requestId, string? otherUserId)
     {

@@ -28,7 +28,7 @@ public sealed partial class FriendManager : Component
     readonly List<FriendRequestInfo> _receivedRequests = [];
     readonly List<FriendPresence> newsWhileLoading = []; // newer than what is being loaded
     Task? _friendBootstrapTask;
-    bool _friendBootstrapRefreshQueued;
+    bool _friendBootstrapRefreshQueued, isOutdated; // a friend has come since
     DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
 
     public static FriendManager? Instance { get; private set; }
@@ -96,7 +96,7 @@ public sealed partial class FriendManager : Component
     // ---- everything at once
 
     bool IsFriendBootstrapFresh =>
-        _lastFriendBootstrapSuccessUtc != default && NetworkUtcNow - _lastFriendBootstrapSuccessUtc < FriendBootstrapFreshWindow;
+        !isOutdated && _lastFriendBootstrapSuccessUtc != default && NetworkUtcNow - _lastFriendBootstrapSuccessUtc < FriendBootstrapFreshWindow;
 
     void RequestFriendDataRefresh(string reason)
     {
@@ -136,6 +136,7 @@ public sealed partial class FriendManager : Component
             if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks || IsFriendBootstrapFresh) return;
             GameLog.Info("[FriendManager] Loading friend data...");
             newsWhileLoading.Clear();
+            isOutdated = false;
             var response = await APIManager.Instance.GetFriendsBootstrapAsync();
             if (!response.IsSuccess)
             {
