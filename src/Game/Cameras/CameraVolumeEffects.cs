@@ -59,6 +59,9 @@ public sealed class CameraVolumeEffects : Component
 
     public void SetNitroActive(bool isActive) => nitroIsActive = isActive;
 
+    /// <summary>The menu after a fast drive is sharp.</summary>
+    protected override void Disabled() => ResetAll();
+
     public void ResetAll()
     {
         crash = nitro = PictureEffects.MotionBlur = 0;

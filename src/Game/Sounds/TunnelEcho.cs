@@ -33,6 +33,7 @@ public sealed class TunnelEcho : Component
         contactDetector.OnTriggerDetected -= OnTriggerDetected;
         contactDetector.OnTriggerExited -= OnTriggerExited;
         References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
+        if (_isCurrentVehicle && _tunnelTriggerCount > 0) BlendTo(outsideSnapshot);
     }
 
     void OnTriggerDetected(Collider other)

@@ -2,6 +2,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Settings;
@@ -111,6 +112,11 @@ public sealed class InputTests : SaveFolder
         input.isInputLocked = true;
         Run(0.1f);
         Assert.Equal(0, Axes.Gas);
+        GameState.IsInMenu = true; // the room was lost meanwhile
+        Run(0.1f);
+        GameState.IsInMenu = false;
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
     }
 
     [Fact]

@@ -68,11 +68,14 @@ public sealed partial class InputManager
     public void OnHandbrakeDown() => TellPedals(static pedals => pedals.ApplyHandbrake());
     public void OnHandbrakeUp() => TellPedals(static pedals => pedals.ReleaseHandbrake());
 
-    /// <summary>Whoever opens a panel with the hand on the brake lets go there, where nobody hears it.</summary>
-    static void LetGoOfHandbrake()
+    /// <summary>Whoever opens a panel with the hand on brake, horn or nitro lets go there, where nobody hears it.</summary>
+    static void LetGo()
     {
+        isNitroHeld = false;
         var vehicle = VehicleManager.UsedInstance;
-        if (vehicle != null && vehicle.carManager.carController.IsHandbrakeActive) vehicle.carManager.carController.ReleaseHandbrake();
+        if (vehicle == null) return;
+        vehicle.StopHorn();
+        if (vehicle.carManager.carController.IsHandbrakeActive) vehicle.carManager.carController.ReleaseHandbrake();
     }
 
     public void ToggleCruiseControl() => TellPedals(static pedals => pedals.ToggleCruiseControl());

@@ -114,9 +114,10 @@ public sealed partial class InputManager : Component
 
     protected override void Frame()
     {
+        if (GameState.IsInMenu) isInputLocked = false; // whoever had the car went with the road
         if (isInputLocked || CanvasElementsManager.CoversRoad)
         {
-            LetGoOfHandbrake();
+            LetGo();
             Release();
             return;
         }
