@@ -33,6 +33,7 @@ var all = new Dictionary<string, Action>
     ["values"] = DocumentBenchmark.Run,
     ["dress"] = DressBenchmark.Run,
     ["workshop"] = WorkshopBenchmark.Run,
+    ["livery"] = LiveryBenchmark.Run,
     ["cars"] = DrivingBenchmark.Run,
     ["upkeep"] = UpkeepBenchmark.Run,
     ["props"] = PropBenchmark.Run,

@@ -36,6 +36,7 @@ public static class Renderer
     {
         if (window is null || painter is null) return;
         painter.BeginFrame();
+        TextureQueue.SendSome(window.Gl);
         foreach (var camera in Camera.All)
             if (camera.Target != null) painter.DrawInto(camera, camera.Target);
         if (Camera.Main is var main && main != null) painter.DrawWindow(main, window.Width, window.Height);
@@ -49,6 +50,9 @@ public static class Renderer
         screen ??= new();
         screen.Draw(window.Width, window.Height, Camera.Main == null ? null : painter.Blurred);
     }
+
+    /// <summary>Takes a large texture to the graphics card over several frames. It can be shown without a hitch once this is done.</summary>
+    public static Task Send(Texture texture) => window is null ? Task.CompletedTask : TextureQueue.Add(texture);
 
     internal static void DrawInto(Camera camera)
     {
@@ -99,6 +103,7 @@ public static class Renderer
         DrawingSettings.Reset();
         PictureEffects.Reset();
         Shader.ResetKeywords();
+        TextureQueue.Clear();
         painter?.RefreshSurroundings();
     }
 }

@@ -18,9 +18,11 @@ public sealed class CarSkin
     readonly List<Vector3> points = [], normals = [];
     readonly List<Vector2> places = []; // metres from the middle of the livery
     readonly List<int>[] grid = new List<int>[Cells * Cells]; // triangles by the cells that they touch
+    readonly bool hasSheets; // panes are not unrolled
 
     public CarSkin(CarModel car, CarValuesManager values, string material)
     {
+        hasSheets = material == CarMaterial.Paint;
         Add(car.Parts, material);
         Add([Kit(PartName.FrontBumper, values.FrontBumperId), Kit(PartName.RearBumper, values.RearBumperId), Kit(PartName.SideSkirts, values.SideSkirtId),
             Kit(PartName.Fenders, values.FenderId)], material);
@@ -45,6 +47,7 @@ public sealed class CarSkin
         }
     }
 
+    static PaintSheet SheetOf(Vector2 place) => PaintSheets.At(place + new Vector2(VinylPainter.HalfSide));
     static int CellOf(float place) => Math.Clamp((int)((place / PaintSheets.Side + 0.5f) * Cells), 0, Cells - 1);
 
     void Sort(int triangle)
@@ -83,12 +86,15 @@ public sealed class CarSkin
     {
         float nearest = float.MaxValue;
         point = default;
+        var sheet = SheetOf(place);
         int cellX = CellOf(place.X), cellY = CellOf(place.Y);
         for (int around = 0; around <= 3 && nearest > 0; around++)
             for (int y = Math.Max(0, cellY - around); y <= Math.Min(Cells - 1, cellY + around); y++)
                 for (int x = Math.Max(0, cellX - around); x <= Math.Min(Cells - 1, cellX + around); x++)
                     if (Math.Max(Math.Abs(x - cellX), Math.Abs(y - cellY)) == around && grid[y * Cells + x] is { } triangles)
-                        foreach (int triangle in triangles) Compare(triangle, place, ref nearest, ref point);
+                        foreach (int triangle in triangles)
+                            if (!hasSheets || SheetOf((places[triangle] + places[triangle + 1] + places[triangle + 2]) / 3) == sheet) // beside it lies another side of the car
+                                Compare(triangle, place, ref nearest, ref point);
         return nearest < SameHeight;
     }
 

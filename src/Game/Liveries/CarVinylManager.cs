@@ -105,6 +105,7 @@ public sealed partial class CarVinylManager : Component
         if (ReferenceEquals(layer.Shown, records)) return;
         layer.Shown = records;
         var picture = await Paint(layer.Target, records, layer.OwnPixels);
+        if (picture != null) await Renderer.Send(picture);
         if (this != null && ReferenceEquals(layer.Shown, records)) Show(layer, records, picture);
         else if (picture != null) picture.Destroy();
     }
@@ -136,6 +137,7 @@ public sealed partial class CarVinylManager : Component
             if (this != null && Values.IsOwner) await Task.Run(() => VinylTextureHandler.Save(id, sent));
         }
         var picture = file is null ? null : await Task.Run(() => VinylPicture.Read(file, layer.OthersPixels));
+        if (picture != null) await Renderer.Send(picture);
         if (this != null && id.Equals(layer.Shown)) Show(layer, picture == null ? null : id, picture);
         else if (picture != null) picture.Destroy();
     }

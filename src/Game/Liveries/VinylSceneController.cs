@@ -117,6 +117,7 @@ public sealed partial class VinylSceneController : Component
             var picture = NextPicture();
             var paint = PreparePainting(picture);
             await Task.Run(paint);
+            await Renderer.Send(picture);
             if (this == null || carManager != car || target != layer) continue;
             worn = picture;
             if (layer == VinylTarget.CarBody) car.carPaintManager.SetOverlayTexture(picture);

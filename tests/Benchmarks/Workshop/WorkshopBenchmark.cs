@@ -52,7 +52,7 @@ static class WorkshopBenchmark
         Directory.Delete(Storage.DataFolder, recursive: true);
     }
 
-    static void StartWithCar(string id)
+    internal static void StartWithCar(string id)
     {
         Start();
         UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
@@ -102,14 +102,14 @@ static class WorkshopBenchmark
         Measure.Tell("a frame among them", times.Order().ElementAt(times.Count / 2), "ms", 4);
     }
 
-    static double Worked(Action work)
+    internal static double Worked(Action work)
     {
         double start = Measure.Worked;
         work();
         return Measure.Worked - start;
     }
 
-    static void Steps(int count)
+    internal static void Steps(int count)
     {
         for (int i = 0; i < count; i++) GameLoop.Step(Frame);
     }

@@ -9,7 +9,7 @@ sealed unsafe class GpuTexture(GL gl)
 
     public readonly uint Id = gl.GenTexture();
     uint framebuffer;
-    int version;
+    int version, rowsSent;
 
     /// <summary>Binds it to a unit, sent anew when it has changed.</summary>
     public static void Bind(GL gl, int unit, Texture texture)
@@ -20,12 +20,36 @@ sealed unsafe class GpuTexture(GL gl)
         if (copy.version != texture.Version) copy.Send(gl, texture);
     }
 
+    /// <summary>The next rows of a texture that nothing shows yet. True with the last of them.</summary>
+    public static bool SendSome(GL gl, Texture texture, int bytes)
+    {
+        var copy = texture.OnCard ??= new(gl);
+        if (copy.version == texture.Version) return true;
+        gl.ActiveTexture(TextureUnit.Texture0);
+        gl.BindTexture(TextureTarget.Texture2D, copy.Id);
+        if (copy.rowsSent == 0) copy.MakeRoom(gl, texture, null);
+        int rows = Math.Min(Math.Max(bytes / (texture.Width * 4), 1), texture.Height - copy.rowsSent);
+        fixed (byte* pixels = texture.Pixels)
+            gl.TexSubImage2D(TextureTarget.Texture2D, 0, 0, copy.rowsSent, (uint)texture.Width, (uint)rows, PixelFormat.Rgba, PixelType.UnsignedByte,
+                pixels + copy.rowsSent * texture.Width * 4);
+        copy.rowsSent += rows;
+        if (copy.rowsSent < texture.Height) return false;
+        copy.Finish(gl, texture);
+        return true;
+    }
+
     void Send(GL gl, Texture texture)
     {
-        version = texture.Version;
-        fixed (byte* pixels = texture.Pixels)
-            gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba8, (uint)texture.Width, (uint)texture.Height, 0,
-                PixelFormat.Rgba, PixelType.UnsignedByte, texture.IsTarget ? null : pixels);
+        fixed (byte* pixels = texture.Pixels) MakeRoom(gl, texture, texture.IsTarget ? null : pixels);
+        Finish(gl, texture);
+    }
+
+    void MakeRoom(GL gl, Texture texture, byte* pixels) => gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba8, (uint)texture.Width,
+        (uint)texture.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+
+    void Finish(GL gl, Texture texture)
+    {
+        (version, rowsSent) = (texture.Version, 0);
         Filter(gl, TextureTarget.Texture2D, texture.HasSmallerCopies, texture.Repeats);
         if (!texture.HasSmallerCopies) return;
         gl.GenerateMipmap(TextureTarget.Texture2D);

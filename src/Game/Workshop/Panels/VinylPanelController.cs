@@ -162,8 +162,15 @@ public sealed class VinylPanelController : WorkshopPanel
         Offer(new()
         {
             Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group) })],
-            Worn = static () => [], Preview = index => scene.PlaceGroup(groups[index].vinyls), AsksItself = true,
+            Worn = static () => [], Preview = index => PlaceGroup(groups[index].vinyls), AsksItself = true,
         });
+    }
+
+    /// <summary>It may lie all over the car.</summary>
+    void PlaceGroup(List<VinylDecalData> decals)
+    {
+        if (!isPlate) Look(CustomizationViewType.SideFront);
+        scene.PlaceGroup(decals);
     }
 
     static int PriceOf(SavedVinylGroup group) =>
@@ -231,11 +238,11 @@ public sealed class VinylPanelController : WorkshopPanel
 
     protected override void Frame()
     {
-        const int MostFrames = 6; // a whole livery lies all round the car: its frames would be a tangle
+        const int MostFrames = 6; // more would be a tangle: they get one round all that lie on this side
         FollowTaps();
         if (Devices.WasPressed(Key.Z) && (Devices.IsHeld(Key.LeftCtrl) || Devices.IsHeld(Key.RightCtrl))) scene.Undo();
         int[] chosen = [.. scene.SelectedIndices];
-        handles.Edge = chosen.Length is > 0 and <= MostFrames ? FrameOf(scene.selectedVinylIndex) : [];
+        handles.Edge = chosen.Length > MostFrames ? FrameOfSide(chosen) : chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
         handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
     }
 
@@ -264,12 +271,38 @@ public sealed class VinylPanelController : WorkshopPanel
 
     Vector3[] FrameOf(int index)
     {
-        const float Margin = 0.03f; // metres
         var decal = scene.GetVinylDataAtIndex(index)!;
-        var half = VinylPainter.HalfSizeOf(decal) + new Vector2(Margin);
-        var (sin, cos) = MathF.SinCos(decal.rotation * MathF.PI / 180);
-        Vector2 middle = new(decal.position.X, decal.position.Y);
-        var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(PaintSheets.At(middle)) : (new(float.MinValue), new(float.MaxValue));
+        return FrameOf(MiddleOf(decal), VinylPainter.HalfSizeOf(decal), decal.rotation);
+    }
+
+    /// <summary>Round those of a group that lie on the same side of the car as the one in hand.</summary>
+    Vector3[] FrameOfSide(int[] chosen)
+    {
+        var side = SideOf(MiddleOf(scene.GetVinylDataAtIndex(scene.selectedVinylIndex)!));
+        Vector2 low = new(float.MaxValue), high = new(float.MinValue);
+        foreach (int index in chosen)
+        {
+            var decal = scene.GetVinylDataAtIndex(index)!;
+            var middle = MiddleOf(decal);
+            if (SideOf(middle) != side) continue;
+            var half = Vector2.Abs(decal.scale) / 2;
+            (low, high) = (Vector2.Min(low, middle - half), Vector2.Max(high, middle + half));
+        }
+        return FrameOf((low + high) / 2, (high - low) / 2, 0);
+    }
+
+    static readonly Vector2 fromCorner = new(VinylPainter.HalfSide); // decals count from the middle of the livery, its sheets from a corner
+
+    static PaintSheet SideOf(Vector2 place) => PaintSheets.At(place + fromCorner);
+    static Vector2 MiddleOf(VinylDecalData decal) => new(decal.position.X, decal.position.Y);
+
+    Vector3[] FrameOf(Vector2 middle, Vector2 half, float rotation)
+    {
+        const float Margin = 0.03f, Inside = 0.01f; // metres
+        half += new Vector2(Margin);
+        var (sin, cos) = MathF.SinCos(rotation * MathF.PI / 180);
+        var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(SideOf(middle)) : (new(float.MinValue), new(float.MaxValue));
+        (low, high) = (low - fromCorner + new Vector2(Inside), high - fromCorner - new Vector2(Inside));
         scene.TryFindPoint(middle, out var last);
         return DecalHandles.FrameOf(at =>
         {

@@ -1,0 +1,31 @@
+using Kestrava.Engine.Time;
+using Silk.NET.OpenGL;
+
+namespace Kestrava.Engine.Drawing.Gpu;
+
+/// <summary>Brings large textures onto the card piece by piece, before anything shows them: at once they would cost a frame.</summary>
+static class TextureQueue
+{
+    const int BytesAFrame = 4 << 20; // about a millisecond
+
+    static readonly Queue<(Texture Texture, Signal Arrived)> waiting = [];
+
+    public static Task Add(Texture texture)
+    {
+        var arrived = new Signal();
+        waiting.Enqueue((texture, arrived));
+        return arrived.Task;
+    }
+
+    public static void SendSome(GL gl)
+    {
+        if (!waiting.TryPeek(out var first) || (first.Texture != null && !GpuTexture.SendSome(gl, first.Texture, BytesAFrame))) return;
+        waiting.Dequeue();
+        first.Arrived.SetResult();
+    }
+
+    public static void Clear()
+    {
+        while (waiting.TryDequeue(out var left)) left.Arrived.SetResult();
+    }
+}
