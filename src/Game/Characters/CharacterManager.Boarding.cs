@@ -21,6 +21,7 @@ public sealed partial class CharacterManager
 {
     const float BesideDoor = 0.62f, BehindHips = 0.12f; // metres from the seat's side of the body, where one stands to get in
     const float Approach = 2.2f, MostApproach = 2.5f;   // metres a second; seconds
+    const float Reach = 6;                              // metres to the middle of the car; one that has driven off meanwhile is gone
     const float Ducks = 0.30f, Slides = 0.75f, Shuts = 0.25f; // seconds
     const float AtDoor = 2.2f;                          // metres from the seat, from which one is seen to climb in
     const float Halts = 0.4f;                           // metres a second; a faster car is boarded and left at once
@@ -70,7 +71,7 @@ public sealed partial class CharacterManager
         }
         localCharacterController.Guided = Vector3.Zero;
         IsVehicleActionPending = false;
-        if (car != null) EnterVehicle(car, seat);
+        if (car != null && Vector3.Distance(Transform.Position, car.Transform.Position) < Reach) EnterVehicle(car, seat);
     }
 
     /// <summary>Sits down at once if this peer simulates the car; else asks the one that does, for no longer than he would wait. −1: any seat.</summary>

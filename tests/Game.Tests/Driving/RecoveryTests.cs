@@ -1,6 +1,8 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
+using Kestrava.Game.World.Teleports;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -29,6 +31,19 @@ public class RecoveryTests
         drive.Car.PerformSnapRecovery();
         drive.Run(1);
         Assert.InRange(Vector3.Distance(drive.Last.Position, arrival), 0, 15);
+        Assert.Equal(4, drive.Last.WheelsDown);
+    }
+
+    [Fact]
+    public void A_car_that_travels_while_it_is_being_righted_stays_there()
+    {
+        var drive = new TestDrive("hatch", layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
+        drive.Body.Teleport(new(0, 1.5f, 0), Maths.Euler(0, 0, 180));
+        drive.Run(8, until: () => drive.Body.IsKinematic);
+        Assert.True(drive.Body.IsKinematic);
+        TeleportManager.TeleportVehicle(drive.Car.vehicleManager, new(100, 0.1f, 0), Quaternion.Identity);
+        drive.Run(2);
+        Assert.InRange(Vector3.Distance(drive.Last.Position, new(100, 0, 0)), 0, 1);
         Assert.Equal(4, drive.Last.WheelsDown);
     }
 }

@@ -5,6 +5,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
@@ -61,8 +62,25 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         carManager.carContactDetector.OnCollisionStaying -= NoteContact;
     }
 
-    protected override void Enabled() => WorldOriginManager.Subscribe(this);
-    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+    protected override void Enabled()
+    {
+        WorldOriginManager.Subscribe(this);
+        TeleportManager.VehicleTeleported += HearTeleport;
+    }
+
+    protected override void Disabled()
+    {
+        WorldOriginManager.Unsubscribe(this);
+        TeleportManager.VehicleTeleported -= HearTeleport;
+    }
+
+    /// <summary>A car that is put elsewhere is not carried back to where it lay.</summary>
+    void HearTeleport(VehicleManager vehicle, VehicleTeleportContext context)
+    {
+        if (vehicle != carManager.vehicleManager) return;
+        smoothTravel = Vector3.Zero;
+        StopSmoothRecovery();
+    }
 
     public void OnWorldShifted(Vector3 delta)
     {
