@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 
 namespace Kestrava.Game.Events;
 
@@ -33,13 +34,7 @@ public static class EventServices
 
     static void AddScreens(SceneObject events, CanvasElementsManager road)
     {
-        events.Add<OnlineEventUIController>(screens =>
-        {
-            screens.infoHud = road.eventInfoHud;
-            screens.entranceView = NewPanel<OnlineEventEntranceView>(OverInstruments, takesKeys: false);
-            screens.lobbyView = NewPanel<OnlineEventLobbyView>(OverEntrances, takesKeys: true);
-            screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true);
-        });
+        AddRaceScreens(events, road.eventInfoHud);
         events.Add<OfflineEventUIController>(screens =>
         {
             (screens.infoHud, screens.scoreHud) = (road.eventInfoHud, road.eventScoreHud);
@@ -49,6 +44,14 @@ public static class EventServices
         });
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }
+
+    internal static void AddRaceScreens(SceneObject events, EventInfoHud? time) => events.Add<OnlineEventUIController>(screens =>
+    {
+        screens.infoHud = time;
+        screens.entranceView = NewPanel<OnlineEventEntranceView>(OverInstruments, takesKeys: false);
+        screens.lobbyView = NewPanel<OnlineEventLobbyView>(OverEntrances, takesKeys: true);
+        screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true);
+    });
 
     static T NewPanel<T>(int order, bool takesKeys) where T : EventUIPanel, new()
     {

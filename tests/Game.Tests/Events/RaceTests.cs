@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -6,6 +7,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
@@ -34,6 +36,7 @@ public sealed class RaceTests : IDisposable
 
     static OnlineRaceEventManager Races => OnlineRaceEventManager.TryResolveManager(kind, out var manager) ? manager : null!;
     static EventSceneRegistry.Binding Binding => EventSceneRegistry.Bindings.First(static binding => binding.Mode == kind);
+    static OnlineEventUIController Screens => OnlineEventUIController.Instance!;
     static bool IsIn => Races.Session != null && Races.Session.HasSpawned;
     static RaceSessionState State => IsIn ? Races.Session!.SessionState : RaceSessionState.Aborted;
     static int Pot => IsIn ? Races.Session!.bettingState.TotalPot : 0;
@@ -69,6 +72,7 @@ public sealed class RaceTests : IDisposable
             events.Add<OnlineSpeedRaceEventManager>();
             events.Add<OnlineDragRaceEventManager>();
             events.Add<OnlineDriftRaceEventManager>();
+            EventServices.AddRaceScreens(events, time: null);
         });
         RaceSessionTracker.Instance!.SessionCreated += static race => race.Changed += () =>
         {
@@ -162,7 +166,7 @@ public sealed class RaceTests : IDisposable
             Assert.True(guest.Ask(static () => Races.TryJoinLobby(Binding)));
         }
         Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), "Pressed twice, the lobby is gone");
-        Everybody("Three in the lobby", static () => Drivers == 3 && Pot == 3 * Fee);
+        Everybody("Three in the lobby", static () => Drivers == 3 && Pot == 3 * Fee && Screens.lobbyView.IsVisible);
         bob.Do(static () => Races.RaiseBet());
         Everybody("The pot is higher", static () => Pot == 3 * Fee + 1000);
 
@@ -186,7 +190,7 @@ public sealed class RaceTests : IDisposable
         if (race == Drift) cid.Do(static () => Races.Session!.RequestSetFinish(30, 400)); // late, but he slid
         foreach (var other in peers.Where(peer => peer != bob)) other.Do(static () => InputManager.GasInput = 1);
 
-        Everybody("Everybody is home", static () => Races.Session == null, 25);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
         PeerWorld[] result = [.. (race == Drift ? (PeerWorld[])[cid, bob, ann] : [bob, ann, cid]).Where(driver => driver != ann || leaves == When.Never)];
         Assert.Equal(Enumerable.Range(1, result.Length), result.Select(driver => driver.Ask(static () => place)));
         Dictionary<PeerWorld, int> paid = new() { [ann] = Fee, [bob] = Fee + 1000, [cid] = Fee };
@@ -203,6 +207,35 @@ public sealed class RaceTests : IDisposable
         }
         peers.Remove(who);
         town.Vanish(who);
+    }
+
+    [Fact]
+    public void After_a_race_comes_the_next()
+    {
+        Meet(Speed);
+        peers[0].Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        for (int race = 0; race < 2; race++)
+        {
+            foreach (var guest in peers.Skip(1))
+                Assert.True(town.RunUntil(() => guest.Ask(static () => Races.TryJoinLobby(Binding))), "A guest sees no lobby");
+            Everybody("The race is on", static () => State == RaceSessionState.Active);
+            foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
+            Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+            foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 0);
+            Tap(peers[0], Key.Enter); // a rematch
+            Assert.True(town.RunUntil(() => peers[0].Ask(static () => Screens.entranceView.IsVisible && Races.EvaluateEntranceState(Binding).CanCreateLobby)), "No rematch");
+            town.Run(1);
+            Tap(peers[0], Key.Enter);
+            Assert.True(town.RunUntil(() => peers[0].Ask(static () => Screens.lobbyView.IsVisible)), "No second lobby");
+        }
+    }
+
+    void Tap(PeerWorld who, Key key)
+    {
+        who.Do(static key => Devices.ReportKey((Key)key, true), (int)key);
+        town.Run(1 / 60.0);
+        who.Do(static key => Devices.ReportKey((Key)key, false), (int)key);
+        town.Run(1 / 60.0);
     }
 
     [Fact]

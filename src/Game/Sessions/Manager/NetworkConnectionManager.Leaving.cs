@@ -13,9 +13,11 @@ public sealed partial class NetworkConnectionManager
     readonly HashSet<uint> _pendingOwnedVehicleDespawn = [], _pendingNonOwnedAuthorityRelease = [];
     Signal<bool>? _pendingOwnedVehicleDespawnTcs, _pendingNonOwnedAuthorityReleaseTcs;
 
+    /// <summary>Ignored when the account plays elsewhere and this player is on his way to the menu already; alone in the world he may still leave it.</summary>
     public void LeaveGameAndReturnToMenu()
     {
-        if (IsApplicationRunning && !IsSessionReplacementKickActive && !IsLeavingSessionOperation)
+        bool isTakenThere = IsSessionReplacementKickActive && IsRecoveringToMenuOperation;
+        if (IsApplicationRunning && !isTakenThere && !IsLeavingSessionOperation)
             RunBackgroundTask(LeaveGameAndReturnToMenuAsync(), "LeaveGameAndReturnToMenu");
     }
 

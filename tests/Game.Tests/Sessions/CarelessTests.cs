@@ -1,0 +1,68 @@
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Sessions;
+
+namespace Kestrava.Game.Tests.Sessions;
+
+/// <summary>A player who presses whatever he finds, while the server comes and goes and somebody else uses his account.</summary>
+public sealed class CarelessTests : Stage
+{
+    const int Stories = 100, DeedsInEach = 12;
+
+    public static TheoryData<int> Seeds => [.. Enumerable.Range(0, Stories)];
+
+    (string Name, Action Do)[] Deeds =>
+    [
+        ("play", Manager.StartPlayNow), ("play", Manager.StartPlayNow), ("join", () => Manager.JoinSpecificRoom("quay", null)),
+        ("create", () => Manager.CreateCustomRoom("mine", isPrivate: false, "")),
+        ("leave", Manager.LeaveGameAndReturnToMenu), ("leave", Manager.LeaveGameAndReturnToMenu), ("retry", Manager.RetryMenuConnection),
+        ("server gone", () =>
+        {
+            (Rooms.IsDown, Account.CanConnect, Account.IsOpen) = (true, false, false);
+            Rooms.CutAll();
+            Signal(NetworkCoordinationBus.SignalType.RealtimeUnavailable);
+        }),
+        ("server back", () => (Rooms.IsDown, Account.CanConnect) = (false, true)), ("rooms gone", Rooms.CutAll),
+        ("no more notices", () =>
+        {
+            if (!Account.IsOpen) Signal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired);
+        }),
+        ("signed in elsewhere", () =>
+        {
+            Account.IsOpen = false;
+            Signal(NetworkCoordinationBus.SignalType.SessionReplacementDetected);
+        }),
+    ];
+
+    static void Signal(NetworkCoordinationBus.SignalType type) => NetworkCoordinationBus.RaiseSignal(type, "test");
+
+    [Theory, MemberData(nameof(Seeds))]
+    public void Whatever_was_pressed_the_player_can_leave_and_play_again(int seed)
+    {
+        var chance = new Random(seed);
+        string story = "";
+        Rooms.Listed = [new("quay", 3, 8, new("en", 0))];
+        Open();
+        GameState.IsInMenu = true;
+        for (int i = 0; i < DeedsInEach; i++)
+        {
+            var (name, deed) = Deeds[chance.Next(Deeds.Length)];
+            story += $"{name}, ";
+            deed();
+            Run(chance.Next(4) switch { 0 => 0, 1 => 0.05 * chance.Next(6), 2 => chance.NextDouble() * 2, _ => chance.NextDouble() * 12 });
+        }
+        (Rooms.IsDown, Account.CanConnect) = (false, true);
+        Run(2);
+        Await(() => IsInMenu || IsInWorld, "rest");
+        if (IsInWorld) Manager.LeaveGameAndReturnToMenu();
+        Await(() => IsInMenu, "leave");
+        Manager.StartPlayNow();
+        Await(() => IsInWorld && Manager.IsMultiplayer, "play");
+
+        void Await(Func<bool> isSo, string what)
+        {
+            for (double waited = 0; !(IsCalm && isSo()) && waited < 40; waited += 0.5) Run(0.5);
+            Assert.True(IsCalm && isSo(), $"No {what} after {story}{Manager.State}, {Manager.CurrentSessionMode}: {string.Join(" | ", Told.TakeLast(5))}");
+        }
+    }
+}
