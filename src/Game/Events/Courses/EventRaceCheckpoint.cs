@@ -43,12 +43,13 @@ public sealed class EventRaceCheckpoint : HologramObject
         Triggered?.Invoke(this, character, vehicle);
     }
 
-    /// <summary>What the gate adds to the clock. A finish adds nothing.</summary>
+    /// <summary>What the gate adds to the clock. A finish adds nothing, and a race has no clock to add to.</summary>
     public void Populate(float bonusSeconds)
     {
         if (bonusText == null) return;
-        bonusText.Object.SetActive(!isFinishLine);
-        if (!isFinishLine) bonusText.Content = FormattableString.Invariant($"+{bonusSeconds:0.#}s");
+        bool isWorthIt = !isFinishLine && bonusSeconds > 0;
+        bonusText.Object.SetActive(isWorthIt);
+        if (isWorthIt) bonusText.Content = FormattableString.Invariant($"+{bonusSeconds:0.#}s");
     }
 
     /// <summary>The gate still notices cars while it is not seen.</summary>

@@ -162,7 +162,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     void BeginRace(Part part)
     {
-        part.HasBegun = true;
+        (part.HasBegun, part.UsedPot) = (true, part.Session.BettingEnabled);
         if (EventStateController.Instance is var events && events != null)
         {
             events.ActivateScene(part.EventSession);
@@ -229,7 +229,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             part.Outcome = new(RaceOutcomeResult.Loss, 0, 0, default); // he left, or the race did
             return;
         }
-        part.UsedPot = part.Session.BettingEnabled;
         var reward = !part.UsedPot ? part.Definition.ResolvePlacementReward(result.Placement)
             : result.Result == RaceOutcomeResult.Win ? new Reward(part.Session.bettingState.TotalPot, 0, 0, 0) : default;
         part.Outcome = new(result.Result, result.Placement, result.TotalParticipants, reward);

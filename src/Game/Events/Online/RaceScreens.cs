@@ -40,7 +40,7 @@ public static class RaceScreens
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);
         var below = panel.Row();
         below.Text(fee, Letters.BodyBold).Area.Grow = 1;
-        if (waiting > 0) below.Text($"{waiting} are waiting", Letters.Label, Ink.Rising);
+        if (waiting > 0) below.Text(waiting == 1 ? "1 is waiting" : $"{waiting} are waiting", Letters.Label, Ink.Rising);
         var plus = waiting > 0 ? Icons.Players : Icons.Plus;
         EventScreens.AddAnswers(panel, go, plus, () => pressed(RacePress.Go), () => pressed(RacePress.Exit));
         return panel;
@@ -187,9 +187,9 @@ public static class RaceScreens
 
     // ---- the result
 
+    /// <param name="placement">0 for whoever left</param>
     public static void AddResult(Area screen, string title, bool isPot, int placement, int drivers, Reward reward, Action<RacePress> pressed)
     {
-        int place = Math.Max(placement, 1);
         bool isWin = placement == 1, isGood = isWin || placement is 2 or 3 && placement != drivers;
         if (isWin)
         {
@@ -201,11 +201,8 @@ public static class RaceScreens
         var head = sheet.Column(8);
         head.Text(title, Letters.Headline);
         head.Row().Tag(isPot ? "POT RACE" : "NORMAL RACE", isPot ? Ink.Gold : Ink.Cash);
-        var line = sheet.Row(12);
-        line.SizeDelta = new(0, 150);
-        line.Object.Get<Row>()!.Padding = new(place == 1 ? -32 : -4, 0, 0, 0); // figures are all as wide, and a 1 is narrow
-        line.Running(place.ToString(), Letters.Hero with { Size = 168 }, 0.2f, PlacePlate.ColorOf(place)).HasShadow = false;
-        line.Text($"{EndingOf(place)}\nPLACE", Letters.Headline, Ink.Soft);
+        if (placement > 0) AddPlace(sheet, placement);
+        else sheet.Text("You left before the finish.", Letters.Lead, Ink.Soft).Wraps = true;
         sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
         sheet.Text($"YOUR REWARD: {Amount(reward)}", Letters.Lead);
         sheet.Spring();
@@ -216,6 +213,15 @@ public static class RaceScreens
         exit.Area.SizeDelta = new(0, 48);
         exit.Clicked += () => pressed(RacePress.Exit);
         exit.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (exit, Key.Escape, PadButton.East));
+    }
+
+    static void AddPlace(Area sheet, int place)
+    {
+        var line = sheet.Row(12);
+        line.SizeDelta = new(0, 150);
+        line.Object.Get<Row>()!.Padding = new(place == 1 ? -32 : -4, 0, 0, 0); // figures are all as wide, and a 1 is narrow
+        line.Running(place.ToString(), Letters.Hero with { Size = 168 }, 0.2f, PlacePlate.ColorOf(place)).HasShadow = false;
+        line.Text($"{EndingOf(place)}\nPLACE", Letters.Headline, Ink.Soft);
     }
 }
 
