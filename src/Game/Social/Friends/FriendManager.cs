@@ -68,6 +68,7 @@ public sealed partial class FriendManager : Component
     void HandleConnectionStateChanged(NetworkConnectionManager.ConnectionState state)
     {
         if (state == NetworkConnectionManager.ConnectionState.Connected) RequestFriendDataRefresh("lobby_connected");
+        else if (state == NetworkConnectionManager.ConnectionState.Offline) ForgetWhereabouts();
     }
 
     static FriendManager() => Statics.ResetWith(static () => (Instance, OnFriendDataChanged) = (null, null));
@@ -270,6 +271,14 @@ public sealed partial class FriendManager : Component
         var friend = CharacterManager.FindByUserId(userId);
         if (friend == null) InfoToast.Show("Friend is not available to teleport.");
         else if (TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
+    }
+
+    /// <summary>Without a server nobody can be joined.</summary>
+    void ForgetWhereabouts()
+    {
+        _lastFriendBootstrapSuccessUtc = default;
+        ApplyFriendPresenceSnapshot([]);
+        AnnounceAll([.. _friends.Keys]);
     }
 
     static void Diagnose(string line)
