@@ -45,11 +45,28 @@ public ref struct BitReader(ReadOnlySpan<byte> bytes)
 
     public byte[] ReadBytes(int most)
     {
-        uint length = ReadNumber();
-        if (Failed |= length > most || length > bytes.Length) return [];
-        var data = new byte[length];
-        for (int i = 0; i < data.Length; i++) data[i] = (byte)Read(8);
+        byte[] data = new byte[ReadLength(most)];
+        Fill(data);
         return data;
+    }
+
+    /// <summary>Into the caller's buffer; the answer is the part that was filled.</summary>
+    public Span<byte> ReadBytes(Span<byte> buffer)
+    {
+        var data = buffer[..ReadLength(buffer.Length)];
+        Fill(data);
+        return data;
+    }
+
+    int ReadLength(int most)
+    {
+        uint length = ReadNumber();
+        return (Failed |= length > most || length > bytes.Length) ? 0 : (int)length;
+    }
+
+    void Fill(Span<byte> data)
+    {
+        for (int i = 0; i < data.Length; i++) data[i] = (byte)Read(8);
     }
 
     public string ReadText(int mostBytes) => System.Text.Encoding.UTF8.GetString(ReadBytes(mostBytes));

@@ -27,6 +27,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
     readonly uint[] lastCount = new uint[MostPlayers]; // of the objects spawned from each slot, so that no id comes twice
     readonly Changes changes = new();
     readonly BitWriter writer = new(16 * 1024);
+    readonly byte[] callArguments = new byte[MostArguments];
     uint revision = 1;
     int lastPlayer, age;
     Message begun;
@@ -315,7 +316,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
         uint component = reader.ReadNumber(); // its place in the object, or its number for calls that belong to no object
         uint key = reader.Read(32);
         int receiver = (int)reader.ReadNumber();
-        var arguments = reader.ReadBytes(MostArguments);
+        var arguments = reader.ReadBytes(callArguments.AsSpan());
         if (reader.Failed) return Refusal.Damaged;
         var replica = objects.GetValueOrDefault(id);
         if (!id.IsNone && replica is null) return Refusal.UnknownObject;

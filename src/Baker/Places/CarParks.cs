@@ -11,7 +11,7 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.Places;
 
 /// <summary>The asphalt of each place beside a road, its drive, and what serves there.</summary>
-public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, Stock stock)
+public sealed class CarParks(Island island, Streets streets, GroundCover cover, Chunks chunks, Stock stock)
 {
     const float Bay = 2.7f;                   // metres for each car
     public const float Raise = 0.10f;         // metres over the road beside it
@@ -32,26 +32,49 @@ public sealed class CarParks(Island island, GroundCover cover, Chunks chunks, St
 
     static Slice Cut(Vector2 at, float height, Vector2 right, float s) => new(new(at.X, height, at.Y), new(right.X, 0, right.Y), s);
 
+    /// <summary>Across a drive, where it leans with its street.</summary>
+    Slice Cut(Link street, Vector2 at, Vector2 right, float s)
+    {
+        float near = HeightOf(at - right * HalfDrive), far = HeightOf(at + right * HalfDrive);
+        return new(new(at.X, (near + far) / 2, at.Y), new(right.X, (far - near) / (2 * HalfDrive), right.Y), s);
+
+        float HeightOf(Vector2 p) =>
+            0.02f + (streets.At(p, link => link == street) is { } road ? road.Height + (road.OnAsphalt || road.Walk == 0 ? 0 : Streets.Kerb) : island.Land.At(p));
+    }
+
     void LayAsphalt(Lot lot, Vector2 toRoad)
     {
         // looking towards the road
         var right = Right(toRoad);
-        float half = lot.Place.Length / 2, deep = lot.Place.Width, height = lot.Height + Raise, walk = lot.Link.Road.Style.Pavement;
-        Vector2 back = lot.Centre - toRoad * deep / 2, gate = lot.Centre + toRoad * deep / 2, road = gate + toRoad * (3.4f + walk);
+        float half = lot.Place.Length / 2, deep = lot.Place.Width, height = lot.Height + Raise;
+        Vector2 back = lot.Centre - toRoad * deep / 2, gate = lot.Centre + toRoad * deep / 2;
         uint worn = Tint.Of(0.1f, 0.1f, 0.8f);
         foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
         {
             var yard = new Piece(Cut(back, height, right, 300), Cut(gate, height, right, 300 + deep), chunks.At(lot.Centre), detail);
             yard.Strip(Surface.Asphalt, new(-half, 0), new(half, 0), FarFromLanes, FarFromLanes + 2 * half, 0, worn, worn, worn, worn);
-            var drive = new Piece(Cut(gate, height, right, 0), Cut(road, lot.Height + 0.02f + (walk > 0 ? Streets.Kerb : 0), right, 3.4f),
-                chunks.At(lot.Centre), detail);
-            drive.Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes, FarFromLanes + 2 * HalfDrive, 0, worn, worn,
-                worn, worn);
+            LayDrive(lot, gate, toRoad, detail, worn);
         }
         var pose = Matrix4x4.CreateRotationY(MathF.Atan2(toRoad.X, toRoad.Y)) * Matrix4x4.CreateTranslation(gate.X, height, gate.Y);
         foreach (var (from, to) in ((float, float)[])[(-half, -HalfDrive - 0.2f), (HalfDrive + 0.2f, half)])
             chunks.At(lot.Centre)[Detail.Near].Box(new(from, -0.5f, -0.12f), new(to, 0.12f, 0.12f), Surface.Kerb, pose: pose);
         if (!lot.Place.Serves) PaintBays(lot, right, toRoad, height);
+    }
+
+    /// <summary>Level in the yard, it climbs to a street that slopes, and goes down its kerb.</summary>
+    void LayDrive(Lot lot, Vector2 gate, Vector2 toRoad, Detail detail, uint worn)
+    {
+        const float verge = 3, ramp = 5, slabs = 1.15f; // metres from the yard to the street's own pavement, of the climb, and of slabs beyond a pavement
+        var right = Right(toRoad);
+        float road = verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
+        var last = Cut(gate + toRoad * (edge - ramp), lot.Height + Raise + 0.01f, right, edge);
+        foreach (float away in walk > 0 ? (ReadOnlySpan<float>)[edge, road - 0.3f, road + 0.9f] : [edge, road + 0.9f])
+        {
+            var next = Cut(lot.Link, gate + toRoad * away, right, ramp + away);
+            new Piece(last, next, chunks.At(lot.Centre), detail).Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes,
+                FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
+            last = next;
+        }
     }
 
     /// <summary>Along the rear edge.</summary>

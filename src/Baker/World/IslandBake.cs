@@ -65,7 +65,7 @@ public static class IslandBake
 
         new HouseBuilder(island, streets, cover, chunks, stock).Build();
         new StreetLife(world, streets, stock).Furnish();
-        new CarParks(island, cover, chunks, stock).Lay();
+        new CarParks(island, streets, cover, chunks, stock).Lay();
         new Sights(island, streets, chunks, stock).Build();
         new Nature(island, streets, cover, chunks, stock).Plant();
         for (int kind = 0; kind < 3; kind++) stock.Know($"grass {kind}");

@@ -5,6 +5,7 @@ using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Hud;
@@ -20,7 +21,7 @@ public sealed class GameplayScreen : Component
     [Needed] public HudPlaces places = null!;
     [Needed] public CanvasElementsManager canvas = null!;
 
-    bool isForFingers;
+    bool isForFingers, hasWayBack;
 
     /// <summary>Builds it on an empty canvas. Screens that lie over the road stand in <paramref name="panels"/> of the order.</summary>
     public static CanvasElementsManager New(Area screen, int panels)
@@ -42,20 +43,21 @@ public sealed class GameplayScreen : Component
         return canvas;
     }
 
-    protected override void Started() => Arrange(DrivingWidgets.ForFingers);
+    protected override void Started() => Arrange();
 
     protected override void Frame()
     {
-        if (isForFingers != DrivingWidgets.ForFingers) Arrange(!isForFingers);
+        if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad) Arrange();
     }
 
-    void Arrange(bool fingers)
+    void Arrange()
     {
-        isForFingers = fingers;
+        bool fingers = isForFingers = DrivingWidgets.ForFingers;
+        hasWayBack = PersistentMenuBackButton.IsOverRoad;
         foreach (var part in forKeys) part.SetActive(!fingers);
         foreach (var part in forFingers) part.SetActive(fingers);
         minimap.Arrange(fingers);
-        places.Arrange(fingers);
+        places.Arrange(fingers, hasWayBack);
     }
 
     Area ForKeys(Area parent) => Variant(parent, forKeys, "For keys");

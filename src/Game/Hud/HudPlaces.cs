@@ -15,7 +15,7 @@ public enum HudZone
     /// <summary>Top left: notifications, invitations, tasks of the day.</summary>
     Notice = 2,
     /// <summary>Below the balances: what was won, and what was found.</summary>
-    Won = 3, Found = 10,
+    Won = 3,
     /// <summary>Left: the value of a running event, and below it the score.</summary>
     EventValue = 4, EventScore = 5,
     /// <summary>Right: the challenge of the room.</summary>
@@ -54,7 +54,7 @@ public sealed class HudPlaces : Component
         Add(left, HudZone.EventValue, 108, DrivingWidgets.SideWidth);
         Add(left, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
         right = screen.Column(Gap, "Right");
-        places[HudZone.Found] = Add(right, HudZone.Won, 60);
+        Add(right, HudZone.Won, 60);
         Add(right, HudZone.Room);
         places[HudZone.Timing] = screen.Column(name: "Timing");
         Arrange(DrivingWidgets.ForFingers);
@@ -69,9 +69,10 @@ public sealed class HudPlaces : Component
     }
 
     /// <summary>Fingers have the map above and the pedals below, so the sides begin lower and the timing joins them.</summary>
-    public void Arrange(bool forFingers)
+    /// <param name="hasWayBack">a button stands in the corner</param>
+    public void Arrange(bool forFingers, bool hasWayBack = false)
     {
-        left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : 28);
+        left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : hasWayBack ? 84 : 28);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         var timing = places[HudZone.Timing];
         timing.Object.SetParent(forFingers ? right.Object : Object);

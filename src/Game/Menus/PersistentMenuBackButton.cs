@@ -109,6 +109,8 @@ public sealed class PersistentMenuBackButton : Component
 
     // ---- over the road
 
+    public static bool IsOverRoad => Instance != null && Instance.activeGameplayOverlay != GameplayOverlay.None;
+
     public static void ShowGameplay(GameplayOverlay overlay, string buttonText)
     {
         if (Instance == null || GameState.IsInMenu) return;

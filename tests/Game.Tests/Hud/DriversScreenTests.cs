@@ -80,6 +80,20 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
+    public void A_find_is_told_before_the_money_that_it_brings()
+    {
+        var hud = RewardHud.New(screen);
+        Run(0.1f);
+        hud.ShowCollectibleProgress(new(), 3, 10);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 100);
+        Assert.Equal((true, 0, 3, "/10"), (hud.IsVisible, hud.CurrentTotal, hud.rewardText.Value, hud.rewardText.Unit));
+        Run(3);
+        Assert.Equal((true, 100, 100, ""), (hud.IsVisible, hud.CurrentTotal, hud.rewardText.Value, hud.rewardText.Unit));
+        Run(3);
+        Assert.False(hud.IsVisible);
+    }
+
+    [Fact]
     public void Levels_are_told_together_when_the_panel_leaves()
     {
         var hud = LevelHud.New(screen);

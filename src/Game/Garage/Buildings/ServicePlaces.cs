@@ -79,9 +79,11 @@ public static class ServicePlaces
     {
         var outside = new SceneObject("Before the door", place);
         outside.Transform.LocalPosition = new(0, 0, BeforeDoor);
+        var inside = new SceneObject("Inside", place);
+        inside.Transform.SetLocalPose(default, Maths.Euler(0, 180, 0)); // as it drove in: behind the car there is the door, not the wall
         if (isTuned) IntangibilityAreaTrigger.AddTo(outside, new(6, 5, 9));
         return place.Add<Building>(building =>
-            (building.insideSpawnPoint, building.outsideSpawnPoint, building.hologram) = (isTuned ? outside.Transform : place.Transform, outside.Transform, hologram));
+            (building.insideSpawnPoint, building.outsideSpawnPoint, building.hologram) = ((isTuned ? outside : inside).Transform, outside.Transform, hologram));
     }
 
     static void AddShowroom(MapLayoutData layout, SceneObject place)

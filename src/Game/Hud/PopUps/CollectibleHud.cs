@@ -24,7 +24,8 @@ public sealed class CollectibleHud : HudEntity
 
     Routine? _autoHideRoutine;
 
-    public static CollectibleHud New(Area screen) => New<CollectibleHud>(screen, HudZone.Found, 2, static (hud, panel) =>
+    /// <summary>It gives way to what was won, and comes back after it.</summary>
+    public static CollectibleHud New(Area screen) => New<CollectibleHud>(screen, HudZone.Won, 2, static (hud, panel) =>
     {
         var row = panel.Panel("Find", padding: 10).Row(10);
         hud.photo = row.Child("Photo");

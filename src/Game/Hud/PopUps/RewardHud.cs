@@ -1,30 +1,39 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Roadside;
 
 namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
-/// Tells what was just earned. Money of one currency from one source adds up while more comes; everything else waits until that has left.
+/// Tells what was just earned. Money of one currency from one source adds up while more comes; everything else waits until that has left. What was
+/// found of a set is told the same way, before the money that it brings.
 /// </summary>
 public sealed class RewardHud : HudEntity
 {
-    readonly record struct PendingReward(CurrencyType type, int amount, RewardHudEventType eventType);
+    /// <summary>Money, or with a set how many the player has of it.</summary>
+    readonly record struct PendingReward(CurrencyType type, int amount, RewardHudEventType eventType, CollectibleSet? set = null, int total = 0);
+
+    const float PhotoWidth = 90, PhotoHeight = 52;
 
     public float mergeWindow = 0.6f, displayDuration = 2; // seconds of real time
 
     [Needed] public Counter rewardText = null!;
     [Needed] public IconSign rewardIcon = null!;
+    [Needed] public Area photo = null!; // of the car that a set wins
     [Needed] public Streaks streaks = null!;
     [Needed] public PanelMotion motion = null!;
 
     readonly List<PendingReward> _queuedRewards = [];
     CurrencyType _currentType;
     RewardHudEventType _currentEventType;
+    bool _showingCollectibleProgress;
     double _lastAddTime;
     Routine? _hideCoroutine;
 
@@ -34,7 +43,7 @@ public sealed class RewardHud : HudEntity
 
     bool MergeWindowExpired => Clock.UnscaledTime - _lastAddTime >= mergeWindow;
 
-    public static RewardHud New(Area screen) => New<RewardHud>(screen, HudZone.Won, 1, static (hud, panel) =>
+    public static RewardHud New(Area screen) => New<RewardHud>(screen, HudZone.Won, 3, static (hud, panel) =>
     {
         var row = panel.Row(12, 1);
         row.SizeDelta = new(0, 52);
@@ -42,7 +51,9 @@ public sealed class RewardHud : HudEntity
         hud.streaks = row.Streaks(0, 60, 30);
         hud.rewardIcon = row.Icon(Icons.Drift, 28);
         hud.rewardIcon.HasShadow = true;
-        hud.rewardText = row.Child<Counter>("Amount", amount => (amount.Before, amount.Style, amount.HasShadow) = ("+ ", Letters.Headline.Running(), true));
+        hud.photo = row.Child("Photo");
+        hud.photo.SizeDelta = new(PhotoWidth, PhotoHeight);
+        hud.rewardText = row.Child<Counter>("Amount", static amount => (amount.Style, amount.HasShadow) = (Letters.Headline.Running(), true));
         hud.motion = panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
 
@@ -50,6 +61,16 @@ public sealed class RewardHud : HudEntity
     {
         if (Instance == null) Instance = this;
         else Object.Destroy();
+    }
+
+    protected override void OnStarted()
+    {
+        if (CollectibleManager.Instance != null) CollectibleManager.Instance.OnProgress += ShowCollectibleProgress;
+    }
+
+    protected override void Destroyed()
+    {
+        if (CollectibleManager.Instance != null) CollectibleManager.Instance.OnProgress -= ShowCollectibleProgress;
     }
 
     protected override void Enabled() => CurrencyManager.OnCurrencyAdded += HandleCurrencyAdded;
@@ -71,6 +92,7 @@ public sealed class RewardHud : HudEntity
     /// <summary>What waits behind something stronger must not mix either: gold is not cash.</summary>
     bool CanMergeIntoCurrentReward(CurrencyType type, RewardHudEventType eventType)
     {
+        if (_showingCollectibleProgress) return false;
         if (CurrentTotal == 0) return true;
         if (_hideCoroutine is not null || type != _currentType || eventType != _currentEventType) return false;
         return !IsVisible || !MergeWindowExpired;
@@ -78,7 +100,7 @@ public sealed class RewardHud : HudEntity
 
     void QueueReward(CurrencyType type, int amount, RewardHudEventType eventType)
     {
-        if (_queuedRewards.Count > 0 && _queuedRewards[^1] is var last && last.type == type && last.eventType == eventType)
+        if (_queuedRewards.Count > 0 && _queuedRewards[^1] is { set: null } last && last.type == type && last.eventType == eventType)
             _queuedRewards[^1] = last with { amount = last.amount + amount };
         else _queuedRewards.Add(new(type, amount, eventType));
     }
@@ -87,7 +109,8 @@ public sealed class RewardHud : HudEntity
     {
         (_currentType, _currentEventType, _lastAddTime) = (type, eventType, Clock.UnscaledTime);
         CurrentTotal += amount;
-        (rewardText.Value, rewardText.Icon) = (CurrentTotal, ItemIcons.Of(type));
+        (rewardText.Before, rewardText.Value, rewardText.Unit, rewardText.Icon) = ("+ ", CurrentTotal, "", ItemIcons.Of(type));
+        photo.Object.SetActive(false);
         var icon = GetIconSprite(eventType);
         rewardIcon.Object.SetActive(icon is not null);
         if (icon is not null) rewardIcon.Icon = icon;
@@ -102,6 +125,28 @@ public sealed class RewardHud : HudEntity
         RewardHudEventType.PropImpact => Icons.Charge,
         _ => null,
     };
+
+    // ---- finds
+
+    public void ShowCollectibleProgress(CollectibleSet set, int collected, int total)
+    {
+        if (IsVisible || _showingCollectibleProgress || CurrentTotal > 0) _queuedRewards.Add(new(default, collected, default, set, total));
+        else ShowProgressNow(set, collected, total);
+    }
+
+    void ShowProgressNow(CollectibleSet set, int collected, int total)
+    {
+        (_showingCollectibleProgress, _lastAddTime) = (true, Clock.UnscaledTime);
+        (rewardText.Before, rewardText.Value, rewardText.Unit, rewardText.Icon) = ("", collected, $"/{total}", null);
+        photo.Clear();
+        var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;
+        photo.Object.SetActive(car is not null);
+        if (car is not null) photo.Car(car.carId, PhotoWidth, PhotoHeight).Area.Fill();
+        rewardIcon.Object.SetActive(car is null);
+        rewardIcon.Icon = Icons.Search;
+        streaks.Hit();
+        RequestShow();
+    }
 
     // ---- leaving
 
@@ -122,20 +167,21 @@ public sealed class RewardHud : HudEntity
         if (_queuedRewards.Count == 0) yield break;
         var next = _queuedRewards[0];
         _queuedRewards.RemoveAt(0);
-        AddToCurrentReward(next.type, next.amount, next.eventType);
+        if (next.set is not null) ShowProgressNow(next.set, next.amount, next.total);
+        else AddToCurrentReward(next.type, next.amount, next.eventType);
     }
 
     protected override void OnHide()
     {
         base.OnHide();
         StopRoutine(_hideCoroutine);
-        (_hideCoroutine, CurrentTotal) = (null, 0);
+        (_hideCoroutine, CurrentTotal, _showingCollectibleProgress) = (null, 0, false);
     }
 
     public void ClearAndHide()
     {
         _queuedRewards.Clear();
         RequestHide();
-        CurrentTotal = 0;
+        (CurrentTotal, _showingCollectibleProgress) = (0, false);
     }
 }
