@@ -8,6 +8,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Saves;
@@ -87,6 +88,13 @@ public sealed class LongDriveTests : WholeGame
         bool wasWet = false;
         Drive(8, () => wasWet |= Place.Y < -0.5f);
         Assert.True(wasWet && Place.Y > 1, $"{Place}, {wasWet}");
+
+        // and whoever walks into it
+        var me = CharacterManager.LocalInstance!;
+        me.ExitVehicle();
+        Until(() => !me.IsInVehicle, "the street");
+        Assert.True(TeleportManager.TeleportCharacterToPose(me, WorldOriginManager.LocalFromWorld(new(4523, -16, 2206)), Quaternion.Identity, TeleportMotionPolicy.Zero, 0));
+        Until(() => me.Transform.Position.Y > 1, "dry land");
 
         GameLoop.Quit();
         StartGame();

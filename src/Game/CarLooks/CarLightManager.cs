@@ -35,7 +35,12 @@ public sealed class CarLightManager : Component
     public bool IsRightLit => IsBlinkOn && currentBlinkState is BlinkState.Right or BlinkState.Hazard;
 
     public void OnVehicleEnter() => isLocalPlayerDriving = true;
-    public void OnVehicleExit() => isLocalPlayerDriving = false;
+
+    public void OnVehicleExit()
+    {
+        Tell(OnHazardLightChanged, false); // no lamp stays lit behind the empty wheel
+        isLocalPlayerDriving = false;
+    }
 
     public void SetHeadlightState(bool state)
     {
