@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.World.Spawning;
@@ -45,7 +46,8 @@ public sealed partial class GameSpawner
     bool TryBuildSpawnOrder(List<LayoutPoseMarker> spawnPoints, List<int> order)
     {
         order.Clear();
-        for (int i = 0; i < spawnPoints.Count; i++) order.Add(i);
+        int before = RoomRunner.Players.Count(static player => player.Number < RoomRunner.LocalPlayer.Number); // who come together see each other too late
+        for (int i = 0; i < spawnPoints.Count; i++) order.Add((i + before) % spawnPoints.Count);
         if (randomizeSpawnOrder) Random.Shared.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(order));
         return order.Count > 0;
     }
