@@ -35,15 +35,11 @@ public sealed class ScreenTests : WholeGame
     public void No_text_is_cut_on_any_display()
     {
         if (pictures is not null) CompileAhead.Begin().Join(); // as a player has it who looks at the menu before he opens anything
-        StartGame();
-        var player = UserDetails.Instance!;
-        (player.IntroFlowStep, player.Progress.Xp, player.Account.Username) = (IntroFlowStep.Complete, 4_000_000, "Winterfeldt_Max");
-        CurrencyManager.AddCurrency(CurrencyType.Cash, 123_456_789);
-        BlindGame.BuyCar();
-        UserDetailsJsonHandler.SaveUserDetails(player);
-        GameLoop.Quit();
-        StartGame();
-        Until(() => LoadingScreenSingleton.Instance is { isVisible: false } && References.CurrentVehicle.CarManager != null, "the menu's car");
+        StartGameAgain(static player =>
+        {
+            (player.Progress.Xp, player.Account.Username) = (4_000_000, "Winterfeldt_Max");
+            CurrencyManager.AddCurrency(CurrencyType.Cash, 123_456_789);
+        });
         LookAtMenu(MenuTransitionManager.Instance!);
         var settings = GameSettingsJsonHandler.GetData(); // sixty frames a second are too few for presets that want more
         Assert.Equal((0, false, false), (settings.Quality, settings.AutoQualityValidationPending, settings.HasUserGraphicsPreference));

@@ -1,5 +1,3 @@
-using Kestrava.Engine.Interface;
-using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
@@ -28,13 +26,6 @@ public sealed class ServiceTests : WholeGame
         MapLayoutData.GetWorldPose(station.Transform, out var place, out var rotation);
         Put(place, Engine.Numbers.Maths.ToEuler(rotation).Y);
         Until(() => Buildings.IsInsideBuilding, $"the panel of {station.Name}");
-    }
-
-    static void Press(string name)
-    {
-        var buttons = new List<Button>();
-        SceneLoader.FindAll(buttons);
-        buttons.Single(button => button.Name == name && button.IsUsable).Press();
     }
 
     [Fact]

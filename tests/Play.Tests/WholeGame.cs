@@ -1,7 +1,12 @@
 using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -13,7 +18,7 @@ namespace Kestrava.Play.Tests;
 /// <summary>A player of his own in the whole game, for tests that drive.</summary>
 public abstract class WholeGame : IDisposable
 {
-    readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
+    protected readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
 
     public void Dispose()
     {
@@ -26,6 +31,21 @@ public abstract class WholeGame : IDisposable
     protected static Vector3 Place => WorldOriginManager.WorldFromLocal(Car.Transform.Position);
 
     protected void StartGame() => BlindGame.Start(folder);
+
+    /// <summary>Somebody who has a name and a car already, and now stands in the menu.</summary>
+    protected void StartGameAgain(Action<UserDetails>? prepare = null)
+    {
+        StartGame();
+        var player = UserDetails.Instance!;
+        player.IntroFlowStep = IntroFlowStep.Complete;
+        BlindGame.BuyCar();
+        prepare?.Invoke(player);
+        UserDetailsJsonHandler.SaveUserDetails(player);
+        GameLoop.Quit();
+        StartGame();
+        Until(static () => LoadingScreenSingleton.Instance is { isVisible: false } && References.CurrentVehicle.CarManager != null, "the menu's car");
+    }
+
     protected static void Until(Func<bool> isSo, string what, float seconds = 90) => BlindGame.Until(isSo, what, seconds);
 
     /// <summary>Buys a car and plays; the answer is the key of the car.</summary>
@@ -35,6 +55,14 @@ public abstract class WholeGame : IDisposable
         NetworkConnectionManager.Instance!.StartPlayNow();
         Until(() => VehicleManager.UsedInstance != null, "the car");
         return key;
+    }
+
+    /// <summary>The one button of that name that can be used.</summary>
+    protected static void Press(string name)
+    {
+        var buttons = new List<Button>();
+        SceneLoader.FindAll(buttons);
+        buttons.Single(button => button.Name == name && button.IsUsable).Press();
     }
 
     protected static void Tap(Key key)

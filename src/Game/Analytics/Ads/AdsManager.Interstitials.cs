@@ -33,17 +33,17 @@ public sealed partial class AdsManager
             GameAnalytics.LogInterstitialBlocked(trigger, reason);
             return false;
         }
-        IsShowing = true;
+        if (!MediationAds!.ShowInterstitial(() => Tell(isFailed: false), () => Tell(isFailed: true))) return false;
         _lastInterstitialShownTime = Clock.SinceStart;
         SessionInterstitialCount++;
-        GameAnalytics.LogInterstitialShown(trigger, Network, SessionInterstitialCount);
-        Adverts!(_ =>
-        {
-            IsShowing = false;
-            GameAnalytics.LogInterstitialAfter(trigger, Network, SessionInterstitialCount, isFailed: false);
-        });
+        GameAnalytics.LogInterstitialShown(trigger, MediationAds.LoadedInterstitialNetwork, SessionInterstitialCount);
+        CrashReportingService.SetCustomKey("last_event", "ad.show.interstitial");
         return true;
+
+        void Tell(bool isFailed) => GameAnalytics.LogInterstitialAfter(trigger, MediationAds.LoadedInterstitialNetwork, SessionInterstitialCount, isFailed);
     }
+
+    public bool IsInterstitialReady(string trigger) => GetInterstitialBlockReason(trigger) is null;
 
     /// <summary>The first rule that forbids one, or none.</summary>
     public string? GetInterstitialBlockReason(string trigger)
@@ -52,7 +52,7 @@ public sealed partial class AdsManager
         if (!LiveConfigService.HasCompletedStartupLoad) return "config_pending";
         if (!AreAdsEnabled) return "ads_disabled";
         if (!LiveConfigService.GetOrDefault(GameConfigs.AdInterstitialEnabled)) return "interstitial_disabled";
-        if (Adverts is null || IsShowing) return "ad_not_ready";
+        if (MediationAds == null || !MediationAds.IsInterstitialReady) return "ad_not_ready";
         if (Clock.SinceStart - _lastInterstitialShownTime < LiveConfigService.GetOrDefault(GameConfigs.AdInterstitialMinIntervalSec)) return "cooldown_active";
         float firstMinutes = LiveConfigService.GetOrDefault(GameConfigs.AdNoAdsFirstLaunchMin);
         if (AnalyticsContext.SessionNumber <= 1 && Clock.SinceStart < firstMinutes * SecondsOfAMinute) return "first_launch_cooldown";

@@ -7,13 +7,11 @@ using Kestrava.Game.Foundation.LiveConfig;
 namespace Kestrava.Game.Analytics.Ads;
 
 /// <summary>
-/// Decides when an advert may be shown: one that pays the player when he asks for it, and one between two screens when all rules allow it. Who shows
-/// them registers himself in <see cref="Adverts"/>.
+/// Decides when an advert may be shown: one that pays the player when he asks for it, and one between two screens when all rules allow it.
 /// </summary>
 public sealed partial class AdsManager : Component
 {
     const float RewardedWaitForLoadTimeoutSeconds = 15;
-    const string Network = "house";
 
     Routine? rewardedWait;
     Action? _rewardedWaitOnFailed;
@@ -21,20 +19,21 @@ public sealed partial class AdsManager : Component
 
     public static AdsManager? Instance { get; private set; }
 
-    /// <summary>Shows an advert over everything, and tells at its end whether it was seen whole.</summary>
-    public static Action<Action<bool>>? Adverts { get; set; }
+    /// <summary>Whoever shows them. There is nobody until the game's live values are known, and never where they switch adverts off.</summary>
+    public MediationAdsManager? MediationAds { get; private set; }
+    public BillboardInGameAdsController? InGameAds { get; private set; }
 
     public static int SessionInterstitialCount { get; private set; }
     public static int SessionRewardedCount { get; private set; }
 
     public bool IsApplicationPaused { get; private set; }
-    public bool IsShowing { get; private set; }
 
     static bool AreAdsEnabled => LiveConfigService.GetOrDefault(GameConfigs.AdsEnabled);
-    public static bool IsRewardedAdReady => Adverts is not null && LiveConfigService.HasCompletedStartupLoad && AreAdsEnabled;
+    public static bool IsRewardedAdReady => LiveConfigService.HasCompletedStartupLoad && AreAdsEnabled && Instance != null
+        && Instance.MediationAds is MediationAdsManager adverts && adverts != null && adverts.IsRewardedReady;
 
     /// <summary>Whether buttons offer one at all.</summary>
-    public static bool IsRewardedAdAvailable => Instance != null && Adverts is not null && AreAdsEnabled;
+    public static bool IsRewardedAdAvailable => Instance != null && AreAdsEnabled;
 
     protected override void Created()
     {
@@ -45,6 +44,21 @@ public sealed partial class AdsManager : Component
         }
         Instance = this;
         SceneLoader.ActiveChanged += ForgetWait;
+    }
+
+    protected override void Started() => StartRoutine(BeginServices());
+
+    IEnumerator<Wait> BeginServices()
+    {
+        yield return Wait.Until(static () => LiveConfigService.HasCompletedStartupLoad);
+        if (!AreAdsEnabled) yield break;
+        yield return Wait.Until(() => !IsApplicationPaused);
+        MediationAds = Object.Add<MediationAdsManager>();
+        MediationAds.Initialize();
+        yield return Wait.NextFrame;
+        yield return Wait.Until(() => !IsApplicationPaused);
+        InGameAds = Object.Add<BillboardInGameAdsController>();
+        InGameAds.Initialize(Object.Add<BillboardService>());
     }
 
     protected override void Destroyed()
@@ -74,7 +88,7 @@ public sealed partial class AdsManager : Component
 
     void AskForRewarded(string placement, Action onRewardGranted, Action? onFailed)
     {
-        if (IsApplicationPaused || IsShowing)
+        if (IsApplicationPaused || MediationAds != null && MediationAds.IsRewardedShowing)
         {
             onFailed?.Invoke();
             return;
@@ -82,14 +96,14 @@ public sealed partial class AdsManager : Component
         StopRewardedWait(invokeFailed: false);
         if (IsRewardedAdReady)
         {
-            ShowRewarded(placement, onRewardGranted);
+            MediationAds!.ShowRewardedAd(placement, onRewardGranted, onFailed);
             return;
         }
         (_rewardedWaitPlacementId, _rewardedWaitOnFailed) = (placement, onFailed);
-        rewardedWait = StartRoutine(WaitForRewarded(placement, onRewardGranted));
+        rewardedWait = StartRoutine(WaitForRewarded(placement, onRewardGranted, onFailed));
     }
 
-    IEnumerator<Wait> WaitForRewarded(string placement, Action onRewardGranted)
+    IEnumerator<Wait> WaitForRewarded(string placement, Action onRewardGranted, Action? onFailed)
     {
         yield return Wait.Until(static () => LiveConfigService.HasCompletedStartupLoad);
         double end = Clock.UnscaledTime + RewardedWaitForLoadTimeoutSeconds;
@@ -104,21 +118,10 @@ public sealed partial class AdsManager : Component
         }
         _rewardedWaitPlacementId = null;
         _rewardedWaitOnFailed = null;
-        ShowRewarded(placement, onRewardGranted);
+        MediationAds!.ShowRewardedAd(placement, onRewardGranted, onFailed);
     }
 
-    void ShowRewarded(string placement, Action onRewardGranted)
-    {
-        IsShowing = true;
-        SessionRewardedCount++;
-        GameAnalytics.LogRewardedShown(placement, Network, SessionRewardedCount);
-        Adverts!(wasSeen =>
-        {
-            IsShowing = false;
-            if (wasSeen) onRewardGranted();
-            GameAnalytics.LogRewardedAfter(placement, Network, SessionRewardedCount, wasSeen, isFailed: false);
-        });
-    }
+    public static void NotifyRewardedShown() => SessionRewardedCount++;
 
     /// <summary>Whoever asked is gone; he hears nothing more.</summary>
     public static void CancelRewardedWaitIfAny(string? placement = null)
@@ -141,6 +144,6 @@ public sealed partial class AdsManager : Component
     static void ResetStatics()
     {
         SessionInterstitialCount = SessionRewardedCount = 0;
-        Adverts = null;
+        AdvertService.Screen = null;
     }
 }

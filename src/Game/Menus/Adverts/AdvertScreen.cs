@@ -44,7 +44,7 @@ public sealed class AdvertScreen : Component
             (advert.Poster, advert.Progress, advert.Close, advert.CloseLook) = (poster, progress, close, close.Get<ButtonLook>()!));
         var shown = page.Object.Get<AdvertScreen>()!;
         close.Clicked += shown.Finish;
-        AdsManager.Adverts = shown.Show;
+        AdvertService.Screen = shown.Show;
     }
 
     void Show(Action<bool> whenFinished)

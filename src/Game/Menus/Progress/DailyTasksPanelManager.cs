@@ -49,7 +49,7 @@ public sealed class DailyTasksPanelManager : ProgressPage
         for (int i = 0; i < tasks.TotalTaskSlots; i++)
         {
             int index = i;
-            if (Describe(tasks, tasks.GetSlot(i)) is { } card) ProgressScreen.AddTask(cards, card, () => Claim(index, 1), () => ClaimDouble(index));
+            if (Describe(tasks, tasks.GetSlot(i)) is { } card) ProgressScreen.AddTask(cards, card, () => Claim(index, 1), AdsManager.IsRewardedAdAvailable ? () => ClaimDouble(index) : null);
         }
         var state = tasks.IsBonusClaimed ? PrizeState.Claimed : tasks.CanClaimBonus ? PrizeState.Next : PrizeState.Locked;
         cards.PrizeCard(Prize.Of(tasks.BonusReward), "BONUS REWARD", state, 1).SizeDelta = new(1, ProgressScreen.CardHeight);

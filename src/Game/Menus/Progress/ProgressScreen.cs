@@ -52,7 +52,7 @@ public static class ProgressScreen
 
     // ---- a task of the day
 
-    public static void AddTask(Area cards, TaskCard task, Action claim, Action claimDouble)
+    public static void AddTask(Area cards, TaskCard task, Action claim, Action? claimDouble)
     {
         var card = cards.Panel("Task", task.State == TaskState.Claimable ? Ground.ChosenCard : Ground.Glass, 16, 10);
         (card.Grow, card.SizeDelta) = (1, new(1, CardHeight));
@@ -70,7 +70,7 @@ public static class ProgressScreen
             var take = buttons.Button("Claim", kind: ButtonKind.Paper);
             (take.Area.Grow, take.Area.SizeDelta) = (1, new(0, 40));
             take.Clicked += claim;
-            if (!task.Reward.SupportsMultiplier) return;
+            if (claimDouble is null || !task.Reward.SupportsMultiplier) return;
             var twice = buttons.Button("x2", Icons.Watch);
             (twice.Area.Grow, twice.Area.SizeDelta) = (1, new(0, 40));
             twice.Clicked += claimDouble;
