@@ -16,7 +16,7 @@ public static class DrawingSettings
     public static float ShadowDistance { get; set; } // metres
     public static int ShadowCascades { get; set; }   // 1 to 4
     public static int ShadowMapSize { get; set; }    // pixels
-    public static int ShadowSamples { get; set; }    // for one soft edge: 1, 4 or 9
+    public static int ShadowSamples { get; set; }    // for one soft edge: 1, 4, 9 or 16
 
     /// <summary>Samples of a pixel on every edge: 1, 2, 4 or 8. 0 takes 4 with a graphics card, and 1 where the processor draws.</summary>
     public static int Multisampling { get; set; }
@@ -29,6 +29,10 @@ public static class DrawingSettings
     /// <summary>Wet roads and water mirror what the picture shows.</summary>
     public static bool ScreenReflections { get; set; }
     public static int ReflectionSteps { get; set; }
+
+    public static bool Stars { get; set; }
+    public static bool HorizonClouds { get; set; }  // those that stand low over the sea and the hills
+    public static bool OverheadClouds { get; set; }
 
     static DrawingSettings() => Reset();
 
@@ -47,5 +51,6 @@ public static class DrawingSettings
         AmbientOcclusion = true;
         ScreenReflections = true;
         ReflectionSteps = 16;
+        Stars = HorizonClouds = OverheadClouds = true;
     }
 }

@@ -149,7 +149,7 @@ sealed unsafe class Painter
         shadows.Draw(view, Light.Direction, this, ref frame);
         Times.Next("surroundings");
         BindShared(null);
-        surroundings.Draw(view, this, ref frame);
+        if (!Shader.IsGlobalKeywordEnabled("_SHADER_QUALITY_LOW")) surroundings.Draw(view, this, ref frame); // else nothing mirrors them
         var origin = PhysicsWorld.Offset;
         frame.OldViewProjection = window.HasOldPicture ? Matrix4x4.CreateTranslation(origin - oldOrigin) * oldViewProjection : nothingSeen;
         Draw(window, camera, 0, width, height);
@@ -210,11 +210,16 @@ sealed unsafe class Painter
         frame.Origin = new(Maths.Repeat(PhysicsWorld.Offset.X, GroundSquare), 0, Maths.Repeat(PhysicsWorld.Offset.Z, GroundSquare),
             own != null ? own.LampsOn : light.Night > 0.3f ? 1 : 0);
         frame.Picture.W = ReflectionProbe.Active is var probe && probe != null ? probe.Intensity : 1;
-        if (ReferenceEquals(measured, light)) return;
-        measured = light;
-        Span<Vector3> sides = stackalloc Vector3[6];
-        Skylight.Measure(light, sides);
-        for (int i = 0; i < 6; i++) frame.Skylight[i] = new(sides[i], 0);
+        if (!ReferenceEquals(measured, light))
+        {
+            measured = light;
+            Span<Vector3> sides = stackalloc Vector3[6];
+            Skylight.Measure(light, sides);
+            for (int i = 0; i < 6; i++) frame.Skylight[i] = new(sides[i], 0);
+        }
+        frame.Skylight[0].W = DrawingSettings.Stars ? 1 : 0;
+        frame.Skylight[1].W = DrawingSettings.HorizonClouds ? 1 : 0;
+        frame.Skylight[2].W = DrawingSettings.OverheadClouds ? 1 : 0;
     }
 
     void PaintClouds()

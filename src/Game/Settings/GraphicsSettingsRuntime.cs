@@ -1,132 +1,120 @@
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.Settings;
 
 /// <summary>
 /// Graphics quality as named numbers: what the player has set for one of them counts before the chosen preset. Each change is seen in the next frame.
 /// </summary>
-public static class GraphicsSettingsRuntime
+public static partial class GraphicsSettingsRuntime
 {
-    public const string QualityPresetKey = "quality_preset", ShadowQualityKey = "shadow_quality", SsrReflectionsKey = "ssr_reflections";
-    public const string ShaderQualityKey = "shader_quality"; // low 0, medium 1, high 2
-    public const string FpsLimitKey = "fps_limit", ResolutionKey = "resolution", RenderDistanceKey = "render_distance", FxaaKey = "fxaa_enabled";
-    const string ShadowDistanceKey = "shadow_distance", CascadesKey = "shadow_cascades", ShadowSamplesKey = "softshade_sample_count";
-    const string SsrEnabledKey = "gleam_ssr_enabled", SsrSampleCountKey = "gleam_ssr_sample_count";
+    public static readonly int[] FpsOptions = [30, 60, 120];
 
-    const int MostShading = 2;
-    const float LeastScale = 0.5f;                    // pixels drawn for each of the window's side
-    const float LeastReach = 0.5f, MostReach = 1.5f; // of the usual distance of sight
+    static GraphicsQualityPresetDatabase? database;
 
-    // by the level that the player chooses
-    static readonly int[] ShadowCascades = [1, 2, 3, 4], ShadowSamples = [8, 12, 16, 24], SsrSamples = [8, 12, 16, 32];
-    static readonly int[] shadowMapSizes = [1024, 2048, 2048, 4096], softness = [1, 4, 9, 9], shadowReaches = [90, 140, 190, 260];
-
-    static readonly Dictionary<string, float>[] presets =
-    [
-        Preset(fps: 60, resolution: 0.4f, sight: 0.1f, shadows: 0, reflections: 0), Preset(120, 0.8f, 0.3f, 1, 1), Preset(120, 1, 0.5f, 2, 3),
-        Preset(120, 1, 0.9f, 3, 4),
-    ];
+    static GraphicsQualityPresetDatabase Database => database ??= QualityPresets.Create();
 
     /// <summary>The values that everybody asks for, and which of them have just changed.</summary>
-    public readonly record struct SettingsChange(int Quality, bool QualityChanged, string? ChangedKey);
+    /// <param name="ChangedKey">null when several were written at once</param>
+    public readonly record struct SettingsChange(int Quality, int FpsIndex, float ResolutionValue, float RenderDistanceValue,
+        bool QualityChanged, bool FpsChanged, bool ResolutionChanged, bool RenderDistanceChanged, string? ChangedKey);
 
     public static event Action<SettingsChange>? SettingsChanged;
 
     static GameSettingsData Saved => GameSettingsJsonHandler.GetData();
-    static int Quality => Math.Clamp(Saved.Quality, 0, presets.Length - 1);
-
-    static Dictionary<string, float> Preset(int fps, float resolution, float sight, int shadows, int reflections) => new(StringComparer.Ordinal)
-    {
-        [FpsLimitKey] = fps, [ResolutionKey] = resolution, [RenderDistanceKey] = sight, [FxaaKey] = 1,
-        [ShadowDistanceKey] = shadowReaches[shadows], [CascadesKey] = ShadowCascades[shadows], [ShadowSamplesKey] = ShadowSamples[shadows],
-        [ShaderQualityKey] = Math.Min(shadows, MostShading),
-        [SsrEnabledKey] = reflections > 0 ? 1 : 0, [SsrSampleCountKey] = SsrSamples[Math.Max(0, reflections - 1)],
-    };
 
     // ---- what is set
 
+    public static SettingsChange GetCurrentSettings() => new(Math.Clamp(Saved.Quality, 0, Database.Count - 1), GetFpsIndex(ResolveInt(FpsLimitKey, FpsOptions[^1])),
+        Maths.Clamp01(ResolveFloat(ResolutionKey, 1)), Maths.Clamp01(ResolveFloat(RenderDistanceKey, 1)), false, false, false, false, null);
+
+    /// <summary>The nearest one; between two the slower.</summary>
+    public static int GetFpsIndex(int fpsLimit) => Enumerable.Range(0, FpsOptions.Length).MinBy(index => Math.Abs(FpsOptions[index] - fpsLimit));
+
     public static float GetQualityValue(string key, float fallback) => key switch
     {
-        QualityPresetKey => Quality,
-        ShadowQualityKey => LevelOf(ShadowSamples, ShadowSamplesKey),
-        SsrReflectionsKey => Resolve(SsrEnabledKey, 0) < 0.5f ? 0 : LevelOf(SsrSamples, SsrSampleCountKey) + 1,
-        _ => Resolve(key, fallback),
+        QualityPresetKey => GetCurrentSettings().Quality,
+        ShadowQualityKey => GetShadowQuality(),
+        ShaderQualityKey => GetShaderQuality(),
+        SkyQualityKey => GetSkyQuality(),
+        SsrReflectionsKey => GetSsrReflections(),
+        _ => ResolveFloat(key, fallback),
     };
 
-    static float Resolve(string key, float fallback) =>
-        Saved.QualityOverrides.TryGetValue(key, out float own) ? own : presets[Quality].GetValueOrDefault(key, fallback);
+    static float ResolveFloat(string key, float fallback) =>
+        Database.TryResolveValue(key, Saved, out var value) ? value.StoredValue : Database.BindingDatabase.CurrentValueOf(key) ?? fallback;
 
-    static int LevelOf(int[] levels, string key) => Math.Max(0, Array.FindLastIndex(levels, level => level <= Resolve(key, levels[0])));
+    static int ResolveInt(string key, int fallback) => Database.TryResolveValue(key, Saved, out var value) ? Maths.RoundToInt(value.StoredValue) : fallback;
 
     // ---- changes
 
-    public static void SetQuality(int qualityIndex) => SetQuality(qualityIndex, isUserInitiated: true);
+    public static void SetQuality(int qualityIndex) => SetQualityInternal(qualityIndex, isUserInitiated: true);
 
     /// <summary>The game found its pictures too slow. The player may still choose.</summary>
-    public static void SetAutomaticQuality(int qualityIndex) => SetQuality(qualityIndex, isUserInitiated: false);
+    public static void SetAutomaticQuality(int qualityIndex) => SetQualityInternal(qualityIndex, isUserInitiated: false);
 
-    static void SetQuality(int qualityIndex, bool isUserInitiated)
+    static void SetQualityInternal(int qualityIndex, bool isUserInitiated)
     {
         if (isUserInitiated) GameSettingsJsonHandler.MarkUserGraphicsPreference();
-        int before = Quality;
-        qualityIndex = Math.Clamp(qualityIndex, 0, presets.Length - 1);
-        if (!GameSettingsJsonHandler.ClearQualityOverrides(presets[qualityIndex].Keys, save: false) && qualityIndex == before) return;
+        var before = GetCurrentSettings();
+        qualityIndex = Math.Clamp(qualityIndex, 0, Database.Count - 1);
+        bool isCleared = GameSettingsJsonHandler.ClearQualityOverrides(Database.GetPreset(qualityIndex).Keys, save: false);
+        if (!isCleared && qualityIndex == before.Quality) return;
         Saved.Quality = qualityIndex;
-        Tell(QualityPresetKey, qualityChanged: true);
+        GameSettingsJsonHandler.Save();
+        ApplySavedSettings();
+        Tell(before, QualityPresetKey, qualityChanged: true);
     }
 
     public static void SetQualityValue(string key, float value)
     {
         if (string.IsNullOrWhiteSpace(key)) return;
         int level = Maths.RoundToInt(value);
-        if (key == QualityPresetKey)
+        switch (key)
         {
-            SetQuality(level);
-            return;
+            case QualityPresetKey: SetQuality(level); break;
+            case ShadowQualityKey: SetQualityValues(ShadowValues(level), null); break;
+            case SkyQualityKey: SetQualityValues(SkyValues(level), null); break;
+            case SsrReflectionsKey: SetQualityValues(ReflectionValues(level), level < 1 ? SsrEnabledKey : null); break;
+            case ShaderQualityKey: SetQualityValues([(key, Math.Clamp(level, ShaderQualityRuntime.Low, ShaderQualityRuntime.High))], key); break;
+            default: SetQualityValues([(key, value)], key); break;
         }
-        GameSettingsJsonHandler.MarkUserGraphicsPreference();
-        var own = Saved.QualityOverrides;
-        if (key == ShadowQualityKey)
-        {
-            level = Math.Clamp(level, 0, ShadowSamples.Length - 1);
-            (own[ShadowSamplesKey], own[CascadesKey], own[ShadowDistanceKey]) = (ShadowSamples[level], ShadowCascades[level], shadowReaches[level]);
-        }
-        else if (key == SsrReflectionsKey)
-        {
-            own[SsrEnabledKey] = level > 0 ? 1 : 0;
-            if (level > 0) own[SsrSampleCountKey] = SsrSamples[Math.Min(level, SsrSamples.Length) - 1];
-        }
-        else own[key] = value;
-        Tell(key, qualityChanged: false);
     }
 
-    static void Tell(string key, bool qualityChanged)
+    static void SetQualityValues(GraphicsQualityValue[] values, string? changedKey)
     {
-        GameSettingsJsonHandler.RequestSave();
-        ApplySavedSettings();
-        SettingsChanged?.Invoke(new(Quality, qualityChanged, key));
+        var before = GetCurrentSettings();
+        GameSettingsJsonHandler.MarkUserGraphicsPreference();
+        GameSettingsJsonHandler.SetQualityOverrides(values.ToDictionary(static value => value.Key, static value => value.StoredValue));
+        foreach (var value in values) Apply(value.Key);
+        Tell(before, changedKey, qualityChanged: false);
+    }
+
+    static void Tell(SettingsChange before, string? key, bool qualityChanged)
+    {
+        var now = GetCurrentSettings();
+        SettingsChanged?.Invoke(now with
+        {
+            QualityChanged = qualityChanged, FpsChanged = now.FpsIndex != before.FpsIndex, ChangedKey = key,
+            ResolutionChanged = !Maths.Approximately(now.ResolutionValue, before.ResolutionValue),
+            RenderDistanceChanged = !Maths.Approximately(now.RenderDistanceValue, before.RenderDistanceValue),
+        });
     }
 
     // ---- what they do to the picture
 
     public static void ApplySavedSettings()
     {
-        int shadows = (int)GetQualityValue(ShadowQualityKey, 0);
-        DrawingSettings.FrameCap = Maths.RoundToInt(Resolve(FpsLimitKey, 0));
-        DrawingSettings.RenderScale = Maths.Lerp(LeastScale, 1, Maths.Clamp01(Resolve(ResolutionKey, 1)));
-        DrawingSettings.DrawDistance = Maths.Lerp(LeastReach, MostReach, Maths.Clamp01(Resolve(RenderDistanceKey, 0.5f)));
-        int shading = Maths.RoundToInt(Resolve(ShaderQualityKey, MostShading));
-        DrawingSettings.AmbientOcclusion = shading > 0;
-        DrawingSettings.Multisampling = shading < MostShading ? 1 : 0; // 0 takes what suits the machine
-        DrawingSettings.EdgeSmoothing = Resolve(FxaaKey, 1) > 0.5f;
-        DrawingSettings.ShadowDistance = Resolve(ShadowDistanceKey, 190);
-        DrawingSettings.ShadowCascades = Maths.RoundToInt(Resolve(CascadesKey, 3));
-        (DrawingSettings.ShadowMapSize, DrawingSettings.ShadowSamples) = (shadowMapSizes[shadows], softness[shadows]);
-        DrawingSettings.ScreenReflections = Resolve(SsrEnabledKey, 1) > 0.5f;
-        DrawingSettings.ReflectionSteps = Maths.RoundToInt(Resolve(SsrSampleCountKey, 16));
+        foreach (string key in Database.BindingDatabase.Keys) Apply(key);
+        Apply(ShaderQualityKey);
+    }
+
+    static void Apply(string key)
+    {
+        if (key == ShaderQualityKey) ShaderQualityRuntime.Apply(Maths.RoundToInt(GetShaderQuality()));
+        else if (Database.TryResolveValue(key, Saved, out var value)) Database.BindingDatabase.ApplyKey(value);
     }
 
     static GraphicsSettingsRuntime() => Statics.ResetWith(ResetStatics);

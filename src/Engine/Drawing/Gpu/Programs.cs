@@ -20,7 +20,7 @@ sealed class Programs(GL gl)
     public void Update()
     {
         string wanted = string.Create(CultureInfo.InvariantCulture,
-            $"{Math.Clamp(DrawingSettings.ShadowSamples, 1, 9)} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
+            $"{ShadowSide} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
         if (wanted == quality) return;
         quality = wanted;
         known.Clear();
@@ -28,6 +28,9 @@ sealed class Programs(GL gl)
     }
 
     public int Version { get; private set; }
+
+    /// <summary>A soft edge is the mean of a square of reads, so many to a side.</summary>
+    static int ShadowSide => Math.Clamp((int)MathF.Sqrt(DrawingSettings.ShadowSamples), 1, 4);
 
     public GpuProgram Find(Shader shader, int keywords, int textures, Needs needs)
     {
@@ -45,7 +48,7 @@ sealed class Programs(GL gl)
         foreach (var need in Enum.GetValues<Needs>())
             if (need != 0 && needs.HasFlag(need)) Define(need.ToString().ToUpperInvariant());
         if (DrawingSettings.ScreenReflections && !needs.HasFlag(Needs.Probe)) Define("SCREEN_REFLECTIONS");
-        Define($"SHADOW_SAMPLES {(DrawingSettings.ShadowSamples < 4 ? 1 : DrawingSettings.ShadowSamples < 9 ? 4 : 9)}");
+        Define($"SHADOW_SIDE {ShadowSide}");
         Define($"REFLECTION_STEPS {Math.Clamp(DrawingSettings.ReflectionSteps, 4, 64)}");
         Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // without that filter a smaller mip has to do
         Define($"AROUND_SHIFT {Passes.SurroundingsPass.MissingLevels}.");

@@ -10,7 +10,7 @@ layout(std140) uniform Frame {
     vec4 horizonAndWarmth;      // 1: the sun is low
     vec4 glowAndClouds;
     vec4 groundAndRoad;         // height of the road where reflections were taken
-    vec4 skylight[6];           // what a white surface gets from right, left, up, down, ahead, behind
+    vec4 skylight[6];           // what a white surface gets from right, left, up, down, ahead, behind; what the sky shows
     mat4 cascades[4];           // from the world to the shadow map
     vec4 cascadeEnds;           // metres ahead
     vec4 cascadeTexels;         // metres
@@ -34,6 +34,9 @@ layout(std140) uniform Frame {
 #define cloudiness glowAndClouds.w
 #define ground groundAndRoad.rgb
 #define roadLevel groundAndRoad.w
+#define stars skylight[0].w
+#define horizonClouds skylight[1].w
+#define overheadClouds skylight[2].w
 
 uniform samplerBuffer numbers;          // copies of meshes, lamps
 uniform usamplerBuffer tiles;           // which lamps and cars touch each tile of the picture

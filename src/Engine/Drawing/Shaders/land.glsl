@@ -4,6 +4,9 @@ Matter land(vec3 v, vec3 n) {
     Matter m = Matter(vec3(0), .95, 0., 0., .1, n, 1., vec3(0));
     vec2 q = groundAt;
     float near = clamp(1.25 - length(world - eye) / 90., 0., 1.), low = 1. - max(dot(n, v), 0.);
+#ifdef _SHADER_QUALITY_LOW
+    near = 0.;
+#endif
     low = low * low * low; // blades show their tips to a low eye and their roots to a high one
     vec4 wide = texture(detail, vec3(q * .01953125, TextureMeadow)), close = texture(detail, vec3(q * .30859375 + wide.gb * .05, TextureMeadow), SHARP);
 

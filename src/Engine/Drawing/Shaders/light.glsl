@@ -20,16 +20,14 @@ float sunOn(vec3 at, vec3 n, float slack) {
     vec4 s = cascades[c] * vec4(at + n * (cascadeTexels[c] * 2. + slack * graze * graze), 1);
     vec2 texel = vec2(1. / float(textureSize(shadowMap, 0).x));
     vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
-#if defined(LEAVES) || defined(PROBE) || defined(_SHADER_QUALITY_LOW) || SHADOW_SAMPLES == 1
+#if defined(LEAVES) && SHADOW_SIDE < 4 || defined(PROBE) || SHADOW_SIDE == 1
     float sum = texture(shadowMap, q);
-#elif SHADOW_SAMPLES == 4
-    // four reads that each blend four texels: a soft edge three texels wide
-    float sum = .25 * (texture(shadowMap, q + vec4(texel * vec2(-.5, -.5), 0, 0)) + texture(shadowMap, q + vec4(texel * vec2(.5, -.5), 0, 0))
-        + texture(shadowMap, q + vec4(texel * vec2(-.5, .5), 0, 0)) + texture(shadowMap, q + vec4(texel * vec2(.5, .5), 0, 0)));
 #else
+    // each read blends four texels
     float sum = 0.;
-    for (int x = -1; x <= 1; x++)
-        for (int y = -1; y <= 1; y++) sum += texture(shadowMap, q + vec4(texel * vec2(x, y) * 1.1, 0, 0)) / 9.;
+    for (int x = 0; x < SHADOW_SIDE; x++)
+        for (int y = 0; y < SHADOW_SIDE; y++) sum += texture(shadowMap, q + vec4(texel * (vec2(x, y) - .5 * float(SHADOW_SIDE - 1)) * 1.1, 0, 0));
+    sum /= float(SHADOW_SIDE * SHADOW_SIDE);
 #endif
     float beyond = max(step(.499, max(abs(s.x - .5), abs(s.y - .5))), smoothstep(cascadeEnds.w * .8, cascadeEnds.w, ahead));
     return mix(sum, 1., beyond);

@@ -1,7 +1,7 @@
-// What a surface mirrors: the surroundings from a cube, and on wet ground what the last picture showed.
+// What a surface mirrors: the surroundings from a cube, and on water and wet ground what the last picture showed.
 
 vec3 surroundings(vec3 at, vec3 r, float blur) {
-#if defined(PROBE) || defined(SIMPLE)
+#if defined(PROBE) || defined(SIMPLE) || defined(_SHADER_QUALITY_LOW) || defined(_SHADER_QUALITY_MEDIUM) && !defined(PAINT)
     return r.y < 0. ? ground : air(r); // the cube cannot mirror itself
 #else
     // the cube was taken 1 m above the road: a sill is lower, and sees more of the asphalt and less of the grass behind it
@@ -10,12 +10,17 @@ vec3 surroundings(vec3 at, vec3 r, float blur) {
 #endif
 }
 
-#if defined(WET) && defined(SCREEN_REFLECTIONS)
+#if defined(SCREEN_REFLECTIONS) && (defined(WET) || defined(WATER))
 float distanceBefore(vec2 at) { return texelFetch(oldDepth, ivec2(clamp(at, 0., .999) * vec2(textureSize(oldDepth, 0))), 0).g; }
 
 // Follows the ray through the last picture until it passes behind something. Alpha tells how sure it is.
 vec4 seenBefore(vec3 at, vec3 r, float blur) {
-    const float First = .2, Last = 60.; // metres along the ray
+    // metres along the ray
+#ifdef WATER
+    const float First = 2., Last = 1500.;
+#else
+    const float First = .2, Last = 60.;
+#endif
     vec4 from = oldViewProjection * vec4(at, 1), along = oldViewProjection * vec4(r, 0);
     float growth = pow(Last / First, 1. / float(REFLECTION_STEPS)), reach = First, before = 0., low = 0., high = 0.;
     for (int i = 0; i < REFLECTION_STEPS; i++) {

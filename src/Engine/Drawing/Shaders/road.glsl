@@ -10,7 +10,11 @@ Matter road(vec3 v, vec3 n, out float film) {
     Matter m = Matter(vec3(0), .84, 0., 0., .1, n, 1., vec3(0));
     vec2 pixel = fwidth(uv) + .003;
     float side = uv.x < 0. ? -1. : 1., along = uv.y, lane = abs(uv.x) - 1.95, age = tint.b;
+#ifdef _SHADER_QUALITY_LOW
+    const float fine = 0.; // neither stones nor their relief
+#else
     float fine = clamp(1.3 - pixel.y * 14., 0., 1.);
+#endif
 
     // each lane was laid for itself, some sixty metres at a time; a tarred joint lies between two beds
     float beds = along / 61. + side * .31, tone = chance(vec3(floor(beds), side, 1.)), joint = (.5 - abs(fract(beds) - .5)) * 61.;

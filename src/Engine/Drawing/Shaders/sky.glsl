@@ -16,11 +16,12 @@ vec3 sky(vec3 d, float disc) {
         // seen from below, the clouds are a round picture with the horizon as its rim
         vec2 at = d.xz / (1. + d.y) * .4985 + .5;
         vec4 cloud = mix(textureLod(oldClouds, at, 0.), textureLod(clouds, at, 0.), tiling.z);
-        float clear = smoothstep(.0, .20, d.y);
+        cloud *= overheadClouds;
+        float clear = mix(smoothstep(.16, .50, d.y), smoothstep(.0, .20, d.y), horizonClouds);
         c = c * (1. - cloud.a * clear) + mix(c * cloud.a, cloud.rgb, .25 + .75 * clear) * clear;
         vec3 cell = floor(d * 190.);
         float star = chance(cell.xy + cell.z * 7.1);
-        c += night * (1. - cloud.a) * step(.9975, star) * fract(star * 7919.) * vec3(.10, .12, .16) * smoothstep(.02, .3, d.y);
+        c += stars * night * (1. - cloud.a) * step(.9975, star) * fract(star * 7919.) * vec3(.10, .12, .16) * smoothstep(.02, .3, d.y);
     }
     c += disc * sunColor * 14. * smoothstep(.99988, .99994, dot(d, sunDirection)) * (1. - night);
     return mix(c, ground, smoothstep(0., -.10, d.y));

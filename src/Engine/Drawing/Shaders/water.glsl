@@ -39,6 +39,12 @@ vec3 water(vec3 v, float sun) {
     vec3 above = air(r);
     vec4 cloud = textureLod(clouds, r.xz / (1. + r.y) * .4985 + .5, 2.);
     above = mix(above, cloud.rgb / max(cloud.a, .01), cloud.a * smoothstep(0., .2, r.y));
+#ifdef SCREEN_REFLECTIONS
+    // the coast stands on its head in the water; far out the waves are too small to be seen and too steep to mirror it
+    vec3 still = normalize(mix(n, vec3(0, 1, 0), .75));
+    vec4 seen = seenBefore(world, reflect(-v, still), 1.5);
+    above = mix(above, seen.rgb, seen.a * .85);
+#endif
     vec3 c = mix(body, above, mirror);
     c += sunColor * sun * highlight(n, v, sunDirection, mix(.10, .30, smoothstep(10., 700., away))) * .035 * (1. + 2. * mirror);
 

@@ -104,6 +104,7 @@ public sealed class SettingPanel : Component
         AddOptions(list, "Shaders", Graphics, GraphicsSettingsRuntime.ShaderQualityKey, ["Low", "Medium", "High"]);
         AddOptions(list, "Shadows", Graphics, GraphicsSettingsRuntime.ShadowQualityKey, ["Low", "Medium", "High", "Ultra"]);
         AddOptions(list, "Reflections", Graphics, GraphicsSettingsRuntime.SsrReflectionsKey, ["Off", "Low", "Medium", "High", "Ultra"]);
+        AddOptions(list, "Sky", Graphics, GraphicsSettingsRuntime.SkyQualityKey, ["Low", "Medium", "High"]);
         AddToggle(list, "Smooth edges", Graphics, GraphicsSettingsRuntime.FxaaKey);
     }
 

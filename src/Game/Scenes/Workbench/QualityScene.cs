@@ -19,7 +19,7 @@ public sealed class QualityScene : Component
     const float Settling = 2, Sample = 6; // seconds
 
     static readonly string[] presets = ["low", "medium", "high", "ultra"];
-    static readonly RoadMoment moment = new("Silver Strand", 0.6f, 17, "supercar");
+    static readonly RoadMoment moment = new("Grand Tour", 0.6f, 17, "supercar");
 
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 

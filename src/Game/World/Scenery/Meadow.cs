@@ -20,15 +20,13 @@ public sealed class Meadow : Component, IWorldShiftListener
     [Needed] public InstancedPropLibrary Library = null!;
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
+    const float DenseFrom = 1.3f;                // times the usual distance of sight
+
     readonly List<Ring> rings = [];
+    float reach; // for which the rings were made
 
     protected override void Enabled()
     {
-        if (rings.Count == 0)
-        {
-            rings.Add(new(this, tileSize: 8, across: 9, cell: 0.62f, wide: 1, "grass 0", "grass 2"));
-            rings.Add(new(this, tileSize: 32, across: 7, cell: 2.3f, wide: 2, "grass 1"));
-        }
         Transform.Position = -WorldOriginManager.OriginWorld;
         WorldOriginManager.Subscribe(this);
     }
@@ -41,8 +39,20 @@ public sealed class Meadow : Component, IWorldShiftListener
     {
         var camera = Camera.Main;
         if (camera == null) return;
+        if (reach != DrawingSettings.DrawDistance) Plant(reach = DrawingSettings.DrawDistance);
         var eye = WorldOriginManager.WorldFromLocal(camera.Transform.Position);
         foreach (var ring in rings) ring.Follow(eye);
+    }
+
+    /// <summary>Who sees far has a wide meadow, and close by a denser one.</summary>
+    void Plant(float reach)
+    {
+        foreach (var ring in rings) ring.Clear();
+        rings.Clear();
+        rings.Add(new(this, tileSize: 8, across: Odd(9), cell: reach > DenseFrom ? 0.47f : 0.62f, wide: 1, "grass 0", "grass 2"));
+        rings.Add(new(this, tileSize: 32, across: Odd(7), cell: 2.3f, wide: 2, "grass 1"));
+
+        int Odd(int usual) => Maths.FloorToInt(usual * reach / 2) * 2 + 1;
     }
 
     /// <summary>Square tiles that part a chunk evenly, each used again for another place when it is left behind.</summary>
@@ -57,6 +67,11 @@ public sealed class Meadow : Component, IWorldShiftListener
         {
             (this.meadow, this.tileSize, this.across, this.cell, this.wide) = (meadow, tileSize, across, cell, wide);
             tiles = [.. Enumerable.Range(0, across * across).Select(_ => new Tile(meadow, kinds))];
+        }
+
+        public void Clear()
+        {
+            foreach (var tile in tiles) tile.Clear();
         }
 
         public void Follow(Vector3 eye)
@@ -82,6 +97,8 @@ public sealed class Meadow : Component, IWorldShiftListener
             readonly List<InstancedMesh> plants = [];
 
             public (int X, int Z) Place { get; private set; } = (int.MinValue, 0);
+
+            public void Clear() => patch.Destroy();
 
             public void Grow(int x, int z, Ring ring, float from)
             {

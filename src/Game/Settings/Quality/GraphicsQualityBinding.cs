@@ -1,0 +1,78 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Target = Kestrava.Game.Settings.Quality.GraphicsQualityTarget;
+
+namespace Kestrava.Game.Settings.Quality;
+
+/// <summary>What a key can drive. The numbers are those of settings that were written elsewhere.</summary>
+public enum GraphicsQualityTarget
+{
+    App_TargetFrameRate = 0,
+    Kiln_RenderScale = 2, Kiln_ShadowDistance = 3, Kiln_MsaaSampleCount = 4, Kiln_ShadowCascadeCount = 10,
+    Ssr_Active = 13, Ssr_SampleCount = 14,
+    Vol_BloomIntensity = 39, Vol_VignetteIntensity = 43, Vol_PostExposure = 46, Vol_Contrast = 47, Vol_Saturation = 48,
+    Softshade_SampleCount = 55, Enginewide_RealtimeShadows = 57, Ssao_Active = 58,
+    Sky_EnableHorizonCloud = 63, Sky_EnableStars = 64, Sky_EnableOverheadCloud = 65,
+    Camera_Fxaa = 66, Kiln_MainLightShadowmapResolution = 68,
+    World_DrawDistance = 100,
+}
+
+/// <summary>Lets a key drive one thing in the renderer. With a range, 0 to 1 is spread over it.</summary>
+public sealed record GraphicsQualityBinding(string Key, Target Target, (float Min, float Max)? Range = null)
+{
+    public void Apply(GraphicsQualityValue value)
+    {
+        switch (Target)
+        {
+            case Target.App_TargetFrameRate: DrawingSettings.FrameCap = value.AsInt; break;
+            case Target.Kiln_RenderScale: DrawingSettings.RenderScale = Spread(value); break;
+            case Target.World_DrawDistance: DrawingSettings.DrawDistance = Spread(value); break;
+            case Target.Kiln_ShadowDistance: DrawingSettings.ShadowDistance = Spread(value); break;
+            case Target.Enginewide_RealtimeShadows: DrawingSettings.Shadows = value.AsBool; break;
+            case Target.Kiln_ShadowCascadeCount: DrawingSettings.ShadowCascades = value.AsInt; break;
+            case Target.Kiln_MainLightShadowmapResolution: DrawingSettings.ShadowMapSize = value.AsInt; break;
+            case Target.Softshade_SampleCount: DrawingSettings.ShadowSamples = value.AsInt switch { < 12 => 1, < 16 => 4, < 24 => 9, _ => 16 }; break;
+            case Target.Kiln_MsaaSampleCount: DrawingSettings.Multisampling = value.AsInt; break;
+            case Target.Camera_Fxaa: DrawingSettings.EdgeSmoothing = value.AsBool; break;
+            case Target.Ssao_Active: DrawingSettings.AmbientOcclusion = value.AsBool; break;
+            case Target.Ssr_Active: DrawingSettings.ScreenReflections = value.AsBool; break;
+            case Target.Ssr_SampleCount: DrawingSettings.ReflectionSteps = value.AsInt; break;
+            case Target.Sky_EnableStars: DrawingSettings.Stars = value.AsBool; break;
+            case Target.Sky_EnableHorizonCloud: DrawingSettings.HorizonClouds = value.AsBool; break;
+            case Target.Sky_EnableOverheadCloud: DrawingSettings.OverheadClouds = value.AsBool; break;
+            case Target.Vol_BloomIntensity: PictureEffects.Bloom = Spread(value); break;
+            case Target.Vol_VignetteIntensity: PictureEffects.Vignette = Spread(value); break;
+            case Target.Vol_PostExposure: PictureEffects.Exposure = Spread(value); break;
+            case Target.Vol_Contrast: PictureEffects.Contrast = Spread(value); break;
+            case Target.Vol_Saturation: PictureEffects.Saturation = Spread(value); break;
+        }
+    }
+
+    /// <summary>Only what is done to the finished picture can be asked for its value of now.</summary>
+    public float? CurrentValue => Target switch
+    {
+        Target.Vol_BloomIntensity => PictureEffects.Bloom,
+        Target.Vol_VignetteIntensity => PictureEffects.Vignette,
+        Target.Vol_PostExposure => PictureEffects.Exposure,
+        Target.Vol_Contrast => PictureEffects.Contrast,
+        Target.Vol_Saturation => PictureEffects.Saturation,
+        _ => null,
+    };
+
+    float Spread(GraphicsQualityValue value) => Range is var (min, max) ? Maths.Lerp(min, max, Maths.Clamp01(value.AsFloat)) : value.AsFloat;
+}
+
+/// <summary>One key may drive several things.</summary>
+public sealed class GraphicsQualityBindingDatabase(params GraphicsQualityBinding[] bindings)
+{
+    readonly ILookup<string, GraphicsQualityBinding> bindingsByKey = bindings.ToLookup(static binding => binding.Key, StringComparer.Ordinal);
+
+    public IEnumerable<string> Keys => bindingsByKey.Select(static group => group.Key);
+
+    public void ApplyKey(GraphicsQualityValue value)
+    {
+        foreach (var binding in bindingsByKey[value.Key]) binding.Apply(value);
+    }
+
+    public float? CurrentValueOf(string key) => bindingsByKey[key].Select(static binding => binding.CurrentValue).FirstOrDefault(static value => value is not null);
+}

@@ -1,0 +1,40 @@
+using static Kestrava.Game.Settings.GraphicsSettingsRuntime;
+using static Kestrava.Game.Settings.Quality.GraphicsQualityTarget;
+
+namespace Kestrava.Game.Settings.Quality;
+
+/// <summary>
+/// The four presets. Each adds something that one sees at once: Medium lets cars mirror their surroundings, softens shadows and fills the sky; High
+/// darkens corners, lets windows and the sea mirror the coast, and is as sharp as the screen; Ultra has no rough edge left and
+/// shows the island in detail as far as one sees.
+/// </summary>
+static class QualityPresets
+{
+    public static GraphicsQualityPresetDatabase Create() => new(Bindings(),
+        new("Low", [(FpsLimitKey, 60), (ResolutionKey, 0.2f), (RenderDistanceKey, 0f), (ShaderQualityKey, 0), (OcclusionKey, false), (SamplesKey, 1),
+            .. Shadows(0, 80, 1024), .. Reflections(0), .. Sky(0)]),
+        new("Medium", [(FpsLimitKey, 120), (ResolutionKey, 0.35f), (RenderDistanceKey, 0.2f), (ShaderQualityKey, 1), (OcclusionKey, false), (SamplesKey, 1),
+            .. Shadows(1, 130, 2048), .. Reflections(0), .. Sky(1)]),
+        new("High", [(FpsLimitKey, 120), (ResolutionKey, 0.5f), (RenderDistanceKey, 0.5f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
+            .. Shadows(2, 190, 3072), .. Reflections(3), .. Sky(2)]),
+        new("Ultra", [(FpsLimitKey, 120), (ResolutionKey, 1f), (RenderDistanceKey, 1f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
+            .. Shadows(3, 280, 4096), .. Reflections(4), .. Sky(2)]));
+
+    static IEnumerable<GraphicsQualityValue> Shadows(int level, float metres, int mapSize) =>
+        [(RealtimeShadowsKey, true), (ShadowDistanceKey, metres), (ShadowMapKey, mapSize), (FxaaKey, true), .. ShadowValues(level)];
+
+    static IEnumerable<GraphicsQualityValue> Reflections(int level) => ReflectionValues(level);
+    static IEnumerable<GraphicsQualityValue> Sky(int level) => SkyValues(level);
+
+    static GraphicsQualityBindingDatabase Bindings() => new(
+        new(FpsLimitKey, App_TargetFrameRate),
+        new(ResolutionKey, Kiln_RenderScale, (0.5f, 1.5f)), // in the middle one pixel for each of the screen
+        new(RenderDistanceKey, World_DrawDistance, (0.5f, 1.6f)),
+        new(FxaaKey, Camera_Fxaa), new(SamplesKey, Kiln_MsaaSampleCount), new(OcclusionKey, Ssao_Active),
+        new(RealtimeShadowsKey, Enginewide_RealtimeShadows), new(ShadowDistanceKey, Kiln_ShadowDistance), new(ShadowMapKey, Kiln_MainLightShadowmapResolution),
+        new(ShadowCascadesKey, Kiln_ShadowCascadeCount), new(ShadowSamplesKey, Softshade_SampleCount),
+        new(SsrEnabledKey, Ssr_Active), new(SsrSampleCountKey, Ssr_SampleCount),
+        new(SkyEnableStarsKey, Sky_EnableStars), new(SkyEnableHorizonCloudKey, Sky_EnableHorizonCloud), new(SkyEnableOverheadCloudKey, Sky_EnableOverheadCloud),
+        new("post_bloom_intensity", Vol_BloomIntensity), new("post_vignette_intensity", Vol_VignetteIntensity), new("post_exposure", Vol_PostExposure),
+        new("post_contrast", Vol_Contrast), new("post_saturation", Vol_Saturation));
+}

@@ -1,0 +1,96 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
+using Graphics = Kestrava.Game.Settings.GraphicsSettingsRuntime;
+
+namespace Kestrava.Game.Tests.Settings;
+
+/// <summary>Presets, what the player sets beside them, and what reaches the renderer.</summary>
+public sealed class GraphicsSettingsTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("kestrava-graphics").FullName;
+    readonly List<Graphics.SettingsChange> changes = [];
+
+    public GraphicsSettingsTests()
+    {
+        GameLoop.Begin();
+        SynchronizationContext.SetSynchronizationContext(null); // saves go on without frames, for nobody steps the game here
+        Storage.DataFolder = folder;
+        Statics.Reset();
+        GameSettingsData.Instance = new() { Quality = 2 };
+        Graphics.ApplySavedSettings();
+        Graphics.SettingsChanged += changes.Add;
+    }
+
+    public void Dispose()
+    {
+        GameLoop.Quit(); // waits for the save
+        Directory.Delete(folder, recursive: true);
+    }
+
+    static float Get(string key) => Graphics.GetQualityValue(key, -1);
+
+    [Fact]
+    public void APresetTakesBackWhatItDefinesAndLeavesTheRest()
+    {
+        Graphics.SetQualityValue("resolution", 0.1f);
+        Graphics.SetQualityValue("post_contrast", 12);
+        Assert.Equal((0.6f, 12), (DrawingSettings.RenderScale, PictureEffects.Contrast));
+        Assert.True(changes[0] is { ResolutionChanged: true, QualityChanged: false, ChangedKey: "resolution" });
+
+        Graphics.SetQuality(2); // the same one, but something was changed
+        Assert.Equal((0.5f, 12f), (Get("resolution"), Get("post_contrast")));
+        Assert.True(changes[^1] is { QualityChanged: true, ResolutionChanged: true, ChangedKey: "quality_preset" });
+        int count = changes.Count;
+        Graphics.SetQuality(2);
+        Assert.Equal(count, changes.Count);
+        PictureEffects.Contrast = 0;
+    }
+
+    [Fact]
+    public void ALevelIsReadBackFromTheNumbersThatItStandsFor()
+    {
+        foreach (var (key, written, read) in new (string, float, float)[]
+        {
+            ("shadow_quality", -3, 0), ("shadow_quality", 2, 2), ("shadow_quality", 7, 3), ("shader_quality", 7, 2),
+            ("sky_quality", 0, 0), ("sky_quality", 1, 1), ("sky_quality", 9, 2), ("ssr_reflections", 0, 0), ("ssr_reflections", 1, 1), ("ssr_reflections", 9, 4),
+            ("quality_preset", 7, 3), ("quality_preset", -2, 0),
+        })
+        {
+            Graphics.SetQualityValue(key, written);
+            Assert.Equal((key, read), (key, Get(key)));
+        }
+        Assert.True(GameSettingsData.Instance!.HasUserGraphicsPreference);
+    }
+
+    [Fact]
+    public void EachPresetDrawsMoreThanTheOneBefore()
+    {
+        (float, float, float, int, int)? before = null;
+        for (int preset = 0; preset < 4; preset++)
+        {
+            Graphics.SetAutomaticQuality(preset);
+            var now = (DrawingSettings.DrawDistance, DrawingSettings.RenderScale, DrawingSettings.ShadowDistance, DrawingSettings.ShadowMapSize, DrawingSettings.ShadowSamples);
+            if (before is var (distance, scale, shadows, map, samples))
+                Assert.True(now.Item1 > distance && now.Item2 >= scale && now.Item3 > shadows && now.Item4 > map && now.Item5 > samples);
+            before = now;
+            Assert.Equal(preset == 0, Shader.IsGlobalKeywordEnabled("_SHADER_QUALITY_LOW"));
+        }
+        Assert.False(GameSettingsData.Instance!.HasUserGraphicsPreference);
+    }
+
+    [Fact]
+    public void BetweenTwoRatesTheSlowerIsShown() => Assert.Equal([0, 1, 2], new[] { 45, 90, 1000 }.Select(Graphics.GetFpsIndex));
+
+    [Fact]
+    public void APhoneBeginsWithWhatItCanDo()
+    {
+        foreach (var (memory, cores, isIos, preset) in new[]
+        {
+            (4000, 8, false, 1), (12000, 8, false, 3), (12000, 6, false, 2), (6000, 6, true, 3), (5900, 6, true, 2), (0, 4, false, 1), (0, 8, false, 2), (3000, 8, false, 0),
+        })
+            Assert.Equal(preset, DeviceQualitySelector.ClassifyMobile(memory, cores, isIos));
+    }
+}
