@@ -18,6 +18,7 @@ public sealed class LayerList : Component
     SwitchLook group = null!;
     ScrollView list = null!;
     Button save = null!;
+    object[] shown = []; // what the rows were made from
 
     /// <summary>With the layer, counted from the lowest.</summary>
     public event Action<int>? Selected, Removed;
@@ -53,6 +54,9 @@ public sealed class LayerList : Component
         save.Object.SetActive(canSave);
         float rows = MathF.Min(decals.Count, canSave ? MostRows - 1.4f : MostRows);
         Area.Of(list).SizeDelta = new(0, rows * (RowHeight + RowGap) - RowGap);
+        object[] now = [ground, isGrouping, .. decals.Select((decal, index) => (decal.netId, decal.text, decal.color, chosen.Contains(index)))];
+        if (now.SequenceEqual(shown)) return; // a hundred rows take longer than all the rest of a frame
+        shown = now;
         list.Content.Clear();
         for (int i = decals.Count - 1; i >= 0; i--) AddRow(decals[i], i, ground, chosen.Contains(i), isGrouping);
     }
