@@ -23,7 +23,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     Link link = firstLink;
     StateStream stream = new(firstLink, slot: 0);
     uint revision = 1;
-    bool isClosed;
+    bool isClosed, isResting;
     int slot;
     uint spawned; // number of the last object spawned from this slot
     Message begun;
@@ -256,7 +256,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     {
         if (isClosed) return;
         if (!ordered) Refused[(int)(IsBetweenRooms ? Refusal.Early : TakeState(bytes))]++;
-        else if (held.Count > 0 || IsHeld && Number != 0 && !IsBetweenRooms) Hold(bytes);
+        else if (held.Count > 0 || isResting || IsHeld && Number != 0 && !IsBetweenRooms) Hold(bytes);
         else Refused[(int)TakeMessage(bytes)]++;
     }
 
@@ -266,10 +266,14 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         else Refused[(int)Refusal.TooMany]++;
     }
 
+    /// <summary>Whoever has taken in something large hears the rest when he resumes.</summary>
+    public void Rest() => isResting = true;
+
     /// <summary>Takes in what waited, as soon as nothing holds it any more.</summary>
     public void Resume()
     {
-        while (!IsHeld && !isClosed && held.TryDequeue(out var message)) Refused[(int)TakeMessage(message)]++;
+        isResting = false;
+        while (!IsHeld && !isResting && !isClosed && held.TryDequeue(out var message)) Refused[(int)TakeMessage(message)]++;
     }
 
     Refusal TakeState(ReadOnlySpan<byte> packet)

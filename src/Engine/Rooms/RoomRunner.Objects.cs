@@ -6,6 +6,8 @@ namespace Kestrava.Engine.Rooms;
 /// <summary>What stands in the room: how objects come, change hands and go.</summary>
 public static partial class RoomRunner
 {
+    const int LargeObject = 150; // words of state; a car has more, and two of them would hold up a frame
+
     static readonly Dictionary<uint, Func<SceneObject>> templates = [];
     static readonly Dictionary<uint, NetworkedObject> objects = [];
     static readonly List<NetworkedObject> inOrder = []; // of their coming
@@ -99,6 +101,7 @@ public static partial class RoomRunner
             {
                 Attach(parts, group);
                 Greet(parts);
+                if (group.Parts.Sum(static part => part.Words.Length) > LargeObject) Peer!.Rest();
             }
             else parts[0].Object.Destroy();
         }

@@ -132,8 +132,8 @@ public static partial class RoomRunner
     internal static void ReceiveMessages()
     {
         if (connection is null) return;
-        connection.Receive();
-        connection?.Peer.Resume();
+        connection.Peer.Resume();
+        connection?.Receive();
         if (connection is { IsLost: true }) TellLoss();
         else if (!IsBetweenRooms) JoinSceneObjects();
         ForgetUnnoticed();

@@ -1,10 +1,12 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.Vehicles;
 
@@ -17,21 +19,23 @@ namespace Kestrava.Benchmarks.CarLooks;
 static class DressBenchmark
 {
     const int Rounds = 7, Arriving = 8;
+    const float Apart = 6; // metres
 
     public static void Run()
     {
+        CompileAhead.Begin().Join(); // as a player has it who comes out of the menu
         var content = new GameContent();
         CarContent.RegisterContent();
         foreach (var model in content.Cars.Cars.Take(Arriving)) DrivenCar.Prepare(model!.carId); // as on the way into a room
         Begin(content);
-        Follow(() => Arrive(content, 1), frames: 240); // the player has a car himself
+        Follow(_ => Arrive(content, 0), frames: 240); // the player has a car himself
 
         double[] calmest = [.. Enumerable.Repeat(double.MaxValue, 240)];
         double first = 0;
         for (int round = 0; round < Rounds; round++)
         {
             Begin(content);
-            double[] took = Follow(() => Arrive(content, Arriving), calmest.Length);
+            double[] took = Follow(i => Arrive(content, i), calmest.Length, changes: Arriving);
             if (round == 0) first = took.Max();
             for (int i = 0; i < took.Length; i++) calmest[i] = Math.Min(calmest[i], took[i]);
         }
@@ -39,12 +43,12 @@ static class DressBenchmark
         Measure.Tell("eight dressed cars arrive at once", calmest.Max(), "ms", 12);
 
         Begin(content);
-        var values = Arrive(content, 1)[0].carValuesManager;
-        Follow(static () => { }, frames: 240);
+        var values = Arrive(content, 0).carValuesManager;
+        Follow(static _ => { }, frames: 240);
         foreach (var (part, change) in Changes(values))
         {
             double longest = double.MaxValue;
-            for (int round = 0; round < Rounds; round++) longest = Math.Min(longest, Follow(() => change(round), frames: 40).Max());
+            for (int round = 0; round < Rounds; round++) longest = Math.Min(longest, Follow(_ => change(round), frames: 40).Max());
             Measure.Tell($"another {part}", longest, "ms", 4);
         }
         GameLoop.Begin();
@@ -57,21 +61,19 @@ static class DressBenchmark
         new SceneObject("catalogues").Add<GlobalReferencesInstaller>(holder => holder.content = content);
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
         CarTemplate.Register(content.Cars);
+        new SceneObject("ground").Add<BoxCollider>(static ground => (ground.Size, ground.Centre) = (new(200, 1, 200), new(0, -0.5f, 0)));
         for (int i = 0; i < 30; i++) GameLoop.Step(1f / 60);
     }
 
-    /// <summary>As others' cars come: each in the frame in which its news is read.</summary>
-    static CarManager[] Arrive(GameContent content, int count)
+    /// <summary>As others' cars come: the room tells of one in each frame.</summary>
+    static CarManager Arrive(GameContent content, int number)
     {
-        var cars = new CarManager[count];
-        for (int i = 0; i < count; i++)
-        {
-            var model = content.Cars.Cars[i % content.Cars.Cars.Count]!;
-            cars[i] = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
-            cars[i].carValuesManager.InitializeCar();
-            WornCarScene.WearEverything(cars[i].carValuesManager);
-        }
-        return cars;
+        var model = content.Cars.Cars[number]!;
+        var car = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
+        car.Transform.Position = new(number * Apart, 0.1f, 0);
+        car.carValuesManager.InitializeCar();
+        WornCarScene.WearEverything(car.carValuesManager);
+        return car;
     }
 
     static IEnumerable<(string, Action<int>)> Changes(CarValuesManager values) =>
@@ -86,14 +88,14 @@ static class DressBenchmark
         ("flag", round => values.FlagId = round * 3),
     ];
 
-    /// <summary>Milliseconds that each frame works, the change included in the first.</summary>
-    static double[] Follow(Action change, int frames)
+    /// <summary>Milliseconds that each frame works, the changes included in the first ones.</summary>
+    static double[] Follow(Action<int> change, int frames, int changes = 1)
     {
         double[] took = new double[frames];
         for (int i = 0; i < frames; i++)
         {
             double start = Measure.Worked;
-            if (i == 0) change();
+            if (i < changes) change(i);
             GameLoop.Step(1f / 60);
             took[i] = Measure.Worked - start;
             Thread.Sleep(1); // workers read and join meanwhile
