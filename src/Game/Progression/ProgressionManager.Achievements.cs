@@ -57,7 +57,8 @@ public sealed partial class ProgressionManager
     bool TryUnlock(AchievementDefinition achievement)
     {
         if (Statistics!.GetSkillStat(achievement.Stat) < achievement.TargetValue) return false;
-        if (!achievement.Reward.IsEmpty && !achievement.Reward.TryGrant(out _)) return false;
+        string claim = $"achievement/{achievement.Id}";
+        if (!achievement.Reward.IsEmpty && !ClaimReceipts.Has(claim) && !ClaimReceipts.TryPay(claim, achievement.Reward, 1, out _)) return false;
         Data!.UnlockedAchievements.Add(achievement.Id);
         OnAchievementUnlocked?.Invoke(achievement);
         return true;

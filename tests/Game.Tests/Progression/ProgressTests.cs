@@ -160,10 +160,17 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.True(Tasks.TryClaimTask(0));
         Assert.True(Days.TryClaim(1, out _));
         Assert.True(Adverts.TryClaim(out _));
+        StatisticsTracker.AddSpeedTrapHit();
+        GameLoop.Step(1);
+        Assert.Single(Data.UnlockedAchievements);
         int cash = CurrencyManager.Cash;
         GameLoop.Quit();
         File.WriteAllBytes(PathOf("progression.json"), before); // the money was written, the progress was not
         ComeBack();
+        Assert.Empty(Data.UnlockedAchievements);
+        StatisticsTracker.AddSpeedTrapHit();
+        GameLoop.Step(1);
+        Assert.Single(Data.UnlockedAchievements);
         Assert.Equal((cash, true, true, 1), (CurrencyManager.Cash, Tasks.Slot0!.IsClaimed, Days.IsDayClaimed(1), Adverts.ClaimedCount));
         Assert.False(Tasks.TryClaimTask(0) || Days.TryClaim(1, out _));
     }

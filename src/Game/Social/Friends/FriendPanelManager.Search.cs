@@ -19,7 +19,7 @@ public sealed partial class FriendPanelManager
     [Needed] public SceneObject searchResultPanel = null!, noSearchResultsPanel = null!, searchPaginationPanel = null!;
     [Needed] public Text pageInfoText = null!, totalResultsText = null!;
 
-    int _currentPage = 1, _totalPages = 1;
+    int _currentPage = 1, _totalPages = 1, searches;
     string _lastSearchQuery = "";
 
     void AddSearch(Area page)
@@ -84,9 +84,10 @@ public sealed partial class FriendPanelManager
             return;
         }
         searchButton.IsInteractable = false;
+        int search = ++searches;
         bool counts = _currentPage == 1 || _totalPages < 1;
         var response = await APIManager.Instance.SearchPlayersAsync(_lastSearchQuery, null, PageSize, _currentPage, counts);
-        if (this == null) return;
+        if (this == null || search != searches) return; // somebody else is looked for by now
         searchButton.IsInteractable = true;
         searchResultContainer.Clear();
         if (!response.IsSuccess) GameLog.Error($"Player search failed: {response.Error}");
@@ -122,6 +123,8 @@ public sealed partial class FriendPanelManager
 
     void ClearSearchResults()
     {
+        searches++;
+        searchButton.IsInteractable = true;
         searchResultContainer.Clear();
         Say("");
         ShowResults(false);
