@@ -110,21 +110,24 @@ public sealed partial class VinylSceneController : Component
     async Task PaintUntilDone()
     {
         isPainting = true;
-        while (isDirty && carManager != null)
+        try
         {
-            isDirty = false;
-            var (layer, car) = (target, carManager);
-            var picture = NextPicture();
-            var paint = PreparePainting(picture);
-            await Task.Run(paint);
-            await Renderer.Send(picture);
-            if (this == null || carManager != car || target != layer) continue;
-            worn = picture;
-            if (layer == VinylTarget.CarBody) car.carPaintManager.SetOverlayTexture(picture);
-            else if (layer == VinylTarget.Window) car.carPaintManager.SetWindowOverlayTexture(picture);
-            else car.carLicensePlateManager.SetPreviewVinylTexture(picture);
+            while (isDirty && carManager != null)
+            {
+                isDirty = false;
+                var (layer, car) = (target, carManager);
+                var picture = NextPicture();
+                var paint = PreparePainting(picture);
+                await Task.Run(paint);
+                await Renderer.Send(picture);
+                if (this == null || carManager != car || target != layer) continue;
+                worn = picture;
+                if (layer == VinylTarget.CarBody) car.carPaintManager.SetOverlayTexture(picture);
+                else if (layer == VinylTarget.Window) car.carPaintManager.SetWindowOverlayTexture(picture);
+                else car.carLicensePlateManager.SetPreviewVinylTexture(picture);
+            }
         }
-        isPainting = false;
+        finally { isPainting = false; } // the editor may close, and its pictures go, before the worker begins
     }
 
     /// <summary>One of two that take turns.</summary>
