@@ -47,6 +47,9 @@ public abstract class Collider : Component
     /// <summary>Width, height and length along the object's own axes, unscaled.</summary>
     public abstract Vector3 LocalSize { get; }
 
+    /// <summary>The middle of that box, along the same axes.</summary>
+    public virtual Vector3 LocalMiddle => Centre;
+
     /// <summary>World box round the shape; both corners are equal while it is inactive.</summary>
     public (Vector3 Min, Vector3 Max) Bounds
     {

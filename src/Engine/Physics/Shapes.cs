@@ -41,6 +41,7 @@ public sealed class ConvexCollider : Collider
 {
     public Vector3[] Points = [];
     public override Vector3 LocalSize => Points.Length == 0 ? Vector3.Zero : Points.Aggregate(Vector3.Max) - Points.Aggregate(Vector3.Min);
+    public override Vector3 LocalMiddle => Points.Length == 0 ? Centre : Centre + (Points.Aggregate(Vector3.Max) + Points.Aggregate(Vector3.Min)) / 2;
 
     protected override void Build(List<RigidBodyShape> into, Vector3 scale)
     {

@@ -36,6 +36,41 @@ public static class GroundedPlacementUtility
         height = MathF.Max(2 * extents.Y, 2 * radius + CapsuleMinHeight);
     }
 
+    /// <summary>The box round a body in its own axes; false when nothing of it is solid.</summary>
+    public static bool TryGetOwnBox(Rigidbody body, out Vector3 middle, out Vector3 half)
+    {
+        Vector3 low = new(float.MaxValue), high = new(float.MinValue);
+        foreach (var collider in body.Colliders)
+        {
+            if (collider.IsTrigger) continue;
+            var (place, side) = (collider.Transform, collider.LocalSize / 2);
+            for (int corner = 0; corner < 8; corner++)
+            {
+                var way = new Vector3((corner & 1) * 2 - 1, (corner >> 1 & 1) * 2 - 1, (corner >> 2 & 1) * 2 - 1);
+                var point = body.Transform.InverseTransformPoint(place.TransformPoint(collider.LocalMiddle + way * side));
+                (low, high) = (Vector3.Min(low, point), Vector3.Max(high, point));
+            }
+        }
+        (middle, half) = ((low + high) / 2, (high - low) / 2);
+        return low.X <= high.X;
+    }
+
+    /// <summary>
+    /// The body itself fits there, however narrow it is: between rails, say, where an upright capsule has no room. What is low enough to be ground does
+    /// not count.
+    /// </summary>
+    public static bool FitsAt(Rigidbody body, Vector3 position, Quaternion rotation, IReadOnlyList<Collider> ignoredColliders)
+    {
+        const float lowest = 0.5f; // metres over the ground
+        if (!TryGetOwnBox(body, out var middle, out var half)) return false;
+        float top = middle.Y + half.Y, bottom = MathF.Max(middle.Y - half.Y, lowest);
+        (middle.Y, half.Y) = ((top + bottom) / 2, (top - bottom) / 2);
+        int count = PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, overlaps, ObstructionMask);
+        for (int i = 0; i < count; i++)
+            if (!ignoredColliders.Contains(overlaps[i])) return false;
+        return true;
+    }
+
     /// <summary>Nothing but the ignored colliders touches an upright capsule that stands there.</summary>
     public static bool IsAreaClear(Vector3 position, float radius, float height, IReadOnlyList<Collider>? ignoredColliders = null)
     {

@@ -56,20 +56,8 @@ public sealed class PropImpactManager : Component
     /// <summary>As the car is when it first moves: then all its parts are on.</summary>
     static RegisteredCar Measure(CarManager car)
     {
-        Vector3 low = new(float.MaxValue), high = new(float.MinValue);
         var body = car.carRigidbody;
-        foreach (var collider in body.Colliders)
-        {
-            if (collider.IsTrigger) continue;
-            var (place, half) = (collider.Transform, collider.LocalSize / 2);
-            for (int corner = 0; corner < 8; corner++)
-            {
-                var side = new Vector3((corner & 1) * 2 - 1, (corner >> 1 & 1) * 2 - 1, (corner >> 2 & 1) * 2 - 1);
-                var point = body.Transform.InverseTransformPoint(place.TransformPoint(collider.Centre + side * half));
-                (low, high) = (Vector3.Min(low, point), Vector3.Max(high, point));
-            }
-        }
-        return low.X > high.X ? new(car, body.CentreOfMass, new(0.9f, 0.6f, 2)) : new(car, (low + high) / 2, (high - low) / 2);
+        return GroundedPlacementUtility.TryGetOwnBox(body, out var middle, out var half) ? new(car, middle, half) : new(car, body.CentreOfMass, new(0.9f, 0.6f, 2));
     }
 
     // ---- the sweep

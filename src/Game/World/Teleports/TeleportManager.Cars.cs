@@ -104,7 +104,10 @@ public sealed partial class TeleportManager
         float searchRadius, out Vector3 clear)
     {
         GroundedPlacementUtility.GetProbeDimensions(bounds, out float radius, out float height);
-        if (IsClear(centre, out clear)) return true;
+        clear = default;
+        if (!GroundedPlacementUtility.TryProjectToGround(centre, radius, out var ground)) ground = centre;
+        clear = ComputeGroundedLocalPosition(vehicle, ground, rotation);
+        if (GroundedPlacementUtility.FitsAt(vehicle.vehicleRigidbody, clear, rotation, s_vehicleColliderBoundsBuffer)) return true;
         int rings = Maths.CeilToInt(searchRadius / radius);
         for (int ring = 1; ring <= rings; ring++)
         {
