@@ -7,6 +7,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
@@ -21,13 +22,14 @@ using SkiaSharp;
 namespace Kestrava.Play.Tests;
 
 /// <summary>
-/// Every screen of the menu and of the road on narrow, usual and wide displays: no text is cut. SCREENS=FOLDER dotnet test ... draws them all.
+/// Every screen of the menu and of the road on narrow, usual and wide displays: no text is cut. SCREENS=FOLDER dotnet test ... draws them all,
+/// with SPEAK=ar in that language.
 /// </summary>
 [Collection(BlindGame.Alone)]
 public sealed class ScreenTests : WholeGame
 {
     static readonly (int Width, int Height)[] displays = [(1024, 768), (1280, 720), (1720, 720)];
-    static readonly string? pictures = Environment.GetEnvironmentVariable("SCREENS");
+    static readonly string? pictures = Environment.GetEnvironmentVariable("SCREENS"), language = Environment.GetEnvironmentVariable("SPEAK");
 
     readonly List<string> faults = [], times = [];
 
@@ -35,8 +37,10 @@ public sealed class ScreenTests : WholeGame
     public void No_text_is_cut_on_any_display()
     {
         if (pictures is not null) CompileAhead.Begin().Join(); // as a player has it who looks at the menu before he opens anything
+        if (language is not null) File.WriteAllText(Path.Combine(folder, AppPlatform.RemoteConfigFile), """{ "enable_localization": true }""");
         StartGameAgain(static player =>
         {
+            if (language is not null) (player.LanguageCode, player.IsLanguageDifferentFromPhone) = (language, true);
             (player.Progress.Xp, player.Account.Username) = (4_000_000, "Winterfeldt_Max");
             CurrencyManager.AddCurrency(CurrencyType.Cash, 123_456_789);
         });

@@ -191,12 +191,12 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     }
 
     /// <summary>How wide a line of text is, in units.</summary>
-    public static float WidthOf(string text, TextStyle style) => text.Length == 0 ? 0 : TextBlock.Of(text, style).Width;
+    public static float WidthOf(string text, TextStyle style) => text.Length == 0 ? 0 : TextBlock.Of(Wording.Of(text), style).Width;
 
     /// <summary>One line; <paramref name="align"/> 0 begins at x, 0.5 is centred on it, 1 ends there. Returns its width.</summary>
     public float Text(string text, float x, float y, TextStyle style, SKColor color, float align = 0, bool shadow = false)
     {
-        var block = TextBlock.Of(text, style);
+        var block = TextBlock.Of(Wording.Of(text), style);
         Text(block, x - block.Width * align, y - block.Height / 2, color, shadow);
         return block.Width;
     }

@@ -9,6 +9,7 @@ public sealed class Text : Graphic, IContent
     bool isLiteral, wraps, cuts;
     TextBlock? natural, shown;
     (float Width, float Height) shownFor;
+    int wording; // for which the text was set
 
     public string Content { get => content; set => Set(ref content, value ?? ""); }
     public TextStyle Style { get => style; set => Set(ref style, value); }
@@ -41,7 +42,16 @@ public sealed class Text : Graphic, IContent
         natural = shown = null;
     }
 
-    TextBlock Natural => natural ??= new(content, style, isLiteral, align: align);
+    string Worded => isLiteral ? content : Wording.Of(content);
+
+    TextBlock Natural
+    {
+        get
+        {
+            if (wording != Wording.Version) (wording, natural, shown) = (Wording.Version, null, null);
+            return natural ??= new(Worded, style, isLiteral, align: align);
+        }
+    }
 
     public float NaturalWidth => content.Length == 0 ? 0 : MathF.Ceiling(Natural.Width * 4) / 4;
     public float HeightAt(float width) => content.Length == 0 ? 0 : Fitted(width, float.PositiveInfinity).Height;
@@ -53,11 +63,11 @@ public sealed class Text : Graphic, IContent
         if (shown is not null && isFitted) return shown;
         shownFor = (width, height);
         float room = wraps || cuts ? width : float.PositiveInfinity;
-        shown = new(content, style, isLiteral, room, align, cuts && !wraps);
+        shown = new(Worded, style, isLiteral, room, align, cuts && !wraps);
         for (float size = style.Size; smallest > 0 && size > smallest && (shown.Width > width + 0.01f || shown.Height > height + 0.01f);)
         {
             size = MathF.Max(smallest, wraps ? size * 0.94f : MathF.Min(size * width / shown.Width, size - 0.25f));
-            shown = new(content, style with { Size = size }, isLiteral, room, align, cuts && !wraps);
+            shown = new(Worded, style with { Size = size }, isLiteral, room, align, cuts && !wraps);
         }
         return shown;
     }

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Kestrava.Engine;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
@@ -16,7 +17,7 @@ public sealed class LanguageManager : Component
     const string English = "en";
 
     /// <summary>Two letters each, in the order in which they are offered.</summary>
-    public static readonly IReadOnlyList<string> AvailableLocales = [English, "de", "es", "fr", "pt", "tr", "ar", "hi", "zh", "ja", "ko"];
+    public static readonly List<string> AvailableLocales = [English, "de", "es", "fr", "pt", "tr", "ar", "hi", "zh", "ja", "ko"];
 
     public string defaultLocaleCode = English;
 
@@ -75,6 +76,7 @@ public sealed class LanguageManager : Component
         string code = GetEffectiveLocaleCode(localeCode);
         if (code == selectedLocale || !AvailableLocales.Contains(code)) return;
         selectedLocale = code;
+        Wording.Speak(code == English ? null : Words.In(AvailableLocales.IndexOf(code) - 1));
         if (!IsLocalizationEnabled) return;
         Save(code);
         OnLanguageChanged?.Invoke(code);
@@ -112,6 +114,7 @@ public sealed class LanguageManager : Component
     static void ResetStatics()
     {
         selectedLocale = English;
+        Wording.Speak(null);
         OnLanguageChanged = null;
         OnLocalizationAvailabilityChanged = null;
     }

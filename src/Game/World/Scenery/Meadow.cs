@@ -20,7 +20,7 @@ public sealed class Meadow : Component, IWorldShiftListener
     [Needed] public InstancedPropLibrary Library = null!;
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
-    const float DenseFrom = 1.3f;                // times the usual distance of sight
+    const float BladesApart = 0.62f, Thinnest = 1.4f; // metres, at the usual distance of sight and at the shortest
 
     readonly List<Ring> rings = [];
     float reach; // for which the rings were made
@@ -44,12 +44,12 @@ public sealed class Meadow : Component, IWorldShiftListener
         foreach (var ring in rings) ring.Follow(eye);
     }
 
-    /// <summary>Who sees far has a wide meadow, and close by a denser one.</summary>
+    /// <summary>Who sees far has a wide meadow, and close by a thick one.</summary>
     void Plant(float reach)
     {
         foreach (var ring in rings) ring.Clear();
         rings.Clear();
-        rings.Add(new(this, tileSize: 8, across: Odd(9), cell: reach > DenseFrom ? 0.47f : 0.62f, wide: 1, "grass 0", "grass 2"));
+        rings.Add(new(this, tileSize: 8, across: Odd(9), cell: MathF.Min(BladesApart / reach, Thinnest), wide: 1, "grass 0", "grass 2"));
         rings.Add(new(this, tileSize: 32, across: Odd(7), cell: 2.3f, wide: 2, "grass 1"));
 
         int Odd(int usual) => Maths.FloorToInt(usual * reach / 2) * 2 + 1;
