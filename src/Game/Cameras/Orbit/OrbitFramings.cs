@@ -37,7 +37,7 @@ public static class OrbitFramings
             On(MenuState.Tuning, 140, 7, 7.2f, 0.34f),
             On(MenuState.Upgrade, 146, 9, 6.8f, 0.34f),
             On(MenuState.Customize, 138, 6, 7.2f, 0.24f),
-            On(MenuState.Suspension, 112, 3, 6.2f, 0.12f),
+            On(MenuState.Suspension, 112, 3, 6.4f, 0.12f, at: 0.42f),
             On(MenuState.Maintenance, 150, 7, 6.8f, 0.12f),
             On(MenuState.Settings, 142, 5, 7.6f),
             On(MenuState.Play, 154, 5, 7.2f, at: 0.69f),

@@ -3,6 +3,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
@@ -32,6 +33,7 @@ public sealed class CarSellHologram : HologramObject
         if (!GarageCarDataUtility.HasAtLeastTwoOwnedCars())
         {
             Log.Warn("[Marketplace][SellHologram] Sell blocked: player only has one owned car.");
+            InfoToast.Show("You cannot sell your only car.");
             return;
         }
         _activeVehicle = vehicle;

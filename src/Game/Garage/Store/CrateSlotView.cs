@@ -21,6 +21,7 @@ public sealed class CrateSlotView : Component
     CrateDefinition crate = null!;
     StoreCasePanelManager store = null!;
     Area focus = null!, below = null!;
+    Button details = null!;
     Text? timeLeft;
     State? shown;
 
@@ -33,7 +34,8 @@ public sealed class CrateSlotView : Component
         (words.Grow, words.SizeDelta) = (1, new(10, 0));
         words.Text(crate.displayName, Letters.Title with { Size = 20 }).SmallestSize = 15;
         words.Text(crate.rewardDescription, Letters.Label, Ink.Soft).Wraps = true;
-        head.IconButton(Icons.Info, 36).Clicked += () => store.ShowDetails(crate);
+        var details = head.IconButton(Icons.Info, 36);
+        details.Clicked += () => store.ShowDetails(crate);
         var tiers = card.Row(5);
         for (var letter = crate.maxTier; letter >= crate.minTier; letter--) tiers.TierLetter(letter, 20);
         var picture = card.Child("Picture");
@@ -41,7 +43,7 @@ public sealed class CrateSlotView : Component
         picture.Thing(crate.displayName, () => CrateModel.Build(PaintOf(crate)), turn: -28, above: 12).Area.Fill(-10, -8, -10, crate.focusSelectedCar ? 44 : -8);
         var focus = picture.Row(6).Band(0, 62);
         var below = card.Column(10, "State");
-        return card.Object.Add<CrateSlotView>(view => (view.crate, view.store, view.focus, view.below) = (crate, store, focus, below));
+        return card.Object.Add<CrateSlotView>(view => (view.crate, view.store, view.focus, view.below, view.details) = (crate, store, focus, below, details));
     }
 
     public static Vector4 PaintOf(CrateDefinition crate) => crate.look switch
@@ -69,6 +71,7 @@ public sealed class CrateSlotView : Component
     {
         focus.Clear();
         if (now.Car is { } car) AddFocus(car);
+        bool hadFocus = Focus.Current is var control && control != null && control.Object.FindInParents<CrateSlotView>() == this;
         below.Clear();
         if (crate.pityEnabled) below.Pity(crate, now.Pity);
         var line = below.Row();
@@ -77,11 +80,13 @@ public sealed class CrateSlotView : Component
         timeLeft = now.IsCooling && !now.CanWatch ? line.Text("", Letters.Label, Ink.Soft) : null;
 
         var buttons = below.Row(8);
-        if (now.Owned > 0) Add(buttons.MainButton("OPEN NOW"), () => store.HandleOwnedOpen(crate));
+        Control next = details; // whoever presses the key once more pays for nothing and uses up no free crate
+        if (now.Owned > 0) Add((Button)(next = buttons.MainButton("OPEN NOW")), () => store.HandleOwnedOpen(crate));
         else if (now.IsFree) Add(buttons.MainButton("FREE OPEN"), () => store.HandleFreeOpen(crate));
         if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
         if (crate.focusSelectedCar && now.Car is null) Add(buttons.Button("NOT AVAILABLE"), null);
         else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), now.CanAfford), () => store.HandleBuy(crate));
+        if (hadFocus) Focus.Set(next);
 
         static void Add(Button button, Action? pressed)
         {

@@ -72,8 +72,8 @@ public sealed class StoreCasePanelManager : Component
     void Finish(CrateDefinition crate, bool isDone, CrateService.CrateOpenResult? opened, int action = OpenAction)
     {
         if (isDone) IncrementCrateCounter(crate, action);
+        RefreshOffers(); // first, so that the keys come back to this crate
         if (isDone && opened is not null) CrateReveal.Show(opened);
-        RefreshOffers();
     }
 
     // ---- the car that a crate favours
