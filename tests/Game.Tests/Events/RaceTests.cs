@@ -177,6 +177,7 @@ public sealed class RaceTests : IDisposable
             pot -= Fee;
         }
         Everybody("The race is on", static () => State == RaceSessionState.Active);
+        cid.Do(static () => Races.RaiseBet()); // too late, and it costs nothing
         if (leaves == When.DuringTheCountdown) Leave(ann, politely);
         Everybody("Go", static () => !Races.HasCountdown);
         if (leaves == When.InTheRace) Leave(ann, politely);

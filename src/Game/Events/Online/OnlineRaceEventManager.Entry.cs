@@ -72,7 +72,7 @@ public abstract partial class OnlineRaceEventManager
 
     public void RaiseBet()
     {
-        if (Mine is not { IsDriver: true } part) return;
+        if (Mine is not { IsDriver: true } part || part.Session.SessionState != RaceSessionState.Waiting) return;
         var pot = part.Session.bettingState;
         if (pot.IsPotOpen && pot.LastRaiser != RoomRunner.LocalPlayer && part.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet();
     }

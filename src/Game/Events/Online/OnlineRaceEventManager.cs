@@ -113,9 +113,10 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                     if (staging.Result) part.Session.RequestSetParticipantReady(true);
                     else staging = StageAsync(part);
                 }
-                part.Stake.Follow(part.Session.bettingState.GetPlayerBet(RoomRunner.LocalPlayer));
+                part.Stake.Follow(BetOf(part));
                 yield return Wait.NextFrame;
             }
+            if (part.IsRacing) part.Stake.Follow(BetOf(part), isClosed: true);
             if (!part.IsDriver) yield break;
 
             BeginRace(part);
@@ -138,6 +139,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             Finish(part);
         }
     }
+
+    static int BetOf(Part part) => part.Session.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
 
     static bool IsReady(Part part) => part.Session.ParticipantSlots[part.Session.FindSlot(RoomRunner.LocalPlayer)].IsReady;
 
@@ -244,7 +247,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>
     static void SettleStake(Part part)
     {
-        bool isInPot = part.HasBegun || part.IsRacing && part.Session.bettingState.GetPlayerBet(RoomRunner.LocalPlayer) > 0;
+        bool isInPot = part.HasBegun || part.IsRacing && BetOf(part) > 0;
         if (isInPot && !(part.IsHere && part.Session.EndedWithoutWinner)) part.Stake.LeaveInPot();
         else part.Stake.GiveBackAll();
     }

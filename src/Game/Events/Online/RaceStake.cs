@@ -34,11 +34,12 @@ public sealed class RaceStake
     }
 
     /// <summary>Compares with what the pot shows for this player.</summary>
-    public void Follow(int bet)
+    /// <param name="isClosed">the race has begun: what is not in the pot by now never will be</param>
+    public void Follow(int bet, bool isClosed = false)
     {
         if (pending == 0) return;
         if (bet >= Total) (confirmed, pending) = (Total, 0);
-        else if (Clock.UnscaledTime - pendingSince >= ConfirmationTimeoutSeconds) GiveBack(ref pending);
+        else if (isClosed || Clock.UnscaledTime - pendingSince >= ConfirmationTimeoutSeconds) GiveBack(ref pending);
     }
 
     /// <summary>The race goes on without him, or never began.</summary>
