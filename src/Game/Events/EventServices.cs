@@ -34,7 +34,7 @@ public static class EventServices
 
     static void AddScreens(SceneObject events, CanvasElementsManager road)
     {
-        AddRaceScreens(events, road.eventInfoHud);
+        AddRaceScreens(events, road.eventInfoHud, road.eventScoreHud);
         events.Add<OfflineEventUIController>(screens =>
         {
             (screens.infoHud, screens.scoreHud) = (road.eventInfoHud, road.eventScoreHud);
@@ -45,9 +45,9 @@ public static class EventServices
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }
 
-    internal static void AddRaceScreens(SceneObject events, EventInfoHud? time) => events.Add<OnlineEventUIController>(screens =>
+    internal static void AddRaceScreens(SceneObject events, EventInfoHud? time, EventScoreHud? points) => events.Add<OnlineEventUIController>(screens =>
     {
-        screens.infoHud = time;
+        (screens.infoHud, screens.scoreHud) = (time, points);
         screens.entranceView = NewPanel<OnlineEventEntranceView>(OverInstruments, takesKeys: false);
         screens.lobbyView = NewPanel<OnlineEventLobbyView>(OverEntrances, takesKeys: true);
         screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true);

@@ -72,7 +72,7 @@ public sealed class RaceTests : IDisposable
             events.Add<OnlineSpeedRaceEventManager>();
             events.Add<OnlineDragRaceEventManager>();
             events.Add<OnlineDriftRaceEventManager>();
-            EventServices.AddRaceScreens(events, time: null);
+            EventServices.AddRaceScreens(events, time: null, points: null);
         });
         RaceSessionTracker.Instance!.SessionCreated += static race => race.Changed += () =>
         {

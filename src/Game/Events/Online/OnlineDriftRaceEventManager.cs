@@ -5,7 +5,7 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>Bends that are passed sideways pay points; most points at the finish win, if one gets there in time.</summary>
-public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventTimerProvider
+public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventTimerProvider, IEventScoreProvider
 {
     EventTriggerObject[] bonuses = [];
     int score, scorePerTrigger;
@@ -16,15 +16,25 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     // ---- for the screens
 
     event Action<float>? TimerUpdated;
+    event Action<int>? ScoreUpdated, BonusScoreAwarded;
 
-    public bool HasCountdownTimer => Mine is { HasBegun: true, IsRacing: true } && !HasCountdown;
+    public bool HasScore => Mine is { HasBegun: true, IsRacing: true } && !HasCountdown;
+    public int CurrentScore => score;
+    public int OneStarTarget => 0; // the others are the measure
+    public int TwoStarTarget => 0;
+    public int ThreeStarTarget => 0;
+    public bool HasCountdownTimer => HasScore;
     public float TimeRemaining => HasCountdownTimer ? RaceSessionInstance.SecondsUntil(Session!.RaceEndTick) : 0;
-    public string DisplayFormat { get; private set; } = "";
+    public string DisplayFormat => "";
 
     public void RegisterTimerListener(Action<float>? listener) => TimerUpdated += listener;
     public void UnregisterTimerListener(Action<float>? listener) => TimerUpdated -= listener;
     public void RegisterTimerExpiredListener(Action? listener) { } // the result says it
     public void UnregisterTimerExpiredListener(Action? listener) { }
+    public void RegisterScoreListener(Action<int>? listener) => ScoreUpdated += listener;
+    public void UnregisterScoreListener(Action<int>? listener) => ScoreUpdated -= listener;
+    public void RegisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded += listener;
+    public void UnregisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded -= listener;
 
     protected override void Frame()
     {
@@ -32,19 +42,12 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
         if (HasCountdownTimer) TimerUpdated?.Invoke(TimeRemaining);
     }
 
-    void CountTo(int points)
-    {
-        score = points;
-        DisplayFormat = $"{points} points, {{0:0.0}}s";
-    }
-
     // ---- the course
 
     protected override void TakeCourse(Part part, EventCourseManifest course)
     {
         base.TakeCourse(part, course);
-        (bonuses, scorePerTrigger) = (course.BonusObjects, Math.Max(part.Definition.scorePerTrigger, 0));
-        CountTo(0);
+        (bonuses, score, scorePerTrigger) = (course.BonusObjects, 0, Math.Max(part.Definition.scorePerTrigger, 0));
         foreach (var bend in bonuses)
         {
             bend.ResetForSession();
@@ -53,10 +56,18 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
         if (part.Car != null) part.Car.carManager.driftController.SetDriftMode(true);
     }
 
+    protected override void OnRaceBegan(Part part)
+    {
+        base.OnRaceBegan(part);
+        ScoreUpdated?.Invoke(score);
+    }
+
     bool HandleBonus(EventTriggerObject bend, VehicleManager car)
     {
         if (Mine is not { IsRacing: true } || !car.carManager.driftDetector.IsDrifting) return false;
-        CountTo(score + scorePerTrigger);
+        score += scorePerTrigger;
+        BonusScoreAwarded?.Invoke(scorePerTrigger);
+        ScoreUpdated?.Invoke(score);
         return true;
     }
 

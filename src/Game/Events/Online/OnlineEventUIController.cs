@@ -93,6 +93,7 @@ public sealed class OnlineEventUIController : EventUIController
         if (!session.Mode.IsOnline()) return;
         AttachEventHud(session);
         if (infoHud != null) infoHud.ConfigureRewards(default, default, default, 0, 0, 0); // nobody drives for stars here
+        if (scoreHud != null) scoreHud.ConfigureRewards(default, default, default, 0);
     }
 
     void HandleEventDeactivated(EventSession session, EventEndReason reason)
@@ -167,15 +168,6 @@ public sealed class OnlineEventUIController : EventUIController
             yield return Wait.RealSeconds(0.25f);
         }
         _committed = null;
-    }
-
-    // ---- on the road
-
-    /// <summary>Points stand beside the time of those races that have both.</summary>
-    public override void OnTimerTick(float seconds)
-    {
-        if (infoHud != null && Attached is IEventTimerProvider timer) infoHud.Configure(timer.DisplayFormat, "");
-        base.OnTimerTick(seconds);
     }
 
     // ---- the lobby

@@ -18,8 +18,7 @@ public abstract class EventUIController : Component
     readonly Action<int> scoreChangedHandler, bonusScoreAwardedHandler;
     readonly Action<int, int> checkpointAdvancedHandler;
 
-    /// <summary>Whose run the instruments show.</summary>
-    protected EventManagerBase? Attached { get; private set; }
+    EventManagerBase? attached;
 
     public EventInfoHud? infoHud;
     public EventScoreHud? scoreHud;
@@ -51,7 +50,7 @@ public abstract class EventUIController : Component
             return;
         }
         DetachEventHud(logger);
-        Attached = manager;
+        attached = manager;
         if (manager is IEventTimerProvider timer) Attach(timer);
         if (manager is IEventCountdownProvider countdown) Attach(countdown);
         if (manager is IEventScoreProvider score) Attach(score);
@@ -87,27 +86,27 @@ public abstract class EventUIController : Component
 
     public void DetachEventHud(Action<string>? logger = null)
     {
-        if (Attached is IEventTimerProvider timer)
+        if (attached is IEventTimerProvider timer)
         {
             timer.UnregisterTimerListener(timerTickHandler);
             timer.UnregisterTimerExpiredListener(timerExpiredHandler);
         }
-        if (Attached is IEventCountdownProvider countdown)
+        if (attached is IEventCountdownProvider countdown)
         {
             countdown.UnregisterCountdownListener(countdownTickHandler);
             countdown.UnregisterCountdownFinishedListener(countdownFinishedHandler);
         }
-        if (Attached is IEventScoreProvider score)
+        if (attached is IEventScoreProvider score)
         {
             score.UnregisterScoreListener(scoreChangedHandler);
             score.UnregisterBonusScoreListener(bonusScoreAwardedHandler);
         }
-        if (Attached is ICheckpointProgressProvider checkpoints) checkpoints.UnregisterCheckpointListener(checkpointAdvancedHandler);
+        if (attached is ICheckpointProgressProvider checkpoints) checkpoints.UnregisterCheckpointListener(checkpointAdvancedHandler);
         if (infoHud != null) infoHud.Clear();
         if (scoreHud != null) scoreHud.Clear();
         if (CountdownHud.Instance != null) CountdownHud.Instance.CancelCountdown();
-        if (Attached != null) logger?.Invoke($"Timer HUD detached from mode '{Attached.Mode}'.");
-        Attached = null;
+        if (attached != null) logger?.Invoke($"Timer HUD detached from mode '{attached.Mode}'.");
+        attached = null;
     }
 
     // ---- what the instruments show
@@ -127,7 +126,7 @@ public abstract class EventUIController : Component
     public virtual void OnScoreChanged(int score)
     {
         if (scoreHud == null) return;
-        if (Attached is IEventScoreProvider from) scoreHud.Configure(from.OneStarTarget, from.TwoStarTarget, from.ThreeStarTarget);
+        if (attached is IEventScoreProvider from) scoreHud.Configure(from.OneStarTarget, from.TwoStarTarget, from.ThreeStarTarget);
         if (!scoreHud.IsVisible) scoreHud.RequestShow();
         scoreHud.SetScore(score);
     }
@@ -155,7 +154,7 @@ public abstract class EventUIController : Component
 
     public virtual void OnCheckpointAdvanced(int currentIndex, int totalCount)
     {
-        float bonus = Attached is ICheckpointProgressProvider course ? course.CheckpointBonusSeconds : 0;
+        float bonus = attached is ICheckpointProgressProvider course ? course.CheckpointBonusSeconds : 0;
         if (infoHud != null && currentIndex > 0 && bonus > 0)
             infoHud.Flash(FormattableString.Invariant($"+{bonus:0.#}s"), CheckpointFlashSeconds, Ink.Rising);
     }
