@@ -14,20 +14,36 @@ public sealed class IslandChart
 {
     public const float West = 1792, South = 1536, Width = 5120, Depth = 3584; // of the picture, in metres
     public const float MinorWidth = 6.6f, MajorWidth = 10.8f; // metres
-    public const float FarScale = 0.4f; // pixels a metre
+    public const float FarScale = 0.4f, NearScale = 0.8f; // pixels a metre
+    const float Overlap = 2 / NearScale; // metres by which pictures of squares overlap, so that no seam shows
     const float SquareSize = 640, MajorSpeed = 17; // m, m/s
     const float Straight = 0.7f; // metres that a point may lie beside the line
     const int MostLeftOut = 24;  // points in a row
     const NavEdgeFlags Roads = NavEdgeFlags.Road | NavEdgeFlags.RoundaboutLoop;
     const NavEdgeFlags Turns = NavEdgeFlags.UTurn | NavEdgeFlags.DeadEndTurn | NavEdgeFlags.AuthoredTurnaround;
 
-    public static readonly SKColor Minor = new(0xFF78829F), Major = new(0xFFD5DBEE);
+    public static readonly SKColor Minor = new(0xFF78829F), Major = new(0xFFD5DBEE), Moonlight = new(0xFF43518A);
 
     public sealed record Square(Vector2 Middle, SKPath Minor, SKPath Major)
     {
+        Task<SKImage>? picture;
+
         /// <summary>Whether it may lie within a circle.</summary>
         public bool Reaches(Vector2 place, float radius) => Vector2.Distance(Middle, place) < radius + SquareSize;
+
+        /// <summary>In metres: the place of its picture on the map.</summary>
+        public SKRect Place => SKRect.Inflate(new(Middle.X - SquareSize / 2, Middle.Y - SquareSize / 2, Middle.X + SquareSize / 2, Middle.Y + SquareSize / 2), Overlap, Overlap);
+
+        /// <summary>Its roads as they look from nearby. Whoever asks first waits: it is drawn on another thread.</summary>
+        public SKImage? PictureFrom(IslandChart chart)
+        {
+            picture ??= Task.Run(() => DrawRoads(Place, NearScale, chart.Squares.Where(other => other.Reaches(Middle, SquareSize))));
+            return picture.IsCompletedSuccessfully ? picture.Result : null;
+        }
     }
+
+    /// <summary>The whole picture, in metres.</summary>
+    public static readonly SKRect All = SKRect.Create(West, South, Width, Depth);
 
     static readonly Lazy<IslandChart> made = new(() => new());
 
@@ -36,8 +52,8 @@ public sealed class IslandChart
     public readonly SKImage Picture = SKImage.FromEncodedData(PathOf("map.png"));
     public readonly Square[] Squares;
 
-    /// <summary>All roads as they look from afar, where drawing thousands of lines would cost more than a picture.</summary>
-    public readonly SKImage FarRoads;
+    /// <summary>Land and roads as they look from afar, where drawing thousands of lines would cost more than a picture.</summary>
+    public readonly SKImage FarView;
 
     public static IslandChart Instance => made.Value;
     public static Task Prepare() => Task.Run(() => made.Value);
@@ -46,20 +62,22 @@ public sealed class IslandChart
     {
         using (var file = PackedFile.Open(PathOf("network"))) network = NavNetwork.Read(file);
         Squares = FindSquares();
-        FarRoads = DrawFarRoads();
+        FarView = DrawRoads(All, FarScale, Squares, Picture);
     }
 
-    SKImage DrawFarRoads()
+    static SKImage DrawRoads(SKRect place, float scale, IEnumerable<Square> squares, SKImage? land = null)
     {
-        using var surface = SKSurface.Create(new SKImageInfo((int)(Width * FarScale), (int)(Depth * FarScale)));
+        using var surface = SKSurface.Create(new SKImageInfo((int)(place.Width * scale), (int)(place.Height * scale)));
         var canvas = surface.Canvas;
-        canvas.Scale(FarScale, -FarScale);
-        canvas.Translate(-West, -South - Depth);
+        using var night = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(Moonlight, SKBlendMode.Modulate) };
+        if (land is not null) canvas.DrawImage(land, SKRect.Create(place.Width * scale, place.Height * scale), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), night);
+        canvas.Scale(scale, -scale);
+        canvas.Translate(-place.Left, -place.Bottom);
         using var line = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round };
         (line.Color, line.StrokeWidth) = (Minor, MinorWidth);
-        foreach (var square in Squares) canvas.DrawPath(square.Minor, line);
+        foreach (var square in squares) canvas.DrawPath(square.Minor, line);
         (line.Color, line.StrokeWidth) = (Major, MajorWidth);
-        foreach (var square in Squares) canvas.DrawPath(square.Major, line);
+        foreach (var square in squares) canvas.DrawPath(square.Major, line);
         return surface.Snapshot();
     }
 

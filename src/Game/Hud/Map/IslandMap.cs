@@ -15,10 +15,11 @@ public readonly record struct MapName(Vector2 At, string Name, bool IsTown = tru
 public sealed class IslandMap : Graphic
 {
     const float Width = IslandChart.Width, Depth = IslandChart.Depth, Shore = 90; // metres
+    const float Stretch = 1.4f;         // so far a picture may be enlarged
     const float NamesFrom = 0.42f; // units a metre
     const float ThinFrom = 1 / 6f; // units a metre; from farther away roads are drawn wider than they are
 
-    static readonly SKColor moonlight = new(0xFF43518A), sea = new(0xFF263C72);
+    static readonly SKColor sea = new(0xFF263C72);
     static readonly SKColor routeColor = new(0xFF5B8CFF);
 
     /// <summary>The place in the middle.</summary>
@@ -87,9 +88,11 @@ public sealed class IslandMap : Graphic
         pen.Canvas.RotateDegrees(-Up);
         pen.Canvas.Scale(Zoom, -Zoom); // from here on in metres, north up
         pen.Canvas.Translate(-Centre.X, -Centre.Y);
-        DrawLand(pen, chart.Picture);
+        bool isFar = Zoom >= ThinFrom && Zoom * pen.Scale < IslandChart.FarScale * Stretch;
+        if (isFar) DrawLand(pen, chart.FarView, SKColors.White);
+        else DrawLand(pen, chart.Picture, IslandChart.Moonlight);
         float unit = MathF.Max(1 / Zoom, 1 / ThinFrom); // metres of a thin line
-        DrawRoads(pen, chart, unit * ThinFrom);
+        if (!isFar) DrawRoads(pen, chart, unit * ThinFrom);
         DrawRoute(pen, unit);
         pen.Canvas.Restore();
         foreach (var name in Names) DrawName(pen, name);
@@ -100,12 +103,12 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
-    static void DrawLand(Pen pen, SKImage picture)
+    static void DrawLand(Pen pen, SKImage picture, SKColor tint)
     {
         pen.Canvas.Save();
         pen.Canvas.Translate(IslandChart.West, IslandChart.South + Depth);
         pen.Canvas.Scale(1, -1);
-        pen.Picture(picture, SKRect.Create(picture.Width, picture.Height), SKRect.Create(Width, Depth), moonlight);
+        pen.Picture(picture, SKRect.Create(picture.Width, picture.Height), SKRect.Create(Width, Depth), tint);
         var clear = sea.WithAlpha(0); // the picture ends in the open sea, where nobody may notice
         pen.Box(new(0, 0, Shore, Depth), sea, clear, new(0, 0), new(Shore, 0));
         pen.Box(new(Width - Shore, 0, Width, Depth), clear, sea, new(Width - Shore, 0), new(Width, 0));
@@ -114,22 +117,38 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
+    /// <summary>Thousands of lines cost more than pictures of them, until one looks closely.</summary>
     void DrawRoads(Pen pen, IslandChart chart, float wider)
     {
-        if (Zoom >= ThinFrom && Zoom * pen.Scale < IslandChart.FarScale * 1.4f)
+        float scale = Zoom * pen.Scale, reach = MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
+        if (Zoom >= ThinFrom && scale < IslandChart.NearScale * Stretch && HasPictures(chart, reach))
         {
-            pen.Canvas.Save();
-            pen.Canvas.Translate(IslandChart.West, IslandChart.South + Depth);
-            pen.Canvas.Scale(1, -1);
-            pen.Picture(chart.FarRoads, SKRect.Create(chart.FarRoads.Width, chart.FarRoads.Height), SKRect.Create(Width, Depth), SKColors.White);
-            pen.Canvas.Restore();
+            foreach (var square in chart.Squares)
+                if (square.Reaches(Centre, reach)) DrawUpright(pen, square.PictureFrom(chart)!, square.Place);
             return;
         }
-        float reach = MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
         foreach (var square in chart.Squares)
             if (square.Reaches(Centre, reach)) pen.Stroke(square.Minor, IslandChart.Minor, IslandChart.MinorWidth * wider);
         foreach (var square in chart.Squares)
             if (square.Reaches(Centre, reach)) pen.Stroke(square.Major, IslandChart.Major, IslandChart.MajorWidth * wider);
+    }
+
+    bool HasPictures(IslandChart chart, float reach)
+    {
+        bool hasAll = true;
+        foreach (var square in chart.Squares)
+            if (square.Reaches(Centre, reach)) hasAll &= square.PictureFrom(chart) is not null;
+        return hasAll;
+    }
+
+    /// <summary>Pictures begin at their upper edge, the land at its southern one.</summary>
+    static void DrawUpright(Pen pen, SKImage picture, SKRect place)
+    {
+        pen.Canvas.Save();
+        pen.Canvas.Translate(place.Left, place.Bottom);
+        pen.Canvas.Scale(1, -1);
+        pen.Picture(picture, SKRect.Create(picture.Width, picture.Height), SKRect.Create(place.Width, place.Height), SKColors.White);
+        pen.Canvas.Restore();
     }
 
     void DrawRoute(Pen pen, float unit)

@@ -13,6 +13,8 @@ public sealed class AirborneHud : HudEntity
 {
     [Needed] public Counter airtimeText = null!, jumpAwardText = null!;
 
+    const float LeastDistance = 1; // metres; a kerb is no jump
+
     JumpDetector? _rewardSource;
     bool _isAirborne;
 
@@ -48,7 +50,6 @@ public sealed class AirborneHud : HudEntity
             return;
         }
         HandleJumpDistanceChanged(0);
-        RequestShow();
     }
 
     public void HandleJumpDistanceChanged(float metres)
@@ -57,5 +58,6 @@ public sealed class AirborneHud : HudEntity
         int cash = _rewardSource != null ? _rewardSource.GetJumpCashPreview(metres) : 0;
         jumpAwardText.Value = cash;
         jumpAwardText.Color = cash > 0 ? Ink.Text : SkiaSharp.SKColors.Transparent;
+        if (_isAirborne && !IsVisible && metres >= LeastDistance) RequestShow();
     }
 }
