@@ -269,6 +269,8 @@ public sealed partial class CarValuesManager
     /// <summary>In km/h, never below 100.</summary>
     public float EstimateLiveTopSpeed() => MathF.Max(100, CarCalculationUtility.CalculateTopSpeedKph(BuildLiveTopSpeedData()));
 
+    public int CalculateLiveScore() => GarageCarDataUtility.CalculateScore(BuildLiveTopSpeedData());
+
     CarValuesData BuildLiveTopSpeedData()
     {
         var live = new CarValuesData();

@@ -4,6 +4,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
@@ -227,9 +228,11 @@ public sealed class OnlineEventUIController : EventUIController
         var player = slot.PlayerRef;
         var person = CharacterManager.FindByPlayerRef(player);
         bool isKnown = person != null;
-        var car = isKnown && person!.currentVehicle is var driven && driven != null ? driven.carManager.carValuesManager.carScriptableData : null;
+        var car = isKnown && person!.currentVehicle is var driven && driven != null ? driven.carManager.carValuesManager : null;
+        int score = car != null ? car.CalculateLiveScore() : 0;
         return new(isKnown && person!.Nickname.Length > 0 ? person.Nickname : $"Player {player.Number}",
-            isKnown ? References.ProfilePictureDatabase?.GetSpriteOrDefault(person!.ProfilePictureId) : null, car is null ? 0 : GarageCarDataUtility.GetStockScore(car),
+            isKnown ? References.ProfilePictureDatabase?.GetSpriteOrDefault(person!.ProfilePictureId) : null,
+            score, car != null ? (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(car.carScriptableData, score) : default,
             race.bettingState.GetPlayerBet(player), slot.IsReady, player == RoomRunner.LocalPlayer, player == race.NetworkedObject.StateAuthority);
     }
 
@@ -307,9 +310,10 @@ public sealed class OnlineEventUIController : EventUIController
         var registry = EventSceneRegistry.Instance;
         var binding = registry == null ? null : registry.EnumerateByMode(session.Mode).FirstOrDefault(binding =>
             RaceSessionTracker.NormalizeTrackKey(binding.TrackKey).Equals(session.TrackKey, StringComparison.OrdinalIgnoreCase));
+        string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance is var events && events != null && !events.HasActiveSession;
         if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null)
-            prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race", RaceSessionInstance.SecondsUntil(invite.ExpiryTick),
+            prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", RaceSessionInstance.SecondsUntil(invite.ExpiryTick),
                 Accept, session.RequestDeclineInvite);
 
         void Accept()

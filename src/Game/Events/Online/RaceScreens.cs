@@ -14,7 +14,7 @@ namespace Kestrava.Game.Events.Online;
 
 /// <summary>Somebody in the lobby of a race.</summary>
 /// <param name="Score">of his car; 0: nobody knows it yet</param>
-public readonly record struct Racer(string Name, ProfilePicture? Picture, int Score, int Stake, bool IsReady, bool IsYou = false, bool IsHost = false);
+public readonly record struct Racer(string Name, ProfilePicture? Picture, int Score, StoreTier Tier, int Stake, bool IsReady, bool IsYou, bool IsHost);
 
 /// <summary>Everything that a lobby shows.</summary>
 /// <param name="Awards">for each place, when there is no pot</param>
@@ -119,7 +119,7 @@ public static class RaceScreens
         name.Text(racer.Name, Letters.BodyBold).IsLiteral = true;
         if (racer.IsHost) name.Icon(Icons.Host, 15, Ink.Gold);
         var below = words.Row(10);
-        if (racer.Score > 0) below.Plate(racer.Score, 20);
+        if (racer.Score > 0) below.Plate(racer.Score, 20, racer.Tier);
         below.Icon(racer.IsReady ? Icons.Check : Icons.Clock, 14, racer.IsReady ? Ink.Rising : Ink.Faint);
         below.Text(racer.IsReady ? "Ready" : "Not ready", Letters.Label, racer.IsReady ? Ink.Rising : Ink.Faint);
         if (isPot) row.Text($"{racer.Stake:N0} <sprite=0>", Letters.BodyBold);
