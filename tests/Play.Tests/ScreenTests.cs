@@ -36,7 +36,9 @@ public sealed class ScreenTests : WholeGame
     [Fact]
     public void No_text_is_cut_on_any_display()
     {
+        long start = Stopwatch.GetTimestamp();
         if (pictures is not null) CompileAhead.Begin().Join(); // as a player has it who looks at the menu before he opens anything
+        times.Add($"compiled ahead in {Stopwatch.GetElapsedTime(start).TotalSeconds:0.0} s");
         if (language is not null) File.WriteAllText(Path.Combine(folder, AppPlatform.RemoteConfigFile), """{ "enable_localization": true }""");
         StartGameAgain(static player =>
         {

@@ -7,6 +7,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
@@ -19,7 +20,7 @@ public sealed class QualityScene : Component
     const float Settling = 2, Sample = 6; // seconds
 
     static readonly string[] presets = ["low", "medium", "high", "ultra"];
-    static readonly RoadMoment moment = new("Grand Tour", 0.6f, 17, "supercar");
+    static readonly RoadMoment moment = new("Grand Tour", 0.4f, 17, "supercar");
 
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
@@ -35,6 +36,7 @@ public sealed class QualityScene : Component
     IEnumerator<Wait> Compare()
     {
         Directory.CreateDirectory(Folder);
+        var meadow = SceneLoader.FindFirst<Meadow>()!;
         List<string> times = [];
         for (int level = 0; level < presets.Length; level++)
         {
@@ -42,7 +44,7 @@ public sealed class QualityScene : Component
             GraphicsSettingsRuntime.ApplySavedSettings();
             DrawingSettings.FrameCap = 0;
             yield return Wait.RealSeconds(Settling);
-            yield return Wait.Until(() => Streaming.IsSettled);
+            yield return Wait.Until(() => Streaming.IsSettled && meadow.IsGrown);
             var (frame, start) = (Clock.Frame, Clock.SinceStart);
             yield return Wait.RealSeconds(Sample);
             double time = (Clock.SinceStart - start) / (Clock.Frame - frame) * 1000;

@@ -25,6 +25,9 @@ public sealed class Meadow : Component, IWorldShiftListener
     readonly List<Ring> rings = [];
     float reach; // for which the rings were made
 
+    /// <summary>Everything around the camera has its grass.</summary>
+    public bool IsGrown { get; private set; }
+
     protected override void Enabled()
     {
         Transform.Position = -WorldOriginManager.OriginWorld;
@@ -41,7 +44,8 @@ public sealed class Meadow : Component, IWorldShiftListener
         if (camera == null) return;
         if (reach != DrawingSettings.DrawDistance) Plant(reach = DrawingSettings.DrawDistance);
         var eye = WorldOriginManager.WorldFromLocal(camera.Transform.Position);
-        foreach (var ring in rings) ring.Follow(eye);
+        IsGrown = true;
+        foreach (var ring in rings) IsGrown &= ring.Follow(eye);
     }
 
     /// <summary>Who sees far has a wide meadow, and close by a thick one.</summary>
@@ -74,7 +78,8 @@ public sealed class Meadow : Component, IWorldShiftListener
             foreach (var tile in tiles) tile.Clear();
         }
 
-        public void Follow(Vector3 eye)
+        /// <summary>False when there was not enough time for all of it.</summary>
+        public bool Follow(Vector3 eye)
         {
             int middleX = Maths.FloorToInt(eye.X / tileSize), middleZ = Maths.FloorToInt(eye.Z / tileSize), half = across / 2;
             double until = Clock.SinceStart + Clock.UnscaledFrameTime * FrameShare;
@@ -85,8 +90,9 @@ public sealed class Meadow : Component, IWorldShiftListener
                     if (tile.Place == (x, z) || !meadow.Streaming.IsChunkLoadedWorld(new((x + 0.5f) * tileSize, 0, (z + 0.5f) * tileSize)))
                         continue;
                     tile.Grow(x, z, this, eye.Y + Above);
-                    if (Clock.SinceStart > until) return;
+                    if (Clock.SinceStart > until) return false;
                 }
+            return true;
         }
 
         int Wrap(int tile) => (tile % across + across) % across;
