@@ -50,11 +50,11 @@ public static class OrbitFramings
         ]);
         orbit.customizationViews.AddRange(
         [
-            See(CustomizationViewType.Default, 142, 6, 5.4f),
+            See(CustomizationViewType.Default, 142, 6, 5.8f),
             See(CustomizationViewType.DirectFront, 166, 5, 5.2f),
-            See(CustomizationViewType.SideFront, 118, 5, 5.4f),
-            See(CustomizationViewType.SideRear, 62, 5, 5.4f),
-            See(CustomizationViewType.Rear, 35, 7, 5.2f),
+            See(CustomizationViewType.SideFront, 118, 5, 6.2f),
+            See(CustomizationViewType.SideRear, 62, 5, 6.2f),
+            See(CustomizationViewType.Rear, 35, 7, 5.6f),
             See(CustomizationViewType.CloseRear, 12, 9, 4.6f),
             See(CustomizationViewType.TopFront, 156, 26, 6.0f),
             See(CustomizationViewType.Wheel, 92, 2, 4.8f),
@@ -75,6 +75,6 @@ public static class OrbitFramings
     static CustomizationViewConfig See(CustomizationViewType view, float yaw, float pitch, float distance) => new()
     {
         viewType = view, targetOffset = middle, lookAtOffset = new(0, -0.38f, 0), rotationX = yaw, rotationY = pitch, distance = distance,
-        viewportX = 0.58f,
+        viewportX = 0.62f,
     };
 }

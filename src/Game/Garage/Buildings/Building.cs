@@ -14,10 +14,12 @@ public sealed class Building : Component
     [Needed] public Transform insideSpawnPoint = null!, outsideSpawnPoint = null!;
 
     public SceneObject? hologram; // would stand in the car
+    public SceneObject? workLights; // for whoever judges paint at night
 
     public void ShowHologram(bool isShown)
     {
         if (hologram != null) hologram.SetActive(isShown);
+        if (workLights != null) workLights.SetActive(!isShown);
     }
 
     public void MoveVehicleInside(VehicleManager vehicle) => TeleportVehicle(vehicle, insideSpawnPoint);

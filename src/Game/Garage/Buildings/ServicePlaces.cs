@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
@@ -83,7 +84,24 @@ public static class ServicePlaces
         inside.Transform.SetLocalPose(default, Maths.Euler(0, 180, 0)); // as it drove in: behind the car there is the door, not the wall
         if (isTuned) IntangibilityAreaTrigger.AddTo(outside, new(6, 5, 9));
         return place.Add<Building>(building =>
-            (building.insideSpawnPoint, building.outsideSpawnPoint, building.hologram) = ((isTuned ? outside : inside).Transform, outside.Transform, hologram));
+        {
+            (building.insideSpawnPoint, building.outsideSpawnPoint, building.hologram) = ((isTuned ? outside : inside).Transform, outside.Transform, hologram);
+            if (isTuned) building.workLights = AddWorkLights(outside);
+        });
+    }
+
+    /// <summary>Round the car, out of the camera's way.</summary>
+    static SceneObject AddWorkLights(SceneObject forecourt)
+    {
+        var lights = new SceneObject("Work lights", forecourt);
+        foreach (var place in (ReadOnlySpan<Vector3>)[new(-5, 4.5f, 4), new(5, 4.5f, 4), new(-5, 4.5f, -4), new(5, 4.5f, -4)])
+        {
+            var lamp = new SceneObject("Lamp", lights);
+            lamp.Transform.LocalPosition = place;
+            lamp.Add<Lamp>(static lamp => (lamp.Color, lamp.Strength, lamp.Range, lamp.OnlyAtNight) = (new(1, 0.93f, 0.84f), 3.4f, 14, true));
+        }
+        lights.SetActive(false);
+        return lights;
     }
 
     static void AddShowroom(MapLayoutData layout, SceneObject place)
