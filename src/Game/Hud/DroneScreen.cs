@@ -32,9 +32,9 @@ public static class DroneScreen
     {
         screen.Child<Finder>().Area.Fill();
         var top = screen.Row(10, name: "Top").Hang(At.TopRight, x: Surfaces.Margin, y: 28);
-        On(top.RoundButton(Icons.Eye, "H"), Key.H, drone.HideUI);
-        On(top.RoundButton(Icons.Undo, "R"), Key.R, drone.ResetCamera);
-        On(top.RoundButton(Icons.Close, "ESC"), Key.Escape, drone.ExitDroneMode);
+        On(top.RoundButton(Icons.Eye, "H"), Key.H, drone.HideUI, PadButton.North);
+        On(top.RoundButton(Icons.Undo, "R"), Key.R, drone.ResetCamera, PadButton.West);
+        On(top.RoundButton(Icons.Close, "ESC"), Key.Escape, drone.ExitDroneMode, PadButton.East);
 
         var view = screen.Panel("View", padding: 0).Hang(At.TopLeft, 176, 48, Surfaces.Margin, 28);
         drone.targetMode = view.Segments(0, "Free", "Car");
@@ -49,7 +49,7 @@ public static class DroneScreen
         shutter.Area.Hang(At.Right, 84, 84, Surfaces.Margin);
         shutter.Area.Child<Shutter>().Area.SizeDelta = new(84);
         shutter.Area.Cap("ENTER");
-        On(shutter, Key.Enter, drone.TakePhoto);
+        On(shutter, Key.Enter, drone.TakePhoto, PadButton.South);
 
         if (DrivingWidgets.ForFingers) screen.Joystick().Moved += drone.HandleJoystick;
 
@@ -72,10 +72,10 @@ public static class DroneScreen
         }
     }
 
-    static void On(Button button, Key key, Action pressed)
+    static void On(Button button, Key key, Action pressed, PadButton? pad = null)
     {
         button.Clicked += pressed;
-        button.Object.Add<KeyPress>(press => (press.Button, press.Key) = (button, key));
+        button.Object.Add<KeyPress>(press => (press.Button, press.Key, press.Pad) = (button, key, pad));
     }
 
     /// <summary>Alone in the picture while everything else is hidden.</summary>
@@ -84,7 +84,7 @@ public static class DroneScreen
         var back = screen.RoundButton(Icons.Eye, "H");
         back.Area.Hang(At.TopRight, 48, 48, Surfaces.Margin, 28);
         back.Object.Add<Group>().Alpha = 0.6f;
-        On(back, Key.H, drone.ShowUI);
+        On(back, Key.H, drone.ShowUI, PadButton.North);
         back.Object.SetActive(false);
         return back.Object;
     }

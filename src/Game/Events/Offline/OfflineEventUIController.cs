@@ -1,7 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
@@ -194,14 +193,6 @@ public sealed partial class OfflineEventUIController : EventUIController
     }
 
     // ---- the result
-
-    /// <summary>While a result is read nobody drives: the car stops by itself.</summary>
-    void HoldCar(bool isHeld)
-    {
-        var car = CharacterManager.LocalInstance != null ? CharacterManager.LocalInstance.currentVehicle : null;
-        if (car != null) car.SetRaceStagingHold(isHeld);
-        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isHeld;
-    }
 
     void HandleCompletionContinue()
     {

@@ -3,7 +3,6 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Entrances;
@@ -285,13 +284,6 @@ public sealed class OnlineEventUIController : EventUIController
         HoldCar(false);
         _committed = null;
         if (_activeHologram != null) ShowEntrance(); // the light around the car has waited
-    }
-
-    static void HoldCar(bool isHeld)
-    {
-        var car = CharacterManager.LocalInstance != null ? CharacterManager.LocalInstance.currentVehicle : null;
-        if (car != null) car.SetRaceStagingHold(isHeld);
-        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isHeld;
     }
 
     // ---- invitations

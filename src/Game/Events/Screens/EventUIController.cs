@@ -1,8 +1,11 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Screens;
 
@@ -23,6 +26,8 @@ public abstract class EventUIController : Component
     public EventInfoHud? infoHud;
     public EventScoreHud? scoreHud;
 
+    VehicleManager? heldCar;
+
     protected EventUIController()
     {
         (timerTickHandler, timerExpiredHandler) = (OnTimerTick, OnTimerExpired);
@@ -38,6 +43,15 @@ public abstract class EventUIController : Component
     public virtual void HandleHologramEnter(EventHologram hologram) { }
     public virtual void HandleHologramExit(EventHologram? hologram) { }
     public virtual void HandleStartConfirmed(EventHologram? hologram) { }
+
+    /// <summary>While a result is read nobody drives. Whoever gets out meanwhile finds his car free again.</summary>
+    protected void HoldCar(bool isHeld)
+    {
+        if (heldCar != null) heldCar.SetRaceStagingHold(false);
+        heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
+        if (heldCar != null) heldCar.SetRaceStagingHold(true);
+        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isHeld;
+    }
 
     // ---- wiring
 
