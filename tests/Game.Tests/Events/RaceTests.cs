@@ -253,5 +253,11 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
         bob.Do(static () => Races.RequestExit());
         Everybody("No lobby, and everybody has his money", static () => CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+
+        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No second lobby");
+        town.Run(0.5);
+        Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
+        bob.Do(static () => GameLoop.Quit());
+        Assert.Equal(Wallet, bob.Ask(static () => CurrencyManager.Cash));
     }
 }

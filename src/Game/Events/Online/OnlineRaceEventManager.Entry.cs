@@ -100,4 +100,7 @@ public abstract partial class OnlineRaceEventManager
         RequestExit();
         StopRoutines(); // which settles what is open
     }
+
+    /// <summary>Whoever closes the game in the lobby has not spent his stake.</summary>
+    protected override void Quitting() => StopRoutines();
 }
