@@ -8,6 +8,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Vehicles;
 using SkiaSharp;
 
 namespace Kestrava.Game.Menus.Phone;
@@ -164,6 +165,9 @@ public sealed class PhoneManager : Component
             case PhoneAppId.None: break;
             default: ShowInformationDialog(app, "COMING SOON"); break;
         }
+        bool needsCar = app.id is PhoneAppId.Events or PhoneAppId.Suspension;
+        if (needsCar && Canvas.ActiveOverlay == CanvasElementsManager.GameplayOverlay.None)
+            ShowInformationDialog(app, VehicleManager.UsedInstance == null ? "GET INTO A CAR FIRST" : "NOT NOW");
     }
 
     void OpenExternalPanel(PhoneApp app, bool isAlreadyOpen, Action<bool, Action?> openPanel)

@@ -1,0 +1,61 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Menus.Phone;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Play.Tests;
+
+/// <summary>Every app opens and gives the phone back, at the wheel and on foot.</summary>
+[Collection(BlindGame.Alone)]
+public sealed class PhoneTests : WholeGame
+{
+    static CanvasElementsManager Canvas => CanvasElementsManager.Instance!;
+
+    static void Wait(float seconds)
+    {
+        double end = Clock.Time + seconds;
+        Until(() => Clock.Time >= end, "time to pass");
+    }
+
+    [Fact]
+    public void AppsOpenAndGiveThePhoneBackInTheCarAndOnFoot()
+    {
+        StartGame();
+        DriveOut();
+        Until(static () => CanvasElementsManager.Instance != null, "the road");
+        Wait(4);
+        TryApps("at the wheel");
+        CharacterManager.LocalInstance!.ExitVehicle();
+        Until(static () => VehicleManager.UsedInstance == null, "the driver to get out");
+        Wait(2);
+        TryApps("on foot");
+    }
+
+    static void TryApps(string where)
+    {
+        Tap(Key.P);
+        Wait(0.5f);
+        Assert.True(Canvas.phoneUIVisible, $"No phone {where}");
+        var phone = SceneLoader.FindFirst<PhoneManager>()!;
+        for (var app = PhoneManager.PhoneAppId.Taxi; app <= PhoneManager.PhoneAppId.Suspension; app++)
+        {
+            phone.OpenApp(app);
+            Wait(0.6f);
+            bool answers = phone.GarageApp.IsActive || phone.informationDialog.IsActive || phone.confirmationDialog.IsActive
+                || Canvas.ActiveOverlay != CanvasElementsManager.GameplayOverlay.None && !Canvas.phoneUIVisible;
+            Assert.True(answers, $"{app} does nothing {where}");
+            if (Canvas.phoneUIVisible) phone.BackToMenu();
+            else Tap(Key.Escape);
+            Wait(0.6f);
+            Assert.True(Canvas.phoneUIVisible, $"{app} keeps the phone {where}");
+            phone.HideInformationDialog();
+            phone.HideConfirmationDialog();
+        }
+        Tap(Key.P);
+        Wait(0.5f);
+        Assert.False(Canvas.phoneUIVisible);
+    }
+}
