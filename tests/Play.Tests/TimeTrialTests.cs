@@ -2,12 +2,14 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 
 namespace Kestrava.Play.Tests;
@@ -21,6 +23,7 @@ public sealed class TimeTrialTests : WholeGame
 
     static TimeTrialEventManager Trials => EventManagerBase.TryGet(EventMode.TimeTrial, out var manager) ? (TimeTrialEventManager)manager : null!;
     static OfflineEventUIController Screens => OfflineEventUIController.Instance!;
+    static CharacterManager Me => CharacterManager.LocalInstance!;
     static EventStateController Events => EventStateController.Instance!;
 
     static void StartFromTheEntrance()
@@ -93,6 +96,12 @@ public sealed class TimeTrialTests : WholeGame
         foreach (var leave in (Action[])
             [
                 () => Events.TryRequestExitActiveSession(EventEndReason.Cancelled),
+                () =>
+                {
+                    Events.TryRequestExitActiveSession(EventEndReason.Cancelled);
+                    Me.ExitVehicle(); // and looks at the result from the street
+                    Until(() => !Me.IsInVehicle, "the street");
+                },
                 () => Put(Course.Line[^1], 0),
                 () => Until(() => !Trials.IsTimerRunning, "the end of the time", 200),
             ])
@@ -104,6 +113,8 @@ public sealed class TimeTrialTests : WholeGame
             Assert.False(Events.HasActiveSession || Screens.failureView.IsVisible);
             Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);
             Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
+            if (!Me.IsInVehicle) Me.EnterVehicle(VehicleManager.All[0], VehicleManager.DriverSeatIndex);
+            Until(() => Me.isDriver, "the wheel");
             var from = Place;
             for (int frame = 0; frame < 240; frame++) // and the car obeys again
             {
