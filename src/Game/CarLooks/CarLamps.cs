@@ -15,15 +15,25 @@ public sealed class CarLamps : Component
     static readonly Vector3 white = new(1, 0.94f, 0.82f), red = new(1, 0.05f, 0.03f), amber = new(1, 0.36f, 0.02f); // linear
     static readonly ConcurrentDictionary<(string Car, Group Group, int Level), Mesh> meshes = new(); // shared by all cars of a model
 
+    const float ByDay = 0.2f; // of their light on the road: in the sun one sees the glass of a tail lamp shine, not the asphalt behind it
+
     readonly SceneObject[] groups = new SceneObject[Enum.GetValues<Group>().Length];
+    readonly List<(Lamp Lamp, float AtNight)> glows = []; // all but the headlights
     CarLightManager switches = null!;
+    float shownNight = -1;
 
     /// <param name="body">what the lamps are fixed to</param>
     /// <param name="material">of what nobody paints</param>
     public static void Add(SceneObject body, CarLightManager switches, CarModel model, Material material) => body.Add<CarLamps>(lamps =>
     {
         lamps.switches = switches;
-        foreach (var group in Enum.GetValues<Group>()) lamps.groups[(int)group] = Build(group, body, model, material);
+        foreach (var group in Enum.GetValues<Group>())
+        {
+            var shining = lamps.groups[(int)group] = Build(group, body, model, material);
+            if (group == Group.Head) continue;
+            foreach (var child in shining.Children)
+                if (child.Get<Lamp>() is var lamp && lamp != null) lamps.glows.Add((lamp, lamp.Strength));
+        }
     });
 
     static SceneObject Build(Group group, SceneObject body, CarModel model, Material material)
@@ -107,12 +117,23 @@ public sealed class CarLamps : Component
 
     protected override void LateFrame()
     {
+        Dim();
         Show(Group.Head, switches.HeadlightOn);
         Show(Group.Tail, switches.HeadlightOn);
         Show(Group.Brake, switches.StopLightsOn);
         Show(Group.Left, switches.IsLeftLit);
         Show(Group.Right, switches.IsRightLit);
         Show(Group.Reverse, switches.RearLightOn && !switches.IsBlinkOn);
+    }
+
+    void Dim()
+    {
+        const float Visible = 0.02f; // a smaller change is not
+        var sky = Sky.Active;
+        float night = sky != null ? Maths.Clamp01(sky.Light.Night) : 1;
+        if (MathF.Abs(night - shownNight) < Visible) return;
+        shownNight = night;
+        foreach (var (lamp, atNight) in glows) lamp.Strength = atNight * Maths.Lerp(ByDay, 1, night);
     }
 
     void Show(Group group, bool isOn) => groups[(int)group].SetActive(isOn);

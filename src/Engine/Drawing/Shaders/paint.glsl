@@ -49,8 +49,8 @@ float seamed() { return clamp(2. * (tint.r - tint.b) / max(tint.r, .01), 0., 1.)
 float seamSeenFromAfar() { return seamed() * smoothstep(.0002, .0006, length(fwidth(uv))); }
 
 Paint finish(float nv) {
-    float seam = seamed(), tone = mix(tint.r, .76, seamSeenFromAfar());
-    Paint p = Paint(_BaseColor.rgb * copyTint.rgb * mix(tint.rgb, vec3(tone), seam), vec3(0), _Metallic.x, _Smoothness.x, min(_MicroflakeStrength.x * 4., 1.) * _ClearCoatStrength.x, _ClearCoatStrength.x);
+    float seam = seamed(), afar = seamSeenFromAfar(), tone = mix(tint.r, .76, afar);
+    Paint p = Paint(_BaseColor.rgb * copyTint.rgb * tone, vec3(0), _Metallic.x, _Smoothness.x, min(_MicroflakeStrength.x * 4., 1.) * _ClearCoatStrength.x, _ClearCoatStrength.x);
 #ifdef USES_BaseMap
     vec4 pattern = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
     p.color = p.color * (1. - pattern.a) + pow(pattern.rgb / max(pattern.a, .004), vec3(2.2)) * pattern.a * mix(vec3(1), p.color, .25);
@@ -68,6 +68,7 @@ Paint finish(float nv) {
     p.flakes *= 1. - ink.a;
     p.sheen *= 1. - ink.a;
 #endif
+    seam -= afar; // and from afar its finish too, or a gap in chrome would shine like a lamp
     p.smoothness = mix(p.smoothness, .05, seam);
     p.metal *= 1. - seam;
     p.flakes *= 1. - seam;
@@ -80,13 +81,14 @@ Paint finish(float nv) {
 }
 
 vec4 painted(vec3 v, vec3 n, bool isBack) {
-    n = normalize(mix(n, v, .7 * seamSeenFromAfar()));
+    float afar = seamSeenFromAfar();
+    n = normalize(mix(n, v, .7 * afar));
     float nv = max(dot(n, v), .001), shade = underCars(world), open = tint.a;
     Paint p = finish(nv);
     if (isBack) p = Paint(vec3(.26, .245, .225), vec3(0), 0., .1, 0., 0.); // the lining of the roof
 
     float rough = clamp(1. - p.smoothness, .03, .95), nl = max(dot(n, sunDirection), 0.);
-    vec3 sun = sunColor * (nl * (nl > 0. ? sunOn(world, n, .055) : 0.)), sky = skyOn(n) * open * shade, r = reflect(-v, n);
+    vec3 sun = sunColor * (nl * (nl > 0. ? sunOn(world + v * .06 * afar, n, .055) : 0.)), sky = skyOn(n) * open * shade, r = reflect(-v, n);
     vec3 lamps = vec3(0), shine = vec3(0);
     addLamps(world, n, v, rough, 0., lamps, shine);
 
