@@ -105,10 +105,13 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         OnJumpEnded?.Invoke(CurrentAirDistance);
     }
 
+    /// <summary>Its wheels touch nothing then either, but it flies no more.</summary>
+    bool SlidesOnRoof => _rigidbody.Transform.Up.Y < 0 && MathF.Abs(_rigidbody.Velocity.Y) < 0.5f; // m/s
+
     void MeasureFlight(bool isSuppressed)
     {
         var here = _rigidbody.Position;
-        float metres = isSuppressed ? 0 : Vector3.Distance(here, _lastAirbornePosition);
+        float metres = isSuppressed || SlidesOnRoof ? 0 : Vector3.Distance(here, _lastAirbornePosition);
         _lastAirbornePosition = here;
         if (metres <= 0) return;
         CurrentAirDistance += metres;

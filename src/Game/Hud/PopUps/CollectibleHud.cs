@@ -44,19 +44,16 @@ public sealed class CollectibleHud : HudEntity
 
     protected override void OnCreated() => claimButton.Clicked += OnClaimClicked;
 
-    protected override void OnStarted()
+    protected override void Enabled()
     {
-        var finds = CollectibleManager.Instance;
-        if (finds == null) return;
-        finds.OnProgress += HandleProgress;
-        finds.OnCompleted += HandleCompleted;
+        CollectibleManager.OnProgress += HandleProgress;
+        CollectibleManager.OnCompleted += HandleCompleted;
     }
 
-    protected override void Destroyed()
+    protected override void Disabled()
     {
-        if (CollectibleManager.Instance == null) return;
-        CollectibleManager.Instance.OnProgress -= HandleProgress;
-        CollectibleManager.Instance.OnCompleted -= HandleCompleted;
+        CollectibleManager.OnProgress -= HandleProgress;
+        CollectibleManager.OnCompleted -= HandleCompleted;
     }
 
     void HandleProgress(CollectibleSet set, int collected, int required)

@@ -63,18 +63,17 @@ public sealed class RewardHud : HudEntity
         else Object.Destroy();
     }
 
-    protected override void OnStarted()
+    protected override void Enabled()
     {
-        if (CollectibleManager.Instance != null) CollectibleManager.Instance.OnProgress += ShowCollectibleProgress;
+        CurrencyManager.OnCurrencyAdded += HandleCurrencyAdded;
+        CollectibleManager.OnProgress += ShowCollectibleProgress;
     }
 
-    protected override void Destroyed()
+    protected override void Disabled()
     {
-        if (CollectibleManager.Instance != null) CollectibleManager.Instance.OnProgress -= ShowCollectibleProgress;
+        CurrencyManager.OnCurrencyAdded -= HandleCurrencyAdded;
+        CollectibleManager.OnProgress -= ShowCollectibleProgress;
     }
-
-    protected override void Enabled() => CurrencyManager.OnCurrencyAdded += HandleCurrencyAdded;
-    protected override void Disabled() => CurrencyManager.OnCurrencyAdded -= HandleCurrencyAdded;
 
     // ---- more money
 

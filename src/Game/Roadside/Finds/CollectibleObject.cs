@@ -43,8 +43,8 @@ public sealed class CollectibleManager : Component
     public static CollectibleManager? Instance { get; private set; }
 
     /// <summary>How many the player has now, and how many complete the set.</summary>
-    public event Action<CollectibleSet, int, int>? OnProgress;
-    public event Action<CollectibleSet>? OnCompleted;
+    public static event Action<CollectibleSet, int, int>? OnProgress;
+    public static event Action<CollectibleSet>? OnCompleted;
 
     protected override void Created()
     {
@@ -56,6 +56,8 @@ public sealed class CollectibleManager : Component
     {
         if (Instance == this) Instance = null;
     }
+
+    static CollectibleManager() => Statics.ResetWith(static () => (OnProgress, OnCompleted) = (null, null));
 
     static string? MakeKey(CollectibleObject collectible)
     {
