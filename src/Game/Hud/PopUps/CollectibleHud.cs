@@ -72,7 +72,7 @@ public sealed class CollectibleHud : HudEntity
         photo.Clear();
         var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;
         photo.Object.SetActive(car is not null);
-        if (car is not null) photo.Car(car.carId, 104, 60).Area.Fill();
+        if (car is not null) photo.Car(car.carId, 104).Area.Fill();
         part0.SetActive(!isComplete);
         part1.SetActive(isComplete);
         RequestShow();

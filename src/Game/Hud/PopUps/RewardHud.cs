@@ -20,7 +20,7 @@ public sealed class RewardHud : HudEntity
     /// <summary>Money, or with a set how many the player has of it.</summary>
     readonly record struct PendingReward(CurrencyType type, int amount, RewardHudEventType eventType, CollectibleSet? set = null, int total = 0);
 
-    const float PhotoWidth = 90, PhotoHeight = 52;
+    const float PhotoWidth = 90;
 
     public float mergeWindow = 0.6f, displayDuration = 2; // seconds of real time
 
@@ -52,7 +52,7 @@ public sealed class RewardHud : HudEntity
         hud.rewardIcon = row.Icon(Icons.Drift, 28);
         hud.rewardIcon.HasShadow = true;
         hud.photo = row.Child("Photo");
-        hud.photo.SizeDelta = new(PhotoWidth, PhotoHeight);
+        hud.photo.SizeDelta = new(PhotoWidth, CarPhoto.HeightOf(PhotoWidth));
         hud.rewardText = row.Child<Counter>("Amount", static amount => (amount.Style, amount.HasShadow) = (Letters.Headline.Running(), true));
         hud.motion = panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
@@ -140,7 +140,7 @@ public sealed class RewardHud : HudEntity
         photo.Clear();
         var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;
         photo.Object.SetActive(car is not null);
-        if (car is not null) photo.Car(car.carId, PhotoWidth, PhotoHeight).Area.Fill();
+        if (car is not null) photo.Car(car.carId, PhotoWidth).Area.Fill();
         rewardIcon.Object.SetActive(car is null);
         rewardIcon.Icon = Icons.Search;
         streaks.Hit();
