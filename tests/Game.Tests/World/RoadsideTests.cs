@@ -48,7 +48,7 @@ public sealed class RoadsideTests : SaveFolder
             id = "cup", requiredCount = 2, pickupReward = new() { amount = 10 }, completionReward = new() { kind = RewardKind.Gem, amount = 7 },
         };
         int completed = 0, money = CurrencyManager.Cash;
-        manager.OnCompleted += _ => completed++;
+        CollectibleManager.OnCompleted += _ => completed++;
         var finds = Enumerable.Range(1, 3).Select(number => new SceneObject($"cup {number}").Add<CollectibleObject>(find =>
             (find.set, find.collectibleId) = (set, $"{number}"))).ToArray();
         foreach (var find in finds) Assert.True(manager.TryCollect(find));
