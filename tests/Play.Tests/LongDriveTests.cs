@@ -42,7 +42,7 @@ public sealed class LongDriveTests : WholeGame
     /// <summary>Along the first course, past many shifts of the origin: the camera stays behind the car.</summary>
     static void FollowTheRoad(float metres, float speed)
     {
-        var line = BakedWorld.Placements.Courses.First(course => course.Name == "Grand Tour").Line;
+        var line = BakedWorld.Placements.Tours.First(static tour => tour.Name == "Grand Tour").Line;
         var camera = UnifiedCameraSystem.Instance!.Transform;
         var body = Car.vehicleRigidbody!;
         body.IsKinematic = true;

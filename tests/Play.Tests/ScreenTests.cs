@@ -211,7 +211,7 @@ public sealed class ScreenTests : WholeGame
             map.RecenterOnPlayer();
             map.SetFieldOfView(zoom);
             var view = map.expandedRenderer;
-            var wanted = BakedWorld.Placements.Courses.SelectMany(static course => course.Line).Select(MapPlaces.Flat)
+            var wanted = BakedWorld.Placements.Tours.SelectMany(static tour => tour.Line).Select(MapPlaces.Flat)
                 .MinBy(place => MathF.Abs(Vector2.Distance(place, view.Centre) - zoom * 0.7f));
             var shown = view.Shown(wanted);
             Find<MinimapNavigationAdapter>().ToggleNavigation();

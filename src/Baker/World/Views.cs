@@ -7,10 +7,10 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World;
 
-/// <summary>Places from where the island is looked at: the sights, every named place, and moments along each course.</summary>
+/// <summary>Places from where the island is looked at: the sights, every named place, and moments along each tour.</summary>
 public sealed class Views(GeneratedWorld world)
 {
-    const int Moments = 20;                       // along a course
+    const int Moments = 20;                       // along a tour
     const float EyeHeight = 2.1f, Behind = 7.2f;  // metres: as one follows a car
 
     readonly Island island = world.Island;
@@ -48,7 +48,7 @@ public sealed class Views(GeneratedWorld world)
         }
         foreach (var place in Plan.Places.Where(place => place.Length == 0)) // a quarter, a hill
             views.Add(new(place.Name, ToWorld(place.Position - V(0, 90), island.Land.At(place.Position) + 45), 0, 22));
-        foreach (var course in world.Placements.Courses) views.AddRange(Along(course));
+        foreach (var tour in world.Placements.Tours) views.AddRange(Along(tour));
         return views;
     }
 
@@ -63,13 +63,13 @@ public sealed class Views(GeneratedWorld world)
         return Looking(sight.Name, cut.PlanAt(way * lane) - along * Behind, cut.Middle.Y + EyeHeight, along);
     }
 
-    static IEnumerable<WorldView> Along(Course course)
+    static IEnumerable<WorldView> Along(Tour tour)
     {
         for (int i = 0; i < Moments; i++)
         {
-            int at = (int)((i + 0.5f) * (course.Line.Length - 4) / Moments);
-            Vector3 a = course.Line[at], b = course.Line[at + 3];
-            yield return Looking($"{course.Plan.Name} {i}", V(a.X, a.Z) - Plan.Origin, a.Y + EyeHeight, Unit(V(b.X - a.X, b.Z - a.Z)));
+            int at = (int)((i + 0.5f) * (tour.Line.Length - 4) / Moments);
+            Vector3 a = tour.Line[at], b = tour.Line[at + 3];
+            yield return Looking($"{tour.Name} {i}", V(a.X, a.Z) - Plan.Origin, a.Y + EyeHeight, Unit(V(b.X - a.X, b.Z - a.Z)));
         }
     }
 

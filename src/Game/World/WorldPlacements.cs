@@ -12,16 +12,12 @@ public readonly record struct PlacedPose(Vector3 Position, float Yaw)
 /// <param name="Kind">View, Beach, Fuel, Repair and so on</param>
 public sealed record PlacedName(string Name, string Kind, PlacedPose Pose);
 
-/// <summary>A drive along existing roads.</summary>
-/// <param name="Mode">TimeTrial, Drift, Speed or Drag</param>
+/// <summary>A drive that shows much of the island. Pictures and measurements are taken on it; events have courses of their own.</summary>
 /// <param name="ReferenceSeconds">that a good driver needs</param>
-/// <param name="Gates">one for each bend</param>
-/// <param name="Grid">where up to eight cars start</param>
-public sealed record PlacedCourse(string Name, string Mode, float Length, float ReferenceSeconds, Vector3[] Line, PlacedPose[] Checkpoints,
-    PlacedPose[] Gates, PlacedPose[] Grid);
+public sealed record PlacedTour(string Name, float Length, float ReferenceSeconds, Vector3[] Line, PlacedPose Start);
 
 /// <summary>Everything that the island has a place for.</summary>
-public sealed record WorldPlacements(PlacedName[] Spawns, PlacedName[] Destinations, PlacedName[] Services, PlacedCourse[] Courses,
+public sealed record WorldPlacements(PlacedName[] Spawns, PlacedName[] Destinations, PlacedName[] Services, PlacedTour[] Tours,
     PlacedPose[] SpeedTraps, PlacedPose[] Jumps, PlacedPose[] Gifts, PlacedPose[] Nitro)
 {
     static readonly JsonSerializerOptions options = new() { IncludeFields = true, IgnoreReadOnlyProperties = true };

@@ -70,7 +70,7 @@ static class DrivingReport
     {
         foreach (string name in (string[])["Kite Ring", "Up the Eagle Stairs"])
         {
-            var course = BakedWorld.Placements.Courses.First(course => course.Name == name);
+            var course = BakedWorld.Placements.Tours.First(tour => tour.Name == name);
             var laps = cars.ToDictionary(car => car, car => new Lap(car, course));
             Row($"{name}, {course.Length:F0} m: s (a good driver {course.ReferenceSeconds:F0})", car => laps[car].IsFinished ? $"{laps[car].Seconds:F1}" : "did not arrive");
             Plot.Save(Path.Combine(folder, $"{name.ToLowerInvariant().Replace(' ', '-')}.png"),

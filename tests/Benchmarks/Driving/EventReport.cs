@@ -43,8 +43,8 @@ static class EventReport
         File.WriteAllText(file, table.ToString());
     }
 
-    internal static PlacedCourse RoadOf(CourseData course) =>
-        new(course.Name, "", course.Length, course.Length / 16, course.IsRound ? [.. course.Line, course.Line[0]] : course.Line, [], [], course.Grid);
+    internal static PlacedTour RoadOf(CourseData course) =>
+        new(course.Name, course.Length, course.Length / 16, course.IsRound ? [.. course.Line, course.Line[0]] : course.Line, course.Grid[0]);
 
     static string Time(EventPlan plan, CourseData course)
     {

@@ -26,7 +26,7 @@ static class FlightBenchmark
 
         var camera = SceneLoader.FindFirst<FlightCamera>()!;
         camera.IsEnabled = false; // it would fly by its own rules
-        var tour = new Tour(BakedWorld.Placements.Courses.MaxBy(course => course.Length)!.Line);
+        var tour = new Tour(BakedWorld.Placements.Tours.MaxBy(static tour => tour.Length)!.Line);
         WorldTrackedTargetResolver.LocalWalker = tour;
         while (!SceneLoader.FindFirst<WorldChunkStreamingManager>()!.IsChunkLoadedWorld(tour.World)) Step();
 

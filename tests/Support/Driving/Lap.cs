@@ -31,20 +31,20 @@ public sealed class Lap
     /// <param name="courage">m/s² that he dares in bends</param>
     /// <param name="slides">degrees between nose and travel that he wants in bends; 0 for a driver who rather grips</param>
     /// <param name="watch">sees every physics step</param>
-    public Lap(string carId, PlacedCourse course, float courage = 9.5f, float slides = 0, Action<Lap>? watch = null)
+    public Lap(string carId, PlacedTour course, float courage = 9.5f, float slides = 0, Action<Lap>? watch = null)
     {
         (this.courage, this.slides, this.watch) = (courage, slides, watch);
-        var origin = course.Grid[0].Position;
+        var origin = course.Start.Position;
         line = [.. course.Line.Select(point => point - origin)];
         isRound = Vector3.Distance(line[0], line[^1]) < 1;
         speeds = PlanSpeeds();
-        Drive = new(carId, layGround: () => LayGround(course, origin), yaw: course.Grid[0].Yaw);
+        Drive = new(carId, layGround: () => LayGround(course, origin), yaw: course.Start.Yaw);
         if (slides > 0) Drive.Car.driftController.SetDriftMode(true);
         at = Nearest(0, line.Length);
         DriveToTheEnd(course);
     }
 
-    void DriveToTheEnd(PlacedCourse course)
+    void DriveToTheEnd(PlacedTour course)
     {
         int start = at, goal = isRound ? start + line.Length - 1 : line.Length - 3;
         float begin = Drive.Time;
@@ -139,7 +139,7 @@ public sealed class Lap
         return area < 0.01f ? 10000 : Vector3.Distance(a, b) * Vector3.Distance(b, c) * Vector3.Distance(c, a) / (4 * area);
     }
 
-    static void LayGround(PlacedCourse course, Vector3 origin)
+    static void LayGround(PlacedTour course, Vector3 origin)
     {
         string folder = Path.Combine(Storage.BakedFolder, "island");
         var manifest = ChunkStreamingManifest.Read(PackedFile.Open(Path.Combine(folder, "manifest")));

@@ -17,7 +17,7 @@ public static class PlacementCheck
 
         Require(placements.Spawns.Count >= 12, "12 spawn points");
         Require(placements.Teleports.Count >= 8, "8 destinations");
-        Require(placements.Courses.Count >= 12, "12 courses");
+        Require(placements.Tours.Count >= 12, "12 tours");
         Require(placements.SpeedTraps.Count + placements.Ramps.Count <= 32, "at most 32 traps");
 
         foreach (var (place, pose) in placements.Spawns.Concat(placements.Teleports))
@@ -36,14 +36,12 @@ public static class PlacementCheck
                 Require(Vector2.Distance(arrivals[i].Pose.Position, arrivals[k].Pose.Position) > 6,
                     $"{arrivals[i].Place.Name}: 6 m from the next arrival");
 
-        foreach (var course in placements.Courses)
+        foreach (var tour in placements.Tours)
         {
-            Require(course.Length is > 800 and < 14000, $"{course.Plan.Name}: length");
-            Require(course.Grid.Length == 8, $"{course.Plan.Name}: eight start places");
-            foreach (var car in course.Grid)
-                Require(island.IsRoad(car.Position), $"{course.Plan.Name}: start places on asphalt");
-            for (int i = 1; i < course.Line.Length; i++)
-                Require(Vector3.Distance(course.Line[i - 1], course.Line[i]) < 14, $"{course.Plan.Name}: an unbroken line");
+            Require(tour.Length is > 800 and < 14000, $"{tour.Name}: length");
+            Require(island.IsRoad(tour.Start.Position), $"{tour.Name}: a start on asphalt");
+            for (int i = 1; i < tour.Line.Length; i++)
+                Require(Vector3.Distance(tour.Line[i - 1], tour.Line[i]) < 14, $"{tour.Name}: an unbroken line");
         }
         foreach (var prop in placements.Props)
             Require(!island.IsRoad(prop.Pose.Position), $"{prop.Kind} stands beside the road, not on it");

@@ -13,16 +13,13 @@ namespace Kestrava.Baker.World.Placing;
 /// <summary>Something that stands in the world: plan position, height, and the way it faces in degrees from north.</summary>
 public readonly record struct Pose(Vector2 Position, float Height, float Yaw);
 
-public sealed record Course(CoursePlan Plan, Vector3[] Line, float Length, float ReferenceSeconds, Pose[] Checkpoints, Pose[] Gates,
-    Pose[] Grid);
+public sealed record Tour(string Name, Vector3[] Line, float Length, float ReferenceSeconds, Pose Start);
 
 public sealed record Prop(string Kind, Pose Pose);
 
 /// <summary>Finds a place on the finished island for everything that the game needs there.</summary>
 public sealed class Placements
 {
-    const float CheckpointEvery = 210;
-
     readonly Island island;
     readonly NavNetwork net;
     readonly NavSearch search;
@@ -30,7 +27,7 @@ public sealed class Placements
     readonly Noise chance = new(Plan.Seed + 9);
 
     public readonly List<(Place Place, Pose Pose)> Spawns = [], Teleports = [], Services = [];
-    public readonly List<Course> Courses = [];
+    public readonly List<Tour> Tours = [];
     public readonly List<Pose> SpeedTraps = [], Ramps = [], Gifts = [], Nitro = [];
     public readonly List<Prop> Props = [];
 
@@ -41,7 +38,7 @@ public sealed class Placements
         search = new NavSearch(net);
         use = island.Use;
         PlaceOnLots();
-        foreach (var plan in Plan.Courses) Courses.Add(Lay(plan));
+        foreach (var plan in Plan.Tours) Tours.Add(Lay(plan));
         PlaceFirstArrivals();
         PlaceSpeedTraps();
         PlaceRamps();
@@ -71,25 +68,16 @@ public sealed class Placements
         }
     }
 
-    // ---- courses ----
+    // ---- tours ----
 
-    Course Lay(CoursePlan plan)
+    Tour Lay(TourPlan plan)
     {
         var line = Cut(search.Tour(plan.Stops), plan);
         var flat = line.Select(p => V(p.X, p.Z) - Plan.Origin).ToArray();
         float length = Alignment.Length(flat);
 
-        var checkpoints = new List<Pose>();
-        int count = Math.Max(4, (int)MathF.Round(length / CheckpointEvery));
-        for (int i = 1; i <= count; i++) checkpoints.Add(Facing(flat, Math.Min(length - 1, 60 + (length - 60) * i / count)));
-        var gates = new List<Pose>();
-        for (float s = 40f; s < length - 40; s += 10)
-            if (Radius(flat, s) < 55) { gates.Add(Facing(flat, s)); s += 50; }
-        return new(plan, line, length, Drive(flat, length), OnRoad(checkpoints), OnRoad(gates), OnRoad(Grid(flat)));
-
-        // the land lies below the road
-        Pose[] OnRoad(IEnumerable<Pose> poses) =>
-            [.. poses.Select(pose => pose with { Height = HeightOf(line, pose.Position + Plan.Origin) })];
+        var start = Start(flat);
+        return new(plan.Name, line, length, Drive(flat, length), start with { Height = HeightOf(line, start.Position + Plan.Origin) }); // the land lies below the road
     }
 
     static float HeightOf(Vector3[] line, Vector2 p)
@@ -106,7 +94,7 @@ public sealed class Placements
     }
 
     // From the first stop to the last, without the rest of their roads.
-    Vector3[] Cut(List<int> path, CoursePlan plan)
+    Vector3[] Cut(List<int> path, TourPlan plan)
     {
         var line = search.Line(path);
         int Closest(Vector2 stop, int from, int count) =>
@@ -143,17 +131,12 @@ public sealed class Placements
         return speeds.Sum(v => step / v);
     }
 
-    // Two by four cars, nine metres apart, on the first straight of the course, in its lane and the one to the left.
-    IEnumerable<Pose> Grid(Vector2[] line)
+    /// <summary>On the first straight.</summary>
+    Pose Start(Vector2[] line)
     {
         float s = 38f;
         while (s < 400 && Enumerable.Range(0, 5).Any(i => Radius(line, s - i * 9) < 140)) s += 4;
-        for (int row = 0; row < 4; row++)
-            foreach (float side in new[] { 0, -3.3f })
-            {
-                var (point, direction) = Alignment.At(line, s - row * 9);
-                yield return Stand(point + Right(direction) * side, direction);
-            }
+        return Facing(line, s);
     }
 
     /// <summary>New players arrive on the road by the sea, one behind the other, with a straight before them.</summary>
@@ -161,7 +144,7 @@ public sealed class Placements
     {
         const float straight = 300, aside = 2; // metres
         var place = island.Ground.Lots.First(lot => lot.Place.Name == "Silver Strand").Place;
-        var line = Courses.First(course => course.Plan.Name == "Grand Tour").Line;
+        var line = Tours.First(static tour => tour.Name == "Grand Tour").Line;
         var flat = line.Select(p => V(p.X, p.Z) - Plan.Origin).ToArray();
         float s = 70;
         while (s < 2000 && !IsStraight()) s += 5;
@@ -308,15 +291,13 @@ public sealed class Placements
 
     // ---- for the game
 
-    public WorldPlacements ToWorld() => new(Named(Spawns), Named(Teleports), Named(Services), [.. Courses.Select(ToWorld)],
+    public WorldPlacements ToWorld() => new(Named(Spawns), Named(Teleports), Named(Services), [.. Tours.Select(ToWorld)],
         ToWorld(SpeedTraps), ToWorld(Ramps), ToWorld(Gifts), ToWorld(Nitro));
 
     static PlacedName[] Named(IEnumerable<(Place Place, Pose Pose)> places) =>
         [.. places.Select(place => new PlacedName(place.Place.Name, place.Place.Kind.ToString(), ToWorld(place.Pose)))];
 
-    static PlacedCourse ToWorld(Course course) =>
-        new(course.Plan.Name, course.Plan.Mode.ToString(), course.Length, course.ReferenceSeconds, course.Line,
-        ToWorld(course.Checkpoints), ToWorld(course.Gates), ToWorld(course.Grid));
+    static PlacedTour ToWorld(Tour tour) => new(tour.Name, tour.Length, tour.ReferenceSeconds, tour.Line, ToWorld(tour.Start));
 
     static PlacedPose[] ToWorld(IEnumerable<Pose> poses) => [.. poses.Select(ToWorld)];
 

@@ -185,7 +185,7 @@ public sealed class IslandMap : Graphic
         pen.Disc(at.X, at.Y, half + 1.5f, Ink.Night.WithAlpha(200));
         pen.Disc(at.X, at.Y, half, pin.Color);
         pen.Icon(pin.Icon, at.X, at.Y, PinSize * 0.62f, Ink.On(pin.Color));
-        if (pin.Name.Length > 0) pen.Text(pin.Name, at.X + half + 6, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
+        if (pin.Name.Length > 0 && Names.Length > 0 && Zoom >= NamesFrom) pen.Text(pin.Name, at.X + half + 6, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
     }
 
     void DrawYou(Pen pen, SKPoint at)

@@ -3,8 +3,11 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 using SkiaSharp;
 
@@ -33,7 +36,7 @@ public static class MapPlaces
     [
         new("Players", Icons.Players, Ink.Accent, AddPlayers),
         new("Cars", Icons.Garage, Ink.Steel, AddCars),
-        PinKind.Fixed("Events", Icons.Events, Ink.Gold, static () => BakedWorld.Placements.Courses.Select(course => new MapPin(Flat(course.Line[0]), IconOf(course), Ink.Gold))),
+        new("Events", Icons.Events, Ink.Gold, AddEvents),
         PinKind.Fixed("Fuel", Icons.Fuel, fuel, static () => Services(Icons.Fuel, fuel, "Fuel")),
         PinKind.Fixed("Care and repair", Icons.Wrench, care, static () =>
             Services(Icons.Wash, care, "Wash").Concat(Services(Icons.Oil, care, "Oil")).Concat(Services(Icons.Wrench, care, "Repair"))),
@@ -64,13 +67,18 @@ public static class MapPlaces
     static IEnumerable<MapPin> Services(Icon icon, SKColor color, params string[] kinds) =>
         BakedWorld.Placements.Services.Where(service => kinds.Contains(service.Kind)).Select(service => new MapPin(Flat(service.Pose.Position), icon, color));
 
-    static Icon IconOf(PlacedCourse course) => course.Mode switch
+    static (MapLayoutData? Map, MapPin[] Pins) entrances;
+
+    /// <summary>Where the events of this map begin.</summary>
+    static void AddEvents(List<MapPin> pins)
     {
-        "Drift" => Icons.Drift,
-        "Drag" => Icons.DragRace,
-        "Speed" => Icons.Cruise,
-        _ => Icons.SpeedCheck,
-    };
+        var map = MapRegistry.ActiveLayout;
+        if (map == null) return;
+        if (entrances.Map != map)
+            entrances = (map, [.. map.Holograms.OfType<EventHologram>().Select(static entrance =>
+                new MapPin(Flat(entrance.Transform.LocalPosition), HologramLook.Of(CourseSite.KindOf(entrance.eventMode)).Icon, Ink.Gold, entrance.EventKey))]);
+        pins.AddRange(entrances.Pins);
+    }
 
     /// <summary>The others in the room.</summary>
     static void AddPlayers(List<MapPin> pins)

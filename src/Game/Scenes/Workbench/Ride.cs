@@ -8,11 +8,11 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>A moment on one of the island's courses, as the driver sees it.</summary>
-/// <param name="Part">of the course that the car has driven, 0 to 1</param>
-public sealed record RoadMoment(string Course, float Part, float Hour, string Car);
+/// <summary>A moment on one of the island's tours, as the driver sees it.</summary>
+/// <param name="Part">of the tour that the car has driven, 0 to 1</param>
+public sealed record RoadMoment(string Tour, float Part, float Hour, string Car);
 
-/// <summary>A car on a course with a camera behind it; the world streams around the two.</summary>
+/// <summary>A car on a tour with a camera behind it; the world streams around the two.</summary>
 public sealed class Ride : Component, IWorldWalker
 {
     const float Behind = 6.4f, EyeHeight = 2.15f, Aim = 1.15f, Ahead = 6; // metres
@@ -29,7 +29,7 @@ public sealed class Ride : Component, IWorldWalker
     protected override void Created()
     {
         WorldTrackedTargetResolver.LocalWalker = this;
-        var line = BakedWorld.Placements.Courses.First(course => course.Name == moment.Course).Line;
+        var line = BakedWorld.Placements.Tours.First(tour => tour.Name == moment.Tour).Line;
         float driven = line.Zip(line.Skip(1), Vector3.Distance).Take((int)(line.Length * moment.Part)).Sum();
         Vector3 place = PointAt(line, driven), facing = PointAt(line, driven + Ahead) - place;
 

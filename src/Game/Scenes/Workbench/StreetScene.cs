@@ -17,7 +17,7 @@ namespace Kestrava.Game.Scenes.Workbench;
 /// <summary>Forty people on the pavements of the palm road and every car on its lanes: for seeing them in the island's light, and what they cost there.</summary>
 public static class StreetScene
 {
-    const string Course = "Grand Tour"; // begins in that street
+    const string Tour = "Grand Tour"; // begins in that street
 
     public static void Register() => SceneLoader.Register("Street", Build, BakedWorld.Load);
 
@@ -46,7 +46,7 @@ public static class StreetScene
         IEnumerator<Wait> Fill()
         {
             WorldTrackedTargetResolver.LocalWalker = this;
-            var place = BakedWorld.Placements.Courses.First(course => course.Name == Course).Grid[0];
+            var place = BakedWorld.Placements.Tours.First(static tour => tour.Name == Tour).Start;
             WorldOriginManager.Instance!.InitializeOrigin(place.Position);
             start = WorldOriginManager.LocalFromWorld(place.Position);
             (ahead, right) = (Vector3.Transform(Vector3.UnitZ, place.Rotation), Vector3.Transform(Vector3.UnitX, place.Rotation));
