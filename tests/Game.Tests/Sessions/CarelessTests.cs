@@ -7,7 +7,8 @@ namespace Kestrava.Game.Tests.Sessions;
 /// <summary>A player who presses whatever he finds, while the server comes and goes and somebody else uses his account.</summary>
 public sealed class CarelessTests : Stage
 {
-    const int Stories = 100, DeedsInEach = 12;
+    const string Conflict = "already joined the specified game";
+    const int Stories = 300, DeedsInEach = 14;
 
     public static TheoryData<int> Seeds => [.. Enumerable.Range(0, Stories)];
 
@@ -27,12 +28,25 @@ public sealed class CarelessTests : Stage
         {
             if (!Account.IsOpen) Signal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired);
         }),
+        ("slow lobby", () => Rooms.LobbyAnswersAfter ??= new()), ("lobby answers", AnswerLobby),
+        ("room full", () => Refuse(new StartGameResult(ShutdownReason.GameIsFull))),
+        ("seat taken", () => Refuse(new(ShutdownReason.Error, Conflict), new(ShutdownReason.Error, Conflict))),
+        ("join by code", () => Manager.JoinRoomByPass("jp:Q7")), ("logged out", () => Account.IsIn = false),
         ("signed in elsewhere", () =>
         {
             Account.IsOpen = false;
             Signal(NetworkCoordinationBus.SignalType.SessionReplacementDetected);
         }),
     ];
+
+    void Refuse(params StartGameResult[] results) => Rooms.Refusals["quay"] = new(results);
+
+    void AnswerLobby()
+    {
+        var late = Rooms.LobbyAnswersAfter;
+        Rooms.LobbyAnswersAfter = null;
+        late?.SetResult();
+    }
 
     static void Signal(NetworkCoordinationBus.SignalType type) => NetworkCoordinationBus.RaiseSignal(type, "test");
 
@@ -52,6 +66,12 @@ public sealed class CarelessTests : Stage
             Run(chance.Next(4) switch { 0 => 0, 1 => 0.05 * chance.Next(6), 2 => chance.NextDouble() * 2, _ => chance.NextDouble() * 12 });
         }
         (Rooms.IsDown, Account.CanConnect) = (false, true);
+        AnswerLobby();
+        if (!Account.IsIn)
+        {
+            Account.IsIn = true;
+            Manager.HandleAuthReady();
+        }
         Run(2);
         Await(() => IsInMenu || IsInWorld, "rest");
         if (IsInWorld) Manager.LeaveGameAndReturnToMenu();

@@ -117,6 +117,7 @@ public sealed partial class NetworkConnectionManager
     /// <summary>After a start that failed: a new runner, as if nothing had been tried. A start that tries again keeps its turn.</summary>
     async Task ResetToCleanSlate(string reason, string? uiMessage, ActiveOperation preserveOperation)
     {
+        StopIfOutrun();
         Warn($"Resetting to clean slate. Reason: {reason}");
         if (SceneLoader.Active.Name == menuSceneName)
         {

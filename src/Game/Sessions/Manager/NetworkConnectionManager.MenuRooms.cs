@@ -69,8 +69,7 @@ public sealed partial class NetworkConnectionManager
         }
         finally
         {
-            SetPlayPanelStartupActive(false, $"{plan.Context}_end", notifyListeners: true);
-            ExitActiveOperationIfCurrent(ActiveOperation.StartingSession);
+            EndStartFlow(ActiveOperation.StartingSession, plan.Context!);
         }
     }
 

@@ -34,10 +34,9 @@ public sealed partial class NetworkConnectionManager
         }
         finally
         {
-            StopPlayNowTiming();
-            SetStartupPhase(StartupPhase.None);
-            SetPlayPanelStartupActive(false, "StartPlayNow_end", notifyListeners: true);
-            ExitActiveOperationIfCurrent(ActiveOperation.StartingSession);
+            if (!IsOutrun) StopPlayNowTiming();
+            if (!IsOutrun) SetStartupPhase(StartupPhase.None);
+            EndStartFlow(ActiveOperation.StartingSession, "StartPlayNow");
         }
     }
 

@@ -17,10 +17,13 @@ public sealed partial class NetworkConnectionManager
 
     async Task<StartGameResult> ExecuteStartGameAsync(StartGameArgs args)
     {
+        StopIfOutrun();
         _startGameRequestInProgress = true;
         try
         {
-            return await Runner!.StartGameAsync(args);
+            var result = await Runner!.StartGameAsync(args);
+            StopIfOutrun();
+            return result;
         }
         finally
         {
@@ -202,6 +205,7 @@ public sealed partial class NetworkConnectionManager
 
     async Task<bool> SwitchRegionWithinStart(string region, string why)
     {
+        StopIfOutrun();
         bool hasSwitched = await SwitchRegion(region);
         if (hasSwitched) return true;
         Say($"Failed to switch to region '{region}'.");

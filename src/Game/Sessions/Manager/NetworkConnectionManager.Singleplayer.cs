@@ -26,8 +26,7 @@ public sealed partial class NetworkConnectionManager
         }
         finally
         {
-            SetPlayPanelStartupActive(false, "StartSingleplayerGame_end", notifyListeners: true);
-            ExitActiveOperationIfCurrent(ActiveOperation.StartingSingleplayer);
+            EndStartFlow(ActiveOperation.StartingSingleplayer, "StartSingleplayerGame");
         }
     }
 
@@ -52,6 +51,7 @@ public sealed partial class NetworkConnectionManager
 
     async Task ExecuteSingleplayerStartAsync(string reason)
     {
+        StopIfOutrun();
         if (!EnterOfflineMode(reason, NeedsInternet)) return;
         EnsureRunnerCreated();
         if (Runner!.IsRunning || Runner.IsInLobby)

@@ -25,6 +25,19 @@ public sealed partial class NetworkConnectionManager
         return true;
     }
 
+    readonly AsyncLocal<int> _ownStart = new(); // of the flow that asks
+    int _latestStart;
+
+    bool IsOutrun => _ownStart.Value != 0 && _ownStart.Value != _latestStart;
+
+    /// <summary>
+    /// A recovery can end a start that still waits for the server, and the player starts anew. When the old one wakes up it must not touch the new session.
+    /// </summary>
+    void StopIfOutrun()
+    {
+        if (IsOutrun) throw new OperationCanceledException("A newer start is underway");
+    }
+
     /// <summary>Lets a start in, unless another flow is underway. Who was let in ends the operation himself.</summary>
     bool TryBeginStartFlow(ActiveOperation operation, string context, out string message)
     {
@@ -36,9 +49,17 @@ public sealed partial class NetworkConnectionManager
         CancelMenuRetryLoop();
         _intentionalMenuReturnInProgress = false;
         _activeOperation = operation;
+        _ownStart.Value = ++_latestStart;
         SetPlayPanelStartupActive(true, $"{context}_begin", notifyListeners: true);
         Diagnose($"start_flow_begin | context={context} operation={operation} state={State}");
         return true;
+    }
+
+    void EndStartFlow(ActiveOperation operation, string context)
+    {
+        if (IsOutrun) return;
+        SetPlayPanelStartupActive(false, $"{context}_end", notifyListeners: true);
+        ExitActiveOperationIfCurrent(operation);
     }
 
     void SetPlayPanelStartupActive(bool isActive, string reason, bool notifyListeners)
