@@ -68,9 +68,8 @@ Paint finish(float nv) {
     p.flakes *= 1. - ink.a;
     p.sheen *= 1. - ink.a;
 #endif
-    seam -= afar; // and from afar its finish too, or a gap in chrome would shine like a lamp
     p.smoothness = mix(p.smoothness, .05, seam);
-    p.metal *= 1. - seam;
+    p.metal *= 1. - seam + afar; // or a gap in chrome would shine like a lamp from afar
     p.flakes *= 1. - seam;
     p.coat *= 1. - seam;
     p.sheen *= 1. - seam;
@@ -112,6 +111,7 @@ vec4 painted(vec3 v, vec3 n, bool isBack) {
     // lacquer takes from below what it mirrors
     float lean = 1. - nv, lean2 = lean * lean, coat = (.065 + .935 * lean2 * lean2 * sqrt(lean)) * p.coat;
     vec3 c = below * (1. - coat) + mirror * coat + sun * highlight(n, v, sunDirection, max(rough, .075)) * .05 * p.coat + shine * mix(.05, .6, p.metal);
+    c *= 1. - .55 * afar; // whatever shines on them, gaps are darker than what lies beside them
     float hazy = luminance(ambient) * (1. - coat) / max(luminance(c), 1e-4);
     return vec4(c, hazy);
 }
