@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Kestrava.Tests;
 using SkiaSharp;
 
 namespace Kestrava.Play.Tests;
@@ -15,7 +16,7 @@ public sealed class JourneyTests : IDisposable
         game.Kill(entireProcessTree: true);
         game.WaitForExit();
         game.Dispose();
-        Directory.Delete(data, recursive: true);
+        Folders.Remove(data);
     }
 
     [Fact]

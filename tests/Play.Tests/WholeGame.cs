@@ -12,6 +12,7 @@ using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
+using Kestrava.Tests;
 
 namespace Kestrava.Play.Tests;
 
@@ -24,7 +25,7 @@ public abstract class WholeGame : IDisposable
     {
         GC.SuppressFinalize(this);
         GameLoop.Begin(); // lets go of the files
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     protected static VehicleManager Car => VehicleManager.UsedInstance!;

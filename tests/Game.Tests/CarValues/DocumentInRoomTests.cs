@@ -23,7 +23,7 @@ public sealed class DocumentInRoomTests : IDisposable
     public void Dispose()
     {
         town.Dispose();
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     PeerWorld Enter(string name)

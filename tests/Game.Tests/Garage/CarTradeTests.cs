@@ -32,7 +32,7 @@ public sealed class CarTradeTests : IDisposable
     public void Dispose()
     {
         town.Dispose();
-        foreach (string folder in folders) Directory.Delete(folder, recursive: true);
+        foreach (string folder in folders) Folders.Remove(folder);
     }
 
     static VehicleManager? AnnsCar => VehicleManager.All.Count > 0 ? VehicleManager.All[0] : null;

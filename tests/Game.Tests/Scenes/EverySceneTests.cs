@@ -3,6 +3,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Vehicles;
+using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Scenes;
 
@@ -23,7 +24,7 @@ public sealed class EverySceneTests : IDisposable
     {
         Log.Written -= Listen;
         GameLoop.Begin(); // lets go of the files
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     void Listen(LogLevel level, string line)

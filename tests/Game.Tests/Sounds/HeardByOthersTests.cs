@@ -61,7 +61,7 @@ public sealed class HeardByOthersTests : IDisposable
     public void Dispose()
     {
         town.Dispose();
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     [Fact]

@@ -14,6 +14,7 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Tests;
 
 namespace Kestrava.Play.Tests.Online;
 
@@ -38,7 +39,7 @@ public sealed class OnlineTests : IDisposable
         GameLoop.Begin(); // lets go of the files
         other?.Dispose();
         while (servers.Count > 0) KillServer();
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     // ---- servers
