@@ -22,7 +22,7 @@ using SkiaSharp;
 namespace Kestrava.Play.Tests;
 
 /// <summary>
-/// Every screen of the menu and of the road on narrow, usual and wide displays: no text is cut. SCREENS=FOLDER dotnet test ... draws them all,
+/// Every screen of the menu and of the road on narrow, usual and wide displays: no text is cut, and a pad reaches everything. SCREENS=FOLDER dotnet test ... draws them all,
 /// with SPEAK=ar in that language.
 /// </summary>
 [Collection(BlindGame.Alone)]
@@ -132,11 +132,14 @@ public sealed class ScreenTests : WholeGame
         {
             Find<SettingPanel>().ShowTab((int)tab);
             Look($"{name}-{tab}".ToLowerInvariant());
+            FindUnreachable($"{name}-{tab}");
         }
     }
 
     void Open(string name, Action open, Action leave)
     {
+        leave();
+        if (GameState.IsInMenu) Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey.Length > 0, "the player's own car", 20);
         double first = 0, again = 0, compiling = 0;
         for (int round = 0; round < 3; round++)
         {
@@ -152,6 +155,37 @@ public sealed class ScreenTests : WholeGame
         }
         times.Add($"{name,-20} opens in {first,6:0.0} ms, {compiling:0.0} of them for compiling, later {again,6:0.0} ms; still picture {MeasureDrawing().Time:0.00} ms");
         Look(name);
+        FindUnreachable(name);
+    }
+
+    /// <summary>Whoever has only a pad presses its four directions on everything that he has reached.</summary>
+    void FindUnreachable(string screen)
+    {
+        var all = new List<Control>();
+        SceneLoader.FindAll(all);
+        all.RemoveAll(static control => !control.IsUsable || !Focus.Reaches(control.Object));
+        var reached = new HashSet<Control>();
+        var open = new Queue<Control>();
+        Note(Focus.Current);
+        while (open.TryDequeue(out var from))
+            foreach (var direction in (PadButton[])[PadButton.Up, PadButton.Down, PadButton.Left, PadButton.Right])
+            {
+                if (from == null || !from.IsActiveAndEnabled) break;
+                if (from is Choice or Slider or Toggle && direction >= PadButton.Left) continue; // they keep these for themselves, and another page may come
+                Focus.Set(from);
+                Devices.ReportPad(direction, true);
+                Steps(1);
+                Devices.ReportPad(direction, false);
+                Steps(1);
+                Note(Focus.Current);
+            }
+        foreach (var control in all)
+            if (control != null && control.IsUsable && !reached.Contains(control)) faults.Add($"{screen}: no pad reaches \"{control.Name}\"");
+
+        void Note(Control? control)
+        {
+            if (control != null && reached.Add(control)) open.Enqueue(control);
+        }
     }
 
     /// <summary>The processor's share of the interface: the median of a frame in milliseconds, and its garbage in bytes.</summary>

@@ -12,6 +12,7 @@ namespace Kestrava.Engine.Interface;
 public static class Focus
 {
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
+    const float Straightness = 8; // how much it counts that something lies straight ahead
 
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
@@ -159,7 +160,7 @@ public static class Focus
         if (next.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(next.Area);
     }
 
-    /// <summary>The nearest control in a direction; one that lies aside counts as further away.</summary>
+    /// <summary>The nearest control in a direction; one that lies aside counts as much further away, or nobody would get to the far end of a row.</summary>
     static Control? Next(FocusPanel panel, Control from, Vector2 towards)
     {
         var start = from.Area.ScreenPoint(At.Middle);
@@ -169,8 +170,8 @@ public static class Focus
         {
             if (control == from) continue;
             var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
-            float nearness = Vector2.Dot(way, towards) / MathF.Max(1, way.LengthSquared());
-            if (nearness <= most) continue;
+            float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
+            if (straight <= 0 || nearness <= most) continue;
             most = nearness;
             best = control;
         }

@@ -3,6 +3,7 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Menus.Progress;
+using Kestrava.Game.Menus.Stage;
 
 namespace Kestrava.Game.Menus;
 
@@ -90,6 +91,7 @@ public sealed partial class MenuTransitionManager
         navigationHistory.Clear();
         Enter(MenuState.Main, trigger);
         if (IsInitialCarSelection) CarGarageManager!.CompleteInitialSelection();
+        else if (MenuVehicleManager.Instance != null) MenuVehicleManager.Instance.ReturnToOwnCar();
     }
 
     /// <summary>A new player chooses the first car: nothing else is open until then.</summary>

@@ -111,6 +111,12 @@ public sealed class MenuVehicleManager : Component
         return true;
     }
 
+    /// <summary>Whoever leaves a showroom for the menu finds his own car there, not the one that he only looked at.</summary>
+    public void ReturnToOwnCar()
+    {
+        if (vehicleIndex >= 0 && _currentOwnedCarKey.Length == 0 && _pendingOwnedCarKey.Length == 0) SpawnSelectedOrFirstOwnedCar();
+    }
+
     /// <summary>The car that the player last drove, or else the first one they own.</summary>
     public void SpawnSelectedOrFirstOwnedCar()
     {
