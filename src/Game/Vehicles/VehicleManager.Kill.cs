@@ -79,6 +79,6 @@ public sealed partial class VehicleManager
         registered.Remove(this);
         OnVehicleDespawned?.Invoke(this);
         TellDespawned(NetworkedObject.NetworkId);
-        Values.SaveFuelGrimeAndOilState();
+        if (!IsLeftBehind) Values.SaveFuelGrimeAndOilState();
     }
 }

@@ -41,8 +41,12 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         OnIntangibleChanged();
         KeepTelemetry();
         if (PassengerCount > 0) HearSeats();
-        TickVehicle();
+        if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
+        else TickVehicle();
     }
+
+    /// <summary>The player brought it before his game broke off. He comes with another one, and nobody knows any more which of his it was.</summary>
+    bool IsLeftBehind => IsOwnedByLocalPlayer && Values.ownedCarKey.Length == 0;
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {

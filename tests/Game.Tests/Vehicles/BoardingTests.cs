@@ -137,4 +137,22 @@ public sealed class BoardingTests : IDisposable
         Assert.True(bob.Ask(static () => Me != null && !Me.IsInVehicle && Me.Object.Parent == null && Me.capsule.IsEnabled));
         Assert.True(town.RunUntil(() => bob.Ask(static () => CharacterManager.FindByPlayerRef(new(1)) == null && SceneLoader.FindFirst<CharacterManager>() == Me)));
     }
+
+    [Fact]
+    public void WhoComesBackAtOnceAfterACrashHasOneCar()
+    {
+        var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.All.Count == 1)));
+        town.Vanish(ann);
+        var again = town.Enter("ann", Prepare);
+        again.Do(static () => RoomRunner.PlayerLeft += VehicleManager.OnRemotePlayerLeft_ClearSeats);
+        town.Run(0.5);
+        again.Do(Arrive, 0f);
+        again.Do(static () => RoomRunner.Spawn(CarTemplate.NameOf("hatch"), static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann", RoomRunner.LocalPlayer));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.All.Count == 1 && VehicleManager.All[0].Name == "hatch"), 15),
+            bob.Ask(static () => string.Join(' ', VehicleManager.All.Select(car => car.Name))));
+    }
 }
