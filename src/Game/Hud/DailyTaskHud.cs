@@ -79,6 +79,7 @@ public sealed class DailyTaskHud : HudEntity
         StopRoutine(_sequenceRoutine);
         _sequenceRoutine = null;
         contentRoot.SetActive(false);
+        RequestHide(); // something stronger came: the message is over, and must not come back without its time
     }
 
     protected override void Enabled()

@@ -1,8 +1,10 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
@@ -21,7 +23,7 @@ public sealed class GameplayScreen : Component
     [Needed] public HudPlaces places = null!;
     [Needed] public CanvasElementsManager canvas = null!;
 
-    bool isForFingers, hasWayBack;
+    bool isForFingers, hasWayBack, hasResult;
 
     /// <summary>Builds it on an empty canvas. Screens that lie over the road stand in <paramref name="panels"/> of the order.</summary>
     public static CanvasElementsManager New(Area screen, int panels)
@@ -47,17 +49,27 @@ public sealed class GameplayScreen : Component
 
     protected override void Frame()
     {
-        if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad) Arrange();
+        if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
+            || hasResult != EventUIController.ShowsResult) Arrange();
+        LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
+    }
+
+    protected override void Disabled() => LowerToasts(false);
+
+    /// <summary>Above the car stand points, traps and levels.</summary>
+    static void LowerToasts(bool isOverRoad)
+    {
+        if (InfoToast.Instance != null) InfoToast.Instance.IsLow = isOverRoad;
     }
 
     void Arrange()
     {
         bool fingers = isForFingers = DrivingWidgets.ForFingers;
-        hasWayBack = PersistentMenuBackButton.IsOverRoad;
+        (hasWayBack, hasResult) = (PersistentMenuBackButton.IsOverRoad, EventUIController.ShowsResult);
         foreach (var part in forKeys) part.SetActive(!fingers);
         foreach (var part in forFingers) part.SetActive(fingers);
         minimap.Arrange(fingers);
-        places.Arrange(fingers, hasWayBack);
+        places.Arrange(fingers, hasWayBack, hasResult);
     }
 
     Area ForKeys(Area parent) => Variant(parent, forKeys, "For keys");

@@ -30,9 +30,10 @@ public enum HudZone
 public sealed class HudPlaces : Component
 {
     const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104;
+    const float BesideSheet = 48; // to the right, while the result of an event covers the left
 
     readonly Dictionary<HudZone, Area> places = [];
-    Area left = null!, right = null!;
+    Area left = null!, middle = null!, right = null!;
 
     public Area this[HudZone zone] => places[zone];
 
@@ -45,7 +46,7 @@ public sealed class HudPlaces : Component
 
     void AddTo(Area screen)
     {
-        var middle = screen.Column(Gap, "Middle").Hang(At.Top, NewsWidth, y: 20);
+        middle = screen.Column(Gap, "Middle");
         Add(middle, HudZone.Skill, SkillHeight).Object.Get<Column>()!.Padding = new((NewsWidth - SkillWidth) / 2, 0);
         places[HudZone.Drift] = places[HudZone.Jump] = places[HudZone.Skill];
         Add(middle, HudZone.News);
@@ -70,8 +71,10 @@ public sealed class HudPlaces : Component
 
     /// <summary>Fingers have the map above and the pedals below, so the sides begin lower and the timing joins them.</summary>
     /// <param name="hasWayBack">a button stands in the corner</param>
-    public void Arrange(bool forFingers, bool hasWayBack = false)
+    /// <param name="hasResult">a sheet covers the left</param>
+    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasResult = false)
     {
+        middle.Hang(At.Top, NewsWidth, x: hasResult ? BesideSheet : 0, y: 20);
         left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : hasWayBack ? 84 : 28);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         var timing = places[HudZone.Timing];

@@ -45,6 +45,8 @@ public sealed class TopHudController : Component
         if (IsActiveAndEnabled) ResolveZone(entity.ZoneId);
     }
 
+    public bool IsTaken(HudZone zone) => Shown((int)zone) is var shown && shown != null && shown.IsVisible;
+
     void ResolveZone(int zoneId)
     {
         PruneInactiveEntities();

@@ -3,7 +3,9 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.Tests.Saves;
+using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Hud;
 
@@ -111,6 +113,35 @@ public sealed class DriversScreenTests : SaveFolder
         Run(5);
         Assert.False(hud.IsVisible);
         Assert.Equal([(1, 5)], told);
+    }
+
+    [Fact]
+    public void A_pass_is_told_though_the_trap_came_into_the_world_later()
+    {
+        var drive = new TestDrive("coupe"); // brings a world of its own
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = TrapHud.New(Canvas.New("road").Area);
+        Run(0.1f);
+        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        Run(0.1f);
+        drive.Body.Velocity = new(0, 0, 50);
+        manager.RecordPass(new SceneObject("mile").Add<SpeedTrapObject>(), drive.Car.vehicleManager);
+        Assert.True(hud.IsVisible);
+        Run(6);
+        Assert.False(hud.IsVisible);
+    }
+
+    [Fact]
+    public void A_task_that_somebody_interrupts_does_not_come_back_to_stay()
+    {
+        var hud = DailyTaskHud.Build(screen);
+        var stronger = new SceneObject("invitation").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
+        Run(0.1f);
+        hud.RequestShow();
+        Assert.True(hud.IsVisible);
+        stronger.RequestShow();
+        stronger.RequestHide();
+        Assert.False(hud.IsVisible);
     }
 
     sealed class Sign : HudEntity;

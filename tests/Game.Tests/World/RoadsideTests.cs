@@ -30,7 +30,7 @@ public sealed class RoadsideTests : SaveFolder
             var manager = new SceneObject("traps").Add<SpeedTrapManager>();
             GameLoop.Step(1f / 60);
             TrapPassResult? told = null;
-            manager.OnPassEvaluated += pass => told = pass;
+            TrapManager.OnPassEvaluated += pass => told = pass;
             drive.Body.Velocity = new(0, 0, kph / 3.6f);
             manager.RecordPass(trap, drive.Car.vehicleManager);
             manager.Object.Destroy();

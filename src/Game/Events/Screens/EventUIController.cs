@@ -3,6 +3,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Vehicles;
@@ -38,6 +39,11 @@ public abstract class EventUIController : Component
 
     public abstract ControllerKind Kind { get; }
 
+    /// <summary>A result is being read, on a sheet over the left.</summary>
+    public static bool ShowsResult { get; private set; }
+
+    static EventUIController() => Statics.ResetWith(static () => ShowsResult = false);
+
     // ---- the entrance
 
     public virtual void HandleHologramEnter(EventHologram hologram) { }
@@ -47,6 +53,7 @@ public abstract class EventUIController : Component
     /// <summary>While a result is read nobody drives. Whoever gets out meanwhile finds his car free again.</summary>
     protected void HoldCar(bool isHeld)
     {
+        ShowsResult = isHeld;
         if (heldCar != null) heldCar.SetRaceStagingHold(false);
         heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
         if (heldCar != null) heldCar.SetRaceStagingHold(true);

@@ -21,6 +21,7 @@ public sealed class CollectibleHud : HudEntity
     [Needed] public Area photo = null!;
     [Needed] public Text statusText = null!;
     [Needed] public Button claimButton = null!;
+    [Needed] public KeyPress claimKey = null!;
 
     Routine? _autoHideRoutine;
 
@@ -35,9 +36,9 @@ public sealed class CollectibleHud : HudEntity
         count.Spring();
         count.Icon(Icons.Search, 20, Ink.Soft);
         hud.statusText = count.Text("", Letters.Headline);
-        hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper, new("Y", ""));
+        hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper);
         hud.claimButton.Area.Grow = 1;
-        hud.claimButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, null));
+        hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, null));
         (hud.part0, hud.part1) = (count.Object, hud.claimButton.Object);
         panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
@@ -54,6 +55,15 @@ public sealed class CollectibleHud : HudEntity
     {
         CollectibleManager.OnProgress -= HandleProgress;
         CollectibleManager.OnCompleted -= HandleCompleted;
+    }
+
+    /// <summary>What asks at the top left has the key first. In the frame in which it is answered, the key is used up.</summary>
+    protected override void LateFrame()
+    {
+        if (!IsVisible) return;
+        bool hasKey = TopHudController.Instance == null || !TopHudController.Instance.IsTaken(HudZone.Notice);
+        claimKey.IsEnabled = hasKey;
+        claimButton.Get<ButtonLook>()!.Hint = hasKey ? new("Y", "") : default;
     }
 
     void HandleProgress(CollectibleSet set, int collected, int required)

@@ -41,18 +41,8 @@ public sealed class TrapHud : HudEntity
         (hud.firstContent, hud.secondContent, hud.leaderboardContent) = (value.Object, stars.Object, hud.rows.Object);
     });
 
-    protected override void OnStarted()
-    {
-        RequestHide();
-        if (SpeedTrapManager.Instance != null) SpeedTrapManager.Instance.OnPassEvaluated += HandleTrapPass;
-        if (JumpTrapManager.Instance != null) JumpTrapManager.Instance.OnPassEvaluated += HandleTrapPass;
-    }
-
-    protected override void Destroyed()
-    {
-        if (SpeedTrapManager.Instance != null) SpeedTrapManager.Instance.OnPassEvaluated -= HandleTrapPass;
-        if (JumpTrapManager.Instance != null) JumpTrapManager.Instance.OnPassEvaluated -= HandleTrapPass;
-    }
+    protected override void Enabled() => TrapManager.OnPassEvaluated += HandleTrapPass;
+    protected override void Disabled() => TrapManager.OnPassEvaluated -= HandleTrapPass;
 
     void HandleTrapPass(TrapPassResult pass)
     {

@@ -24,6 +24,7 @@ public sealed class InfoToast : Component
     }
 
     const float DefaultDuration = 1; // seconds
+    const float LowHeight = 200;     // above the lower edge, and a result that may stand there
 
     static readonly string[] messages =
     [
@@ -41,7 +42,7 @@ public sealed class InfoToast : Component
 
     public static InfoToast Build(Area screen)
     {
-        var toast = screen.Panel("Toast", Ground.Paper, 0).Hang(At.Top, y: 62);
+        var toast = screen.Panel("Toast", Ground.Paper, 0);
         var row = toast.Row(12);
         row.Object.Get<Row>()!.Padding = new(20, 13);
         var sign = row.Icon(Icons.Check, 17, Ink.Dark);
@@ -50,6 +51,9 @@ public sealed class InfoToast : Component
         toast.Object.SetActive(false);
         return screen.Object.Add<InfoToast>(info => (info.infoToastAnimator, info.infoToastText, info.Sign) = (motion, text, sign));
     }
+
+    /// <summary>Below the middle, where nothing else comes up on the road; otherwise at the top.</summary>
+    public bool IsLow { get; set; }
 
     protected override void Created()
     {
@@ -94,6 +98,7 @@ public sealed class InfoToast : Component
             yield break;
         }
         infoToastText.Content = message;
+        Area.Of(infoToastAnimator.Object).Hang(IsLow ? At.Bottom : At.Top, y: IsLow ? LowHeight : 62);
         infoToastAnimator.Object.SetActive(true);
         yield return Wait.Seconds(displayTime);
         infoToastAnimator.Leave();

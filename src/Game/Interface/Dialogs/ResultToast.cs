@@ -6,7 +6,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Interface.Dialogs;
 
-/// <summary>How something ended, in three lines: what it was, how it went, and what it brought.</summary>
+/// <summary>How something ended, in three lines: what it was, how it went, and what it brought. It stands behind the car, for before it is the road.</summary>
 public sealed class ResultToast : Component
 {
     [Needed] public PanelMotion Motion = null!;
@@ -18,7 +18,7 @@ public sealed class ResultToast : Component
 
     public static ResultToast Build(Area screen)
     {
-        var toast = screen.Panel("Result", Ground.Paper, 16).Hang(At.Top, 360, y: 62);
+        var toast = screen.Panel("Result", Ground.Paper, 16).Hang(At.Bottom, 360, y: 104);
         var row = toast.Row(16);
         row.Signboard(Icons.Trophy, Ink.Gold, 52);
         var words = row.Column(3);

@@ -2,6 +2,7 @@ using System.Globalization;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Zones;
@@ -24,7 +25,10 @@ public abstract class TrapManager : Component
 {
     readonly Dictionary<string, int> bestByTrap = [], sessionBestByTrap = [];
 
-    public event Action<TrapPassResult>? OnPassEvaluated;
+    /// <summary>Of all managers: the screens over the road are there before the traps.</summary>
+    public static event Action<TrapPassResult>? OnPassEvaluated;
+
+    static TrapManager() => Statics.ResetWith(static () => OnPassEvaluated = null);
 
     protected abstract IEnumerable<TrapObject> Traps { get; }
     protected abstract Dictionary<string, int> SavedIn(PlayerData data);
