@@ -107,11 +107,12 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             double nextTry = 0;
             while (part.IsDriver && part.Session.SessionState == RaceSessionState.Waiting)
             {
-                if (staging.IsCompleted && !IsReady(part) && Clock.UnscaledTime >= nextTry)
+                if (staging.IsCompleted && Clock.UnscaledTime >= nextTry)
                 {
                     nextTry = Clock.UnscaledTime + RetryAfterSeconds;
-                    if (staging.Result) part.Session.RequestSetParticipantReady(true);
-                    else staging = StageAsync(part);
+                    bool isOnGrid = staging.Result && part.Car != null && part.Car == VehicleManager.UsedInstance; // he may change cars meanwhile
+                    if (isOnGrid != IsReady(part)) part.Session.RequestSetParticipantReady(isOnGrid);
+                    if (!isOnGrid) staging = StageAsync(part);
                 }
                 part.Stake.Follow(BetOf(part));
                 yield return Wait.NextFrame;
@@ -155,6 +156,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     /// <summary>Onto the player's own place of the grid, where the car is held until the start.</summary>
     static async Task<bool> StageAsync(Part part)
     {
+        if (part.Car != null) part.Car.SetRaceStagingHold(false);
         part.Car = VehicleManager.UsedInstance;
         if (part.Car == null) return false;
         part.Car.SetRaceStagingHold(true);
