@@ -98,12 +98,10 @@ public static class DrivenCar
         return new() { nonRotatingTransform = carrier.Transform, rotatingTransform = spinning.Transform };
     }
 
-    /// <summary>Its object stands on the hinge.</summary>
     static CarDoor? AddDoor(SceneObject body, CarModel model, CarPaintManager paints, string name, List<MeshRenderer> skin)
     {
         if (model.FindPart(name) is not { Hinge: { } hinge }) return null;
         var door = new SceneObject(name, body);
-        door.Transform.LocalPosition = hinge.Position;
         skin.AddRange(Show(door, model, paints));
         return door.Add<CarDoor>(swing => swing.Hinge = hinge);
     }
@@ -170,12 +168,9 @@ public static class DrivenCar
 
     static string PieceOf(string part) => moving.Contains(part) ? part : inside.Contains(part) ? Cabin : Body;
 
-    /// <summary>What turns stands on its hinge or its column.</summary>
-    static Matrix4x4 HomeOf(CarPart part, CarModel model)
-    {
-        if (part.Name == PartName.SteeringWheel)
-            return Matrix4x4.CreateTranslation(-model.SteeringWheel.Center)
-                * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(Maths.LookRotation(-model.SteeringWheel.Column)));
-        return doors.Contains(part.Name) && part.Hinge is { } hinge ? Matrix4x4.CreateTranslation(-hinge.Position) : Matrix4x4.Identity;
-    }
+    /// <summary>The steering wheel stands on its column. Doors keep their place on the car, for dirt lies by height above its sills.</summary>
+    static Matrix4x4 HomeOf(CarPart part, CarModel model) => part.Name != PartName.SteeringWheel
+        ? Matrix4x4.Identity
+        : Matrix4x4.CreateTranslation(-model.SteeringWheel.Center)
+            * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(Maths.LookRotation(-model.SteeringWheel.Column)));
 }

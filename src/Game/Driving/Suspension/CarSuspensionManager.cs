@@ -111,6 +111,7 @@ public sealed partial class CarSuspensionManager : Component
 
     void WriteIntoWheels(in SuspensionSettings settings)
     {
+        carManager.carRigidbody.Wake(); // a parked car sleeps, and would keep its old height
         var (front, rear) = (settings.front, settings.rear);
         for (int i = 0; i < carManager.axles.Count; i++)
         {
