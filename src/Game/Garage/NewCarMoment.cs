@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Saves;
 
@@ -18,10 +19,16 @@ public static class NewCarMoment
             goOn();
             return;
         }
+        var behind = new List<Canvas>();
+        SceneLoader.FindAll(behind);
+        behind.RemoveAll(static canvas => !canvas.IsActiveAndEnabled || canvas.Order >= OverMenus);
+        foreach (var canvas in behind) canvas.IsEnabled = false;
         var stage = Canvas.New("New car", OverMenus);
         stage.Area.Celebrate(ShownCars.Measure(values, model), () =>
         {
             stage.Object.Destroy();
+            foreach (var canvas in behind)
+                if (canvas != null) canvas.IsEnabled = true;
             goOn();
         });
     }

@@ -36,6 +36,8 @@ public class SuspensionTests
         Assert.Equal(3000, suspension.GetEffectiveSuspensionSettings().rear.antiRollBarStiffness);
         var bought = saved;
         bought.front.damping.rideHeight = 0.3f;
+        drive.Car.carRigidbody.Sleep(); // it is parked
+        drive.Run(0.1f);
         drive.Car.carValuesManager.SuspensionSettings = bought;
         Assert.Equal(bought, suspension.GetEffectiveSuspensionSettings());
         drive.Run(2);
