@@ -56,7 +56,7 @@ sealed class Options
     {
         switch (name)
         {
-            case "--data-folder": Storage.DataFolder = value; return true;
+            case "--data-folder": return TryUseFolder(value);
             case "--server": APIManager.ServerAddress = value; return true;
             case "--scene": Scene = value; return true;
             case "--at": At = value; return true;
@@ -72,6 +72,20 @@ sealed class Options
                 string[] sides = value.Split('x');
                 return sides.Length == 2 && int.TryParse(sides[0], out Width) && int.TryParse(sides[1], out Height) && Width > 0 && Height > 0;
             default: return false;
+        }
+    }
+
+    static bool TryUseFolder(string folder)
+    {
+        try
+        {
+            Storage.DataFolder = folder;
+            return true;
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            Console.Error.WriteLine($"Nothing can be saved in {folder}: {fault.Message}");
+            return false;
         }
     }
 }

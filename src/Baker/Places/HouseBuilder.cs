@@ -16,6 +16,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 {
     const float Storey = 3.2f; // metres, on the plan
 
+    const float LeastForFarm = 11; // metres; on a shorter plot it would stand on the road round the corner
+
     const int Variants = 3;     // of each kind of house; every one costs draw calls
 
     readonly Random dice = new(11);
@@ -91,7 +93,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             Quarter.Resort => new("boulevard", Family.Boulevard, 16, 12, 0.01f),
             Quarter.Industry => new("industrial", Family.Industrial, 29, 26, 0),
             Quarter.Village when Vector2.Distance(plot.Centre, V(2430, 2940)) < 260 => cottage,
-            Quarter.Village => dice.Next(3) == 0 ? farm : dice.Next(2) == 0 ? villa : cottage, // no two alike in a row
+            Quarter.Village => dice.Next(3) == 0 ? plot.Length < LeastForFarm ? cottage : farm : dice.Next(2) == 0 ? villa : cottage, // no two alike in a row
             _ => villa,
         };
     }

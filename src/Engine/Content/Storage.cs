@@ -32,6 +32,21 @@ public static class Storage
         return beside;
     }
 
+    /// <summary>Throws when nothing can be saved in the data folder.</summary>
+    public static void EnsureWritable()
+    {
+        string trial = Path.Combine(DataFolder, "trial.tmp");
+        try
+        {
+            File.WriteAllBytes(trial, [1]); // a full disk takes empty files
+            File.Delete(trial);
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            throw new IOException($"nothing can be saved in {DataFolder}: {fault.Message}");
+        }
+    }
+
     /// <summary>Replaces a file in one step: after a crash it is the old one or the new one, whole. Only this user may read it.</summary>
     public static void WriteAtomically(string path, ReadOnlySpan<byte> bytes)
     {

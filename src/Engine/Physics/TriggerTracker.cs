@@ -16,6 +16,7 @@ sealed class TriggerTracker
     }
 
     readonly List<Collider> zones = [];  // triggers that stand still
+    readonly List<JBoundingBox> zoneBoxes = []; // in this step: most pairs are far apart
     readonly List<Collider> movers = []; // whatever has a body or walks, triggers included
     readonly Dictionary<(int, int), Visit> visits = [];
     readonly List<Visit> order = [];
@@ -38,14 +39,25 @@ sealed class TriggerTracker
     public void Read()
     {
         step++;
+        zoneBoxes.Clear();
+        foreach (var zone in zones) zoneBoxes.Add(BoxOf(zone));
         for (int i = 0; i < movers.Count; i++)
         {
             var mover = movers[i];
-            foreach (var zone in zones) Meet(zone, mover);
+            var box = BoxOf(mover);
+            for (int k = 0; k < zones.Count; k++)
+                if (!JBoundingBox.Disjoint(zoneBoxes[k], box)) Meet(zones[k], mover);
             if (!mover.IsTrigger) continue; // thousands of loose things have nothing to tell one another
             for (int k = 0; k < movers.Count; k++)
                 if (k > i || k < i && !movers[k].IsTrigger) Meet(mover, movers[k]);
         }
+    }
+
+    static JBoundingBox BoxOf(Collider collider)
+    {
+        var box = collider.Shapes[0].WorldBoundingBox;
+        for (int i = 1; i < collider.Shapes.Count; i++) JBoundingBox.CreateMerged(box, collider.Shapes[i].WorldBoundingBox, out box);
+        return box;
     }
 
     void Meet(Collider trigger, Collider visitor)

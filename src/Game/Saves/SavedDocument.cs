@@ -58,7 +58,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
-            throw new IOException($"{FilePath} cannot be read now: {fault.Message}", fault);
+            throw new IOException($"{FilePath} cannot be read now: {fault.Message}");
         }
     }
 

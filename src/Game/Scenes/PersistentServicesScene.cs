@@ -46,6 +46,7 @@ public static class PersistentServicesScene
     public static void Build()
     {
         if (!Preferences.IsReadable) throw new IOException($"the saves in {Storage.DataFolder} cannot be read now");
+        Storage.EnsureWritable();
         UserDetailsJsonHandler.EnsureReadable();
         ProgressionJsonHandler.EnsureReadable();
         Keep<APIManager>("Account");

@@ -44,6 +44,22 @@ public sealed class LiveConfigTests : SaveFolder
         Assert.Equal((3f, 80), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
     }
 
+    [Theory] // what somebody may write by hand, what is told, and what then counts
+    [InlineData("""{ "prop_base_cash_reward": 60, "fuel_consumption_multiplier": 1.5, "prop_base_cash_reward": 75 }""", "twice", 75)]
+    [InlineData("""{ "prop_base_cash_reward": 60 """, "left out", 50)]
+    [InlineData("""[60]""", "left out", 50)]
+    public void AMistakeInTheFileIsToldInWords(string text, string told, int reward)
+    {
+        var lines = new List<string>();
+        void Listen(LogLevel level, string line) => lines.Add(line);
+        Log.Written += Listen;
+        File.WriteAllText(RemoteFile, text);
+        StartPlatform();
+        Log.Written -= Listen;
+        Assert.Contains(lines, line => line.Contains(AppPlatform.RemoteConfigFile) && line.Contains(told));
+        Assert.Equal(reward, LiveConfigService.GetInt("prop_base_cash_reward"));
+    }
+
     [Theory]
     [InlineData("prop_base_cash_reward", " 75 ", "75")]
     [InlineData("prop_base_cash_reward", "many", "50")]

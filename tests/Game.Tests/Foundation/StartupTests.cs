@@ -36,17 +36,20 @@ public sealed class StartupTests : SaveFolder
     static bool IsMenuShown =>
         SceneLoader.Active.Name == MainMenuScene.Name && LoadingScreenSingleton.Instance != null && !LoadingScreenSingleton.Instance.isVisible;
 
-    [Fact]
-    public void AGameThatCannotStartSaysWhyAndLetsThePlayerLeave()
+    [Theory]
+    [InlineData("content/", ".json")]
+    [InlineData("nothing can be saved", "kestrava")]
+    public void AGameThatCannotStartSaysWhyAndLetsThePlayerLeave(string what, string where)
     {
         string tables = Storage.TablesFolder;
         try
         {
-            Storage.TablesFolder = Folder;
+            if (what == "content/") Storage.TablesFolder = Folder;
+            else Directory.CreateDirectory(PathOf("trial.tmp")); // stands in the way of the first file
             StartGame();
             Text? reason = null;
-            Until(() => (reason = FindText("content/")) != null, "the reason");
-            Assert.Contains(".json", reason!.Content);
+            Until(() => (reason = FindText(what)) != null, "the reason");
+            Assert.Contains(where, reason!.Content);
             SceneLoader.FindFirst<Button>()!.Press();
             Assert.True(GameLoop.IsQuitting);
         }

@@ -16,6 +16,8 @@ public sealed class DriveCheck
     const float Cell = 4, Step = 1;          // metres
     const float Headroom = 4;                // metres over the road that must be free
     const float RoughStep = 0.07f;           // metres by which the ground may leave the line of the two metres before
+    const float BumperHeight = 0.7f, CarHalfWidth = 0.95f; // metres
+    const float MostOff = 0.3f;              // metres between the guiding line and the road
     const float Reach = 1.2f;                // metres between the lane that the network knows and the ground below it
 
     readonly Dictionary<(int, int), List<(Vector3 A, Vector3 B, Vector3 C, byte Surface)>> cells = [];
@@ -68,6 +70,8 @@ public sealed class DriveCheck
             {
                 var at = Vector3.Lerp(from, to, (k + 0.5f) / steps) + right;
                 float? height = Ground(at, id, cutsCorners);
+                if (height is { } road) Require(MathF.Abs(road - at.Y) < MostOff, "the guiding line floats or sinks", at, id);
+                if (!cutsCorners) Require(!IsWalled(at, along), "something stands in a lane", at, id);
                 if (height is { } now && last is { } then && before is { } earlier && !cutsCorners)
                     Require(MathF.Abs(now - 2 * then + earlier) < RoughStep, "the road has a step", at, id);
                 (before, last) = (last, height);
@@ -93,6 +97,26 @@ public sealed class DriveCheck
         Require(surface != Surface.Grass || cutsCorners, "land lies on the road", at, edge);
         Require(!isBlocked, "something is in the way", at, edge);
         return ground;
+    }
+
+    /// <summary>Pillars, posts and walls, which nobody sees who looks down from above: between a car's corners at the height of its bumper.</summary>
+    bool IsWalled(Vector3 at, Vector3 along)
+    {
+        var bumper = at + Vector3.UnitY * BumperHeight;
+        var (half, ahead) = (new Vector3(along.Z, 0, -along.X) * CarHalfWidth, along * (Step / 2));
+        foreach (var (a, b, c, _) in cells.GetValueOrDefault(((int)(at.X / Cell), (int)(at.Z / Cell))) ?? [])
+            if (Crosses(bumper - half, bumper + half, a, b, c) || Crosses(bumper - ahead, bumper + ahead, a, b, c)) return true;
+        return false;
+    }
+
+    static bool Crosses(Vector3 from, Vector3 to, Vector3 a, Vector3 b, Vector3 c)
+    {
+        var normal = Vector3.Cross(b - a, c - a);
+        float before = Vector3.Dot(from - a, normal), after = Vector3.Dot(to - a, normal);
+        if (before * after >= 0) return false;
+        var p = Vector3.Lerp(from, to, before / (before - after));
+        return Vector3.Dot(Vector3.Cross(b - a, p - a), normal) >= 0 && Vector3.Dot(Vector3.Cross(c - b, p - b), normal) >= 0
+            && Vector3.Dot(Vector3.Cross(a - c, p - c), normal) >= 0;
     }
 
     static float? HeightAt(Vector3 p, Vector3 a, Vector3 b, Vector3 c)

@@ -35,6 +35,7 @@ public sealed class NavBake
     }
 
     readonly Island island;
+    readonly Dictionary<Node, JunctionArea> junctions;
     readonly NavNetwork net = new();
     readonly List<Band> bands = [];
     readonly Dictionary<(Link, bool), Band> bandOf = [];
@@ -48,7 +49,11 @@ public sealed class NavBake
     readonly List<NavIntersectionConnector> connectors = [];
     readonly List<int> connectorEdges = [];
 
-    NavBake(Island island) => this.island = island;
+    NavBake(Island island)
+    {
+        this.island = island;
+        junctions = island.Junctions.ToDictionary(static junction => junction.Node);
+    }
 
     public static NavNetwork Run(Island island) => new NavBake(island).Run();
 
@@ -206,6 +211,7 @@ public sealed class NavBake
     void JoinJunction(Node node)
     {
         int id = intersections.Count;
+        var junction = junctions[node];
         var leaving = Leaving(node).ToList();
         // An approach is known by its arm; a ring may come back to the node by the same link.
         int Port(Band band, bool leaves) => node.Arms.IndexOf((band.Link, band.Forward == leaves));
@@ -229,7 +235,7 @@ public sealed class NavBake
             {
                 float bend = MathF.Abs(turn) - (outBand.Road.Name == inBand.Road.Name ? 20 : 0);
                 if (bend < straightest) (straightest, through) = (bend, maneuvers.Count - firstManeuver);
-                AddManeuver(id, inBand, outBand, turn, Port(outBand, true));
+                AddManeuver(id, junction, inBand, outBand, turn, Port(outBand, true));
             }
             ingresses.Add(new(Port(inBand, false), inBand.Lanes, firstManeuver, maneuvers.Count - firstManeuver, through));
         }
@@ -241,7 +247,7 @@ public sealed class NavBake
     // Degrees, positive to the left.
     static float Turn(Vector2 from, Vector2 to) => MathF.Atan2(Cross(from, to), Vector2.Dot(from, to)) * 180 / MathF.PI;
 
-    void AddManeuver(int intersection, Band inBand, Band outBand, float turn, int port)
+    void AddManeuver(int intersection, JunctionArea junction, Band inBand, Band outBand, float turn, int port)
     {
         int firstConnector = connectors.Count;
         // Right turns from the rightmost lane, left turns from the leftmost, straight on in every lane that goes on.
@@ -249,7 +255,7 @@ public sealed class NavBake
             : [.. Enumerable.Range(0, Math.Min(inBand.Lanes, outBand.Lanes)).Select(lane => (lane, lane))];
         foreach (var (laneIn, laneOut) in pairs)
         {
-            var path = TurningPath(inBand, laneIn, outBand, laneOut);
+            var path = TurningPath(junction, inBand, laneIn, outBand, laneOut);
             float speed = Math.Min(Math.Min(SpeedOf(inBand.Road), SpeedOf(outBand.Road)), 5 + 32 * MathF.Max(0, 1 - MathF.Abs(turn) / 75));
             var flags = NavEdgeFlags.Internal | NavEdgeFlags.Intersection;
             if (inBand.Road.Class == RoadClass.Roundabout && outBand.Road.Class == RoadClass.Roundabout)
@@ -265,7 +271,8 @@ public sealed class NavBake
             new(pairs.Min(p => inBand.LaneCentre(p.In)) - width, pairs.Max(p => inBand.LaneCentre(p.In)) + width), absent));
     }
 
-    (Vector3, Vector3)[] TurningPath(Band inBand, int laneIn, Band outBand, int laneOut)
+    /// <summary>It lies on the asphalt, which is no plane where the roads climb.</summary>
+    (Vector3, Vector3)[] TurningPath(JunctionArea junction, Band inBand, int laneIn, Band outBand, int laneOut)
     {
         var (a, upA, directionA) = At(inBand, inBand.Length - inBand.CutAtEnd, inBand.LaneCentre(laneIn));
         var (b, upB, directionB) = At(outBand, outBand.CutAtStart, outBand.LaneCentre(laneOut));
@@ -277,7 +284,9 @@ public sealed class NavBake
         for (int i = 0; i <= pieces; i++)
         {
             float t = (float)i / pieces;
-            path[i] = (Curve(a, c, d, b, t) with { Y = Mix(a.Y, b.Y, t) }, Vector3.Normalize(Vector3.Lerp(upA, upB, t)));
+            var p = Curve(a, c, d, b, t);
+            if (i > 0 && i < pieces) p.Y = junction.HeightOf(new Vector2(p.X, p.Z) - Plan.Origin);
+            path[i] = (p, Vector3.Normalize(Vector3.Lerp(upA, upB, t)));
         }
         return path;
     }

@@ -1,5 +1,6 @@
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Analytics;
 
@@ -28,9 +29,29 @@ public class AppPlatform
     public virtual async Task FetchRemoteConfigAsync(bool forceRefresh)
     {
         string text = await File.ReadAllTextAsync(Path.Combine(Storage.DataFolder, RemoteConfigFile));
-        var rules = new JsonDocumentOptions { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
-        fetched = JsonNode.Parse(text, documentOptions: rules) as JsonObject
-            ?? throw new InvalidDataException($"{RemoteConfigFile} must hold an object");
+        try
+        {
+            fetched = Read(text);
+        }
+        catch (JsonException fault)
+        {
+            Log.Warn($"{RemoteConfigFile} is left out: {fault.Message}");
+            throw;
+        }
+    }
+
+    /// <summary>People write this file: a key that stands there twice must not cost them all the others.</summary>
+    static JsonObject Read(string text)
+    {
+        using var file = JsonDocument.Parse(text, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        if (file.RootElement.ValueKind != JsonValueKind.Object) throw new JsonException("it must hold an object");
+        var values = new JsonObject();
+        foreach (var entry in file.RootElement.EnumerateObject())
+        {
+            if (values.ContainsKey(entry.Name)) Log.Warn($"{RemoteConfigFile} has \"{entry.Name}\" twice; the last one counts");
+            values[entry.Name] = JsonSerializer.SerializeToNode(entry.Value);
+        }
+        return values;
     }
 
     public void ActivateFetchedValues() => active = fetched ?? active;

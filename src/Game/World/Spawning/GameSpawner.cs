@@ -8,6 +8,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
@@ -116,6 +117,8 @@ public sealed partial class GameSpawner : Component
         }
         if (request.StartsInVehicle && await TrySpawnInVehicleAsync(character, placement.PositionWorld, placement.Rotation, request.SelectedOwnedCarKey)) return;
         await FinalizeOnFootSpawnAsync(character);
+        if (request.StartsInVehicle && NotificationPanel.Instance is var panel && panel != null)
+            panel.Show(NotificationType.NotificationTime1, "NO CAR", "Your car cannot be driven now. Pick another one in the garage.", NotificationIcon.Warning, 12);
     }
 
     /// <summary>Sooner or later somebody comes in one of each model: nobody's picture shall stand still then.</summary>
@@ -157,7 +160,7 @@ public sealed partial class GameSpawner : Component
         var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, standing, rotation, character, registerOwnedCarKey: true, reserveDriverSeat: true);
         if (car == null)
         {
-            GameLog.Warn($"[GameSpawner] Owned vehicle '{key}' failed to spawn for {character.Name}. Falling back to on-foot spawn.");
+            Engine.Log.Warn($"[GameSpawner] Owned vehicle '{key}' failed to spawn for {character.Name}. Falling back to on-foot spawn.");
             return false;
         }
         References.SetOwnedVehicle(car);
