@@ -19,7 +19,7 @@ public sealed class TagController : Component
 {
     const double LooksForCarEvery = 0.5; // s
     const float OverHead = 2.15f, OverCar = 2.2f; // m above the ground
-    const float FullSizeAt = 9, SmallestScale = 0.2f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
+    const float FullSizeAt = 9, SmallestScale = 0.05f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
     const float RowHeight = 0.42f; // m; those who share a car stand one above the other
 
     [Needed] public CharacterManager character = null!;
@@ -70,7 +70,7 @@ public sealed class TagController : Component
         var car = marksParkedCar ? parkedCar : character.currentVehicle;
         int row = marksParkedCar || car == null ? 0 : character.GetCurrentSeatIndex();
         var (place, height) = car != null ? (car.Transform, OverCar) : (character.Transform, OverHead);
-        float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, place.Position) : 0;
+        float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, place.Position + Vector3.UnitY * height) : 0;
         float scale = IsNeeded(car) && distance < SeenWithin ? Math.Clamp(distance / FullSizeAt, SmallestScale, LargestScale) : 0;
         Transform.LocalScale = new(scale);
         Transform.Position = place.Position + Vector3.UnitY * (height + row * RowHeight * scale);
