@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
@@ -12,6 +13,8 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Events.Online;
 
@@ -19,6 +22,7 @@ namespace Kestrava.Game.Events.Online;
 public sealed class OnlineEventUIController : EventUIController
 {
     const float LooksAgainAfter = 0.5f, WishLasts = 5; // s
+    const float RematchWithin = 100; // m
 
     [Needed] public OnlineEventEntranceView entranceView = null!;
     [Needed] public OnlineEventLobbyView lobbyView = null!;
@@ -28,7 +32,7 @@ public sealed class OnlineEventUIController : EventUIController
     EventSceneRegistry.Binding? _nearby, _committed;
     OnlineRaceEventManager.EntranceState _shownState;
     RaceSessionInstance? _trackedSession;
-    Routine? creation;
+    Routine? creation, waitsForRematch;
     bool isLobbyOld;
     double nextLook;
 
@@ -277,7 +281,21 @@ public sealed class OnlineEventUIController : EventUIController
         HoldCar(false);
         resultView.Hide();
         ShowEntrance();
+        StopRoutine(waitsForRematch);
+        waitsForRematch = StartRoutine(WaitForRematch());
     }
+
+    /// <summary>The card is here without the light of an entrance, so nothing else closes it behind whoever drives on.</summary>
+    IEnumerator<Wait> WaitForRematch()
+    {
+        var place = CarPlace;
+        yield return Wait.Until(() => !entranceView.IsVisible || _activeHologram != null || Vector3.Distance(place, CarPlace) > RematchWithin);
+        if (_activeHologram != null || !entranceView.IsVisible || IsCreating) yield break;
+        entranceView.Hide();
+        _committed = null;
+    }
+
+    static Vector3 CarPlace => VehicleManager.UsedInstance is var car && car != null ? WorldOriginManager.WorldFromLocal(car.Transform.Position) : default;
 
     void CloseResult()
     {

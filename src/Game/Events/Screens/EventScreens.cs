@@ -48,7 +48,7 @@ public static class EventScreens
     /// <summary>What an event's hologram opens: left of the road, where nothing else stands before a run.</summary>
     public static Area AddCard(Area screen, EventHead head)
     {
-        var panel = screen.Panel("Entrance", padding: 16, gap: 10).Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: 134);
+        var panel = screen.Panel("Entrance", padding: 16, gap: 10).Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: 112);
         var row = panel.Row(14);
         row.Signboard(head.Icon, Ink.Primary, 44);
         var words = row.Column(2);
