@@ -149,6 +149,31 @@ public class ControlTests
     }
 
     [Fact]
+    public void One_click_beside_a_field_presses_the_button_that_leaving_it_builds_anew()
+    {
+        var field = New<InputField>(screen, 0, 0);
+        int pressed = 0;
+        var button = BuildButton();
+        field.Ended += _ =>
+        {
+            button.Object.Destroy();
+            button = BuildButton();
+        };
+        GameLoop.Step(0.01f);
+        Hand.Click(field);
+        Hand.Type("MIRA 7");
+        Hand.Click(button);
+        Assert.Equal(1, pressed);
+
+        Button BuildButton()
+        {
+            var built = New<Button>(screen, 300, 0);
+            built.Clicked += () => pressed++;
+            return built;
+        }
+    }
+
+    [Fact]
     public void Nothing_is_lost_of_what_is_typed_within_one_frame()
     {
         var field = New<InputField>(screen, 0, 0, 600);

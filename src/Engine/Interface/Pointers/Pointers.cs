@@ -61,7 +61,13 @@ public static class Pointers
         e.IsDown = true;
         e.IsDragging = false;
         e.PressedAt = e.Position;
+        bool wasOver = e.Over != null;
         Focus.PointerPressed(e.Over);
+        if (wasOver && e.Over == null) // a field was left, and what hangs on its text was built anew
+        {
+            Canvases.Layout();
+            e.Over = Find(e.Position);
+        }
         e.Clickable = HandlerAbove<IPointerClick>(e.Over);
         e.Dragged = HandlerAbove<IPointerDrag>(e.Over);
         e.Pressed = Tell<IPointerDown>(e.Over, e, static (handler, e) => handler.PointerDown(e));

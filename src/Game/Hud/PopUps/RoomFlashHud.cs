@@ -5,6 +5,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -16,7 +17,7 @@ using static Kestrava.Game.Roadside.RoomFlash;
 namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
-/// The room's challenge: what it is about, how long it lasts, who leads. It makes way for events. It also pays the local player's prize, once for each
+/// The room's challenge: what it is about, how long it lasts, who leads. It makes way for events and for the panels of buildings. It also pays the local player's prize, once for each
 /// round.
 /// </summary>
 public sealed class RoomFlashHud : HudEntity
@@ -32,7 +33,8 @@ public sealed class RoomFlashHud : HudEntity
     int _lastTimerSeconds = int.MinValue;
     bool _makesWay;
 
-    static bool IsInEvent => EventStateController.Instance != null && EventStateController.Instance.HasActiveSession;
+    static bool IsInTheWay => EventStateController.Instance != null && EventStateController.Instance.HasActiveSession
+        || GameBuildingEnterManager.Instance != null && GameBuildingEnterManager.Instance.IsInsideBuilding;
 
     public static RoomFlashHud New(Area screen) => New<RoomFlashHud>(screen, HudZone.Room, 1, static (hud, panel) =>
     {
@@ -58,7 +60,7 @@ public sealed class RoomFlashHud : HudEntity
 
     void HandleSnapshotChanged()
     {
-        _makesWay = IsInEvent;
+        _makesWay = IsInTheWay;
         if (!TryGetSnapshot(out var now) || Instance!.WaitingForPlayers || now.State != FlashState.Active || _makesWay)
         {
             if (now.State == FlashState.Completed) TryApplyReward(now);
@@ -73,7 +75,7 @@ public sealed class RoomFlashHud : HudEntity
 
     protected override void Frame()
     {
-        if (_makesWay != IsInEvent) HandleSnapshotChanged();
+        if (_makesWay != IsInTheWay) HandleSnapshotChanged();
         if (IsVisible && TryGetSnapshot(out var now)) ShowTime(now);
     }
 
