@@ -1,11 +1,15 @@
+using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Play.Tests;
 
@@ -16,6 +20,15 @@ public sealed class OwnCarsTests : WholeGame
     static CharacterManager Me => CharacterManager.LocalInstance!;
     static string KeyOf(VehicleManager car) => car.carManager.carValuesManager.ownedCarKey;
     static bool IsOnlyCar(string key) => VehicleManager.All.Count == 1 && KeyOf(VehicleManager.All[0]) == key;
+
+    static Vector3 PlaceOf(VehicleManager car) => WorldOriginManager.WorldFromLocal(car.Transform.Position);
+
+    static void Travel(Vector3 world)
+    {
+        var journey = TeleportManager.TeleportCurrentPlayerToWorldPoseAsync(world, Quaternion.Identity);
+        Until(() => journey.IsCompleted, "a journey on foot");
+        Assert.True(journey.Result);
+    }
 
     static void SwitchTo(string key)
     {
@@ -38,6 +51,13 @@ public sealed class OwnCarsTests : WholeGame
         Me.ExitVehicle();
         Until(() => !Me.IsInVehicle, "the street");
         SwitchTo(first);
+        var place = PlaceOf(VehicleManager.All[0]);
+        Travel(new(2973, 27, 3176));
+        Until(() => !References.WorldChunkStreamingManager!.IsChunkLoadedWorld(place), "an empty place");
+        VehicleManager.All[0].vehicleRigidbody.Wake(); // somebody touches it
+        for (int frame = 0; frame < 120; frame++) GameLoop.Step(BlindGame.Frame);
+        Assert.True(Vector3.Distance(place, PlaceOf(VehicleManager.All[0])) < 1, $"The car that he left is at {PlaceOf(VehicleManager.All[0])}");
+        Travel(place + new Vector3(3, 1, 0));
         Assert.True(Me.EnterVehicle(VehicleManager.All[0], VehicleManager.DriverSeatIndex));
         Until(() => Me.isDriver, "the first car");
 

@@ -74,6 +74,7 @@ public sealed partial class VehicleManager
 
     protected override void Despawned()
     {
+        Surroundings.OnPresentationActiveChanged -= FollowGround;
         CharacterManager.StandUpFrom(this);
         DisableLocalDriverMode();
         registered.Remove(this);

@@ -36,6 +36,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         seats = Get<CarSeats>();
         keepsWhenEmpty = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
+        Surroundings.OnPresentationActiveChanged += FollowGround;
         SyncDrivingPhysics();
         OnVehicleRegistered?.Invoke(NetworkedObject, this);
         OnIntangibleChanged();
@@ -74,9 +75,17 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     {
         var values = Values;
         if (HasRuntimeStateAuthority) values.ReapplyModelSpecAnchors();
-        bool simulates = HasRuntimeStateAuthority && values.IsReadyForConsumers;
+        bool simulates = HasRuntimeStateAuthority && values.IsReadyForConsumers && Surroundings.IsPresentationActive;
         carManager.SetLocalPhysicsState(simulates);
         if (simulates) carManager.carSuspensionManager.RefreshCurrentSuspensionContext();
+    }
+
+    CarChunkPresentationController Surroundings => Get<CarChunkPresentationController>()!;
+
+    /// <summary>A car whose owner went far away without it waits there, or it would fall once the ground is gone.</summary>
+    void FollowGround(bool isThere)
+    {
+        if (HasRuntimeStateAuthority) SyncDrivingPhysics();
     }
 
     // ---- the telemetry has a holder of its own, who must be the car's
