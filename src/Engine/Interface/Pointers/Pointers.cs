@@ -161,9 +161,16 @@ public static class Pointers
     {
         for (int i = Canvases.All.Count - 1; i >= 0; i--)
             if (Find(Canvases.All[i].Area, pixels) is SceneObject found) return found;
+        // signs in the world overlap, as a seller's name and the price on his car do: the pointer means the one whose middle is nearest
+        SceneObject? meant = null;
+        float least = float.MaxValue;
         foreach (var canvas in WorldCanvas.All)
-            if (Find(canvas.Area, pixels) is SceneObject found) return found;
-        return null;
+        {
+            if (Find(canvas.Area, pixels) is not SceneObject found) continue;
+            float away = Vector2.Distance(canvas.Area.ScreenPoint(new(0.5f)), pixels);
+            if (away < least) (meant, least) = (found, away);
+        }
+        return meant;
     }
 
     static SceneObject? Find(Area area, Vector2 pixels)
