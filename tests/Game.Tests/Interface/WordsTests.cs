@@ -6,11 +6,12 @@ namespace Kestrava.Game.Tests.Interface;
 
 public sealed class WordsTests
 {
+    static readonly JsonSerializerOptions rules = new() { ReadCommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+
     /// <summary>A missing translation or a lost figure would be seen only by those who speak the language.</summary>
     [Fact]
     public void EveryTextIsThereInEveryLanguageWithAllItsFigures()
     {
-        var rules = new JsonSerializerOptions { ReadCommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
         var words = JsonSerializer.Deserialize<Dictionary<string, string[]>>(File.ReadAllText(Path.Combine(Storage.TablesFolder, "words.json")), rules)!;
         Assert.NotEmpty(words);
         Assert.All(words, static text =>

@@ -81,8 +81,8 @@ public sealed class GraphicsSettingsTests : IDisposable
         Assert.False(GameSettingsData.Instance!.HasUserGraphicsPreference);
     }
 
-    [Fact]
-    public void BetweenTwoRatesTheSlowerIsShown() => Assert.Equal([0, 1, 2], new[] { 45, 90, 1000 }.Select(Graphics.GetFpsIndex));
+    [Theory, InlineData(45, 0), InlineData(90, 1), InlineData(1000, 2)]
+    public void BetweenTwoRatesTheSlowerIsShown(int rate, int index) => Assert.Equal(index, Graphics.GetFpsIndex(rate));
 
     [Fact]
     public void APhoneBeginsWithWhatItCanDo()

@@ -12,19 +12,16 @@ static class QualityPresets
 {
     public static GraphicsQualityPresetDatabase Create() => new(Bindings(),
         new("Low", [(FpsLimitKey, 60), (ResolutionKey, 0.2f), (RenderDistanceKey, 0f), (ShaderQualityKey, 0), (OcclusionKey, false), (SamplesKey, 1),
-            .. Shadows(0, 80, 1024), .. Reflections(0), .. Sky(0)]),
+            .. Shadows(0, 80, 1024), .. ReflectionValues(0), .. SkyValues(0)]),
         new("Medium", [(FpsLimitKey, 120), (ResolutionKey, 0.35f), (RenderDistanceKey, 0.2f), (ShaderQualityKey, 1), (OcclusionKey, false), (SamplesKey, 1),
-            .. Shadows(1, 130, 2048), .. Reflections(0), .. Sky(1)]),
+            .. Shadows(1, 130, 2048), .. ReflectionValues(0), .. SkyValues(1)]),
         new("High", [(FpsLimitKey, 120), (ResolutionKey, 0.5f), (RenderDistanceKey, 0.5f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
-            .. Shadows(2, 190, 3072), .. Reflections(3), .. Sky(2)]),
+            .. Shadows(2, 190, 3072), .. ReflectionValues(3), .. SkyValues(2)]),
         new("Ultra", [(FpsLimitKey, 120), (ResolutionKey, 1f), (RenderDistanceKey, 1f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
-            .. Shadows(3, 280, 4096), .. Reflections(4), .. Sky(2)]));
+            .. Shadows(3, 280, 4096), .. ReflectionValues(4), .. SkyValues(2)]));
 
     static IEnumerable<GraphicsQualityValue> Shadows(int level, float metres, int mapSize) =>
         [(RealtimeShadowsKey, true), (ShadowDistanceKey, metres), (ShadowMapKey, mapSize), (FxaaKey, true), .. ShadowValues(level)];
-
-    static IEnumerable<GraphicsQualityValue> Reflections(int level) => ReflectionValues(level);
-    static IEnumerable<GraphicsQualityValue> Sky(int level) => SkyValues(level);
 
     static GraphicsQualityBindingDatabase Bindings() => new(
         new(FpsLimitKey, App_TargetFrameRate),
