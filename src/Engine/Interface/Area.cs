@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
+using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
@@ -15,6 +16,7 @@ public sealed class Area : Component
     // found by the last layout
     internal Vector2 Found;
     internal Matrix3x2 ToScreen = Matrix3x2.Identity; // from units around the pivot, y up, to pixels, y down
+    internal bool IsFarAside; // beyond the edge of a list: it has its place, what stands in it has none yet
     long measured = -1;
     float contentWidth, contentHeight, heightFor = -1;
 
@@ -171,7 +173,7 @@ public sealed class Area : Component
 
     void Measure()
     {
-        if (measured == Canvases.LayoutPass) return;
+        if (measured == Canvases.LayoutPass || IsFarAside && measured >= 0) return; // what changes there is measured when it comes near
         measured = Canvases.LayoutPass;
         heightFor = -1;
         contentWidth = 0;
@@ -204,11 +206,17 @@ public sealed class Area : Component
     }
 
     /// <summary>Places everything below, then tells each element where it is on the screen.</summary>
-    internal void Arrange()
+    /// <param name="window">what is seen of a list and as much again on each side, in pixels; long lists end there</param>
+    internal void Arrange(SKRect? window = null)
     {
         LayoutGroup? group = null;
         foreach (var component in Object.Components)
             if (component is LayoutGroup { IsEnabled: true } found) group = found;
+            else if (component is Clip { IsEnabled: true })
+            {
+                var seen = BoundsOnScreen;
+                window = SKRect.Inflate(seen, seen.Width, seen.Height);
+            }
         if (group != null) group.Place(this);
 
         foreach (var element in Object.ChildList)
@@ -216,7 +224,18 @@ public sealed class Area : Component
             if (!element.IsActiveSelf || element.Get<Area>() is not Area child) continue;
             if (group == null || child.IgnoresLayout) child.HangIn(this);
             child.ToScreen = child.ToParent() * ToScreen;
-            child.Arrange();
+            child.IsFarAside = window is { } near && !near.IntersectsWith(child.BoundsOnScreen);
+            if (!child.IsFarAside) child.Arrange(window);
+        }
+    }
+
+    SKRect BoundsOnScreen
+    {
+        get
+        {
+            Vector2 a = ScreenPoint(Vector2.Zero), b = ScreenPoint(Vector2.One), c = ScreenPoint(Vector2.UnitX), d = ScreenPoint(Vector2.UnitY);
+            Vector2 low = Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d)), high = Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d));
+            return new(low.X, low.Y, high.X, high.Y);
         }
     }
 

@@ -79,7 +79,7 @@ public static class Canvases
                 if (components[i] is Graphic { IsEnabled: true } graphic) graphic.DrawSafely(pen);
 
         foreach (var element in area.Object.ChildList)
-            if (element.IsActiveSelf && element.Get<Area>() is Area child) Draw(child, pen, visible, opacity);
+            if (element.IsActiveSelf && element.Get<Area>() is Area child && !child.IsFarAside) Draw(child, pen, visible, opacity);
         if (clip != null) pen.EndClip();
     }
 

@@ -192,8 +192,16 @@ public static class Focus
         panel.Object.FindInChildren(candidates);
         if (panel.IsOpen)
             foreach (var frame in surroundings) frame.Object.FindInChildren(candidates);
-        candidates.RemoveAll(static control => !control.IsUsable);
+        candidates.RemoveAll(static control => !control.IsUsable || StandsFarAside(control.Object));
         return candidates;
+    }
+
+    /// <summary>Deep in a row that no layout has reached, so nobody knows where. The row itself has its place.</summary>
+    static bool StandsFarAside(SceneObject element)
+    {
+        for (var at = element.Parent; at != null; at = at.Parent)
+            if (at.Get<Area>() is Area area && area.IsFarAside) return true;
+        return false;
     }
 
     internal static void Reset()

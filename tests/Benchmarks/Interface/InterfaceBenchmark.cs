@@ -53,13 +53,13 @@ static class InterfaceBenchmark
 
     static readonly string[] numbers = [.. Enumerable.Range(0, 5000).Select(number => $"{number:N0} m")];
 
-    static void MeasureList()
+    static ScrollView NewList(int rows)
     {
         GameLoop.Begin();
         Display.Size = new(1920, 1080);
         var list = Canvas.New("list").Area.List();
         Area.Of(list).Hang(At.Middle, 600, 600);
-        for (int i = 0; i < 500; i++)
+        for (int i = 0; i < rows; i++)
         {
             var row = list.Content.Row();
             row.Avatar($"Driver {i}", size: 32);
@@ -68,6 +68,12 @@ static class InterfaceBenchmark
             row.Button("Invite");
         }
         DrawFrame();
+        return list;
+    }
+
+    static void MeasureList()
+    {
+        var list = NewList(500);
         float position = 1;
         Measure.Tell("frame of a list with 500 rows while it scrolls", Measure.Median(() =>
         {
@@ -75,6 +81,8 @@ static class InterfaceBenchmark
             list.NormalizedPosition = new(0, position);
             DrawFrame();
         }, 1000), "µs", 4000);
+        NewList(2000);
+        Measure.Tell("frame of a still one with 2000", Measure.Median(DrawFrame, 1000), "µs", 4000);
     }
 
     static void DrawFrame()

@@ -113,6 +113,48 @@ public class PointerTests
         Assert.False(Canvases.IsOver(new(100, 300))); // rows outside the window are not there
     }
 
+    /// <summary>Rows beyond the next page are not laid out. Nobody may notice.</summary>
+    [Fact]
+    public void Keys_and_clicks_reach_every_button_of_a_long_list()
+    {
+        const int rows = 60;
+        var pressed = new List<int>();
+        screen.Object.Add<FocusPanel>();
+        var window = Box(screen, "window", 0, 0, 200, 200);
+        window.Object.Add<Clip>();
+        var content = window.Child("content").Band(1);
+        content.Object.Add<Column>();
+        var list = window.Object.Add<ScrollView>(view => view.Content = content);
+        for (int i = 0; i < rows; i++)
+        {
+            int number = i;
+            var row = content.Child("row");
+            row.Object.Add<Row>();
+            var button = row.Child<Button>();
+            button.Area.SizeDelta = new(100, 20 + i % 3 * 10); // rows are as high as what stands in them
+            button.Object.Add<Image>().CatchesTouches = true;
+            button.Clicked += () => pressed.Add(number);
+        }
+        GameLoop.Step(0.01f);
+        Assert.Equal(rows * 30, content.Height);
+        Hand.Tap(Key.Down); // shows where it is
+        for (int i = 0; i < rows; i++)
+        {
+            Hand.Tap(Key.Enter);
+            Hand.Tap(Key.Down);
+        }
+        Assert.Equal(Enumerable.Range(0, rows), pressed);
+
+        pressed.Clear();
+        foreach (float place in (float[])[1, 0, 0.5f])
+        {
+            list.NormalizedPosition = new(0, place);
+            list.Stop();
+            Hand.Click(new Vector2(50, 5));
+        }
+        Assert.Equal([0, 53, 26], pressed);
+    }
+
     [Fact]
     public void A_canvas_in_the_world_is_painted_and_can_be_pressed()
     {
