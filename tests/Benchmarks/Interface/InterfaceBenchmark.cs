@@ -1,6 +1,7 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -15,6 +16,7 @@ static class InterfaceBenchmark
     {
         MeasureHud();
         MeasureList();
+        MeasureMap();
     }
 
     static void MeasureHud()
@@ -83,6 +85,24 @@ static class InterfaceBenchmark
         }, 1000), "µs", 4000);
         NewList(2000);
         Measure.Tell("frame of a still one with 2000", Measure.Median(DrawFrame, 1000), "µs", 4000);
+    }
+
+    static void MeasureMap()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1920, 1080);
+        var map = Canvas.New("map").Area.Child<IslandMap>("Island");
+        map.Area.Fill();
+        map.Names = MapPlaces.Names;
+        var times = new List<double>();
+        for (map.Zoom = 0.2f; map.Zoom < 3; map.Zoom *= 1.15f)
+        {
+            DrawFrame(); // asks for its pictures, which are drawn on other threads
+            Thread.Sleep(300);
+            times.Add(Measure.Median(DrawFrame, 100));
+        }
+        Measure.Tell("frame of the map of the whole island", times[0], "µs", 3000);
+        Measure.Tell("the same at the slowest zoom", times.Max(), "µs", 3000);
     }
 
     static void DrawFrame()
