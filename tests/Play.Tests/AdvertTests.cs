@@ -69,6 +69,7 @@ public sealed class AdvertTests : WholeGame
         Press("x2");
         NetworkConnectionManager.Instance!.StartPlayNow();
         Until(static () => VehicleManager.UsedInstance != null, "the road");
+        Wait(Poster); // a quick machine gets there before the advert is over
         Press("Close");
         Wait(0.2f);
         Assert.Equal((before.Item1 + 2 * reward.Cash, before.Item2 + 2 * reward.Gold, before.Item3 + 2 * reward.Gem), Balance);
