@@ -90,6 +90,8 @@ vec4 painted(vec3 v, vec3 n, bool isBack) {
     vec3 sun = sunColor * (nl * (nl > 0. ? sunOn(world + v * .06 * afar, n, .055) : 0.)), sky = skyOn(n) * open * shade, r = reflect(-v, n);
     vec3 lamps = vec3(0), shine = vec3(0);
     addLamps(world, n, v, rough, 0., lamps, shine);
+    lamps *= 1. - .5 * afar; // a gap looks at whoever looks at it, and would catch the light of lamps beside him
+    shine *= 1. - afar;
 
     vec3 diffuse = p.color * (1. - p.metal) * mix(1., .62, p.flakes), ambient = diffuse * sky;
     vec3 below = diffuse * (sun + lamps) + ambient;
