@@ -37,6 +37,8 @@ public sealed class JourneyTests : IDisposable
         Thread.Sleep(2000);
         WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
+        Thread.Sleep(3000);
+        if (IsWarm(VirtualScreen.Look(), 1130, 642)) Tap("Return"); // on a busy machine that was still what was won, whose button stands at the same place
         WaitFor("the ignition lamp", picture => HasColour(picture, 462, 646, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
 
         var before = VirtualScreen.Look();

@@ -11,6 +11,7 @@ using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
@@ -163,7 +164,7 @@ public sealed class ScreenTests : WholeGame
     {
         var all = new List<Control>();
         SceneLoader.FindAll(all);
-        all.RemoveAll(static control => !control.IsUsable || !Focus.Reaches(control.Object));
+        all.RemoveAll(static control => !control.IsUsable || !Focus.Reaches(control.Object) || control.Get<KeyPress>() is KeyPress keys && keys.Pad is not null); // some have a button of their own
         var reached = new HashSet<Control>();
         var open = new Queue<Control>();
         Note(Focus.Current);
