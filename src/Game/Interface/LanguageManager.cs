@@ -76,7 +76,7 @@ public sealed class LanguageManager : Component
         string code = GetEffectiveLocaleCode(localeCode);
         if (code == selectedLocale || !AvailableLocales.Contains(code)) return;
         selectedLocale = code;
-        Wording.Speak(code == English ? null : Words.In(AvailableLocales.IndexOf(code) - 1));
+        Wording.Speak(code == English ? null : Words.In(code));
         if (!IsLocalizationEnabled) return;
         Save(code);
         OnLanguageChanged?.Invoke(code);

@@ -2,10 +2,8 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Interface;
 
-/// <summary>The translations in <c>content/words.json</c>: for each text one of every language but the first.</summary>
+/// <summary>The translations in <c>content/words</c>: a file for each language but the first, with the texts as they stand in the game and "#" for any figure.</summary>
 static class Words
 {
-    static readonly Lazy<Dictionary<string, string[]>> all = new(static () => Table.Read<Dictionary<string, string[]>>("words.json"));
-
-    public static Dictionary<string, string> In(int language) => all.Value.ToDictionary(static text => text.Key, text => text.Value[language]);
+    public static Dictionary<string, string> In(string language) => Table.Read<Dictionary<string, string>>($"words/{language}.json");
 }

@@ -34,8 +34,7 @@ public sealed class LiveConfigTests : SaveFolder
         Assert.Equal((1.5f, 75), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
         Assert.True(LiveConfigService.GetBool("ads_enabled")); // "no" is neither true nor false
 
-        File.Delete(RemoteFile);
-        StartPlatform();
+        StartPlatform(new SlowPlatform(Task.FromResult(AppPlatformStatus.Unavailable), Task.CompletedTask));
         Assert.Equal((1.5f, 75), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
 
         File.WriteAllText(RemoteFile, """{ "prop_base_cash_reward": 80 }"""); // what the remote side no longer says goes back to the game's own

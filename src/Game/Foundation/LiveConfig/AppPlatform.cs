@@ -9,8 +9,9 @@ namespace Kestrava.Game.Foundation.LiveConfig;
 public enum AppPlatformStatus { Available, Unavailable }
 
 /// <summary>
-/// The services that an app platform offers to a game. On a desktop computer reports stay in files of the data folder, and another file there
-/// plays the remote configuration: <c>remote-config.json</c>, an object with keys of <see cref="GameConfigs"/>.
+/// The services that an app platform offers to a game. On a desktop computer reports stay in files of the data folder, and two files play the
+/// remote configuration: <c>remote-config.json</c> among the game's tables, and another of that name in the data folder, whose values win.
+/// Both hold an object with keys of <see cref="GameConfigs"/>.
 /// </summary>
 public class AppPlatform
 {
@@ -28,30 +29,32 @@ public class AppPlatform
 
     public virtual async Task FetchRemoteConfigAsync(bool forceRefresh)
     {
-        string text = await File.ReadAllTextAsync(Path.Combine(Storage.DataFolder, RemoteConfigFile));
+        var values = new JsonObject();
+        await ReadInto(values, Path.Combine(Storage.TablesFolder, RemoteConfigFile));
+        string own = Path.Combine(Storage.DataFolder, RemoteConfigFile);
+        if (File.Exists(own)) await ReadInto(values, own);
+        fetched = values;
+    }
+
+    /// <summary>People write these files: a key that stands there twice must not cost them all the others, nor a broken file the game's own values.</summary>
+    static async Task ReadInto(JsonObject values, string path)
+    {
+        string text = await File.ReadAllTextAsync(path);
         try
         {
-            fetched = Read(text);
+            using var file = JsonDocument.Parse(text, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+            if (file.RootElement.ValueKind != JsonValueKind.Object) throw new JsonException("it must hold an object");
+            var seen = new HashSet<string>();
+            foreach (var entry in file.RootElement.EnumerateObject())
+            {
+                if (!seen.Add(entry.Name)) Log.Warn($"{RemoteConfigFile} has \"{entry.Name}\" twice; the last one counts");
+                values[entry.Name] = JsonSerializer.SerializeToNode(entry.Value);
+            }
         }
         catch (JsonException fault)
         {
             Log.Warn($"{RemoteConfigFile} is left out: {fault.Message}");
-            throw;
         }
-    }
-
-    /// <summary>People write this file: a key that stands there twice must not cost them all the others.</summary>
-    static JsonObject Read(string text)
-    {
-        using var file = JsonDocument.Parse(text, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
-        if (file.RootElement.ValueKind != JsonValueKind.Object) throw new JsonException("it must hold an object");
-        var values = new JsonObject();
-        foreach (var entry in file.RootElement.EnumerateObject())
-        {
-            if (values.ContainsKey(entry.Name)) Log.Warn($"{RemoteConfigFile} has \"{entry.Name}\" twice; the last one counts");
-            values[entry.Name] = JsonSerializer.SerializeToNode(entry.Value);
-        }
-        return values;
     }
 
     public void ActivateFetchedValues() => active = fetched ?? active;
