@@ -76,7 +76,7 @@ public sealed class LanguageManager : Component
         string code = GetEffectiveLocaleCode(localeCode);
         if (code == selectedLocale || !AvailableLocales.Contains(code)) return;
         selectedLocale = code;
-        Wording.Speak(code == English ? null : Words.In(code));
+        Wording.Speak(code == English ? null : Words.In(code), CultureInfo.GetCultureInfo(code));
         if (!IsLocalizationEnabled) return;
         Save(code);
         OnLanguageChanged?.Invoke(code);

@@ -1,3 +1,4 @@
+using System.Text.RegularExpressions;
 using Kestrava.Game.Interface;
 
 namespace Kestrava.Game.Tests.Interface;
@@ -13,11 +14,14 @@ public sealed class WordsTests
         {
             var words = Words.In(language);
             Assert.Equal(first.Keys.Order(), words.Keys.Order());
+            Assert.Equal(words.Count, words.Keys.Distinct(StringComparer.OrdinalIgnoreCase).Count());
             Assert.All(words, static text =>
             {
-                Assert.Equal(text.Key.Count(static c => c == '#'), text.Value.Count(static c => c == '#'));
+                Assert.Equal(PlacesIn(text.Key), PlacesIn(text.Value));
                 Assert.NotEqual("", text.Value);
             });
         }
     }
+
+    static IEnumerable<string> PlacesIn(string text) => Regex.Matches(text, @"#|\{\d\}").Select(static place => place.Value).Order();
 }

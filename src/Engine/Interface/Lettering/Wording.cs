@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text.RegularExpressions;
 
 namespace Kestrava.Engine.Interface;
@@ -10,20 +11,30 @@ public static partial class Wording
     const int MostKept = 4000;
 
     static readonly Dictionary<string, string> known = []; // also what stays as it is
-    static IReadOnlyDictionary<string, string>? words;
+    static readonly Dictionary<string, Sentence?> forms = []; // for each text with "#" in place of its figures
+    static Dictionary<string, string>? words;
+    static List<Sentence> sentences = [];
+    static CultureInfo culture = CultureInfo.InvariantCulture;
 
     /// <summary>Grows with each change of the language.</summary>
     internal static int Version { get; private set; }
 
-    /// <summary>From the texts as they were written to those of a language. "Day # of #" serves for every day. Null gives back the first language.</summary>
-    public static void Speak(IReadOnlyDictionary<string, string>? language)
+    /// <summary>
+    /// From the texts as they were written to those of a language. "Day # of #" serves for every day, "{0} wants to race" for everybody; names stay as
+    /// they are. A text in capitals needs no entry of its own. Null gives back the first language.
+    /// </summary>
+    public static void Speak(IReadOnlyDictionary<string, string>? language, CultureInfo? its = null)
     {
-        words = language;
+        words = language is null ? null : new(language, StringComparer.OrdinalIgnoreCase);
+        sentences = [.. (words ?? []).Where(static text => text.Key.Contains('{')).OrderByDescending(static text => text.Key.Length)
+            .Select(static text => new Sentence(text.Key, text.Value))];
+        culture = its ?? CultureInfo.InvariantCulture;
         known.Clear();
+        forms.Clear();
         Version++;
     }
 
-    internal static string Of(string text)
+    public static string Of(string text)
     {
         if (words is null || text.Length == 0) return text;
         if (known.TryGetValue(text, out string? translated)) return translated;
@@ -31,18 +42,51 @@ public static partial class Wording
         return known[text] = Translate(text, words);
     }
 
-    static string Translate(string text, IReadOnlyDictionary<string, string> words)
+    static string Translate(string text, Dictionary<string, string> words)
     {
-        if (words.TryGetValue(text, out string? same)) return same;
-        var figures = Figure().Matches(text);
-        if (figures.Count == 0 || !words.TryGetValue(Figure().Replace(text, "#"), out string? pattern)) return text;
-        int next = 0;
-        return Place().Replace(pattern, _ => figures[Math.Min(next++, figures.Count - 1)].Value);
+        string form = Figure().Replace(text, "#");
+        if (!forms.TryGetValue(form, out var sentence))
+        {
+            if (forms.Count >= MostKept) forms.Clear();
+            forms[form] = sentence = words.TryGetValue(form, out string? translation) ? new(form, translation) : sentences.Find(sentence => sentence.Fits(text));
+        }
+        if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? text : Translate(run.Value, words));
+        string translated = sentence.In(text);
+        return text.Any(char.IsLower) ? translated : translated.ToUpper(culture);
     }
 
-    [GeneratedRegex(@"\d+(?:[.,]\d+)*")]
+    /// <summary>A text with places for figures and names, and the same in the language.</summary>
+    sealed class Sentence(string text, string translation)
+    {
+        readonly Lazy<Regex> form = new(() =>
+        {
+            int figure = 0;
+            string places = EscapedPlace().Replace(Regex.Escape(text), place => place.Groups[1].Success ? $"(?<name{place.Groups[1]}>.+?)" : $"(?<figure{figure++}>{AnyFigure})");
+            return new($"^{places}$", RegexOptions.Singleline | RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
+        });
+
+        public bool Fits(string other) => form.Value.IsMatch(other);
+
+        public string In(string other)
+        {
+            var found = form.Value.Match(other).Groups;
+            int figure = 0;
+            return Place().Replace(translation, place => found[place.Groups[1].Success ? $"name{place.Groups[1]}" : $"figure{figure++}"].Value);
+        }
+    }
+
+    const string AnyFigure = @"\d+(?:[.,]\d+)*";
+
+    [GeneratedRegex(AnyFigure)]
     private static partial Regex Figure();
 
-    [GeneratedRegex("#")]
+    /// <summary>What stands between two marks of a rich text or two ends of lines.</summary>
+    [GeneratedRegex(@"(?<=^|>|\n| )[^<>\n ](?:[^<>\n]*[^<>\n ])?(?= *(?:<|\n|$))")]
+    private static partial Regex Run();
+
+    [GeneratedRegex(@"#|\{(\d)\}")]
     private static partial Regex Place();
+
+    [GeneratedRegex(@"\\#|\\\{(\d)\}")]
+    private static partial Regex EscapedPlace();
 }
