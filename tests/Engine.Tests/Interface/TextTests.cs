@@ -89,4 +89,18 @@ public class TextTests
         }
         Pictures.Draw(); // and they can be drawn
     }
+
+    [Fact]
+    public void Korean_is_drawn_also_where_no_font_has_it()
+    {
+        var shapes = new HashSet<string>();
+        for (char letter = '가'; letter <= '힣'; letter += (char)11) // meets every first, middle and last part
+        {
+            using var shape = TextOutline.Of(letter.ToString(), Weight.Medium, 727);
+            Assert.True(shapes.Add(shape.ToSvgPathData()), $"{letter} looks like another letter");
+            Assert.True(shape.TightBounds is { Left: >= 0, Right: < 1000, Height: > 500 and < 1100 }, $"{letter} covers {shape.TightBounds}");
+        }
+        Assert.Equal(WidthOf("한국어") * 2, WidthOf("한국어한국어"), 0.3f);
+        Assert.True(WidthOf("한국어") > WidthOf("한국") + 10);
+    }
 }

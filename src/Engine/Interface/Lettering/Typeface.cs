@@ -9,7 +9,10 @@ namespace Kestrava.Engine.Interface;
 /// <summary>The letters of one font file, for drawing and for shaping. The game's own face comes with it; other scripts come from the system.</summary>
 sealed class Typeface
 {
-    static readonly Typeface?[] own = new Typeface?[4];
+    const char UsualHangul = '한'; // some fonts hold only the first syllable
+
+    static readonly float[] hangulPens = [0.075f, 0.088f, 0.1f, 0.112f]; // for each weight, in parts of the size; dense letters need finer ones than ours
+    static readonly Typeface?[] own = new Typeface?[4], hangul = new Typeface?[4];
     static readonly Dictionary<(int Character, Weight Weight), Typeface> found = [];
     static readonly Dictionary<string, Typeface> fromSystem = [];
     static readonly HashSet<Script> missing = [];
@@ -45,15 +48,21 @@ sealed class Typeface
     {
         var usual = Own(weight);
         if (usual.Has(character)) return usual;
+        bool isHangul = Hangul.Has(character);
+        if (FromSystem(isHangul ? UsualHangul : character, weight) is { } other) return other;
+        if (isHangul) return hangul[(int)weight] ??= new(SKTypeface.FromData(SKData.CreateCopy(Hangul.MakeFont(hangulPens[(int)weight]))));
+        if (missing.Add(Writing.Of(character))) Log.Warn($"No font has the character U+{character:X4}, and others like it may be missing too");
+        return usual;
+    }
+
+    /// <summary>The system names its best font even when that lacks the character.</summary>
+    static Typeface? FromSystem(int character, Weight weight)
+    {
         var style = weight == Weight.Bold ? SKFontStyle.Bold : SKFontStyle.Normal;
-        if (SKFontManager.Default.MatchCharacter(null, style, null, character) is not { } face)
-        {
-            if (missing.Add(Writing.Of(character))) Log.Warn($"No font has the character U+{character:X4}, and others like it may be missing too");
-            return usual;
-        }
+        if (SKFontManager.Default.MatchCharacter(null, style, null, character) is not { } face) return null;
         string name = $"{face.FamilyName} {face.FontWeight}";
         if (!fromSystem.TryGetValue(name, out var typeface)) fromSystem[name] = typeface = new(face);
-        return typeface;
+        return typeface.Has(character) ? typeface : null;
     }
 
     /// <summary>

@@ -5,6 +5,8 @@ namespace Kestrava.Engine.Interface;
 /// <summary>In which direction letters run, and where a line may end.</summary>
 static class Writing
 {
+    const string NeverFirst = "、。，．：；！？）」』】々ーっッゃゅょャュョ,.:;!?)…%";
+
     /// <summary>European letters count as one script, so that they keep their spacing beside each other.</summary>
     public static Script Of(int character)
     {
@@ -62,9 +64,9 @@ static class Writing
 
     static bool IsStrong(char letter) => char.IsLetter(letter) || char.IsSurrogate(letter) || RunsLeft(letter);
 
-    /// <summary>Whether a line may end behind this character.</summary>
+    /// <summary>Whether a line may end behind this character. Chinese and Japanese have no spaces, but begin no line with the end of a sentence.</summary>
     public static bool MayBreakAfter(string text, int at) =>
-        text[at] is ' ' or '-' or '\u200B' || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1]));
+        text[at] is ' ' or '-' or '\u200B' || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1])) && !NeverFirst.Contains(text[at + 1]);
 
-    static bool IsIdeograph(char letter) => letter is >= '\u3040' and <= '\u9FFF' or >= '\uAC00' and <= '\uD7AF';
+    static bool IsIdeograph(char letter) => letter is >= '\u3040' and <= '\u9FFF';
 }
