@@ -13,6 +13,9 @@ public sealed class Axle(Wheel left, Wheel right)
     public bool isBrakeable = true;
     public readonly Differential differential = new();
 
+    /// <summary>m/s by which the tyres outrun the car, as the one shows it that does so more.</summary>
+    public float Spin => MathF.Abs(leftWheel.Spinning) > MathF.Abs(rightWheel.Spinning) ? leftWheel.Spinning : rightWheel.Spinning;
+
     public void SetMotorTorque(float left, float right) => (leftWheel.MotorTorque, rightWheel.MotorTorque) = (left, right);
     public void SetSteerAngle(float left, float right) => (leftWheel.SteerAngle, rightWheel.SteerAngle) = (left, right);
 

@@ -43,6 +43,8 @@ public sealed partial class CarManager : NetworkedComponent
     [Replicated(Bits = 5)] public partial int NetworkedGear { get; private set; } // −1 reverse, 0 neutral
     [Replicated] public partial byte SkidAmount { get; private set; }
     [Replicated] public partial byte ScrapeAmount { get; private set; }
+    [Replicated(Bits = 8, Step = 0.5f)] public partial float FrontSpin { get; private set; } // m/s by which these tyres outrun the car
+    [Replicated(Bits = 8, Step = 0.5f)] public partial float RearSpin { get; private set; } // below 0 they are locked
 
     // ---- Car Components: every car has them all
 
@@ -147,6 +149,11 @@ public sealed partial class CarManager : NetworkedComponent
     {
         gear = transmission.currentGear;
         gasInput = 0;
+    }
+
+    protected override void NetworkTick()
+    {
+        if (HasRuntimeStateAuthority) (FrontSpin, RearSpin) = (axles[0].Spin, axles[^1].Spin);
     }
 
     protected override void Started()

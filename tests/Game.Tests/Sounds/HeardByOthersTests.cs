@@ -1,9 +1,11 @@
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Vehicles;
@@ -13,7 +15,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Sounds;
 
-/// <summary>Ann drives, Bob stands at the road. His game simulates neither her engine nor her tyres.</summary>
+/// <summary>Ann drives, Bob stands at the road. His game simulates neither her engine nor her tyres, yet he hears both and sees the smoke.</summary>
 public sealed class HeardByOthersTests : IDisposable
 {
     /// <summary>What there is once in each of their games.</summary>
@@ -32,6 +34,8 @@ public sealed class HeardByOthersTests : IDisposable
             var models = new GameContent().Cars;
             new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
             CarTemplate.Register(models, areSeen: false);
+            new SceneObject("tyre marks").Add<SkidmarkManager>();
+            References.SetCameraTransform(new SceneObject("eye").Transform);
             new SceneObject("road").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
         }
 
@@ -99,4 +103,26 @@ public sealed class HeardByOthersTests : IDisposable
         town.Run(0.5);
         Assert.False(bob.Ask(static () => Street.Engine.Object.IsActive));
     }
+
+    [Fact]
+    public void BobSeesAnnsRearTyresSmokeForAsLongAsTheySpin()
+    {
+        Assert.False(bob.Ask(Smokes));
+        Assert.True(town.RunUntil(() =>
+        {
+            ann.Do(static () =>
+            {
+                Street.Car!.carRigidbody.Wake();
+                foreach (var wheel in Street.Car.axles[1].Wheels) wheel.AngularVelocity = 60;
+            });
+            return bob.Ask(Smokes);
+        }, 2));
+        Assert.InRange(bob.Ask(static () => Street.Car!.axles[0].leftWheel.Forward.Slip), -0.1f, 0.1f);
+        Assert.True(town.RunUntil(() => !bob.Ask(Smokes), 5));
+    }
+
+    /// <summary>So thickly that nobody overlooks it.</summary>
+    static bool Smokes() =>
+        Street.Car!.axles[1].leftWheel.Object.FindInChildren<ParticleSystem>() is var smoke && smoke != null && smoke.IsPlaying
+        && smoke.ColorOverLifetime.Alphas[0].Alpha > 0.2f;
 }

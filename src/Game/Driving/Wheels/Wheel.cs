@@ -96,6 +96,7 @@ public sealed class Wheel : Component
     public float Load { get; private set; }
     public float AngularVelocity { get; set; }      // rad/s
     public float Rpm => AngularVelocity * (30 / MathF.PI);
+    public float Spinning => IsGrounded ? AngularVelocity * Radius - Forward.Speed : 0; // m/s by which the tyre outruns the car
     public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
 
     float blow; // N, when the strut hits its end; too short to give the tyre any grip
@@ -116,10 +117,10 @@ public sealed class Wheel : Component
     protected override void Disabled() => Forward.Slip = Side.Slip = 0;
 
     /// <summary>
-    /// For a car that another peer drives: the wheel stands on the ground, rolls along and slides as the body does, but pushes nothing. What more the
-    /// tyres skid is told: they spin, or with a negative number they are locked.
+    /// For a car that another peer drives: the wheel stands on the ground, rolls along and slides as the body does, but pushes nothing. By how many
+    /// m/s it outruns the car is told; a locked one stays behind.
     /// </summary>
-    public void RollAlong(float steerAngle, float skid)
+    public void RollAlong(float steerAngle, float spinning)
     {
         var up = Body.Up;
         FindGround(up);
@@ -131,10 +132,10 @@ public sealed class Wheel : Component
             LayOnGround(up, out _, out _);
             float fast = MathF.Sqrt(Forward.Speed * Forward.Speed + Side.Speed * Side.Speed);
             Side.Slip = -Side.Speed / MathF.Max(fast, LeastSlide);
-            if (MathF.Abs(skid) > MathF.Abs(Side.Slip)) Forward.Slip = skid;
+            Forward.Slip = spinning / MathF.Max(MathF.Max(MathF.Abs(Forward.Speed), MathF.Abs(Forward.Speed + spinning)), LeastSlide);
         }
         else Forward.Speed = Vector3.Dot(Body.Velocity, Body.Forward);
-        AngularVelocity = (Forward.Speed + Forward.Slip * MathF.Max(MathF.Abs(Forward.Speed), LeastSlide)) / Radius;
+        AngularVelocity = (Forward.Speed + spinning) / Radius;
     }
 
     /// <summary>Which way it rolls, and how fast the ground passes below.</summary>
