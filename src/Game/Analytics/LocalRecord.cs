@@ -24,19 +24,20 @@ sealed class LocalRecord(string name)
         line.Insert(0, "at", DateTime.UtcNow.ToString("O"));
         line.Insert(1, "kind", kind);
         string text = line.ToJsonString() + "\n";
-        lock (queue) writing = writing.ContinueWith(_ => Write(text), TaskScheduler.Default);
+        Queue(() =>
+        {
+            if (File.Exists(path) && new FileInfo(path).Length > LongestFile) File.Move(path, path + ".old", overwrite: true);
+            File.AppendAllText(path, text, new UTF8Encoding(false));
+        });
     }
 
-    public void Clear()
-    {
-        lock (queue) writing = writing.ContinueWith(_ => Try(() => File.Delete(path)), TaskScheduler.Default);
-    }
+    public void Clear() => Queue(() => File.Delete(path));
 
-    void Write(string text) => Try(() =>
+    void Queue(Action change)
     {
-        if (File.Exists(path) && new FileInfo(path).Length > LongestFile) File.Move(path, path + ".old", overwrite: true);
-        File.AppendAllText(path, text, new UTF8Encoding(false));
-    });
+        lock (queue) writing = writing.ContinueWith(_ => Try(change), TaskScheduler.Default);
+        GameLoop.KeepAliveFor(writing);
+    }
 
     static void Try(Action action)
     {
