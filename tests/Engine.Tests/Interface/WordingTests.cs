@@ -9,6 +9,7 @@ public sealed class WordingTests : IDisposable
     [Theory]
     [InlineData("Play", "Spielen")]
     [InlineData("PLAY", "SPIELEN")]
+    [InlineData("No play", "Kein Spielen")]
     [InlineData("Day 3 of 7", "Tag 3 von 7")]
     [InlineData("Max_2000 wants to race for 1,500", "Für 1,500 fordert dich Max_2000 heraus")]
     [InlineData("Day wants to race for 5", "Für 5 fordert dich Day heraus")]
@@ -19,7 +20,7 @@ public sealed class WordingTests : IDisposable
     {
         Wording.Speak(new Dictionary<string, string>
         {
-            ["Play"] = "Spielen", ["Day # of #"] = "Tag # von #", ["{0} wants to race for #"] = "Für # fordert dich {0} heraus",
+            ["Play"] = "Spielen", ["Day # of #"] = "Tag # von #", ["No [0]"] = "Kein [0]", ["{0} wants to race for #"] = "Für # fordert dich {0} heraus",
         });
         Assert.Equal(translated, Wording.Of(text));
         Assert.Equal(translated, Wording.Of(text));

@@ -23,5 +23,5 @@ public sealed class WordsTests
         }
     }
 
-    static IEnumerable<string> PlacesIn(string text) => Regex.Matches(text, @"#|\{\d\}").Select(static place => place.Value).Order();
+    static IEnumerable<string> PlacesIn(string text) => Regex.Matches(text, @"#|[{[]\d[]}]").Select(static place => place.Value).Order();
 }

@@ -20,13 +20,13 @@ public static partial class Wording
     internal static int Version { get; private set; }
 
     /// <summary>
-    /// From the texts as they were written to those of a language. "Day # of #" serves for every day, "{0} wants to race" for everybody; names stay as
-    /// they are. A text in capitals needs no entry of its own. Null gives back the first language.
+    /// From the texts as they were written to those of a language. "Day # of #" serves for every day, "{0} wants to race" for everybody, whose names stay
+    /// as they are, and "No [0]" for everything that has a word of its own. A text in capitals needs no entry. Null gives back the first language.
     /// </summary>
     public static void Speak(IReadOnlyDictionary<string, string>? language, CultureInfo? its = null)
     {
         words = language is null ? null : new(language, StringComparer.OrdinalIgnoreCase);
-        sentences = [.. (words ?? []).Where(static text => text.Key.Contains('{')).OrderByDescending(static text => text.Key.Length)
+        sentences = [.. (words ?? []).Where(static text => text.Key.AsSpan().ContainsAny('{', '[')).OrderByDescending(static text => text.Key.Length)
             .Select(static text => new Sentence(text.Key, text.Value))];
         culture = its ?? CultureInfo.InvariantCulture;
         known.Clear();
@@ -51,7 +51,7 @@ public static partial class Wording
             forms[form] = sentence = words.TryGetValue(form, out string? translation) ? new(form, translation) : sentences.Find(sentence => sentence.Fits(text));
         }
         if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? text : Translate(run.Value, words));
-        string translated = sentence.In(text);
+        string translated = sentence.In(text, words);
         return text.Any(char.IsLower) ? translated : translated.ToUpper(culture);
     }
 
@@ -61,17 +61,22 @@ public static partial class Wording
         readonly Lazy<Regex> form = new(() =>
         {
             int figure = 0;
-            string places = EscapedPlace().Replace(Regex.Escape(text), place => place.Groups[1].Success ? $"(?<name{place.Groups[1]}>.+?)" : $"(?<figure{figure++}>{AnyFigure})");
+            string places = EscapedPlace().Replace(Regex.Escape(text), place => place.Value == @"\#" ? $"(?<figure{figure++}>{AnyFigure})" : $"(?<part{place.Groups[1]}>.+?)");
             return new($"^{places}$", RegexOptions.Singleline | RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
         });
 
         public bool Fits(string other) => form.Value.IsMatch(other);
 
-        public string In(string other)
+        public string In(string other, Dictionary<string, string> words)
         {
             var found = form.Value.Match(other).Groups;
             int figure = 0;
-            return Place().Replace(translation, place => found[place.Groups[1].Success ? $"name{place.Groups[1]}" : $"figure{figure++}"].Value);
+            return Place().Replace(translation, place => place.Value[0] switch
+            {
+                '#' => found[$"figure{figure++}"].Value,
+                '{' => found[$"part{place.Groups[1]}"].Value,
+                _ => Translate(found[$"part{place.Groups[1]}"].Value, words),
+            });
         }
     }
 
@@ -84,9 +89,9 @@ public static partial class Wording
     [GeneratedRegex(@"(?<=^|>|\n| )[^<>\n ](?:[^<>\n]*[^<>\n ])?(?= *(?:<|\n|$))")]
     private static partial Regex Run();
 
-    [GeneratedRegex(@"#|\{(\d)\}")]
+    [GeneratedRegex(@"#|[{[](\d)[]}]")]
     private static partial Regex Place();
 
-    [GeneratedRegex(@"\\#|\\\{(\d)\}")]
+    [GeneratedRegex(@"\\#|\\[{[](\d)[]}]")]
     private static partial Regex EscapedPlace();
 }
