@@ -43,8 +43,8 @@ public sealed partial class CarManager : NetworkedComponent
     [Replicated(Bits = 5)] public partial int NetworkedGear { get; private set; } // −1 reverse, 0 neutral
     [Replicated] public partial byte SkidAmount { get; private set; }
     [Replicated] public partial byte ScrapeAmount { get; private set; }
-    [Replicated(Bits = 8, Step = 0.5f)] public partial float FrontSpin { get; private set; } // m/s by which these tyres outrun the car
-    [Replicated(Bits = 8, Step = 0.5f)] public partial float RearSpin { get; private set; } // below 0 they are locked
+    [Replicated(Bits = 8, Step = 0.5f)] internal partial float FrontSpin { get; private set; } // m/s by which these tyres outrun the car
+    [Replicated(Bits = 8, Step = 0.5f)] internal partial float RearSpin { get; private set; } // below 0 they are locked
 
     // ---- Car Components: every car has them all
 
@@ -118,6 +118,9 @@ public sealed partial class CarManager : NetworkedComponent
         get => HasNetworkState ? NetworkedGear : 0;
         set { if (HasRuntimeStateAuthority) NetworkedGear = value; }
     }
+
+    /// <summary>m/s by which the tyres outrun the car.</summary>
+    public float SpinOf(Axle axle) => !HasNetworkState ? 0 : axle == axles[0] ? FrontSpin : RearSpin;
 
     public float gasInput
     {

@@ -15,8 +15,7 @@ public sealed class RollingWheels : Component
         foreach (var axle in car.axles)
         {
             float angle = axle.isSteerable ? car.steerAngle : 0;
-            float spin = axle == car.axles[0] ? car.FrontSpin : car.RearSpin;
-            foreach (var wheel in axle.Wheels) wheel.RollAlong(angle, spin);
+            foreach (var wheel in axle.Wheels) wheel.RollAlong(angle, car.SpinOf(axle));
         }
     }
 }
