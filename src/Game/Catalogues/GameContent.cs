@@ -84,6 +84,10 @@ public sealed class GameContent
         texture.id = id;
     }
 
+    /// <summary>Parts for the outside of a car lie in crates too. What has no price lies only there.</summary>
+    static bool IsFoundInCrates(StoreCategory category) => category is StoreCategory.Rim or StoreCategory.BrakeDisc or StoreCategory.BrakeCaliper
+        or StoreCategory.Spoiler or StoreCategory.CarPart or StoreCategory.StrobeLight or StoreCategory.Lightbar or StoreCategory.Neon or StoreCategory.Flag;
+
     static StoreCategory CategoryOf(CarLightType type) => type switch
     {
         CarLightType.StrobeLight => StoreCategory.StrobeLight,
@@ -125,6 +129,7 @@ public sealed class GameContent
         if (!soldIds.Add(id)) throw new TableException(file, $"{id} is there twice");
         (item.id, item.category, item.ownership, item.scope) = (id, category, ownership, StoreScope.Global);
         item.icon ??= icon;
+        if (item.acquisition == StoreAcquisition.Default && IsFoundInCrates(category)) item.acquisition = StoreAcquisition.Crate;
         StoreItems.items.Add(item);
     }
 }

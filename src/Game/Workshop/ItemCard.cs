@@ -40,11 +40,22 @@ public sealed class ItemCard : Graphic
     [Needed] public Image Photo = null!;
     [Needed] public Text Label = null!;
     [Needed] public CardCover Cover = null!;
-    public bool IsEquipped;
 
     ListItem item = new("");
-    bool isCompact;
+    bool isCompact, isEquipped;
     string price = "";
+
+    /// <summary>What is on the car is no longer locked, whatever it would take to have another one.</summary>
+    public bool IsEquipped
+    {
+        get => isEquipped;
+        set
+        {
+            if (isEquipped == value) return;
+            isEquipped = value;
+            ShowLock();
+        }
+    }
 
     float Below => isCompact ? 26 : 50; // units under the picture
 
@@ -52,17 +63,23 @@ public sealed class ItemCard : Graphic
     {
         (item, isCompact) = (shown, asCompact);
         price = item.Price.ToString("N0", CultureInfo.InvariantCulture);
-        bool isLocked = item.Lock != ItemLockBadge.None;
         (Photo.Texture, Photo.Picture, Photo.KeepsAspect) = (item.Photo, item.Picture, true);
         Photo.Object.SetActive(item.Photo != null || item.Picture is not null);
-        Photo.Color = isLocked ? new SKColor(0xFF8A90A4).WithAlpha(110) : SKColors.White;
         float sides = isCompact ? 16 : 8;
         Photo.Area.Fill(sides, isCompact ? 12 : 8, sides, Below);
         Cover.Area.Fill(bottom: Below);
-        Cover.Show(item);
-        (Label.Content, Label.Color, Label.Cuts) = (item.Name, isLocked ? Ink.Soft : Ink.Text, true);
+        (Label.Content, Label.Cuts) = (item.Name, true);
         Label.Area.Band(0, 18, 7, 7, 29);
         Label.Object.SetActive(!isCompact);
+        ShowLock();
+    }
+
+    void ShowLock()
+    {
+        bool isLocked = item.Lock != ItemLockBadge.None && !isEquipped;
+        Photo.Color = isLocked ? new SKColor(0xFFA4AABC).WithAlpha(150) : SKColors.White;
+        Label.Color = isLocked ? Ink.Soft : Ink.Text;
+        Cover.Show(item, isLocked);
     }
 
     protected override void Draw(Pen pen)
@@ -70,7 +87,7 @@ public sealed class ItemCard : Graphic
         if (item.Photo == null && item.Picture is null) pen.Icon(Icons.Close, pen.Width / 2, (pen.Height - Below) / 2 + 4, 26, Ink.Light.WithAlpha(70));
         float y = pen.Height - (isCompact ? 14 : 18);
         if (IsEquipped) Line(pen, y, isCompact ? "" : "Equipped", Ink.Rising, Icons.Check, Ink.Rising);
-        else if (item.Lock == ItemLockBadge.CrateLocked) Line(pen, y, "Crate", Ink.Soft);
+        else if (item.Lock == ItemLockBadge.CrateLocked) Line(pen, y, "Crate", Ink.Gold);
         else if (item.Lock == ItemLockBadge.SequentialLocked) return;
         else if (item.IsOwned || item.Price < 1) Line(pen, y, "Equip", Ink.Soft);
         else
@@ -106,12 +123,14 @@ public sealed class CardCover : Graphic
     StoreTier? tier;
     string count = "", reason = "";
     Icon? barrier;
+    bool isInCrate;
 
-    public void Show(ListItem item)
+    public void Show(ListItem item, bool isLocked)
     {
         (tier, count) = (item.Tier, item.Count > 0 ? $"x{item.Count}" : "");
-        barrier = item.Lock switch { ItemLockBadge.None => null, ItemLockBadge.CrateLocked => Icons.Crate, _ => Icons.Lock };
-        reason = item.Lock == ItemLockBadge.LevelLocked ? $"LVL {item.Level}" : "";
+        isInCrate = item.Lock == ItemLockBadge.CrateLocked;
+        barrier = !isLocked ? null : isInCrate ? Icons.Crate : Icons.Lock;
+        reason = isLocked && item.Lock == ItemLockBadge.LevelLocked ? $"LVL {item.Level}" : "";
     }
 
     protected override void Draw(Pen pen)
@@ -130,7 +149,7 @@ public sealed class CardCover : Graphic
         }
         if (barrier is null) return;
         float x = pen.Width / 2, y = pen.Height / 2 + 4;
-        pen.Icon(barrier, x, reason.Length > 0 ? y - 9 : y, reason.Length > 0 ? 20 : 25, Ink.Text, shadow: true);
+        pen.Icon(barrier, x, reason.Length > 0 ? y - 9 : y, reason.Length > 0 ? 20 : 25, isInCrate ? Ink.Gold : Ink.Text, shadow: true);
         if (reason.Length > 0) pen.Text(reason, x, y + 13, Letters.LabelBold, Ink.Text, 0.5f, shadow: true);
     }
 }
