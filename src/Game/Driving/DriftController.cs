@@ -10,8 +10,6 @@ public sealed class DriftController : Component
 
     public bool IsDriftModeEnabled { get; private set; }
 
-    public static event Action<bool>? OnDriftModeChanged;
-
     protected override void Created()
     {
         carValuesApplier = Object.FindInParents<CarValuesApplier>();
@@ -27,7 +25,6 @@ public sealed class DriftController : Component
         if (enabled == IsDriftModeEnabled) return;
         IsDriftModeEnabled = enabled;
         Apply();
-        OnDriftModeChanged?.Invoke(enabled);
     }
 
     void Apply()

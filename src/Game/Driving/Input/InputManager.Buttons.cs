@@ -113,16 +113,7 @@ public sealed partial class InputManager
         if (!car.ToggleIgnitionState()) car.ChangeBrakeLightState(false);
     });
 
-    public void ToggleDriftMode() => TellCar(static car =>
-    {
-        car.driftController.ToggleDriftMode();
-    });
-
-    public void SetDriftMode(bool enabled) => TellCar(car =>
-    {
-        car.driftController.SetDriftMode(enabled);
-    });
-
+    public void ToggleDriftMode() => TellCar(static car => car.driftController.ToggleDriftMode());
     public void SnapRecover() => TellCar(static car => car.PerformSnapRecovery());
     public void SetHeadlight() => TellVehicle(static vehicle => vehicle.ChangeHeadlightState());
     public void SetLeftSignal() => TellVehicle(static vehicle => vehicle.ChangeLeftSignalState());

@@ -10,7 +10,7 @@ public sealed class MainPlayPanelManager : Component
 {
     const string OnlinePlayerCountFormat = "{0} <color=#FFFFFF>PLAYERS ONLINE";
 
-    [Needed] public Button playNowButton = null!, joinRoomButton = null!, createRoomButton = null!;
+    [Needed] public Button playNowButton = null!, joinRoomButton = null!, createRoomButton = null!, retryButton = null!;
     [Needed] public Text onlinePlayerCountText = null!, RoomsText = null!;
     [Needed] public PlayPanelManager playPanelManager = null!;
 
@@ -22,6 +22,7 @@ public sealed class MainPlayPanelManager : Component
         playNowButton.Clicked += OnPlayNowClicked;
         joinRoomButton.Clicked += OnJoinRoomClicked;
         createRoomButton.Clicked += OnCreateRoomClicked;
+        retryButton.Clicked += OnRetryClicked;
     }
 
     protected override void Enabled()
@@ -46,6 +47,7 @@ public sealed class MainPlayPanelManager : Component
     void ShowAccess(NetworkConnectionManager.ConnectionState state)
     {
         joinRoomButton.IsInteractable = createRoomButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
+        retryButton.Object.SetActive(state == NetworkConnectionManager.ConnectionState.Offline && APIManager.ServerAddress is not null);
         ShowRooms(playPanelManager.FilteredRooms);
     }
 
@@ -65,6 +67,11 @@ public sealed class MainPlayPanelManager : Component
 
     public void OnJoinRoomClicked() => playPanelManager.ShowJoinRoomView();
     public void OnCreateRoomClicked() => playPanelManager.ShowCreateRoomView();
+
+    static void OnRetryClicked()
+    {
+        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.RetryMenuConnection();
+    }
 }
 
 /// <summary>Tells views whether the lobby can be used: now, and whenever it changes.</summary>

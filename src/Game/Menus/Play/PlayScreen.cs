@@ -83,6 +83,7 @@ public static class PlayScreen
         main.playNowButton.Area.SizeDelta = new(0, 72);
         (main.joinRoomButton, main.RoomsText) = AddWay(view, Icons.Players, "Join a room", "");
         (main.createRoomButton, _) = AddWay(view, Icons.Host, "Create a room", "Open to all, or with a code for friends");
+        main.retryButton = view.Button("Connect again");
     });
 
     static (Button, Text) AddWay(Area view, Icon icon, string name, string says)

@@ -30,6 +30,7 @@ public sealed class NavDebugHud : Component
         if (!BuildLoggingRuntime.LogsEnabled) return;
         var panel = screen.Panel("Navigation", Ground.FullGlass, Pad).Hang(At.TopLeft, PanelWidth, x: 12, y: 12);
         var label = panel.Text("", Letters.Label);
+        label.Wraps = true;
         panel.Object.SetActive(false);
         screen.Object.Add<NavDebugHud>(hud => (hud._panel, hud._label) = (panel, label));
     }
@@ -54,6 +55,17 @@ public sealed class NavDebugHud : Component
 
     void Line(FormattableString line) => _text.AppendLine(line.ToString(CultureInfo.InvariantCulture));
     static char Yes(bool value) => value ? 'y' : 'n';
+
+    /// <summary>Short enough for one line, however much an edge is.</summary>
+    static string Names(NavEdgeFlags flags) => string.Join('|', flagNames.Where(flag => flags.HasFlag(flag.Flag)).Select(static flag => flag.Name).DefaultIfEmpty("None"));
+
+    static readonly (NavEdgeFlags Flag, string Name)[] flagNames =
+    [
+        (NavEdgeFlags.Road, "Road"), (NavEdgeFlags.Internal, "Internal"), (NavEdgeFlags.Entry, "Entry"), (NavEdgeFlags.Exit, "Exit"),
+        (NavEdgeFlags.Intersection, "Xsec"), (NavEdgeFlags.Stitch, "Stitch"), (NavEdgeFlags.FlowContinuation, "Flow"), (NavEdgeFlags.UTurn, "UTurn"),
+        (NavEdgeFlags.RoundaboutLoop, "Roundabout"), (NavEdgeFlags.NonRoutable, "NonRoutable"), (NavEdgeFlags.AuthoredMovement, "Authored"),
+        (NavEdgeFlags.AuthoredTurnaround, "Turnaround"), (NavEdgeFlags.DeadEndTurn, "DeadEnd"),
+    ];
 
     string Report()
     {
@@ -127,23 +139,32 @@ public sealed class NavDebugHud : Component
     {
         if (!hold.valid) return;
         Line($"holdQual {hold.reason}  prev {hold.previousEdgeId}  edge {hold.location.edgeId}@{hold.location.s:0.0}/t{hold.location.t:0.00}  heldT {hold.heldT:0.00}  desT {hold.desiredT:0.00}  e {hold.rawError:0.00}");
-        if (hold.snapAvailable) Line($"holdQual snap y  heading {hold.headingErrorDegrees:0.0}  rem {hold.remainingAlongTravel:0.0}  access {hold.accessDistance:0.0}  clamp {Yes(hold.wasClamped)}  eDot {hold.lateralRate:0.00}  speed {hold.speed:0.0}  sign {hold.travelSign}");
+        string heading = hold.headingAvailable ? FormattableString.Invariant($"{hold.headingErrorDegrees:0.0}") : "n";
+        string snap = hold.snapAvailable
+            ? FormattableString.Invariant($"rem {hold.remainingAlongTravel:0.0}  access {hold.accessDistance:0.0}  clamp {Yes(hold.wasClamped)}") : "rem n  access n  clamp n";
+        Line($"holdQual snap {Yes(hold.snapAvailable)}  heading {heading}  {snap}  eDot {hold.lateralRate:0.00}  speed {hold.speed:0.0}  sign {hold.travelSign}");
     }
 
     void WriteRoute(RouteFollower follower)
     {
         var progress = follower.Progress;
         var frame = follower.TrackerFrame;
-        Line($"edge {progress.location.edgeId}  s {progress.location.s:0.0}  t {progress.location.t:0.00}  step {progress.stepIndex}");
+        string found = !frame.HasAnswer ? "" : FormattableString.Invariant($"  tRaw {frame.tRaw:0.00}")
+            + (frame.location.edgeId != progress.location.edgeId ? $"@{frame.location.edgeId}" : "");
+        Line($"edge {progress.location.edgeId}  s {progress.location.s:0.0}  t {progress.location.t:0.00}{found}  step {progress.stepIndex}");
         if (progress.location.IsValid)
         {
             ref readonly var edge = ref follower.Network.edges[progress.location.edgeId];
-            Line($"band {edge.directedRoadBandId}  xsec {edge.intersectionId}  flags {edge.flags}");
+            Line($"band {edge.directedRoadBandId}  xsec {edge.intersectionId}  flags {Names(edge.flags)}");
         }
         Line($"remain {progress.remainingDistance:0}m{(progress.location.IsValid ? "" : "  (retained)")}  eta {progress.remainingTime:0.0}s");
         if (frame.kind != LocalizationKind.None)
             Line($"loc {frame.kind}  lat {Yes(frame.laterallyInsideCorridor)}{(frame.isEndpointClamp ? " EndpointClamp" : frame.wasClamped ? " KnotClamp" : "")}");
         Line($"visual {follower.VisualRouteDistance:0.0}m  spd {follower.VisualRouteSpeed:0.0}  spd! {follower.VisualSpeedViolationCount}  {follower.VisualRouteStartDistance:0}..{follower.VisualRouteEndDistance:0}");
+        if (follower.Approach is { isApproaching: true, worldPosition: var access })
+            Line($"approach ({access.X:0.0}, {access.Z:0.0})  access {RouteTracker.HorizontalDistance(follower.WorldPosition, access):0.0}m");
+        if (follower.PmeEpisodeState is PmeEpisodeState.PmeActive or PmeEpisodeState.ReleasedBlocked)
+            Line($"pme key {follower.PmeEpisodeKey.IntersectionId}/{follower.PmeEpisodeKey.IngressIndex}/{follower.PmeEpisodeKey.PlannedManeuverIndex}");
         var crossing = follower.Intersection;
         if (crossing.intersectionId < 0) return;
         Line($"latch {crossing.intersectionId}  in {crossing.ingressPort}  planned {crossing.plannedIndex}  leftoverMan {follower.OccupiedManeuverIndex}");

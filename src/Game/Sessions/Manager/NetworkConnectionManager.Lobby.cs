@@ -12,7 +12,7 @@ namespace Kestrava.Game.Sessions;
 public sealed partial class NetworkConnectionManager
 {
     const int CachedRegionMaxAgeHours = 24;
-    const string ChinaRegion = "cn";
+    const string ChinaRegion = "cn", Reconnecting = "Reconnecting to server...";
 
     /// <summary>Names the servers for players in China, who cannot reach the usual one.</summary>
     public static string? ChinaNameServer { get; set; }
@@ -242,7 +242,7 @@ public sealed partial class NetworkConnectionManager
             if (State == ConnectionState.Connecting && showConnecting) Say("Connecting to server, please wait...");
             return await ResultOrFalse(running);
         }
-        if (showReconnect && State != ConnectionState.Connected) Say("Reconnecting to server...");
+        if (showReconnect && State != ConnectionState.Connected) Say(Reconnecting);
         _lobbyConnectionCts?.Dispose();
         var source = _lobbyConnectionCts = new();
         var own = _lobbyConnectionTask = ConnectToLobbyAsync(++_lobbyConnectionAttemptId, region, isFromCache, source.Token);

@@ -339,9 +339,9 @@ public sealed partial class NetworkConnectionManager
     public void RetryMenuConnection()
     {
         if (!IsApplicationRunning || IsMultiplayer || IsRunnerRunning) return;
-        if (IsMenuTransitionInProgress) Say("Recovering connection, please wait...");
-        else if (IsSessionReplacementKickActive) Say(SignedInElsewhere);
-        else StartMenuRecoveryFlow(MenuRecoveryFlowKind.OfflineMenuRetry, "RetryMenuConnection", "Manual retry requested.", isImmediate: true,
+        Say(IsMenuTransitionInProgress ? "Recovering connection, please wait..." : IsSessionReplacementKickActive ? SignedInElsewhere : Reconnecting);
+        if (IsMenuTransitionInProgress || IsSessionReplacementKickActive) return;
+        StartMenuRecoveryFlow(MenuRecoveryFlowKind.OfflineMenuRetry, "RetryMenuConnection", "Manual retry requested.", isImmediate: true,
             reconnectContext: "RetryMenuConnection");
     }
 }

@@ -51,7 +51,7 @@ public sealed partial class NetworkConnectionManager
 
     async Task BeginLocalSpawnFlowAsync(SessionRunner runner)
     {
-        bool isPlayerReady = false;
+        bool isPlayerReady = false, wasSentBack = false;
         var layoutReady = new Signal<bool>();
         try
         {
@@ -62,10 +62,14 @@ public sealed partial class NetworkConnectionManager
             }
             if (!await WaitForLayout(runner, layoutReady, HearOfLayout) || !await WaitForSpawner(runner)) return;
             GameSpawner.AbortedToMenu += GoBack;
-            isPlayerReady = true;
             await GameSpawner.Instance!.SpawnLocalPlayerIfNeeded();
             Diagnose($"local_spawn_done");
-            isPlayerReady &= runner == Runner;
+            isPlayerReady = !wasSentBack && runner == Runner;
+        }
+        catch (Exception fault) when (fault is not OperationCanceledException)
+        {
+            GoBack(fault.Message); // there is no player for whom the loading screen could open
+            throw;
         }
         finally
         {
@@ -77,8 +81,8 @@ public sealed partial class NetworkConnectionManager
 
         void GoBack(string reason)
         {
-            isPlayerReady = false;
-            LeaveGameAndReturnToMenu();
+            wasSentBack = true;
+            if (runner == Runner) LeaveGameAndReturnToMenu();
         }
 
         void HearOfLayout(MapLayoutData? layout)
