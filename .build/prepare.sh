@@ -29,6 +29,12 @@ need_graphics() {
     install "libgl1 libgl1-mesa-dri libfontconfig1" "mesa-libGL mesa-dri-drivers fontconfig" "mesa fontconfig"
 }
 
+# The game brings letters for most languages, but not for Hindi. It starts without them too.
+need_letters() {
+  command -v fc-list >/dev/null && [ -z "$(fc-list :charset=0915)" ] || return 0
+  (install fonts-lohit-deva lohit-devanagari-fonts noto-fonts) || true
+}
+
 need_virtual_screen() {
   [ "$(uname)" = Linux ] || return 0
   command -v Xvfb >/dev/null && command -v xdotool >/dev/null ||

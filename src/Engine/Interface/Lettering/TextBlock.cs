@@ -171,6 +171,7 @@ sealed class TextBlock
             start = next;
         }
         LineCount = lines.Count;
+        if (align == 0 && Writing.DirectionOf(Bare) == Writing.Left) align = 1;
         float box = float.IsFinite(room) && align > 0 && lines.Count > 1 ? MathF.Min(room, Width) : Width;
         if (lines.Count == 1) FindEdges(lines[0].End);
         foreach (var (start, end, width) in lines) SetLine(style, start, end, (box - width) * align);

@@ -19,6 +19,8 @@ public static partial class Wording
     /// <summary>Grows with each change of the language.</summary>
     internal static int Version { get; private set; }
 
+    internal static bool RunsLeft => culture.TextInfo.IsRightToLeft;
+
     /// <summary>
     /// From the texts as they were written to those of a language. "Day # of #" serves for every day, "{0} wants to race" for everybody, whose names stay
     /// as they are, and "No [0]" for everything that has a word of its own. A text in capitals needs no entry. Null gives back the first language.
@@ -33,6 +35,9 @@ public static partial class Wording
         forms.Clear();
         Version++;
     }
+
+    /// <summary>Whether this machine has letters for all of it.</summary>
+    public static bool CanWrite(string text) => text.EnumerateRunes().All(static letter => Typeface.For(letter.Value, Weight.Medium).Has(letter.Value));
 
     public static string Of(string text)
     {

@@ -21,7 +21,8 @@ static class Writing
     public static bool RunsLeft(int character) =>
         character is >= 0x0590 and <= 0x08FF or >= 0xFB1D and <= 0xFDFF or >= 0xFE70 and <= 0xFEFC or >= 0x10800 and <= 0x10FFF;
 
-    const byte Right = 0, Left = 1, Figure = 2, Neutral = 3; // where a character wants to run
+    public const byte Right = 0, Left = 1;
+    const byte Figure = 2, Neutral = 3; // where a character wants to run
 
     /// <summary>
     /// The nesting of each character: even ones run to the right, odd ones to the left. Figures keep their order inside a text that runs to the left,
@@ -54,9 +55,10 @@ static class Writing
         }
     }
 
-    /// <summary>The first letter decides.</summary>
-    static byte DirectionOf(string text)
+    /// <summary>The first letter decides. A sentence of a language that runs to the left may begin with a name from another.</summary>
+    public static byte DirectionOf(string text)
     {
+        if (Wording.RunsLeft && text.Any(static letter => RunsLeft(letter))) return Left;
         foreach (char letter in text)
             if (IsStrong(letter)) return RunsLeft(letter) ? Left : Right;
         return Right;

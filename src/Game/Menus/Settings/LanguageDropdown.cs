@@ -6,10 +6,12 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Menus.Settings;
 
-/// <summary>Every language under its own name. Where there is no choice, the one in use.</summary>
+/// <summary>Every language that this machine has letters for, under its own name. Where there is no choice, the one in use.</summary>
 public sealed class LanguageDropdown : Component
 {
     [Needed] public Choice Choice = null!;
+
+    string[] shown = []; // two letters each
 
     public static void Add(Area row)
     {
@@ -18,9 +20,9 @@ public sealed class LanguageDropdown : Component
         choice.Object.Add<LanguageDropdown>(languages => languages.Choice = choice);
     }
 
-    protected override void Created() => Choice.Changed += static index =>
+    protected override void Created() => Choice.Changed += index =>
     {
-        if (LanguageManager.Instance != null) LanguageManager.Instance.SetLocaleByIndex(index);
+        if (LanguageManager.Instance != null) LanguageManager.Instance.SetLocale(shown[index]);
     };
 
     protected override void Enabled()
@@ -38,16 +40,16 @@ public sealed class LanguageDropdown : Component
 
     void Populate(bool isLocalizationEnabled)
     {
-        string[] shown = isLocalizationEnabled ? [.. LanguageManager.AvailableLocales] : [LanguageManager.Instance!.defaultLocaleCode];
+        string current = LanguageManager.Instance == null ? LanguageManager.AvailableLocales[0] : LanguageManager.Instance.GetCurrentLocaleCode();
+        shown = isLocalizationEnabled ? [.. LanguageManager.AvailableLocales.Where(code => code == current || Wording.CanWrite(NameOf(code)))] : [current];
         Choice.SetOptions([.. shown.Select(NameOf)]);
         Choice.IsInteractable = shown.Length > 1;
-        SelectCurrent(LanguageManager.Instance == null ? shown[0] : LanguageManager.Instance.GetCurrentLocaleCode());
+        SelectCurrent(current);
     }
 
     void SelectCurrent(string code)
     {
-        for (int i = 0; i < Choice.Options.Count; i++)
-            if (Choice.Options[i] == NameOf(code)) Choice.SetWithoutNotifying(i);
+        if (Array.IndexOf(shown, code) is >= 0 and var place) Choice.SetWithoutNotifying(place);
     }
 
     static string NameOf(string code)
