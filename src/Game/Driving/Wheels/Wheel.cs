@@ -132,7 +132,7 @@ public sealed class Wheel : Component
             LayOnGround(up, out _, out _);
             float fast = MathF.Sqrt(Forward.Speed * Forward.Speed + Side.Speed * Side.Speed);
             Side.Slip = -Side.Speed / MathF.Max(fast, LeastSlide);
-            Forward.Slip = spinning / MathF.Max(MathF.Max(MathF.Abs(Forward.Speed), MathF.Abs(Forward.Speed + spinning)), LeastSlide);
+            Forward.Slip = Math.Clamp(spinning / MathF.Max(MathF.Max(MathF.Abs(Forward.Speed), MathF.Abs(Forward.Speed + spinning)), LeastSlide), -1, 1);
         }
         else Forward.Speed = Vector3.Dot(Body.Velocity, Body.Forward);
         AngularVelocity = (Forward.Speed + spinning) / Radius;

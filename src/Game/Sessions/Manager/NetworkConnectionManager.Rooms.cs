@@ -153,7 +153,7 @@ public sealed partial class NetworkConnectionManager
         var reason = result.ShutdownReason;
         if (reason is not (ShutdownReason.GameNotFound or ShutdownReason.GameIsFull))
         {
-            Say($"Failed to join room: {reason}");
+            Say(Advise(result, $"Failed to join room: {reason}"));
             Fail($"Failed to join room '{Said(roomName)}'. {BuildStartGameFailureDetails(result)}");
             await ResetToCleanSlate($"Join failed: {reason}", Advise(result, FailedJoin), ActiveOperation.None);
             return;
