@@ -18,6 +18,12 @@ public static class DrawingSettings
     public static int ShadowMapSize { get; set; }    // pixels
     public static int ShadowSamples { get; set; }    // for one soft edge: 1, 4, 9 or 16
 
+    /// <summary>Shadows are sharp where a thing touches the ground, and soften with the distance to it.</summary>
+    public static bool ContactHardening { get; set; }
+
+    /// <summary>Steps in which the air is asked for the sunlight that it throws back; 0 for clear air without shafts.</summary>
+    public static int SunShafts { get; set; }
+
     /// <summary>Samples of a pixel on every edge: 1, 2, 4 or 8. 0 takes 4 with a graphics card, and 1 where the processor draws.</summary>
     public static int Multisampling { get; set; }
 
@@ -46,6 +52,8 @@ public static class DrawingSettings
         ShadowCascades = 3;
         ShadowMapSize = 2048;
         ShadowSamples = 9;
+        ContactHardening = true;
+        SunShafts = 12;
         Multisampling = 0;
         EdgeSmoothing = true;
         AmbientOcclusion = true;

@@ -112,6 +112,7 @@ sealed unsafe class Painter
         gl.FrontFace(FrontFaceDirection.Ccw);
         gl.Disable(EnableCap.DepthTest);
         gl.DepthMask(true);
+        gl.BindSampler(Units.ShadowDepth, 0);
         gl.BindVertexArray(0);
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, 0);
     }

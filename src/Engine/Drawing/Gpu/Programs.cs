@@ -20,7 +20,7 @@ sealed class Programs(GL gl)
     public void Update()
     {
         string wanted = string.Create(CultureInfo.InvariantCulture,
-            $"{ShadowSide} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
+            $"{ShadowSide} {DrawingSettings.ContactHardening} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
         if (wanted == quality) return;
         quality = wanted;
         known.Clear();
@@ -48,6 +48,7 @@ sealed class Programs(GL gl)
         foreach (var need in Enum.GetValues<Needs>())
             if (need != 0 && needs.HasFlag(need)) Define(need.ToString().ToUpperInvariant());
         if (DrawingSettings.ScreenReflections && !needs.HasFlag(Needs.Probe)) Define("SCREEN_REFLECTIONS");
+        if (DrawingSettings.ContactHardening && ShadowSide > 1) Define("CONTACT_HARDENING");
         Define($"SHADOW_SIDE {ShadowSide}");
         Define($"REFLECTION_STEPS {Math.Clamp(DrawingSettings.ReflectionSteps, 4, 64)}");
         Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // without that filter a smaller mip has to do
@@ -83,7 +84,7 @@ sealed class Programs(GL gl)
 static class Units
 {
     public const int Numbers = 0, Tiles = 1, Detail = 2, Shadows = 3, Around = 4, Clouds = 5, OldClouds = 6, OldPicture = 7, OldDepth = 8,
-        FirstOfMaterial = 9;
+        ShadowDepth = 9, FirstOfMaterial = 10;
 
     public static void Connect(GpuProgram program)
     {
@@ -91,6 +92,7 @@ static class Units
         program.Set("tiles", Tiles);
         program.Set("detail", Detail);
         program.Set("shadowMap", Shadows);
+        program.Set("shadowDepth", ShadowDepth);
         program.Set("around", Around);
         program.Set("clouds", Clouds);
         program.Set("oldClouds", OldClouds);

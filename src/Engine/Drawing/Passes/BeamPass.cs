@@ -5,46 +5,85 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>Adds the beams that headlights draw into the night air. Each costs only the part of the picture that it may touch.</summary>
+/// <summary>
+/// Adds the light that the air throws back: by day shafts of sun between leaves and houses, at night the beams of headlights. Each beam costs
+/// only the part of the picture that it may touch.
+/// </summary>
 sealed class BeamPass(GL gl)
 {
     const int Most = 12;
     const float Sight = 120, Reach = 24; // metres
     const float Haze = 0.006f, RainHaze = 0.012f; // share of the light that the air shows
+    const float SunHaze = 1.3f; // times the share that the fog takes in a metre
     const float DuskBegins = 0.3f;
 
     readonly GpuProgram program = new(gl, "full", "beam"), add = new(gl, "full", "beam", "#define ADD\n");
     readonly List<(float Far, Lamp Lamp)> beams = [];
+    GpuProgram? shafts;
+    int shaftSteps;
 
-    /// <summary>Needs the distances of <see cref="PictureBuffers.Open"/>.</summary>
-    public void Draw(PictureBuffers buffers, View view, float night, float rain)
+    /// <summary>Needs the distances of <see cref="PictureBuffers.Open"/>, and the maps of the sun's shadows where the scene left them.</summary>
+    public void Draw(PictureBuffers buffers, View view, Daylight light, float rain)
     {
-        if (night <= DuskBegins || view.IsFlat) return;
+        if (view.IsFlat) return;
+        bool hasShafts = DrawingSettings.SunShafts > 0 && DrawingSettings.Shadows && light.Night <= DuskBegins;
+        if (light.Night > DuskBegins) FindBeams(view);
+        else beams.Clear();
+        if (!hasShafts && beams.Count == 0) return;
+
+        // air has no edges, so half the size will do; the buffer is free until the haze is made
+        gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.HazeBuffers[0]);
+        gl.Viewport(0, 0, (uint)buffers.HalfWidth, (uint)buffers.HalfHeight);
+        gl.ActiveTexture(TextureUnit.Texture0);
+        gl.BindTexture(TextureTarget.Texture2D, buffers.Open);
+        if (hasShafts) DrawShafts(view, light);
+        else
+        {
+            gl.ClearColor(0, 0, 0, 0);
+            gl.Clear(ClearBufferMask.ColorBufferBit);
+        }
+        gl.Enable(EnableCap.Blend);
+        gl.BlendFunc(BlendingFactor.One, BlendingFactor.One);
+        if (beams.Count > 0) DrawBeams(buffers, view, (Haze + RainHaze * rain) * Maths.InverseLerp(DuskBegins, 1, light.Night));
+        AddToPicture(buffers);
+        gl.Disable(EnableCap.Blend);
+    }
+
+    void DrawShafts(View view, Daylight light)
+    {
+        if (shaftSteps != DrawingSettings.SunShafts)
+        {
+            shaftSteps = DrawingSettings.SunShafts;
+            shafts = new(gl, "full", "shafts", $"#define SHADOW_SIDE 1\n#define SHAFT_STEPS {shaftSteps}\n");
+            Units.Connect(shafts);
+        }
+        shafts!.Use();
+        shafts.Set("open", 0);
+        shafts.Set("viewToWorld", view.Rays);
+        shafts.Set("light", light.Sun * (light.Fog * SunHaze * (1 - light.Night / DuskBegins)));
+        gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
+    }
+
+    void FindBeams(View view)
+    {
         beams.Clear();
         foreach (var lamp in Lamp.Shining)
         {
             float far = Vector3.Distance(lamp.Transform.Position, view.Eye);
             if (lamp.IsHeadlight && far < Sight && view.Sees(Middle(lamp), Reach / 2)) beams.Add((far, lamp));
         }
-        if (beams.Count == 0) return;
         beams.Sort(static (a, b) => a.Far.CompareTo(b.Far));
+    }
 
-        // air has no edges, so half the size will do; the buffer is free until the haze is made
-        gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.HazeBuffers[0]);
-        gl.Viewport(0, 0, (uint)buffers.HalfWidth, (uint)buffers.HalfHeight);
-        gl.ClearColor(0, 0, 0, 0);
-        gl.Clear(ClearBufferMask.ColorBufferBit);
-        gl.Enable(EnableCap.Blend);
-        gl.BlendFunc(BlendingFactor.One, BlendingFactor.One);
+    void DrawBeams(PictureBuffers buffers, View view, float strength)
+    {
         gl.Enable(EnableCap.ScissorTest);
         program.Use();
-        gl.ActiveTexture(TextureUnit.Texture0);
-        gl.BindTexture(TextureTarget.Texture2D, buffers.Open);
         program.Set("open", 0);
         program.Set("viewToWorld", view.Rays);
-        float strength = (Haze + RainHaze * rain) * Maths.InverseLerp(DuskBegins, 1, night);
-        foreach (var (far, lamp) in beams.Take(Most))
+        for (int i = 0; i < beams.Count && i < Most; i++)
         {
+            var (far, lamp) = beams[i];
             var (left, low, width, height) = LampTiles.PixelsOf(view, new(Middle(lamp), Reach / 2 + 1), buffers.HalfWidth, buffers.HalfHeight);
             if (width <= 0 || height <= 0) continue;
             gl.Scissor(left, low, (uint)width, (uint)height);
@@ -54,8 +93,6 @@ sealed class BeamPass(GL gl)
             gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
         }
         gl.Disable(EnableCap.ScissorTest);
-        AddToPicture(buffers);
-        gl.Disable(EnableCap.Blend);
     }
 
     void AddToPicture(PictureBuffers buffers)
@@ -63,6 +100,7 @@ sealed class BeamPass(GL gl)
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.LightBuffer);
         gl.Viewport(0, 0, (uint)buffers.Width, (uint)buffers.Height);
         add.Use();
+        gl.ActiveTexture(TextureUnit.Texture0);
         gl.BindTexture(TextureTarget.Texture2D, buffers.Haze);
         add.Set("open", 0);
         gl.DrawArrays(PrimitiveType.Triangles, 0, 3);

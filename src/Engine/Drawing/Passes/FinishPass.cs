@@ -42,7 +42,7 @@ sealed class FinishPass(GL gl, PassTimes times)
         times.Next("corners");
         FindCorners(buffers, view);
         times.Next("beams");
-        beams.Draw(buffers, view, light.Night, rain);
+        beams.Draw(buffers, view, light, rain);
         times.Next("haze");
         Blur(buffers);
         AdaptEye(buffers, light);

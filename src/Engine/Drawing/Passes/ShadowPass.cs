@@ -23,7 +23,7 @@ sealed unsafe class ShadowPass
 
     readonly GL gl;
     readonly ScenePass scene;
-    readonly uint framebuffer, map;
+    readonly uint framebuffer, map, plain; // the last reads depths instead of comparing them
     readonly View view = new() { Kind = ViewKind.Shadow };
     int size, count, age;
     Vector3 keptEye, keptForward, keptSun;
@@ -34,6 +34,12 @@ sealed unsafe class ShadowPass
         (this.gl, this.scene) = (gl, scene);
         framebuffer = gl.GenFramebuffer();
         map = gl.GenTexture();
+        plain = gl.GenSampler();
+        gl.SamplerParameter(plain, SamplerParameterI.CompareMode, (int)GLEnum.None);
+        gl.SamplerParameter(plain, SamplerParameterI.MinFilter, (int)GLEnum.Nearest);
+        gl.SamplerParameter(plain, SamplerParameterI.MagFilter, (int)GLEnum.Nearest);
+        gl.SamplerParameter(plain, SamplerParameterI.WrapS, (int)GLEnum.ClampToEdge);
+        gl.SamplerParameter(plain, SamplerParameterI.WrapT, (int)GLEnum.ClampToEdge);
     }
 
     void Fit()
@@ -131,5 +137,8 @@ sealed unsafe class ShadowPass
     {
         gl.ActiveTexture(TextureUnit.Texture0 + Units.Shadows);
         gl.BindTexture(TextureTarget.Texture2DArray, map);
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.ShadowDepth);
+        gl.BindTexture(TextureTarget.Texture2DArray, map);
+        gl.BindSampler(Units.ShadowDepth, plain);
     }
 }

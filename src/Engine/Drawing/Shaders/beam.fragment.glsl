@@ -8,7 +8,12 @@ out vec4 color;
 const int Steps = 6;
 
 #ifdef ADD
-void main() { color = vec4(textureLod(open, uv, 0.).rgb, 0); }
+void main() {
+    // the steps begin at other places in each of 2 by 2 pixels: four reads between them give their mean
+    vec2 p = .5 / vec2(textureSize(open, 0));
+    vec3 sum = textureLod(open, uv + p, 0.).rgb + textureLod(open, uv - p, 0.).rgb + textureLod(open, uv + vec2(p.x, -p.y), 0.).rgb + textureLod(open, uv + vec2(-p.x, p.y), 0.).rgb;
+    color = vec4(sum * .25, 0);
+}
 #else
 void main() {
     vec3 d = mat3(viewToWorld) * vec3(uv * 2. - 1., 1);

@@ -42,6 +42,7 @@ uniform samplerBuffer numbers;          // copies of meshes, lamps
 uniform usamplerBuffer tiles;           // which lamps and cars touch each tile of the picture
 uniform sampler2DArray detail;          // grain of all surfaces
 uniform sampler2DArrayShadow shadowMap;
+uniform sampler2DArray shadowDepth;     // the same maps: how near to the sun the first thing is
 uniform samplerCube around;             // the surroundings, for paint and chrome
 uniform sampler2D clouds, oldClouds;
 uniform sampler2D oldPicture, oldDepth;

@@ -1,36 +1,10 @@
-// How light falls on a place: sun through shadows, sky, lamps, and the soft dark under cars.
+// How light falls on a place: sky, lamps, and the soft dark under cars.
+#include "sun.glsl"
 
 // what the sky gives to a surface that faces n
 vec3 skyOn(vec3 n) {
     vec3 square = n * n;
     return square.x * skylight[n.x < 0. ? 1 : 0].rgb + square.y * skylight[n.y < 0. ? 3 : 2].rgb + square.z * skylight[n.z < 0. ? 5 : 4].rgb;
-}
-
-// Share of the sun that arrives. Slack moves the question off the surface, so that coarse facets do not shade their neighbours.
-float sunOn(vec3 at, vec3 n, float slack) {
-#ifdef PROBE
-    // reflections look into all directions: the widest map has most of them
-    const float ahead = 0.;
-    const int c = 3;
-#else
-    float ahead = dot(at - eye, forwardAndNight.xyz);
-    int c = int(ahead > cascadeEnds.x) + int(ahead > cascadeEnds.y) + int(ahead > cascadeEnds.z);
-#endif
-    float graze = 1. - max(dot(n, sunDirection), 0.);
-    vec4 s = cascades[c] * vec4(at + n * (cascadeTexels[c] * 2. + slack * graze * graze), 1);
-    vec2 texel = vec2(1. / float(textureSize(shadowMap, 0).x));
-    vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
-#if defined(LEAVES) && SHADOW_SIDE < 4 || defined(PROBE) || SHADOW_SIDE == 1
-    float sum = texture(shadowMap, q);
-#else
-    // each read blends four texels
-    float sum = 0.;
-    for (int x = 0; x < SHADOW_SIDE; x++)
-        for (int y = 0; y < SHADOW_SIDE; y++) sum += texture(shadowMap, q + vec4(texel * (vec2(x, y) - .5 * float(SHADOW_SIDE - 1)) * 1.1, 0, 0));
-    sum /= float(SHADOW_SIDE * SHADOW_SIDE);
-#endif
-    float beyond = max(step(.499, max(abs(s.x - .5), abs(s.y - .5))), smoothstep(cascadeEnds.w * .8, cascadeEnds.w, ahead));
-    return mix(sum, 1., beyond);
 }
 
 // one light's highlight: GGX with a cheap term for what hides itself
@@ -117,6 +91,9 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
         vec3 l = place.xyz - at;
         float d2 = dot(l, l), range2 = place.w * place.w;
         l *= inversesqrt(d2);
+#ifdef LEAVES
+        d2 = max(d2, 12.); // a lamp in a crown lights many leaves a little, not one of them like a bulb
+#endif
         float edge = max(1. - d2 / range2, 0.), faces = max((dot(n, l) + wrap) / (1. + wrap), 0.), along = dot(-l, beam.xyz);
         if (light.w < 0.) {
             // a headlight throws most of its light far ahead, where the road turns away from it

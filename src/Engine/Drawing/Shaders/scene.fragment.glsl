@@ -55,7 +55,12 @@ void wet(inout Matter m, vec3 n, float flatness) {
 vec4 lit(Matter m, vec3 v, float wrap) {
     float nv = max(dot(m.normal, v), .001), shade = underCars(world);
     float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.);
-    float reaches = nl > 0. ? sunOn(world, m.normal, .012) * mix(.45, 1., shade) : 0.; // a low sun shines under the car, and it must still stand
+#ifdef HARDENS
+    vec3 face = normalize(normal) * sign(dot(normal, m.normal)); // the relief of stones is none for shadows
+#else
+    vec3 face = m.normal;
+#endif
+    float reaches = nl > 0. ? sunOn(world, face, .012) * mix(.45, 1., shade) : 0.; // a low sun shines under the car, and it must still stand
     vec3 sun = sunColor * (nl * reaches), sky = skyOn(m.normal) * (m.open * shade * (1. + .3 * wrap)), f0 = mix(vec3(.04), m.color, m.metal);
     vec3 diffuse = m.color * (1. - m.metal), lamps = vec3(0), shine = vec3(0);
     addLamps(world, m.normal, v, m.rough, wrap, lamps, shine);

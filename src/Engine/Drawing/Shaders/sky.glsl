@@ -8,8 +8,20 @@ vec3 air(vec3 d) {
     return mix(rim, zenith, 1. - exp(-up * 4.2)) + glowOfSun * toSun6 * .32 * exp(-up * 2.2);
 }
 
+// Stars of all sizes, none wider than a pixel or two: one in each third cell of a grid on the sides of a cube.
+float starlight(vec3 d) {
+    vec3 a = abs(d);
+    vec2 at = a.y > max(a.x, a.z) ? d.xz / a.y : a.x > a.z ? d.yz / a.x + 3. : d.xy / a.z + 7.;
+    at *= 70.;
+    vec2 cell = floor(at);
+    float bright = chance(cell + 11.), size = max(length(fwidth(at)) * .6, .02);
+    vec2 off = at - cell - .2 - .6 * vec2(chance(cell + 3.), chance(cell + 5.));
+    return step(.66, bright) * exp(-dot(off, off) / (size * size)) * (.05 + pow(bright, 40.) * 2.2);
+}
+
 vec3 sky(vec3 d, float disc) {
     vec3 c = air(d);
+    float veil = 0.;
     float toSun = max(dot(d, sunDirection), 0.);
     c += glowOfSun * (pow(toSun, 48.) * .55 + pow(toSun, 600.) * 1.5);
     if (d.y > 0.) {
@@ -19,10 +31,10 @@ vec3 sky(vec3 d, float disc) {
         cloud *= overheadClouds;
         float clear = mix(smoothstep(.16, .50, d.y), smoothstep(.0, .20, d.y), horizonClouds);
         c = c * (1. - cloud.a * clear) + mix(c * cloud.a, cloud.rgb, .25 + .75 * clear) * clear;
-        vec3 cell = floor(d * 190.);
-        float star = chance(cell.xy + cell.z * 7.1);
-        c += stars * night * (1. - cloud.a) * step(.9975, star) * fract(star * 7919.) * vec3(.10, .12, .16) * smoothstep(.02, .3, d.y);
+        veil = cloud.a * clear;
+        if (stars * night > 0.) c += night * (1. - cloud.a) * starlight(d) * vec3(.30, .34, .42) * smoothstep(.02, .3, d.y);
     }
-    c += disc * sunColor * 14. * smoothstep(.99988, .99994, dot(d, sunDirection)) * (1. - night);
+    float behind = 1. - veil;
+    c += disc * sunColor * 14. * smoothstep(.99993, .99997, dot(d, sunDirection)) * (1. - night) * behind * behind;
     return mix(c, ground, smoothstep(0., -.10, d.y));
 }

@@ -1,0 +1,58 @@
+// How much of the sun arrives at a place: the maps that it sees, and how soft the edges of shadows are.
+
+#if defined(CONTACT_HARDENING) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
+#define HARDENS
+const float Widest = .42, Spread = .032; // metres; a shadow's edge grows by so much with each metre to what throws it
+
+// Shadows are sharp where a thing touches the ground, and soft under the top of a tree. All reads lie on the plane of the surface.
+float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
+    vec3 right = normalize(vec3(toMap[0].x, toMap[1].x, toMap[2].x)), up = normalize(vec3(toMap[0].y, toMap[1].y, toMap[2].y));
+    float deep = length(vec3(toMap[0].z, toMap[1].z, toMap[2].z));
+    vec2 slope = clamp(vec2(dot(n, right), dot(n, up)) / -max(dot(n, sunDirection), .05), -6., 6.) * deep;
+    float turn = 6.283 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584)))), away = 0., found = 0.;
+    for (int i = 0; i < 6; i++) {
+        float a = turn + float(i) * 2.39996;
+        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / 6.) * Widest);
+        float higher = texture(shadowDepth, vec3(q.xy + o * metre, q.z)).r - q.w - dot(o, slope);
+        if (higher > .02 * deep) away += higher / deep, found++;
+    }
+    if (found == 0.) return 1.;
+    float wide = clamp(away / found * Spread, 1.2 / metre / float(textureSize(shadowMap, 0).x), Widest), sum = 0.;
+    const int Reads = SHADOW_SIDE * SHADOW_SIDE;
+    for (int i = 0; i < Reads; i++) {
+        float a = turn + float(i) * 2.39996;
+        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / float(Reads)) * wide);
+        sum += texture(shadowMap, q + vec4(o * metre, 0, dot(o, slope)));
+    }
+    return sum / float(Reads);
+}
+#endif
+
+// Share of the sun that arrives. Slack moves the question off the surface, so that coarse facets do not shade their neighbours.
+float sunOn(vec3 at, vec3 n, float slack) {
+#ifdef PROBE
+    // reflections look into all directions: the widest map has most of them
+    const float ahead = 0.;
+    const int c = 3;
+#else
+    float ahead = dot(at - eye, forwardAndNight.xyz);
+    int c = int(ahead > cascadeEnds.x) + int(ahead > cascadeEnds.y) + int(ahead > cascadeEnds.z);
+#endif
+    float graze = 1. - max(dot(n, sunDirection), 0.);
+    vec4 s = cascades[c] * vec4(at + n * (cascadeTexels[c] * 2. + slack * graze * graze), 1);
+    vec2 texel = vec2(1. / float(textureSize(shadowMap, 0).x));
+    vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
+#ifdef HARDENS
+    float sum = softSun(q, n, mat3(cascades[c]), texel.x / cascadeTexels[c]);
+#elif defined(LEAVES) && SHADOW_SIDE < 4 || defined(PROBE) || SHADOW_SIDE == 1
+    float sum = texture(shadowMap, q);
+#else
+    // each read blends four texels
+    float sum = 0.;
+    for (int x = 0; x < SHADOW_SIDE; x++)
+        for (int y = 0; y < SHADOW_SIDE; y++) sum += texture(shadowMap, q + vec4(texel * (vec2(x, y) - .5 * float(SHADOW_SIDE - 1)) * 1.1, 0, 0));
+    sum /= float(SHADOW_SIDE * SHADOW_SIDE);
+#endif
+    float beyond = max(step(.499, max(abs(s.x - .5), abs(s.y - .5))), smoothstep(cascadeEnds.w * .8, cascadeEnds.w, ahead));
+    return mix(sum, 1., beyond);
+}
