@@ -45,13 +45,13 @@ public sealed record Daylight
         {
             Sun = new(4.1f, 3.35f, 2.55f), Zenith = new(0.105f, 0.26f, 0.60f), Horizon = new(0.58f, 0.68f, 0.80f),
             Glow = new(0.55f, 0.45f, 0.30f), Ground = new(0.30f, 0.28f, 0.22f),
-            Fog = 0.0007f, Exposure = 0.95f, Clouds = 0.50f, Bloom = 0.045f,
+            Fog = 0.0007f, Exposure = 0.87f, Clouds = 0.50f, Bloom = 0.045f,
         }),
         (50, new()
         {
             Sun = new(4.3f, 3.95f, 3.45f), Zenith = new(0.085f, 0.245f, 0.64f), Horizon = new(0.50f, 0.66f, 0.86f),
             Glow = new(0.30f, 0.30f, 0.27f), Ground = new(0.34f, 0.33f, 0.27f),
-            Fog = 0.0006f, Exposure = 0.92f, Clouds = 0.48f, Bloom = 0.04f,
+            Fog = 0.0006f, Exposure = 0.77f, Clouds = 0.48f, Bloom = 0.04f,
         }),
     ];
 

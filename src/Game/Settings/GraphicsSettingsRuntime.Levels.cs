@@ -12,6 +12,7 @@ public static partial class GraphicsSettingsRuntime
     internal const string OcclusionKey = "ssao_enabled", SamplesKey = "msaa_samples", ShadowMapKey = "shadow_map_resolution";
     internal const string ShadowDistanceKey = "shadow_distance", RealtimeShadowsKey = "realtime_shadows", ShadowCascadesKey = "shadow_cascades";
     internal const string ShadowSamplesKey = "softshade_sample_count", SsrEnabledKey = "gleam_ssr_enabled", SsrSampleCountKey = "gleam_ssr_sample_count";
+    internal const string ContactHardeningKey = "softshade_contact_hardening", SunShaftsKey = "sky_sun_shafts"; // the latter in steps, 0 for none
     internal const string SkyBakedSunKey = "sky_baked_sun", SkyEnableStarsKey = "sky_enable_stars";
     internal const string SkyEnableHorizonCloudKey = "sky_enable_horizon_cloud", SkyEnableOverheadCloudKey = "sky_enable_overhead_cloud";
 
@@ -26,7 +27,7 @@ public static partial class GraphicsSettingsRuntime
         return
         [
             (ShadowCascadesKey, ShadowCascades[level]), (ShadowSamplesKey, ShadowSamples[level]), ("softshade_occluders_count", ShadowOccluders[level]),
-            ("softshade_downsample", level == 0), ("softshade_contact_hardening", level > 0),
+            ("softshade_downsample", level == 0), (ContactHardeningKey, level > 0),
         ];
     }
 

@@ -3,7 +3,7 @@
 Matter land(vec3 v, vec3 n) {
     Matter m = Matter(vec3(0), .95, 0., 0., .1, n, 1., vec3(0));
     vec2 q = groundAt;
-    float near = clamp(1.25 - length(world - eye) / 90., 0., 1.), low = 1. - max(dot(n, v), 0.);
+    float away = length(world - eye), near = clamp(1.25 - away / 90., 0., 1.), low = 1. - max(dot(n, v), 0.);
 #ifdef _SHADER_QUALITY_LOW
     near = 0.;
 #endif
@@ -18,13 +18,16 @@ Matter land(vec3 v, vec3 n) {
         return m;
     }
 
-    vec3 grass = tint.rgb * .333 * mix(1., .60 + .80 * close.r, .30 + .70 * near) * (.62 + .76 * wide.r) * (.88 + .32 * low);
+    vec3 grass = tint.rgb * MeadowTone * .333 * mix(1., .60 + .80 * close.r, .30 + .70 * near) * (.62 + .76 * wide.r) * (.88 + .32 * low);
     grass = mix(grass, grass * vec3(1.20, 1.02, .70), smoothstep(.50, .72, wide.a));
 
     // rock: layers that dip a little, broken by joints; projected from the side on which the wall faces
     bool facesX = abs(n.x) > abs(n.z);
     float side = facesX ? q.y : q.x;
     vec4 face = texture(detail, vec3(side * .01953125, world.y * .034 + side * .00390625, TextureRock)), chip = texture(detail, vec3(vec2(world.y * .11, side * .109375) + face.r * .06, TextureRock), -.5);
+    // from afar the same stones would repeat like cloth: there, much larger ones take over
+    vec4 huge = texture(detail, vec3(side * .00390625 + world.y * .0011, world.y * .0058, TextureRock), -1.);
+    face = mix(face, huge, smoothstep(120., 700., away) * .85);
     vec3 rock = mix(vec3(.094, .088, .084), vec3(.205, .168, .128), smoothstep(.30, .70, face.r * .7 + face.a * .3));
     rock *= mix(vec3(1), vec3(1.12, .96, .82), smoothstep(.5, .65, chip.a)) * (.42 + 1.16 * face.r) * (.68 + .64 * chip.r);
     float bare = smoothstep(.83, .70, n.y + (close.r - .5) * .16 + (face.r - .5) * .20), scree = smoothstep(.90, .82, n.y + (wide.r - .5) * .2);

@@ -14,7 +14,7 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
     if (is(SurfaceBlade)) {
         // grass takes the colour of the ground it stands on
         float low = 1. - max(dot(n, v), 0.);
-        m.color = tint.rgb * copyTint.rgb * (.88 + .32 * low * low * low);
+        m.color = tint.rgb * copyTint.rgb * MeadowTone * (.88 + .32 * low * low * low);
     }
     return m;
 }

@@ -21,3 +21,5 @@ in vec3 object, objectNormal;
 #endif
 
 bool is(int wanted) { return surface == wanted; }
+
+const vec3 MeadowTone = vec3(1.10, .94, 1.06); // what the sun of the south makes of fresh green

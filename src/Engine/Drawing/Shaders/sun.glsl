@@ -18,7 +18,7 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
     }
     if (found == 0.) return 1.;
     float wide = clamp(away / found * Spread, 1.2 / metre / float(textureSize(shadowMap, 0).x), Widest), sum = 0.;
-    const int Reads = SHADOW_SIDE * SHADOW_SIDE;
+    const int Reads = SHADOW_SIDE * SHADOW_SIDE + 3;
     for (int i = 0; i < Reads; i++) {
         float a = turn + float(i) * 2.39996;
         vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / float(Reads)) * wide);

@@ -11,10 +11,10 @@ public enum GraphicsQualityTarget
     Kiln_RenderScale = 2, Kiln_ShadowDistance = 3, Kiln_MsaaSampleCount = 4, Kiln_ShadowCascadeCount = 10,
     Ssr_Active = 13, Ssr_SampleCount = 14,
     Vol_BloomIntensity = 39, Vol_VignetteIntensity = 43, Vol_PostExposure = 46, Vol_Contrast = 47, Vol_Saturation = 48,
-    Softshade_SampleCount = 55, Enginewide_RealtimeShadows = 57, Ssao_Active = 58,
+    Softshade_SampleCount = 55, Softshade_ContactHardening = 56, Enginewide_RealtimeShadows = 57, Ssao_Active = 58,
     Sky_EnableHorizonCloud = 63, Sky_EnableStars = 64, Sky_EnableOverheadCloud = 65,
     Camera_Fxaa = 66, Kiln_MainLightShadowmapResolution = 68,
-    World_DrawDistance = 100,
+    World_DrawDistance = 100, Sky_SunShafts = 101,
 }
 
 /// <summary>Lets a key drive one thing in the renderer. With a range, 0 to 1 is spread over it.</summary>
@@ -32,6 +32,7 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             case Target.Kiln_ShadowCascadeCount: DrawingSettings.ShadowCascades = value.AsInt; break;
             case Target.Kiln_MainLightShadowmapResolution: DrawingSettings.ShadowMapSize = value.AsInt; break;
             case Target.Softshade_SampleCount: DrawingSettings.ShadowSamples = value.AsInt switch { < 12 => 1, < 16 => 4, < 24 => 9, _ => 16 }; break;
+            case Target.Softshade_ContactHardening: DrawingSettings.ContactHardening = value.AsBool; break;
             case Target.Kiln_MsaaSampleCount: DrawingSettings.Multisampling = value.AsInt; break;
             case Target.Camera_Fxaa: DrawingSettings.EdgeSmoothing = value.AsBool; break;
             case Target.Ssao_Active: DrawingSettings.AmbientOcclusion = value.AsBool; break;
@@ -40,6 +41,7 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             case Target.Sky_EnableStars: DrawingSettings.Stars = value.AsBool; break;
             case Target.Sky_EnableHorizonCloud: DrawingSettings.HorizonClouds = value.AsBool; break;
             case Target.Sky_EnableOverheadCloud: DrawingSettings.OverheadClouds = value.AsBool; break;
+            case Target.Sky_SunShafts: DrawingSettings.SunShafts = value.AsInt; break;
             case Target.Vol_BloomIntensity: PictureEffects.Bloom = Spread(value); break;
             case Target.Vol_VignetteIntensity: PictureEffects.Vignette = Spread(value); break;
             case Target.Vol_PostExposure: PictureEffects.Exposure = Spread(value); break;

@@ -5,20 +5,20 @@ namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
 /// The four presets. Each adds something that one sees at once: Medium lets cars mirror their surroundings, softens shadows and fills the sky; High
-/// darkens corners, lets windows and the sea mirror the coast, and is as sharp as the screen; Ultra has no rough edge left and
-/// shows the island in detail as far as one sees.
+/// darkens corners, fills the air with sunlight, lets windows and the sea mirror the coast, and is as sharp as the screen; Ultra stands in deep
+/// grass, has no rough edge left, and shows the island in detail as far as one sees.
 /// </summary>
 static class QualityPresets
 {
     public static GraphicsQualityPresetDatabase Create() => new(Bindings(),
         new("Low", [(FpsLimitKey, 60), (ResolutionKey, 0.2f), (RenderDistanceKey, 0f), (ShaderQualityKey, 0), (OcclusionKey, false), (SamplesKey, 1),
-            .. Shadows(0, 80, 1024), .. ReflectionValues(0), .. SkyValues(0)]),
+            (SunShaftsKey, 0), .. Shadows(0, 60, 1536), .. ReflectionValues(0), .. SkyValues(0)]),
         new("Medium", [(FpsLimitKey, 120), (ResolutionKey, 0.35f), (RenderDistanceKey, 0.2f), (ShaderQualityKey, 1), (OcclusionKey, false), (SamplesKey, 1),
-            .. Shadows(1, 130, 2048), .. ReflectionValues(0), .. SkyValues(1)]),
+            (SunShaftsKey, 0), .. Shadows(1, 130, 2048), .. ReflectionValues(0), .. SkyValues(1)]),
         new("High", [(FpsLimitKey, 120), (ResolutionKey, 0.5f), (RenderDistanceKey, 0.5f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
-            .. Shadows(2, 190, 3072), .. ReflectionValues(3), .. SkyValues(2)]),
-        new("Ultra", [(FpsLimitKey, 120), (ResolutionKey, 1f), (RenderDistanceKey, 1f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
-            .. Shadows(3, 280, 4096), .. ReflectionValues(4), .. SkyValues(2)]));
+            (SunShaftsKey, 10), .. Shadows(2, 190, 3072), .. ReflectionValues(3), .. SkyValues(2)]),
+        new("Ultra", [(FpsLimitKey, 120), (ResolutionKey, 0.75f), (RenderDistanceKey, 1f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
+            (SunShaftsKey, 24), .. Shadows(3, 280, 4096), .. ReflectionValues(4), .. SkyValues(2)]));
 
     static IEnumerable<GraphicsQualityValue> Shadows(int level, float metres, int mapSize) =>
         [(RealtimeShadowsKey, true), (ShadowDistanceKey, metres), (ShadowMapKey, mapSize), (FxaaKey, true), .. ShadowValues(level)];
@@ -30,6 +30,7 @@ static class QualityPresets
         new(FxaaKey, Camera_Fxaa), new(SamplesKey, Kiln_MsaaSampleCount), new(OcclusionKey, Ssao_Active),
         new(RealtimeShadowsKey, Enginewide_RealtimeShadows), new(ShadowDistanceKey, Kiln_ShadowDistance), new(ShadowMapKey, Kiln_MainLightShadowmapResolution),
         new(ShadowCascadesKey, Kiln_ShadowCascadeCount), new(ShadowSamplesKey, Softshade_SampleCount),
+        new(ContactHardeningKey, Softshade_ContactHardening), new(SunShaftsKey, Sky_SunShafts),
         new(SsrEnabledKey, Ssr_Active), new(SsrSampleCountKey, Ssr_SampleCount),
         new(SkyEnableStarsKey, Sky_EnableStars), new(SkyEnableHorizonCloudKey, Sky_EnableHorizonCloud), new(SkyEnableOverheadCloudKey, Sky_EnableOverheadCloud),
         new("post_bloom_intensity", Vol_BloomIntensity), new("post_vignette_intensity", Vol_VignetteIntensity), new("post_exposure", Vol_PostExposure),

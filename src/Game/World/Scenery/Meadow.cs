@@ -20,9 +20,11 @@ public sealed class Meadow : Component, IWorldShiftListener
     [Needed] public InstancedPropLibrary Library = null!;
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
-    const float BladesApart = 0.62f, Thinnest = 1.4f; // metres, at the usual distance of sight and at the shortest
+    const float BladesApart = 0.46f, Thinnest = 1.2f; // metres, at the usual distance of sight and at the shortest
+    const int Probes = 8; // to a side of a tile: between them the ground is taken as even
 
     readonly List<Ring> rings = [];
+    readonly float[,] heights = new float[Probes + 1, Probes + 1]; // of the ground under the tile that grows; not a number where no grass grows
     float reach; // for which the rings were made
 
     /// <summary>Everything around the camera has its grass.</summary>
@@ -116,8 +118,36 @@ public sealed class Meadow : Component, IWorldShiftListener
                 foreach (var kind in plants) kind.Clear();
                 patch.Transform.LocalPosition = new(x * ring.tileSize, 0, z * ring.tileSize);
                 int count = (int)(ring.tileSize / ring.cell);
+                Probe(ring.tileSize / Probes, from);
                 for (int i = 0; i < count; i++)
                     for (int k = 0; k < count; k++) Sow(x * count + i, z * count + k, new Vector2(i, k) * ring.cell, ring, from);
+            }
+
+            void Probe(float apart, float from)
+            {
+                for (int i = 0; i <= Probes; i++)
+                    for (int k = 0; k <= Probes; k++)
+                        meadow.heights[i, k] = FindGround(patch.Transform.Position + new Vector3(i, 0, k) * apart, from, out float height) ? height : float.NaN;
+            }
+
+            /// <summary>False where no grass grows.</summary>
+            static bool FindGround(Vector3 at, float from, out float height)
+            {
+                bool isFound = PhysicsWorld.Raycast(at with { Y = from }, -Vector3.UnitY, from, out var ground, 1 << Layers.Default);
+                height = ground.Point.Y;
+                return isFound && ground.Surface == (byte)Surface.Grass && height >= Lowest && ground.Normal.Y >= Steepest;
+            }
+
+            /// <summary>Between four probes that all met grass, or met none, nobody has to ask again.</summary>
+            bool FindGround(Vector2 inTile, float apart, float from, out float height)
+            {
+                var (x, z) = (inTile.X / apart, inTile.Y / apart);
+                int i = Math.Min((int)x, Probes - 1), k = Math.Min((int)z, Probes - 1);
+                var heights = meadow.heights;
+                height = Maths.Lerp(Maths.Lerp(heights[i, k], heights[i + 1, k], x - i), Maths.Lerp(heights[i, k + 1], heights[i + 1, k + 1], x - i), z - k);
+                if (!float.IsNaN(height)) return true;
+                bool isBare = float.IsNaN(heights[i, k]) && float.IsNaN(heights[i + 1, k]) && float.IsNaN(heights[i, k + 1]) && float.IsNaN(heights[i + 1, k + 1]);
+                return !isBare && FindGround(patch.Transform.Position + new Vector3(inTile.X, 0, inTile.Y), from, out height);
             }
 
             void Sow(int cellX, int cellZ, Vector2 corner, Ring ring, float from)
@@ -126,16 +156,13 @@ public sealed class Meadow : Component, IWorldShiftListener
                 hash = (hash ^ hash >> 13) * 1274126177;
                 float a = (hash & 1023) / 1023f, b = (hash >> 10 & 1023) / 1023f;
                 var inTile = corner + new Vector2(a, b) * ring.cell;
-                var at = patch.Transform.Position + new Vector3(inTile.X, 0, inTile.Y);
-                if (!PhysicsWorld.Raycast(at with { Y = from }, -Vector3.UnitY, from, out var ground, 1 << Layers.Default)) return;
-                if (ground.Surface != (byte)Surface.Grass || ground.Point.Y < Lowest || ground.Normal.Y < Steepest) return;
-
-                var world = WorldOriginManager.WorldFromLocal(ground.Point);
+                if (!FindGround(inTile, ring.tileSize / Probes, from, out float height)) return;
+                var world = WorldOriginManager.WorldFromLocal(patch.Transform.Position + new Vector3(inTile.X, 0, inTile.Y));
                 float clump = Maths.Noise(world.X / 4, world.Z / 4);
                 if (ring.wide > 1 && clump < 0.42f) return;
-                float tall = 0.55f + 0.8f * clump;
+                float tall = 0.6f + 1.6f * clump * clump;
                 var pose = Matrix4x4.CreateScale(ring.wide, tall * MathF.Sqrt(ring.wide), ring.wide) * Matrix4x4.CreateRotationY(a * 6.3f)
-                    * Matrix4x4.CreateTranslation(inTile.X, ground.Point.Y, inTile.Y);
+                    * Matrix4x4.CreateTranslation(inTile.X, height, inTile.Y);
                 bool blooms = plants.Count > 1 && (hash >> 20 & 7) == 0 && Maths.Noise(world.X / 13, world.Z / 13) > 0.55f;
                 plants[blooms ? 1 : 0].Add(new InstancedMesh.Copy(pose, new(MeadowColour.At(new(world.X, world.Z)), 1)));
             }
