@@ -14,12 +14,14 @@ public static partial class Wording
     static readonly Dictionary<string, Sentence?> forms = []; // for each text with "#" in place of its figures
     static Dictionary<string, string>? words;
     static List<Sentence> sentences = [];
-    static CultureInfo culture = CultureInfo.InvariantCulture;
+
+    /// <summary>How the language writes its days and capitals.</summary>
+    public static CultureInfo Culture { get; private set; } = CultureInfo.InvariantCulture;
 
     /// <summary>Grows with each change of the language.</summary>
     internal static int Version { get; private set; }
 
-    internal static bool RunsLeft => culture.TextInfo.IsRightToLeft;
+    internal static bool RunsLeft => Culture.TextInfo.IsRightToLeft;
 
     /// <summary>
     /// From the texts as they were written to those of a language. "Day # of #" serves for every day, "{0} wants to race" for everybody, whose names stay
@@ -30,7 +32,7 @@ public static partial class Wording
         words = language is null ? null : new(language, StringComparer.OrdinalIgnoreCase);
         sentences = [.. (words ?? []).Where(static text => text.Key.AsSpan().ContainsAny('{', '[')).OrderByDescending(static text => text.Key.Length)
             .Select(static text => new Sentence(text.Key, text.Value))];
-        culture = its ?? CultureInfo.InvariantCulture;
+        Culture = its ?? CultureInfo.InvariantCulture;
         known.Clear();
         forms.Clear();
         Version++;
@@ -57,7 +59,7 @@ public static partial class Wording
         }
         if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? text : Translate(run.Value, words));
         string translated = sentence.In(text, words);
-        return text.Any(char.IsLower) ? translated : translated.ToUpper(culture);
+        return text.Any(char.IsLower) ? translated : translated.ToUpper(Culture);
     }
 
     /// <summary>A text with places for figures and names, and the same in the language.</summary>
@@ -85,7 +87,7 @@ public static partial class Wording
         }
     }
 
-    const string AnyFigure = @"\d+(?:[.,]\d+)*";
+    const string AnyFigure = @"\d+(?:[.,/]\d+)*"; // also "3/10"
 
     [GeneratedRegex(AnyFigure)]
     private static partial Regex Figure();

@@ -140,7 +140,7 @@ public sealed class PhoneManager : Component
         {
             var now = Clock.UtcNow.ToLocalTime();
             timeText.Content = now.ToString("HH:mm", CultureInfo.InvariantCulture);
-            dateText.Content = now.ToString("dddd, dd MMMM", CultureInfo.InvariantCulture).ToUpperInvariant();
+            dateText.Content = now.ToString("dddd, dd MMMM", Wording.Culture).ToUpper(Wording.Culture);
             yield return Wait.Seconds(StatusInterval);
         }
     }
