@@ -74,13 +74,15 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
 
     // ---- the way back
 
-    public bool HasInternalBack => !IsInitialCarSelection && _currentState != GarageState.Owned;
-    public string InternalBackLabel => "Garage";
+    public bool HasInternalBack => IsInitialCarSelection || _currentState != GarageState.Owned;
+    public string InternalBackLabel => IsInitialCarSelection ? "Profile" : "Garage";
 
+    /// <summary>A new player who buys nothing yet goes back to name and looks.</summary>
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
-        Show(GarageState.Owned);
+        if (IsInitialCarSelection) MenuTransitionManager.Instance!.GoToMainMenu();
+        else Show(GarageState.Owned);
         return true;
     }
 

@@ -46,7 +46,7 @@ public sealed partial class CarsPanelManager : Component
         var statistics = CarStatisticsUI.Build(screen);
         var row = screen.Row(name: "Lists").Band(0, 40, Surfaces.Margin + 2, Surfaces.Margin, AboveCards);
         var lists = row.Tabs(0, "My cars", "New cars");
-        var welcome = screen.Column(8, "Welcome").Hang(At.TopLeft, x: Surfaces.Margin, y: 34);
+        var welcome = screen.Column(8, "Welcome").Hang(At.TopLeft, x: Surfaces.Margin, y: 88);
         welcome.Text("Choose your first car", Letters.Headline).HasShadow = true;
         var money = welcome.Text("", Letters.Lead, Ink.Soft);
         money.HasShadow = true;

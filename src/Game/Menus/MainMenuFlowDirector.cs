@@ -44,11 +44,14 @@ public sealed partial class MainMenuFlowDirector : Component
         menuTransitionManager.StartUI();
         if (step < IntroFlowStep.Complete)
         {
-            if (NeedsFirstCarSelection())
+            while (menuTransitionManager.CarGarageManager != null && NeedsFirstCarSelection())
             {
                 var choice = StartRoutine(RunFirstCarSelection());
                 yield return Wait.ForEnd(choice);
                 source = GameAnalytics.EnterSources.FirstRun;
+                if (!NeedsFirstCarSelection()) break;
+                var looks = StartRoutine(RunIntro(IntroFlowStep.Character)); // the player went back
+                yield return Wait.ForEnd(looks);
             }
             MarkIntroComplete();
         }
@@ -77,6 +80,7 @@ public sealed partial class MainMenuFlowDirector : Component
     {
         bool isDone = false;
         menuTransitionManager.SetMenuPersistentPanelVisible(false);
+        if (menuTransitionManager.mainPanel != null) menuTransitionManager.mainPanel.SetActive(false);
         introPanelManager.Object.SetActive(true);
         introPanelManager.BeginFlow(() => isDone = true, step, null);
         MainMenuStartupGate.NotifyReady();
@@ -88,8 +92,7 @@ public sealed partial class MainMenuFlowDirector : Component
     {
         bool isDone = false;
         void Finish() => isDone = true;
-        var garage = menuTransitionManager.CarGarageManager;
-        if (garage == null) yield break;
+        var garage = menuTransitionManager.CarGarageManager!;
         garage.InitialSelectionCompleted += Finish;
         menuTransitionManager.GoGarageWithClearHistoryForInitialSelection(showNewCarsPanel: UserDetails.Instance is not { OwnedCarKeys.Count: > 0 });
         MainMenuStartupGate.NotifyReady();

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Saves;
 
@@ -22,7 +23,12 @@ public sealed class FirstRunTests : WholeGame
         looks.nextCharacterButton.Press();
         looks.colorSections[4].FindSwatch(2).Button.Press();
         looks.finishButton.Press();
-        Until(() => UserDetails.Instance!.IntroFlowStep >= IntroFlowStep.FirstCar, "the end of the questions");
+        Until(IsChoosingCar, "the end of the questions");
+        PersistentMenuBackButton.Instance!.HandlePrimaryPressed();
+        Until(() => looks.Object.IsActive, "the way back from the first car");
+        Assert.False(IsChoosingCar());
+        looks.finishButton.Press();
+        Until(IsChoosingCar, "the cars again");
 
         var player = UserDetails.Instance!;
         Assert.Equal(("MaxPower", 7, 2), (player.Account.Username, player.SelectedProfilePictureId, player.SelectedCharacterModelId));
@@ -33,4 +39,6 @@ public sealed class FirstRunTests : WholeGame
         SceneLoader.FindAll(intros);
         Assert.DoesNotContain(intros, panel => panel.Object.IsActive);
     }
+
+    static bool IsChoosingCar() => MenuTransitionManager.Instance!.CarGarageManager!.IsInitialCarSelection;
 }

@@ -49,6 +49,7 @@ public sealed class IntroNicknameSelectionPanel : Component
     protected override void Created()
     {
         (nicknameInput.Allows, nicknameInput.LongestText) = (AllowsNicknameChar, maxNicknameLength);
+        nicknameInput.Ended += written => nicknameInput.SetWithoutNotifying(BuildFinalNickname(written));
         nextButton.Clicked += () => OnNextPressed?.Invoke(BuildFinalNickname(nicknameInput.Text), _selectedPictureId);
     }
 

@@ -168,7 +168,7 @@ public sealed class IntroPanelManager : Component
         (_startupManagedNickname, _startupManagedProfilePictureId, _startupProfileCommittedThisSession) = ("", 0, false);
         var details = UserDetails.Instance;
         var account = APIManager.Instance;
-        if (_currentMode == IntroMode.EditProfile || account == null || account.HadSavedUserDetailsFileAtBoot)
+        if (_currentMode == IntroMode.EditProfile || account == null || account.HadSavedUserDetailsFileAtBoot || details?.IntroFlowStep > IntroFlowStep.Nickname)
         {
             _nickname = details?.Account.Username ?? "";
             _profilePictureId = Pictures?.ResolveInitialSelection(details?.SelectedProfilePictureId ?? 0) ?? 0;
