@@ -111,7 +111,7 @@ public sealed partial class CarController : Component
     /// <summary>The driver got out: the car is left in gear, half braked.</summary>
     public void LeaveVehicle()
     {
-        IsHandbrakeActive = false; // the next driver does not hold it
+        IsHandbrakeActive = raceStagingHold = steeringLocked = false; // nothing of this holds the next driver
         foreach (var axle in vehicleManager.carManager.axles)
         {
             axle.SetHoldAtRest(true);

@@ -52,6 +52,8 @@ public sealed partial class CarManager
                 + $"hasStateAuth={HasRuntimeStateAuthority} ignitionOn={IsIgnitionOn} IsLocked={IsLocked}");
         CancelGradualStop();
         AlignTransmissionToNetworkedGear();
+        if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Neutral)
+            SetTransmissionMode(Transmission.TransmissionMode.Drive); // the last driver chose it, and the next one wonders why nothing moves
         if (!IsIgnitionOn) SetIgnitionState(true);
         carLightManager.OnVehicleEnter();
     }

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 
@@ -55,6 +56,20 @@ public sealed partial class VehicleManager
         }
         else if (!next.IsNone && !isWanted) HandOver(next);
         else if (!isWanted && !isUsedByLocalPlayer && !keepsWhenEmpty && !gradualStop.IsGradualStopping) Park();
+    }
+
+    const float LooksAgain = 1; // s
+
+    /// <summary>People come, go and change seats while the car changes hands. Should an answer be lost in between, nobody may sit in a dead car.</summary>
+    IEnumerator<Wait> KeepDriven()
+    {
+        while (true)
+        {
+            yield return Wait.Seconds(LooksAgain);
+            if (PassengerCount == 0) continue;
+            TickVehicle();
+            EvaluateLocalDriverControl();
+        }
     }
 
     VehicleGradualStopHandler gradualStop => carManager.gradualStopHandler;

@@ -44,6 +44,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         if (PassengerCount > 0) HearSeats();
         if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
         else TickVehicle();
+        StartRoutine(KeepDriven());
     }
 
     /// <summary>The player brought it before his game broke off. He comes with another one, and nobody knows any more which of his it was.</summary>

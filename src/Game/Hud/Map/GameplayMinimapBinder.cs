@@ -13,14 +13,14 @@ namespace Kestrava.Game.Hud.Map;
 public sealed class GameplayMinimapBinder : Component
 {
     const float Size = 188, SizeForFingers = 150, Ahead = 90; // units, units, metres
-    const float PinsEvery = 1;  // second
+    const float DistanceEvery = 1; // second
     const float WalkersZoom = 0.5f, DriversZoom = 0.34f, FastZoom = 0.2f, FastSpeed = 55; // units a metre; m/s
 
     [Needed] public IslandMap minimapRenderer = null!;
     [Needed] public MapRing ring = null!;
     [Needed] public Text distance = null!;
 
-    double nextPins;
+    double nextDistance;
 
     public static GameplayMinimapBinder New(Area screen)
     {
@@ -55,9 +55,9 @@ public sealed class GameplayMinimapBinder : Component
         (minimapRenderer.You, minimapRenderer.Heading, minimapRenderer.Up, ring.Up) = (place, heading, heading, heading);
         minimapRenderer.Centre = place + new Vector2(sin, cos) * Ahead * DriversZoom / minimapRenderer.Zoom;
         FollowSpeed();
-        if (Clock.UnscaledTime < nextPins) return;
-        nextPins = Clock.UnscaledTime + PinsEvery;
         MapPlaces.Show(minimapRenderer.Pins);
+        if (Clock.UnscaledTime < nextDistance) return;
+        nextDistance = Clock.UnscaledTime + DistanceEvery;
         distance.Content = PlayerRouteNavigation.Instance is var host && host != null && host.Follower is { HasRoute: true } route
             ? MinimapNavigationAdapter.FormatDistance(route.CalculateRemainingDistance()) : "";
     }

@@ -7,7 +7,8 @@ using SkiaSharp;
 namespace Kestrava.Game.Hud.Map;
 
 /// <summary>Something on the map. Places of the world are x (east) and z (north), in metres.</summary>
-public readonly record struct MapPin(Vector2 At, Icon Icon, SKColor Color, string Name = "");
+/// <param name="Heading">of somebody who moves, in degrees; 0 is north</param>
+public readonly record struct MapPin(Vector2 At, Icon Icon, SKColor Color, string Name = "", float? Heading = null);
 
 public readonly record struct MapName(Vector2 At, string Name, bool IsTown = true);
 
@@ -178,6 +179,13 @@ public sealed class IslandMap : Graphic
     void DrawPin(Pen pen, MapPin pin)
     {
         var at = Shown(pin.At);
+        if (pin.Heading is { } heading)
+        {
+            taken.Add(at);
+            DrawArrow(pen, at, heading, 19, pin.Color);
+            if (Names.Length > 0) pen.Text(pin.Name, at.X + 15, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
+            return;
+        }
         foreach (var other in taken)
             if (SKPoint.Distance(at, other) < PinSize * 0.8f) return;
         taken.Add(at);
@@ -191,11 +199,16 @@ public sealed class IslandMap : Graphic
     void DrawYou(Pen pen, SKPoint at)
     {
         pen.Glow(at.X, at.Y, 26, Ink.Ember.WithAlpha(90));
+        DrawArrow(pen, at, Heading, 22, Ink.Ember);
+    }
+
+    void DrawArrow(Pen pen, SKPoint at, float heading, float size, SKColor color)
+    {
         pen.Canvas.Save();
         pen.Canvas.Translate(at.X, at.Y);
-        pen.Canvas.RotateDegrees(Heading - Up);
-        pen.Icon(Icons.You, 0, -1, 27, Ink.Dark);
-        pen.Icon(Icons.You, 0, 0, 22, Ink.Ember);
+        pen.Canvas.RotateDegrees(heading - Up);
+        pen.Icon(Icons.You, 0, -1, size + 5, Ink.Dark);
+        pen.Icon(Icons.You, 0, 0, size, color);
         pen.Canvas.Restore();
     }
 }

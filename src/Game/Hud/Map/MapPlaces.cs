@@ -3,9 +3,11 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
@@ -80,13 +82,19 @@ public static class MapPlaces
         pins.AddRange(entrances.Pins);
     }
 
-    /// <summary>The others in the room.</summary>
+    /// <summary>The others in the room, and the way they look.</summary>
     static void AddPlayers(List<MapPin> pins)
     {
         if (!RoomRunner.IsRunning) return;
-        foreach (var player in RoomRunner.Players)
-            if (player != RoomRunner.LocalPlayer && RoomRunner.GetPlayerObject(player) is var body && body != null)
-                pins.Add(new(PlaceOf(body.Transform), Icons.Profile, Ink.Accent));
+        for (int i = 0; i < RoomRunner.Players.Count; i++)
+        {
+            var player = RoomRunner.Players[i];
+            var body = player == RoomRunner.LocalPlayer ? null : RoomRunner.GetPlayerObject(player);
+            var person = body != null ? body.Get<CharacterManager>() : null;
+            if (person == null || !person.HasSpawned) continue;
+            var at = person.IsInVehicle && person.currentVehicle != null ? person.currentVehicle.Transform : person.Transform;
+            pins.Add(new(PlaceOf(at), Icons.You, Ink.Accent, PlayerText.HarmlessName(person.Nickname), HeadingOf(at)));
+        }
     }
 
     /// <summary>Every car but the one in which the player sits. The colour tells its tier.</summary>
@@ -96,6 +104,9 @@ public static class MapPlaces
         foreach (var car in CarMinimapItem.Shown)
             if (own == null || car.Object != own.Object) pins.Add(new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
     }
+
+    /// <summary>Degrees; 0 is north.</summary>
+    public static float HeadingOf(Transform thing) => MathF.Atan2(thing.Forward.X, thing.Forward.Z) * 180 / MathF.PI;
 
     static Vector2 PlaceOf(Transform thing) => Flat(WorldOriginManager.WorldFromLocal(thing.Position));
 }

@@ -1,6 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -101,19 +100,8 @@ public static class MapScreen
     /// <summary>Players move while one looks.</summary>
     sealed class MapPins : Component
     {
-        const float Every = 0.5f; // seconds
-
         public IslandMap Map = null!;
 
-        protected override void Enabled() => StartRoutine(Refresh());
-
-        IEnumerator<Wait> Refresh()
-        {
-            while (true)
-            {
-                MapPlaces.Show(Map.Pins);
-                yield return Wait.RealSeconds(Every);
-            }
-        }
+        protected override void Frame() => MapPlaces.Show(Map.Pins);
     }
 }

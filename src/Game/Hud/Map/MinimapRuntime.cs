@@ -33,8 +33,7 @@ public sealed class MinimapRuntime : Component
         var player = CharacterManager.LocalInstance;
         if (car == null && player == null) return null;
         var at = car != null ? car.Transform : player!.Transform;
-        var ahead = at.Forward;
-        return (MapPlaces.Flat(WorldOriginManager.WorldFromLocal(at.Position)), MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI);
+        return (MapPlaces.Flat(WorldOriginManager.WorldFromLocal(at.Position)), MapPlaces.HeadingOf(at));
     }
 
     public void Open()

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.Sync;
@@ -67,8 +68,14 @@ public sealed partial class TeleportManager : Component
     public static bool RequestCurrentPlayerToWorldPose(Vector3 targetWorldPos, Quaternion targetRotation)
     {
         if (!CanTeleportCurrentPlayer()) return false;
-        _ = TeleportCurrentPlayerToWorldPoseAsync(targetWorldPos, targetRotation);
+        _ = TellIfFailed(TeleportCurrentPlayerToWorldPoseAsync(targetWorldPos, targetRotation));
         return true;
+    }
+
+    /// <summary>Whoever waits for a journey must know when there will be none.</summary>
+    static async Task TellIfFailed(Task<bool> journey)
+    {
+        if (!await journey) InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
     public static Task<bool> TeleportCurrentPlayerToWorldPoseAsync(Vector3 targetWorldPos, Quaternion targetRotation) => IsOnFoot
