@@ -42,6 +42,7 @@ public sealed partial class VehicleManager : IWorldShiftListener
     public void DisableLocalDriverMode()
     {
         if (!isUsedByLocalPlayer) return;
+        StopHorn(); // nobody hears the button being let go any more
         SetLocalScriptsState(false, false);
         UsedInstance = null;
     }

@@ -35,6 +35,9 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
         if (!HasStateAuthority) SetHornLocal(isOn); // who holds the button hears it already
     }
 
+    /// <summary>Whoever held the button has gone.</summary>
+    protected override void AuthorityChanged() => SetHornLocal(false);
+
     void SetHornLocal(bool isOn)
     {
         _hornPlaying = isOn;

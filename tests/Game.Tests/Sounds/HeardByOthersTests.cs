@@ -95,7 +95,7 @@ public sealed class HeardByOthersTests : IDisposable
         ann.Do(static () => Street.Car!.vehicleManager.StartHorn());
         town.Run(0.5);
         Assert.True(bob.Ask(static () => Street.Car!.vehicleManager.vehicleSoundManager!.source!.IsPlaying));
-        ann.Do(static () => Street.Car!.vehicleManager.StopHorn());
+        ann.Do(static () => Street.Car!.vehicleManager.DisableLocalDriverMode()); // she gets out with her hand on it
         town.Run(0.5);
         Assert.False(bob.Ask(static () => Street.Car!.vehicleManager.vehicleSoundManager!.source!.IsPlaying));
 

@@ -30,6 +30,9 @@ public sealed class BoardingTests : IDisposable
         return wheels.steeringWheelsBaseRotations is [var rest, ..] ? Maths.Angle(wheels.steeringWheels[0]!.LocalRotation, rest) : 0;
     }
 
+    /// <summary>As it is drawn, it does not stand as it was mounted.</summary>
+    static bool FrontWheelTurns() => Maths.Angle(Car.carManager.wheelSetup.frontWheels[0].rotatingTransform!.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
+
     static bool ParkedCarIsNamed()
     {
         var tags = new List<TagController>();
@@ -102,6 +105,7 @@ public sealed class BoardingTests : IDisposable
         Everybody($"bob ann{Rest(2)} at bob", ann, bob, cid);
         Assert.True(bob.Ask(static () => Car.isUsedByLocalPlayer) && !ann.Ask(static () => Car.isUsedByLocalPlayer));
         Assert.InRange(bob.Ask(static () => Car.vehicleRigidbody.Velocity.Z), before * 0.75f, before * 1.02f);
+        Assert.True(town.RunUntil(() => cid.Ask(FrontWheelTurns), 1));
 
         bob.Do(static () => Me.ExitVehicle());
         Everybody($"- ann{Rest(2)} at ann", ann, bob, cid);

@@ -114,7 +114,7 @@ public sealed class Wheel : Component
         else Roll(up);
     }
 
-    protected override void Disabled() => Forward.Slip = Side.Slip = 0;
+    protected override void Disabled() => Forward.Slip = Side.Slip = AngularVelocity = 0;
 
     /// <summary>
     /// For a car that another peer drives: the wheel stands on the ground, rolls along and slides as the body does, but pushes nothing. By how many

@@ -16,12 +16,18 @@ public sealed class WheelModel : Component
 
     protected override void PhysicsStep()
     {
-        if (!Wheel.Simulates || Wheel.Body.IsSleeping) return;
+        if (Wheel.Body.IsSleeping) return;
+        if (Wheel.Simulates) FollowStrut();
+        angle = Maths.Repeat(angle + Wheel.AngularVelocity * Maths.Degrees * Clock.FixedStep, 360);
+        Spinning.LocalRotation = Maths.Euler(angle, 0, 0);
+    }
+
+    /// <summary>In a car that another peer drives, the suspension looks where the wheel stands.</summary>
+    void FollowStrut()
+    {
         var place = Wheel.Transform.LocalPosition;
         place.Y -= Wheel.SpringLength;
         var turn = Wheel.Transform.LocalRotation * Maths.Euler(0, Wheel.SteerAngle, 0) * Maths.Euler(0, 0, Wheel.IsRight ? -Wheel.Camber : Wheel.Camber);
         Carrier.SetLocalPose(place, turn);
-        angle = Maths.Repeat(angle + Wheel.AngularVelocity * Maths.Degrees * Clock.FixedStep, 360);
-        Spinning.LocalRotation = Maths.Euler(angle, 0, 0);
     }
 }
