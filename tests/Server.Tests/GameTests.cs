@@ -81,6 +81,16 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void WhoeverPlaysForHoursAlwaysHasALivingToken()
+    {
+        StartOnline();
+        string? first = APIManager.Instance!.GetAuthToken();
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(1.6), "test");
+        Until(() => APIManager.Instance.GetAuthToken() != first, seconds: 10);
+        Assert.True(APIManager.IsLoggedIn && APIManager.IsRealtimeReady);
+    }
+
+    [Fact]
     public void AnotherMachineTakesTheSessionOver()
     {
         StartOnline();

@@ -8,6 +8,7 @@ public sealed partial class APIManager
 {
     const int HeartbeatSilence = 30; // seconds in which nobody said anything
     const int HeartbeatCheck = 5000; // milliseconds
+    const int SpareTokenLife = 1800; // seconds: whoever loses the server then still has a valid token to come back with
     const int MaxReconnectAttempts = 10, LongestReconnectPause = 60_000; // milliseconds
     const string Heartbeat = """{"type":"heartbeat","data":null}""";
 
@@ -27,6 +28,7 @@ public sealed partial class APIManager
         while (websocket == socket)
         {
             if (Clock.SinceStart - socket.LastActivity >= HeartbeatSilence) await ProbeAsync(socket);
+            if (!HasAuthTokenLifetime(SpareTokenLife)) RunApiBackgroundTask(RefreshTokenAsync(tokenOnly: true), "Token renewal");
             await WaitAsync(HeartbeatCheck, socket.Life);
         }
     }

@@ -20,7 +20,8 @@ sealed class ServerRooms : RoomService
     public override async Task<LobbyView> LookAroundAsync(AuthValues auth, AppSettings settings)
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone), []);
-        var answer = await api.LookIntoLobbyAsync(new(auth.AuthCookie, settings.AppVersion, settings.FixedRegion));
+        string cookie = await api.GetAuthTokenForRealtimeAsync() ?? auth.AuthCookie; // somebody may stand in the menu for hours
+        var answer = await api.LookIntoLobbyAsync(new(cookie, settings.AppVersion, settings.FixedRegion));
         return new(ResultOf(answer), [.. (answer.Data ?? []).Select(room =>
             new SessionInfo(room.Name, room.PlayerCount, room.MaxPlayers, room.Properties is { } told ? new(told.L, told.P) : null))]);
     }
