@@ -75,7 +75,8 @@ public sealed class DroneModeManager : Component
     {
         if (!IsActive) return;
         ShowUI();
-        if (Host is var host && host != null && Alive.IsAlive(previousCameraMode)) host.SetMode(previousCameraMode, exitTransitionTime);
+        bool isShown = Host is var host && host != null && ReferenceEquals(host.GetActiveMode(), droneCameraMode); // who lost his car looks elsewhere by now
+        if (isShown && Alive.IsAlive(previousCameraMode)) host!.SetMode(previousCameraMode, exitTransitionTime);
         previousCameraMode = null;
         IsActive = false;
         LockDriver(false);

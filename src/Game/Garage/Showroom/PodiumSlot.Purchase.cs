@@ -1,5 +1,6 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -94,6 +95,17 @@ public sealed partial class PodiumSlot
         InfoToast.Show(result == OwnedCarSwitchResult.Busy ? "Car switch in progress." : InfoToast.MessageFor(InfoToast.ToastId.Purchased));
         car.IsIntangible = false;
         IntangibilityUtility.RequestPhaseFor(car, 1, 0.15f);
-        if (result >= OwnedCarSwitchResult.Busy || buyer == null || !buyer.EnterVehicle(car, VehicleManager.DriverSeatIndex)) car.AllowEmptyParkRelease();
+        if (result < OwnedCarSwitchResult.Busy && buyer != null && TakeTheWheel(buyer, car)) return;
+        car.AllowEmptyParkRelease();
+    }
+
+    /// <summary>The new car is first seen from the front.</summary>
+    static bool TakeTheWheel(CharacterManager buyer, VehicleManager car)
+    {
+        var view = CameraManager.Instance;
+        if (view != null) view.SetNextFollowOrbitYaw(180);
+        bool isSeated = buyer.EnterVehicle(car, VehicleManager.DriverSeatIndex);
+        if (!isSeated && view != null) view.ClearNextFollowOrbitYaw();
+        return isSeated;
     }
 }
