@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Settings;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Cameras;
@@ -25,13 +26,26 @@ public sealed class CameraVolumeEffects : Component
 
     const float Jump = 200; // m/s: no drive, but another place
 
-    /// <summary>What the player's quality settings allow, and what is there without any effect.</summary>
-    public bool chromaticAberrationAllowed = true;
-    public float chromaticAberrationBaseline;
+    bool chromaticAberrationAllowed;
+    float chromaticAberrationBaseline; // there without any effect
 
-    float crash, nitro, lastApplied = -1;
+    float crash, nitro;
     bool nitroIsActive;
     Vector3 lastPlace;
+
+    protected override void Enabled()
+    {
+        RefreshChromaticAberrationSetting();
+        GraphicsSettingsRuntime.SettingsChanged += HandleSettings;
+    }
+
+    void HandleSettings(GraphicsSettingsRuntime.SettingsChange change) => RefreshChromaticAberrationSetting();
+
+    void RefreshChromaticAberrationSetting()
+    {
+        chromaticAberrationAllowed = GraphicsSettingsRuntime.GetQualityValue(ChromaticAberrationEnabledKey, 1) > 0.5f;
+        chromaticAberrationBaseline = GraphicsSettingsRuntime.GetQualityValue(ChromaticAberrationIntensityKey, 0);
+    }
 
     public void Tick(float deltaTime)
     {
@@ -60,7 +74,11 @@ public sealed class CameraVolumeEffects : Component
     public void SetNitroActive(bool isActive) => nitroIsActive = isActive;
 
     /// <summary>The menu after a fast drive is sharp.</summary>
-    protected override void Disabled() => ResetAll();
+    protected override void Disabled()
+    {
+        GraphicsSettingsRuntime.SettingsChanged -= HandleSettings;
+        ResetAll();
+    }
 
     public void ResetAll()
     {
@@ -68,11 +86,6 @@ public sealed class CameraVolumeEffects : Component
         ApplyChromaticAberration();
     }
 
-    public void ApplyChromaticAberration()
-    {
-        if (!chromaticAberrationAllowed) return;
-        float value = Maths.Clamp01(chromaticAberrationBaseline + crash * crashChromaticAberrationMax + nitro * nitroChromaticAberrationMax);
-        if (value == lastApplied) return;
-        PictureEffects.ColorFringes = lastApplied = value;
-    }
+    void ApplyChromaticAberration() => PictureEffects.ColorFringes = chromaticAberrationAllowed
+        ? Maths.Clamp01(chromaticAberrationBaseline + crash * crashChromaticAberrationMax + nitro * nitroChromaticAberrationMax) : 0;
 }

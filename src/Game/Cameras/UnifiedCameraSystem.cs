@@ -15,7 +15,6 @@ namespace Kestrava.Game.Cameras;
 public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
 {
     [Needed] public Camera cam = null!;
-    public float minFarClipPlane = 250;           // m, at render distance 0
     public float defaultTransitionTime = 0.3f;    // s
     public CameraVolumeEffects? volumeEffects;
 
@@ -27,7 +26,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
 
     CameraState baseState;            // of the last step, before the shakes
     CameraState transitionStart;
-    float transitionProgress, transitionDuration, defaultFarClipPlane;
+    float transitionProgress, transitionDuration;
 
     public static UnifiedCameraSystem? Instance { get; private set; }
     public ICameraMode? activeMode { get; private set; }
@@ -38,7 +37,6 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
     {
         Instance = this;
         References.SetCameraTransform(cam.Transform);
-        defaultFarClipPlane = cam.Far;
         baseState = new(Transform.Position, Transform.Rotation, cam.FieldOfView);
         var seed = new Vector3(0.0137f, 0.0199f, 0.0313f) * Id + new Vector3(1.11f, 2.22f, 3.33f);
         crashShake.Seed(seed.X, seed.Y, seed.Z);
@@ -133,13 +131,6 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
     public void SetNitroEffect(bool isActive)
     {
         if (volumeEffects != null) volumeEffects.SetNitroActive(isActive);
-    }
-
-    /// <summary>How far one sees, from the player's setting of 0 to 1.</summary>
-    public void ApplyRenderDistance(float renderDistanceValue)
-    {
-        float near = MathF.Min(minFarClipPlane, defaultFarClipPlane);
-        cam.Far = near + Maths.Clamp01(renderDistanceValue) * (defaultFarClipPlane - near);
     }
 
     public void OnWorldShifted(Vector3 delta)

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
@@ -80,8 +81,8 @@ public sealed class PropImpactManager : Component
         if (step.Length() > MaxSweepDistance) step *= MaxSweepDistance / step.Length();
         var middle = WorldOriginManager.WorldFromLocal(body.Position + Vector3.Transform(car.localCenter, body.Rotation) + step / 2);
         var swept = car.halfExtents + Vector3.Abs(Vector3.Transform(step / 2, Quaternion.Conjugate(body.Rotation)));
-        var right = body.Right;
-        var box = new FlatBox(new(middle.X, middle.Z), new(swept.X, swept.Z), Vector2.Normalize(new(right.X, right.Z)));
+        var right = Maths.SafeNormalize(body.Right with { Y = 0 }, Vector3.UnitX); // a car may lie on its side
+        var box = new FlatBox(new(middle.X, middle.Z), new(swept.X, swept.Z), new(right.X, right.Z));
 
         near.Clear();
         Grid.FindNear(box.Middle, swept.Z + swept.X, near);
