@@ -5,8 +5,11 @@ namespace Kestrava.Engine;
 /// <summary>What the engine has to say. Faults go to standard error with the name of the object; tests may listen.</summary>
 public static class Log
 {
-    /// <summary>Hears every line; the crash report and the developer tools subscribe here.</summary>
+    /// <summary>Hears every line; the developer tools subscribe here.</summary>
     public static event Action<LogLevel, string>? Written;
+
+    /// <summary>Hears every fault that the engine has caught.</summary>
+    public static event Action<Exception>? Faulted;
 
     public static void Info(string line) => Write(LogLevel.Info, line);
     public static void Warn(string line) => Write(LogLevel.Warning, line);
@@ -16,6 +19,7 @@ public static class Log
     {
         string where = source is Component component ? $"{component.GetType().Name} on \"{component.Object.Path}\"" : $"{(object?)source ?? "engine"}";
         Error($"{where}: {fault}");
+        Faulted?.Invoke(fault);
     }
 
     static void Write(LogLevel level, string line)

@@ -52,6 +52,7 @@ public sealed class AppPlatformCrashReportingBackend : ICrashReportingBackend
 
     readonly LocalRecord record = new(FileName);
     readonly SortedDictionary<string, string> keys = new(StringComparer.Ordinal);
+    string lastFault = "";
     bool isCollecting;
 
     public bool IsReady => true;
@@ -64,9 +65,13 @@ public sealed class AppPlatformCrashReportingBackend : ICrashReportingBackend
         if (!string.IsNullOrWhiteSpace(key)) keys[key] = value ?? "";
     }
 
+    /// <summary>What fails in every frame is noted once.</summary>
     public void RecordException(Exception exception)
     {
-        var line = new JsonObject { ["fault"] = exception.ToString() };
+        string fault = exception.ToString();
+        if (fault == lastFault) return;
+        lastFault = fault;
+        var line = new JsonObject { ["fault"] = fault };
         foreach (var (key, value) in keys) line[key] = value;
         Add("fault", line);
     }

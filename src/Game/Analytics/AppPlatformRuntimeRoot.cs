@@ -56,6 +56,7 @@ public sealed class AppPlatformRuntimeRoot : Component
         AnalyticsContext.BeginAppSession();
         APIManager.OnProfileReady += HandleProfileReady;
         SceneLoader.ActiveChanged += HandleSceneChanged;
+        Log.Faulted += CrashReportingService.RecordException;
     }
 
     protected override void Started()
@@ -68,6 +69,7 @@ public sealed class AppPlatformRuntimeRoot : Component
         if (Instance != this) return;
         APIManager.OnProfileReady -= HandleProfileReady;
         SceneLoader.ActiveChanged -= HandleSceneChanged;
+        Log.Faulted -= CrashReportingService.RecordException;
         Instance = null;
     }
 

@@ -56,7 +56,11 @@ public abstract class ServiceStation(CarManager car, string? advert)
         Update();
     }
 
-    public void Hide() => Car.carValuesManager!.OnMaintenanceChanged -= Update;
+    public void Hide()
+    {
+        Car.carValuesManager!.OnMaintenanceChanged -= Update;
+        if (advert is not null) AdsManager.CancelRewardedWaitIfAny(advert);
+    }
 
     void Update(CarValuesManager values) => Update();
 

@@ -28,7 +28,7 @@ public sealed partial class CanvasElementsManager
     /// <summary>The instruments read this car from now on. Nothing: the player walks.</summary>
     public void SetCurrentVehicle(VehicleManager? vehicle)
     {
-        if (vehicle == currentVehicle) return;
+        if (vehicle != null && vehicle == currentVehicle) return; // a car that is gone leaves its drift and its jump behind
         if (currentVehicle != null) currentVehicle.StopHorn();
         currentVehicle = vehicle;
         var car = vehicle != null ? vehicle.carManager : null;

@@ -8,10 +8,11 @@ public sealed class PlateTemplateDatabase
 {
     const string SpritePrefix = "LicensePlate_";
 
-    static readonly HashSet<string> europeanUnion =
+    /// <summary>The countries whose plates look alike.</summary>
+    static readonly HashSet<string> europeanPlates =
     [
         "AT", "BE", "BG", "CY", "CZ", "DE", "DK", "EE", "ES", "FI", "FR", "GR", "HR", "HU",
-        "IE", "IT", "LT", "LU", "LV", "MT", "NL", "PL", "PT", "RO", "SE", "SI", "SK",
+        "IE", "IT", "LT", "LU", "LV", "MT", "NL", "PL", "PT", "RO", "SE", "SI", "SK", "TR",
     ];
 
     public List<PlateTemplateInfo> templates = [];
@@ -23,9 +24,9 @@ public sealed class PlateTemplateDatabase
     {
         string country = iso2?.Trim().ToUpperInvariant() ?? "";
         if (template is null || template.templateSprite.Length == 0 || country.Length != 2 || !country.All(char.IsAsciiLetterUpper)) return false;
-        bool isInUnion = europeanUnion.Contains(country);
-        if (isInUnion && !template.name.Equals("Europe", StringComparison.OrdinalIgnoreCase)) return false;
-        string sprite = SpritePrefix + (isInUnion ? "EU" : country);
+        bool isEuropean = europeanPlates.Contains(country);
+        if (isEuropean && !template.name.Equals("Europe", StringComparison.OrdinalIgnoreCase)) return false;
+        string sprite = SpritePrefix + (isEuropean ? "EU" : country);
         return template.templateSprite.Equals(sprite, StringComparison.OrdinalIgnoreCase)
             || template.templateSprite.StartsWith(sprite + "-", StringComparison.OrdinalIgnoreCase);
     }

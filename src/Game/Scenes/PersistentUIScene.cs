@@ -24,7 +24,7 @@ public static class PersistentUIScene
     public const string Name = "PersistentUI";
 
     // which lies over which; the menus of a scene have less, the loading screen more
-    const int Panels = 100, Question = 150, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Adverts = 680, Toasts = 700;
+    const int Panels = 100, Question = 150, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Adverts = 680, Toasts = 700, Console = 2000;
 
     static SceneObject shell = null!;
 
@@ -57,6 +57,7 @@ public static class PersistentUIScene
         toast.Add<AchievementNotices>();
         ResultToast.Build(Screen("Result", Toasts));
         NotificationPanel.Build(Screen("Notice", Toasts));
+        DebugConsole.Build(Screen("Console", Console));
         SceneLoader.KeepAlive(shell);
     }
 

@@ -70,4 +70,13 @@ public class DialogTests
         Step(0.7f);
         Assert.Equal((1, 1), (Shown(0), Shown(2)));
     }
+
+    [Fact]
+    public void The_console_hands_over_what_the_game_has_said()
+    {
+        var console = DebugConsole.Build(Canvas.New("console").Area);
+        Log.Info("The harbour is closed");
+        console.Run("copylogs");
+        Assert.Contains("The harbour is closed", Clipboard.Text);
+    }
 }

@@ -35,6 +35,7 @@ public sealed class StoreCasePanelManager : Component
     }
 
     protected override void Enabled() => RefreshOffers();
+    protected override void Disabled() => AdsManager.CancelRewardedWaitIfAny(AdPlacement);
 
     protected override void Frame()
     {

@@ -22,7 +22,7 @@ namespace Kestrava.Game.Hud.PopUps;
 /// </summary>
 public sealed class RoomFlashHud : HudEntity
 {
-    static readonly HashSet<(string Room, int RoundId)> settled = []; // whoever comes back into the room is not paid again
+    static readonly HashSet<(string Room, int RoundId, float EndTime)> settled = []; // whoever comes back into the room is not paid again
 
     public float toastDisplayTime = 5; // seconds
 
@@ -112,7 +112,7 @@ public sealed class RoomFlashHud : HudEntity
     {
         var sessions = NetworkConnectionManager.Instance;
         string room = sessions != null && sessions.Runner != null ? sessions.Runner.SessionName ?? "" : "";
-        if (!RoomRunner.IsRunning || !settled.Add((room, round.RoundId))) return;
+        if (!RoomRunner.IsRunning || !settled.Add((room, round.RoundId, round.EndTime))) return;
         for (int place = 1; place <= 3; place++)
         {
             if (!TryGetWinner(place - 1, out var winner) || winner.playerRef != RoomRunner.LocalPlayer) continue;

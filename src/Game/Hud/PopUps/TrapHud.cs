@@ -118,7 +118,8 @@ public sealed class TrapHud : HudEntity
         List<LeaderboardData> all = [own];
         if (RoomLeaderboard.TryGetRoomLeaderboard(RoomLeaderboard.GetTrapId(pass.trapKey), out var room))
             foreach (var entry in (ReadOnlySpan<LeaderboardEntry>)[room.entry0, room.entry1])
-                if (entry.IsValid && !IsSame(entry.playerUserId, userId)) all.Add(new(entry.playerDisplayName, entry.playerUserId, entry.score));
+                if (entry.IsValid && IsSame(entry.playerUserId, userId)) all[0] = own = own with { score = Math.Max(own.score, entry.score) };
+                else if (entry.IsValid) all.Add(new(entry.playerDisplayName, entry.playerUserId, entry.score));
         all.Sort(static (a, b) => b.score.CompareTo(a.score));
         return [.. all.Select((one, place) => new RankedPlayer(place + 1, one == own && !name.Contains("You") ? $"{name} (You)" : one.name,
             FormatScore(one.score, pass.unitLabel), one == own))];

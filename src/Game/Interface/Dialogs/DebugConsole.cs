@@ -1,0 +1,83 @@
+using System.Text;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Interface.Dialogs;
+
+/// <summary>What the game has said so far, on the key below Escape. "copylogs" and "savelogs" hand it to whoever looks for a fault.</summary>
+public sealed class DebugConsole : Component
+{
+    const int MostLines = 2000, ShownLines = 24;
+
+    [Needed] public SceneObject panel = null!;
+    [Needed] public Text shownLines = null!;
+    [Needed] public InputField command = null!;
+
+    readonly Queue<string> lines = []; // any thread may have something to say
+
+    public static DebugConsole Build(Area screen)
+    {
+        var console = screen.VeilPanel("Console", gap: 8).Band(1, 420);
+        console.Object.Add<FocusPanel>();
+        var lines = console.Text("", Letters.Micro);
+        (lines.IsLiteral, lines.Area.Grow) = (true, 1);
+        var command = console.Field("copylogs, savelogs");
+        command.Allows = char.IsAsciiLetter; // not the key that opens it
+        console.Object.SetActive(false);
+        return screen.Object.Add<DebugConsole>(made => (made.panel, made.shownLines, made.command) = (console.Object, lines, command));
+    }
+
+    protected override void Created()
+    {
+        command.Submitted += Run;
+        command.Ended += _ => panel.SetActive(false);
+        Log.Written += Keep;
+    }
+
+    protected override void Destroyed() => Log.Written -= Keep;
+
+    void Keep(LogLevel level, string line)
+    {
+        lock (lines)
+        {
+            if (lines.Count == MostLines) lines.Dequeue();
+            lines.Enqueue(line);
+        }
+    }
+
+    string Collect(int newest = MostLines)
+    {
+        lock (lines) return string.Join('\n', lines.TakeLast(newest));
+    }
+
+    protected override void Frame()
+    {
+        if (panel.IsActive || !Devices.WasPressed(Key.Backquote)) return;
+        shownLines.Content = Collect(ShownLines);
+        command.SetWithoutNotifying("");
+        panel.SetActive(true);
+        command.BeginWriting();
+    }
+
+    public void Run(string name)
+    {
+        switch (name.ToLowerInvariant())
+        {
+            case "copylogs":
+                Clipboard.Text = Collect();
+                Log.Info("All logs copied to clipboard!");
+                break;
+            case "savelogs":
+                string path = Path.Combine(Storage.DataFolder, $"logs-{Clock.UtcNow:yyyyMMdd-HHmmss}.txt");
+                Storage.WriteAtomically(path, Encoding.UTF8.GetBytes(Collect()));
+                Log.Info($"Logs saved to {path}");
+                break;
+        }
+    }
+}
