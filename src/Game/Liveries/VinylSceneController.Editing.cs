@@ -15,7 +15,7 @@ public sealed partial class VinylSceneController
     const float Smallest = 0.005f, Largest = 10;
 
     Gesture gesture;
-    Vector2 grip;                       // from the decal's middle to the finger, when it was taken
+    Vector2 grip;                       // from the decal's middle to the finger, when it was taken; on the screen, or along its sides
     VinylDecalData[] before = [];       // of all in hand, at that moment
     VinylRuntimeEntry[] pulled = [];
 
@@ -36,7 +36,11 @@ public sealed partial class VinylSceneController
         gesture = wanted;
         pulled = [Selected, .. SelectedEntries.Where(entry => entry != Selected)];
         before = [.. pulled.Select(static entry => entry.data.Clone())];
-        grip = wanted == Gesture.Move ? (TryHitPlace(PointerInView, out var place) ? Middle(decal) - place : Vector2.Zero) : FromMiddle(decal);
+        grip = wanted switch
+        {
+            Gesture.Scale => AlongSides(decal),
+            _ => FromMiddle(decal),
+        };
     }
 
     public void EndGesture()
@@ -53,8 +57,26 @@ public sealed partial class VinylSceneController
     {
         var camera = Camera.Main;
         if (camera == null || !TryFindPoint(Middle(decal), out var point)) return Vector2.Zero;
-        var middle = camera.WorldToViewport(point);
-        return (PointerInView - new Vector2(middle.X, middle.Y)) * Display.Size;
+        return PointerInView * Display.Size - Seen(camera, point);
+    }
+
+    static Vector2 Seen(Camera camera, Vector3 point)
+    {
+        var seen = camera.WorldToViewport(point);
+        return new Vector2(seen.X, seen.Y) * Display.Size;
+    }
+
+    /// <summary>From the decal to the finger, to its right and up, in metres on the car.</summary>
+    Vector2 AlongSides(VinylDecalData decal)
+    {
+        const float Step = 0.04f, Edgewise = 1e-3f; // metres; pixels²
+        var (finger, camera) = (FromMiddle(decal), Camera.Main);
+        var (sin, cos) = MathF.SinCos(decal.rotation / Maths.Degrees);
+        if (camera == null || !TryFindPoint(Middle(decal), out var middle) || !TryFindPoint(Middle(decal) + new Vector2(cos, sin) * Step, out var right)
+            || !TryFindPoint(Middle(decal) + new Vector2(-sin, cos) * Step, out var above)) return finger;
+        Vector2 across = Seen(camera, right) - Seen(camera, middle), up = Seen(camera, above) - Seen(camera, middle);
+        float area = across.X * up.Y - across.Y * up.X;
+        return MathF.Abs(area) < Edgewise ? finger : new Vector2(finger.X * up.Y - finger.Y * up.X, across.X * finger.Y - across.Y * finger.X) * Step / area;
     }
 
     protected override void Frame()
@@ -62,13 +84,17 @@ public sealed partial class VinylSceneController
         if (!IsInteracting || carManager == null) return;
         if (gesture == Gesture.Move)
         {
-            if (TryHitPlace(PointerInView, out var place)) Shift(place + grip - Middle(before[0]));
+            if (TryHitPlace(PointerInView - grip / Display.Size, out var place)) Shift(place - Middle(before[0]));
+            return;
+        }
+        if (gesture == Gesture.Scale)
+        {
+            var reach = Vector2.Abs(AlongSides(before[0]) / grip);
+            if (grip.X != 0 && grip.Y != 0) Grow(Eased(reach.X), Eased(reach.Y));
             return;
         }
         var now = FromMiddle(before[0]);
-        if (grip.LengthSquared() < 1 || now.LengthSquared() < 1) return;
-        if (gesture == Gesture.Rotate) Turn(MathF.Atan2(now.Y, now.X) - MathF.Atan2(grip.Y, grip.X));
-        else Grow(now.Length() / grip.Length());
+        if (grip.LengthSquared() >= 1 && now.LengthSquared() >= 1) Turn(MathF.Atan2(now.Y, now.X) - MathF.Atan2(grip.Y, grip.X));
     }
 
     void Shift(Vector2 by)
@@ -99,17 +125,24 @@ public sealed partial class VinylSceneController
         BakeVinyls();
     }
 
-    void Grow(float times)
+    /// <summary>A size answers more gently than the finger moves, so that it is met to the centimetre.</summary>
+    static float Eased(float reach) => MathF.Pow(reach, reach < 1 ? 0.3f : 0.6f);
+
+    /// <summary>Wider and higher as the finger goes. A pull along the diagonal keeps the shape.</summary>
+    void Grow(float across, float up)
     {
+        const float Diagonal = 1.08f;
+        if (across < up * Diagonal && up < across * Diagonal) across = up = MathF.Sqrt(across * up);
+        var size = before[0].scale;
+        var times = new Vector2(Sized(size.X, across), Sized(size.Y, up)) / size;
         for (int i = 0; i < pulled.Length; i++)
         {
-            var old = before[i];
-            pulled[i].data.scale = new(Sized(old.scale.X), Sized(old.scale.Y));
-            pulled[i].data.position = new(Middle(before[0]) + (Middle(old) - Middle(before[0])) * times, old.position.Z);
+            pulled[i].data.scale = before[i].scale * times;
+            pulled[i].data.position = new(Middle(before[0]) + (Middle(before[i]) - Middle(before[0])) * times, before[i].position.Z);
         }
         BakeVinyls();
 
-        float Sized(float scale) => MathF.CopySign(Math.Clamp(MathF.Abs(scale) * times, Smallest, Largest), scale);
+        static float Sized(float scale, float times) => MathF.CopySign(Math.Clamp(MathF.Abs(scale) * times, Smallest, Largest), scale);
     }
 
     // ---- mirrored, higher and lower

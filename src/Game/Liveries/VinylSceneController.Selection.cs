@@ -32,6 +32,9 @@ public sealed partial class VinylSceneController
 
     // ---- placing
 
+    /// <summary>Where the player has tapped the bare car: the next decal sits there.</summary>
+    public Vector2? AwaitedPlace;
+
     /// <summary>A new decal; or another one in the place of that in hand. True for the latter.</summary>
     public bool PlaceVinyl(VinylInfo info, VinylDecalData looks)
     {
@@ -44,7 +47,7 @@ public sealed partial class VinylSceneController
         var decal = looks.Clone();
         (decal.netId, decal.isText) = (info.netId, info.isText);
         decal.scale = new(!isOnPlate ? info.defaultScale : info.isText ? PlateLetters : PlateShape);
-        if (FindDefaultPlacement() is { } place) decal.position = new(place, 0);
+        if ((AwaitedPlace ?? FindDefaultPlacement()) is { } place) decal.position = new(place, 0);
         vinylEntries.Add(new(decal, isCommitted: false));
         SelectVinylAtIndex(vinylEntries.Count - 1);
         return false;
@@ -150,6 +153,7 @@ public sealed partial class VinylSceneController
         if (!IsValid(index)) return;
         selectedVinylIndex = index;
         selectedGroupIndices.Clear();
+        AwaitedPlace = null;
         Change();
     }
 
@@ -165,6 +169,7 @@ public sealed partial class VinylSceneController
     public void ClearSelection()
     {
         gesture = Gesture.None;
+        AwaitedPlace = null;
         selectedVinylIndex = -1;
         selectedGroupIndices.Clear();
     }

@@ -32,6 +32,6 @@ public sealed class MenuHead : Component
         bool isNamed = GameState.IsInMenu && menu != null && menu.CurrentState != MenuState.Main
             && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen asks a question of its own
         Balances.SetActive(!GameState.IsInMenu && TuningDetailsManager.Instance != null && TuningDetailsManager.Instance.IsOpen);
-        Title.Content = isNamed ? MenuTransitionManager.LabelOf(menu!.CurrentState) : "";
+        Title.Content = isNamed ? menu!.CurrentTitle : "";
     }
 }

@@ -194,6 +194,9 @@ public sealed partial class MenuTransitionManager : Component
         if (label is not null) button.SetMenuText(label);
     }
 
+    /// <summary>Of the page that is open, or of its screen.</summary>
+    public string CurrentTitle => Find(currentState, out IMenuInternalBackHandler? pages) && pages.HasInternalBack && pages.PageTitle is { } title ? title : LabelOf(currentState);
+
     public bool ShouldHideMenuPersistentPanelForState(MenuState state) =>
         state == MenuState.Settings || state == MenuState.Garage && IsInitialCarSelection;
 

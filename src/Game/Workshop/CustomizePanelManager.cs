@@ -169,6 +169,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     public bool HasInternalBack => _selectedCategoryIndex > 0;
     public string InternalBackLabel => "Customize";
+    public string? PageTitle => SelectedTab?.categoryName;
 
     public bool HandleBackButton()
     {

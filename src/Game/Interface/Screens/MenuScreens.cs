@@ -13,6 +13,9 @@ public interface IMenuInternalBackHandler
     /// <summary>Where that step leads, for the back button.</summary>
     string InternalBackLabel { get; }
 
+    /// <summary>The name of the page, where it has one of its own.</summary>
+    string? PageTitle => null;
+
     /// <summary>Takes the step; false when there was none.</summary>
     bool HandleBackButton();
 }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -27,6 +28,9 @@ public sealed class DecalHandles : Graphic
 
     /// <summary>The frames of what else is grouped.</summary>
     public Vector3[][] Others = [];
+
+    /// <summary>The place in the world where a decal is to come.</summary>
+    public Vector3? Awaited;
 
     public static DecalHandles New(Area screen)
     {
@@ -58,8 +62,17 @@ public sealed class DecalHandles : Graphic
         if (camera == null || Edge.Length == 0) return;
         for (int i = 0; i < corners.Length; i++) corners[i] = OnScreen(camera, Edge[i * Steps]);
         Turn.Put(StemEnd(out _));
-        Size.Put(Beside(corners[2], corners[1], corners[3]));
+        Size.Put(Size.IsHeld ? Finger : Beside(corners[2], corners[1], corners[3]));
         Move.Put(Beside(corners[3], corners[0], corners[2]));
+    }
+
+    SKPoint Finger
+    {
+        get
+        {
+            var part = (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition) / Display.Size;
+            return new(part.X * Area.Width, part.Y * Area.Height);
+        }
     }
 
     SKPoint StemEnd(out SKPoint foot)
@@ -89,6 +102,7 @@ public sealed class DecalHandles : Graphic
     protected override void Draw(Pen pen)
     {
         var camera = Camera.Main;
+        if (camera != null && Awaited is { } place) DrawAwaited(pen, OnScreen(camera, place));
         if (camera == null || Edge.Length == 0) return;
         foreach (var other in Others) DrawLine(pen, camera, other, 1.2f, Ink.Light.WithAlpha(120));
         DrawLine(pen, camera, Edge, 2, Ink.Light);
@@ -99,6 +113,18 @@ public sealed class DecalHandles : Graphic
         using var path = stem.Detach();
         path.Transform(SKMatrix.CreateTranslation(foot.X, foot.Y));
         pen.Stroke(path, Ink.Light, 2);
+    }
+
+    static void DrawAwaited(Pen pen, SKPoint at)
+    {
+        const float Radius = 15, Below = 36, Height = 28;
+        const string Words = "Choose a decal for this place";
+        pen.Disc(at.X, at.Y, Radius + 2, Ink.Night.WithAlpha(90));
+        pen.Arc(at.X, at.Y, Radius, 0, 360, Ink.Light, 2.5f);
+        pen.Icon(Icons.Plus, at.X, at.Y, 16, Ink.Light);
+        float width = Pen.WidthOf(Words, Letters.LabelBold) + 24;
+        pen.Box(SKRect.Create(at.X - width / 2, at.Y + Below - Height / 2, width, Height), Ink.Night.WithAlpha(200), Surfaces.Segment);
+        pen.Text(Words, at.X, at.Y + Below, Letters.LabelBold, Ink.Text, 0.5f);
     }
 
     void DrawLine(Pen pen, Camera camera, Vector3[] points, float width, SKColor color)
@@ -120,7 +146,8 @@ public sealed class DecalHandle : Graphic, IPointerDown, IPointerUp
 
     public Icon Icon = Icons.Scale;
     Glide held;
-    bool isHeld;
+
+    public bool IsHeld { get; private set; }
 
     public event Action? Pressed, Released;
 
@@ -135,19 +162,19 @@ public sealed class DecalHandle : Graphic, IPointerDown, IPointerUp
 
     public void PointerDown(PointerEvent e)
     {
-        isHeld = true;
+        IsHeld = true;
         Pressed?.Invoke();
     }
 
     public void PointerUp(PointerEvent e)
     {
-        isHeld = false;
+        IsHeld = false;
         Released?.Invoke();
     }
 
     protected override void Draw(Pen pen)
     {
-        float x = pen.Width / 2, y = pen.Height / 2, radius = Radius + 3 * held.Towards(isHeld, Motion.Press);
+        float x = pen.Width / 2, y = pen.Height / 2, radius = Radius + 3 * held.Towards(IsHeld, Motion.Press);
         pen.Shadow(SKRect.Create(x - radius, y - radius, 2 * radius, 2 * radius), Ink.Night.WithAlpha(150), radius, 12, 3);
         pen.Disc(x, y, radius, Ink.Light);
         pen.Icon(Icon, x, y, 19, Ink.Dark);

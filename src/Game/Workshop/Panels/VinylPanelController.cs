@@ -180,8 +180,15 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         var inHand = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
         var looks = vinyl.isText && inHand is { isText: true } ? inHand : new VinylDecalData { text = "Text", isBold = true };
-        looks.color = (inHand is not null || isPlate ? currentColor : vinyl.defaultColor).ToColor();
+        looks.color = (inHand is not null || isPlate ? currentColor : SeenOnCar(vinyl.defaultColor)).ToColor();
         if (!scene.PlaceVinyl(vinyl, looks)) FocusCamera();
+    }
+
+    /// <summary>White on a white car would leave the player wondering where his decal is.</summary>
+    NetworkColor SeenOnCar(NetworkColor color)
+    {
+        const float Alike = 0.45f; // of 0 to 1 in red, green and blue together
+        return Vector4.Distance(color.ToColor(), Values.GetPaint(0).color.ToColor()) < Alike ? new(16, 24, 42, 255) : color;
     }
 
     // ---- layers
@@ -241,6 +248,7 @@ public sealed class VinylPanelController : WorkshopPanel
         const int MostFrames = 6; // more would be a tangle: they get one round all that lie on this side
         FollowTaps();
         if (Devices.WasPressed(Key.Z) && (Devices.IsHeld(Key.LeftCtrl) || Devices.IsHeld(Key.RightCtrl))) scene.Undo();
+        handles.Awaited = scene.AwaitedPlace is { } place && scene.TryFindPoint(place, out var point) ? point : null;
         int[] chosen = [.. scene.SelectedIndices];
         handles.Edge = chosen.Length > MostFrames ? FrameOfSide(chosen) : chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
         handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
@@ -261,12 +269,17 @@ public sealed class VinylPanelController : WorkshopPanel
 
     bool wasDown;
 
-    /// <summary>A new decal jumps there; otherwise the one that lies there comes in hand.</summary>
+    /// <summary>A new decal jumps there; otherwise the one that lies there comes in hand. On bare paint the tap awaits a decal.</summary>
     void Tap(Vector2 viewport)
     {
         if (!scene.TryHitPlace(viewport, out var place)) return;
         if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.MoveSelectedTo(place);
         else if (scene.FindVinylAt(place) is >= 0 and var index) OnUsedVinylSelected(index);
+        else if (!isGroupModeActive && !isPlate && !(scene.HasSelection && scene.CanUndo)) // what is half done stays in hand
+        {
+            if (scene.HasSelection) Deselect();
+            scene.AwaitedPlace = place;
+        }
     }
 
     Vector3[] FrameOf(int index)
