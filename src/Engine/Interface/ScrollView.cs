@@ -17,6 +17,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     Vector2 lastPosition;
     Vector2 returning;
     bool isPulled;
+    Area? justShown;
 
     [Needed] public Area Content = null!;
 
@@ -113,6 +114,8 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     protected internal override void Frame()
     {
         if (isPulled || Content.Size == Vector2.Zero) return;
+        if (justShown != null) Reveal(justShown);
+        justShown = null;
         float time = Clock.UnscaledFrameTime;
         var start = Start + Velocity * time;
         Velocity *= MathF.Pow(Deceleration, time);
@@ -130,8 +133,14 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
         MoveTo(start);
     }
 
-    /// <summary>Moves just far enough to show an element whole.</summary>
+    /// <summary>Moves just far enough to show an element whole, also one that gets its place only with the next picture.</summary>
     public void Show(Area element)
+    {
+        Reveal(element);
+        justShown = element;
+    }
+
+    void Reveal(Area element)
     {
         Vector2 low = Window.FromScreen(element.ScreenPoint(Vector2.Zero)) + Window.Size * Window.Pivot, high = low + element.Size;
         var move = new Vector2(Gap(low.X, high.X, Window.Width), Gap(low.Y, high.Y, Window.Height));

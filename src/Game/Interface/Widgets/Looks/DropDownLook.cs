@@ -9,8 +9,8 @@ namespace Kestrava.Game.Interface.Widgets.Looks;
 /// <summary>Shows what is chosen; a click opens the list of the others over everything, and a click beside it closes it.</summary>
 public sealed class DropDownLook : Graphic, IContent
 {
-    const float RowHeight = 40, LongestList = 6.5f; // rows; the half one shows that it goes on
-    const float Gap = 6; // between field and list
+    const float RowHeight = 40, Padding = 8;
+    const float Gap = 6, Margin = 16; // between field and list, and between list and edge of the screen
     const int OverEverything = 900;
 
     [Needed] public Choice Choice = null!;
@@ -43,18 +43,23 @@ public sealed class DropDownLook : Graphic, IContent
         veil.Object.Add<RaycastReceiver>();
         veil.Clicked += Close;
 
-        float height = MathF.Min(Choice.Options.Count, LongestList) * RowHeight + 8;
         var corner = list.Area.FromScreen(Area.ScreenPoint(At.BottomLeft)) + list.Area.Size / 2;
-        bool opensUp = corner.Y < height + Surfaces.Margin;
+        float whole = Choice.Options.Count * RowHeight + Padding, below = corner.Y - Gap - Margin, above = list.Area.Height - corner.Y - Area.Height - Gap - Margin;
+        bool opensUp = whole > below && above > below;
+        float room = MathF.Max(below, above), height = whole <= room ? whole : (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that it goes on
         float y = opensUp ? corner.Y + Area.Height + Gap : corner.Y - height - Gap;
         var panel = list.Area.Panel("List", Ground.DialogGlass, 4).Hang(At.BottomLeft, Area.Width, height, corner.X, y);
         panel.Object.Add<FocusPanel>();
         var view = panel.List(0);
         Area.Of(view).Grow = 1;
-        for (int i = 0; i < Choice.Options.Count; i++) AddOption(view.Content, i);
+        for (int i = 0; i < Choice.Options.Count; i++)
+        {
+            var option = AddOption(view.Content, i);
+            if (i == Choice.Chosen) view.Show(option.Area);
+        }
     }
 
-    void AddOption(Area into, int index)
+    Button AddOption(Area into, int index)
     {
         var option = into.Button(Choice.Options[index], index == Choice.Chosen ? Icons.Check : null, ButtonKind.Line);
         option.Get<ButtonLook>()!.IconBehind = true;
@@ -65,6 +70,7 @@ public sealed class DropDownLook : Graphic, IContent
             Close();
             Choice.Chosen = index;
         };
+        return option;
     }
 
     protected override void Frame()
