@@ -144,10 +144,10 @@ public sealed partial class MeshBuilder
         for (int i = 0; i < 4; i++)
         {
             int next = (i + 1) % 4;
-            Quad(from + corners[i], to + corners[i], to + corners[next], from + corners[next], surface, tint);
+            Quad(from + corners[next], to + corners[next], to + corners[i], from + corners[i], surface, tint);
         }
-        Quad(from + corners[0], from + corners[1], from + corners[2], from + corners[3], surface, tint);
-        Quad(to + corners[3], to + corners[2], to + corners[1], to + corners[0], surface, tint);
+        Quad(from + corners[3], from + corners[2], from + corners[1], from + corners[0], surface, tint);
+        Quad(to + corners[0], to + corners[1], to + corners[2], to + corners[3], surface, tint);
     }
 
     /// <summary>A lattice girder: four chords and zigzag braces.</summary>
