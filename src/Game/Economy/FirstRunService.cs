@@ -1,5 +1,5 @@
-using System.Globalization;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
@@ -27,8 +27,7 @@ public static class FirstRunService
 
     public static void SetInitialLanguageFromPhone(UserDetails details)
     {
-        string language = CultureInfo.CurrentUICulture.TwoLetterISOLanguageName;
-        details.LanguageCode = language == "iv" ? "en" : language; // "iv" is no language, but a machine without one
+        details.LanguageCode = LanguageManager.GetPhoneLanguageCode();
         details.IsLanguageDifferentFromPhone = false;
     }
 }
