@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 
@@ -28,6 +29,9 @@ public sealed class DentTests : IDisposable
         MeshRenderer noseLooks = Show(drive, nose), tailLooks = Show(drive, tail);
         var dents = drive.Car.carDentDeformer;
         dents.SetBaseContentMeshes([noseLooks, tailLooks, noseLooks]);
+        var badge = new SceneObject("badge", drive.Car.Object).Transform;
+        badge.LocalPosition = new(0, 0.6f, 2.21f);
+        drive.Car.carSocketManager = drive.Car.Object.Add<CarSocketManager>(places => places.socket_fronthood = badge);
 
         drive.Body.Velocity = new(0, 0, 15);
         drive.Run(1);
@@ -36,6 +40,7 @@ public sealed class DentTests : IDisposable
         Assert.Same(tail, tailLooks.Mesh); // a blow rewrites only what it reaches
         float deepest = 2.2f - noseLooks.Mesh!.Vertices.Min(vertex => vertex.Position.Z);
         Assert.InRange(deepest, 0.1f, dents.maxTotalDentPerVertex + 0.001f);
+        Assert.InRange(badge.LocalPosition.Z, 2.21f - deepest - 0.02f, 2.1f); // it sinks in with the metal
         Assert.All(nose.Vertices, vertex => Assert.Equal(2.2f, vertex.Position.Z)); // other cars share it
 
         drive.Run(1);
@@ -43,6 +48,7 @@ public sealed class DentTests : IDisposable
         dents.ResetDents();
         Assert.False(dents.HasAnyDent(0.0005f));
         Assert.Same(nose, noseLooks.Mesh);
+        Assert.Equal(2.21f, badge.LocalPosition.Z, 3);
     }
 
     static MeshRenderer Show(TestDrive drive, Mesh mesh) => new SceneObject("sheet", drive.Car.Object).Add<MeshRenderer>(looks => looks.Mesh = mesh);

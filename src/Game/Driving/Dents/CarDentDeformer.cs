@@ -34,6 +34,7 @@ public sealed class CarDentDeformer : Component
     readonly List<DentableMesh> meshes = new(8);
     readonly List<BodyKitPart> _registeredBodyKitParts = [];
     readonly List<SpoilerPart> _registeredSpoilerParts = [];
+    SocketSurfaceBinding[]? bodySockets; // places on the body itself; found at the first blow, for few cars ever get one
     double _lastImpactTime = -999;
 
     // ---- life
@@ -118,6 +119,7 @@ public sealed class CarDentDeformer : Component
             mesh.Repair();
             MoveSockets(mesh);
         }
+        bodySockets = null;
     }
 
     // ---- a blow
@@ -166,6 +168,7 @@ public sealed class CarDentDeformer : Component
 
     void Apply(in Blow blow)
     {
+        bodySockets ??= [.. FindBodySockets()];
         foreach (var mesh in meshes)
         {
             if (mesh.Looks == null || !mesh.Dent(blow)) continue;
@@ -196,8 +199,23 @@ public sealed class CarDentDeformer : Component
     void MoveSockets(DentableMesh mesh)
     {
         foreach (var part in _registeredBodyKitParts)
-            if (part != null)
-                foreach (var socket in part.socketBindings)
-                    if (socket.targetMesh == mesh.Looks) socket.UpdateSocket(mesh.Vertices);
+            if (part != null) MoveSockets(mesh, part.socketBindings);
+        MoveSockets(mesh, bodySockets ?? []);
+    }
+
+    static void MoveSockets(DentableMesh mesh, SocketSurfaceBinding[] sockets)
+    {
+        foreach (var socket in sockets)
+            if (socket.targetMesh == mesh.Looks) socket.UpdateSocket(mesh.Vertices);
+    }
+
+    /// <summary>Scoops, lightbars and wings sink with the metal that they stand on.</summary>
+    IEnumerable<SocketSurfaceBinding> FindBodySockets()
+    {
+        var places = carManager.carSocketManager;
+        if (places == null || deformableMeshes is not [var body, ..]) yield break;
+        var wing = carManager.carSpoilerManager == null ? null : carManager.carSpoilerManager.GetSpoilerHandleSocket();
+        foreach (var socket in (Transform?[])[places.socket_fronthood, places.socket_headhood, places.socket_lightbar, wing])
+            if (socket is { IsThere: true }) yield return SocketSurfaceBinding.ToNearestTriangle(socket, body);
     }
 }

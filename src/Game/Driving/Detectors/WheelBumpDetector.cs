@@ -53,7 +53,7 @@ public sealed class WheelBumpDetector : Component
         float intensity = Maths.InverseLerp(minForceDelta, maxForceDelta, delta);
         if (intensity > 0)
         {
-            if (bumpLogs) GameLog.Info($"[BumpShake] wheel={index} delta={delta:F1}N force={force:F0}N intensity={intensity:F2}");
+            if (bumpLogs) GameLog.Info($"[BumpShake] wheel={index} delta={delta:F0}N force={force:F0}N intensity={intensity:F2}");
             OnWheelBump?.Invoke(intensity);
         }
         _lastBumpTimes[index] = Clock.Time;
