@@ -28,6 +28,7 @@ public sealed class SettingPanel : Component
     [Needed] public PlaceLook[] tabButtons = null!;
     [Needed] public SceneObject GameHead = null!; // title, home and resume; in the menu the frame has its own
     [Needed] public PausePage Pause = null!;
+    [Needed] public Surface Behind = null!;
 
     readonly List<SettingUIElement> settingUIElements = [];
     Context currentContext;
@@ -53,6 +54,7 @@ public sealed class SettingPanel : Component
         screen.Object.Add<SettingPanel>(panel =>
         {
             (panel.tabPanels, panel.GameHead, panel.Pause) = ([.. tabs.Select(static tab => tab.Object)], head, pause);
+            panel.Behind = screen.Object.FindInChildren<Surface>()!;
             panel.tabButtons =
             [
                 rooms.Place("Paused", Icons.Pause, () => panel.ShowTab(0)), rooms.Place("General", Icons.General, () => panel.ShowTab(1)),
@@ -169,6 +171,7 @@ public sealed class SettingPanel : Component
             tabPanels[i].SetActive(i == currentTabIndex);
             tabButtons[i].IsHere = i == currentTabIndex;
         }
+        Behind.Ground = currentTabIndex == (int)Tab.Graphics ? Ground.Veil : Ground.FullGlass; // one sees what a setting does
         if (currentTabIndex == 0) Pause.Refresh();
         else Refresh(domains[currentTabIndex]!.Value);
         StartRoutine(ResetScroll());
