@@ -91,6 +91,19 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void AMachineThatSleptPastItsTokenComesBack()
+    {
+        StartOnline();
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(3), "test");
+        Wait(async () => { await Stop(); return true; });
+        Until(() => !APIManager.IsRealtimeReady, seconds: 5);
+        Steps(60);
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(-1), "test");
+        Wait(async () => { await StartAgain(); return true; });
+        Until(() => APIManager.IsRealtimeReady && (DateTime.UtcNow - APIManager.NetworkUtcNow).Duration().TotalMinutes < 1, seconds: 20);
+    }
+
+    [Fact]
     public void AnotherMachineTakesTheSessionOver()
     {
         StartOnline();

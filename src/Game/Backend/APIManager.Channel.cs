@@ -61,7 +61,7 @@ public sealed partial class APIManager
         !IsRunning ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "not_playing")
         : !isReconnectAllowed ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "reconnect_suppressed")
         : NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "session_replaced")
-        : !IsLoggedIn ? (RealtimeConnectAttemptResult.ConnectFailed, "not_logged_in")
+        : !HasSession ? (RealtimeConnectAttemptResult.ConnectFailed, "not_logged_in")
         : null;
 
     async Task<bool> ConnectAsync(string reason, bool forceReconnect, bool isOfEpisode)
@@ -170,6 +170,7 @@ public sealed partial class APIManager
         RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeReady, "realtime_ready");
         if (!IsReconnecting) return;
         StopReconnecting("auth_ok");
+        TryStartNetworkTimeSync(isDoubtful: true);
         OnRealtimeReconnected?.Invoke();
         if (!IsGuest) RunApiBackgroundTask(CompareWalletsAsync(), nameof(CompareWalletsAsync)); // an answer may have been lost on the way
     }

@@ -38,9 +38,10 @@ public sealed partial class APIManager
 
     // ---- time
 
-    void TryStartNetworkTimeSync()
+    /// <param name="isDoubtful">the machine may have slept, which not every clock counts</param>
+    void TryStartNetworkTimeSync(bool isDoubtful = false)
     {
-        if (isAskingForTime || HasNetworkTime) return;
+        if (isAskingForTime || HasNetworkTime && !isDoubtful) return;
         isAskingForTime = true;
         RunApiBackgroundTask(AskForTimeAndCountryAsync(), "Time and country");
     }

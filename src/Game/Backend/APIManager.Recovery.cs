@@ -58,7 +58,7 @@ public sealed partial class APIManager
 
     void ScheduleWebSocketReconnectIfNeeded(string reason)
     {
-        if (!IsRunning || !IsLoggedIn || !isReconnectAllowed || IsReconnecting) return;
+        if (!IsRunning || !HasSession || !isReconnectAllowed || IsReconnecting) return;
         reconnecting = CancellationTokenSource.CreateLinkedTokenSource(Lifetime);
         RunApiBackgroundTask(ReconnectAsync(reason, reconnecting.Token), nameof(ReconnectAsync));
     }
@@ -111,6 +111,6 @@ public sealed partial class APIManager
     {
         if (paused || !IsRunning || Instance != this) return;
         if (!isReconnectAllowed) RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.WakeMenuRetryRequested, "app_resume");
-        else if (IsLoggedIn && connectTask is null) RunApiBackgroundTask(EnsureRealtimeConnectedForMenuRetryAsync("app resume"), "Resume");
+        else if (HasSession && connectTask is null) RunApiBackgroundTask(EnsureRealtimeConnectedForMenuRetryAsync("app resume"), "Resume");
     }
 }

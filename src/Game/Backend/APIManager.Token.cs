@@ -27,6 +27,9 @@ public sealed partial class APIManager
 
     public static bool IsLoggedIn => Instance != null && Instance.HasAuthTokenLifetime(0);
 
+    /// <summary>Also with a token that has run out, as after a night with the lid closed: whoever needs one renews it.</summary>
+    bool HasSession => !string.IsNullOrEmpty(authToken);
+
     /// <summary>Null when it has run out.</summary>
     public string? GetAuthToken() => IsLoggedIn ? authToken : null;
 
@@ -42,7 +45,7 @@ public sealed partial class APIManager
     }
 
     internal bool HasAuthTokenLifetime(int minimumValiditySeconds) =>
-        !string.IsNullOrEmpty(authToken) && NetworkUtcNow.AddSeconds(Math.Max(minimumValiditySeconds, 0)) < tokenExpiresAt;
+        HasSession && NetworkUtcNow.AddSeconds(Math.Max(minimumValiditySeconds, 0)) < tokenExpiresAt;
 
     void ApplySessionToken(TokenInfo? token) => (authToken, tokenExpiresAt) = (token?.AccessToken, token?.ExpiresAt ?? default);
 
