@@ -86,6 +86,14 @@ public sealed partial class CarManager
 
     // ---- what every peer shows when it sees a change
 
+    void ShowLights()
+    {
+        ShowSignals();
+        ShowBrakeLight();
+        ShowHeadlight();
+        ShowRearLight();
+    }
+
     void ShowSignals() => carLightManager.SetSignalState(LeftSignal, RightSignal, HazardLight);
     void ShowBrakeLight() => carLightManager.SetBrakeLightState(BrakeLight);
     void ShowHeadlight() => carLightManager.SetHeadlightState(Headlight);

@@ -152,6 +152,7 @@ public sealed partial class CarManager : NetworkedComponent
     {
         gear = transmission.currentGear;
         gasInput = 0;
+        ShowLights(); // a car that was here first may have them on
     }
 
     protected override void NetworkTick()

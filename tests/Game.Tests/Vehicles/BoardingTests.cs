@@ -2,6 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
@@ -32,6 +33,12 @@ public sealed class BoardingTests : IDisposable
 
     /// <summary>As it is drawn, it does not stand as it was mounted.</summary>
     static bool FrontWheelTurns() => Maths.Angle(Car.carManager.wheelSetup.frontWheels[0].rotatingTransform!.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
+
+    static bool HeadlightAndLeftSignalAreOn()
+    {
+        var lamps = Car.carManager.carLightManager;
+        return lamps.HeadlightOn && lamps.currentBlinkState == CarLightManager.BlinkState.Left;
+    }
 
     static bool ParkedCarIsNamed()
     {
@@ -79,16 +86,21 @@ public sealed class BoardingTests : IDisposable
     [Fact]
     public void TheWheelChangesHandsWhileTheCarRolls()
     {
-        var (ann, bob, cid) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare), town.Enter("cid", Prepare));
+        var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
         ann.Do(Arrive, 0f);
         bob.Do(Arrive, 3f);
-        cid.Do(Arrive, 6f);
         ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
+        Assert.True(ann.Ask(static () => Car.carManager.ChangeHeadlightState() && Car.carManager.ChangeLeftSignalState()));
+        town.Run(0.5);
+        var cid = town.Enter("cid", Prepare);
+        town.Run(0.5);
+        cid.Do(Arrive, 6f);
         int seats = ann.Ask(static () => Car.SeatCapacity);
         string Rest(int taken) => string.Concat(Enumerable.Repeat(" -", seats - taken));
         Everybody($"ann{Rest(1)} at ann", ann, bob, cid);
-        Assert.True(ann.Ask(static () => Car.isUsedByLocalPlayer));
+        Assert.True(cid.Ask(HeadlightAndLeftSignalAreOn)); // since before he came
 
         Assert.True(bob.Ask(static () => Me.EnterVehicle(Car, 1)));
         Everybody($"ann bob{Rest(2)} at ann", ann, bob, cid);
@@ -98,7 +110,7 @@ public sealed class BoardingTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => SteeringWheelTurn() > 30))); // he sees her hands turn it
         ann.Do(static () => InputManager.HorizontalInput = 0);
 
-        ann.Do(static () => Car.vehicleRigidbody.Velocity = new(0, 0, 30));
+        ann.Do(static () => Car.vehicleRigidbody.AddImpulse(new(0, 0, 30 * Car.vehicleRigidbody.Mass)));
         town.Run(1);
         float before = ann.Ask(static () => Car.vehicleRigidbody.Velocity.Z);
         ann.Do(static () => Me.SwitchToSeat(1)); // they change places

@@ -57,7 +57,12 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
 
     protected override void PhysicsStep()
     {
-        if (!_carManager.HasRuntimeStateAuthority || _rigidbody.IsKinematic) return;
+        if (!_carManager.HasRuntimeStateAuthority)
+        {
+            ForgetFlight();
+            return;
+        }
+        if (_rigidbody.IsKinematic) return;
         _suppressTimer = MathF.Max(_suppressTimer - Clock.FixedStep, 0);
         bool isSuppressed = _suppressTimer > 0, wasAirborne = IsAirborne;
         int grounded = 0;
@@ -70,6 +75,14 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
 
         if (IsAirborne != wasAirborne) TellChange();
         if (IsAirborne) MeasureFlight(isSuppressed);
+    }
+
+    /// <summary>Somebody else took the wheel in the air, and is paid for the landing.</summary>
+    void ForgetFlight()
+    {
+        if (!IsAirborne) return;
+        IsAirborne = false;
+        OnAirborneStateChanged?.Invoke(false);
     }
 
     void WaitForLanding(int grounded)
