@@ -69,6 +69,7 @@ public sealed partial class VehicleManager
             if (PassengerCount == 0) continue;
             TickVehicle();
             EvaluateLocalDriverControl();
+            if (HasRuntimeStateAuthority && !HasDriver && !gradualStop.ShouldUseGradualStop()) carManager.NormalizeDrivetrainForStoppedRelease();
         }
     }
 

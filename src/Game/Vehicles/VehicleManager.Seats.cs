@@ -282,7 +282,9 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestSeatMove(NetworkedObject? passenger, int targetSeatIndex, CallInfo call)
     {
-        if (!IsKilling && HasRuntimeStateAuthority && TryResolve(passenger, call, out var character)) MovePassengerToSeat(character, targetSeatIndex);
+        if (IsKilling || !HasRuntimeStateAuthority || !TryResolve(passenger, call, out var character)) return;
+        bool takesWheel = targetSeatIndex == DriverSeatIndex && (HasDriver || IsLocked && !IsOwnedBy(call.Sender)); // nobody pushes the driver aside
+        if (!takesWheel) MovePassengerToSeat(character, targetSeatIndex);
     }
 
     void Refuse(CallInfo call, string why)

@@ -40,6 +40,8 @@ public sealed partial class InputManager
     {
         if (Pressed(Key.C, PadButton.North)) CycleCamera();
         if (Devices.WasPressed(Key.G)) InOutVehicle();
+        var player = CharacterManager.LocalInstance;
+        if (player != null && (Devices.WasPressed(Key.W) || Devices.WasPressed(Key.Up))) player.vehicleInOutController.TakeFreeWheel();
     }
 
     static bool Pressed(Key key, PadButton button) => Devices.WasPressed(key) || Devices.WasPressed(button);

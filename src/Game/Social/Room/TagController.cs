@@ -20,6 +20,7 @@ public sealed class TagController : Component
     const double LooksForCarEvery = 0.5; // s
     const float OverHead = 2.15f, OverCar = 2.2f; // m above the ground
     const float FullSizeAt = 9, SmallestScale = 0.05f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
+    const float BesideCar = 12; // m; from there on the two names lie apart
     const float RowHeight = 0.42f; // m; those who share a car stand one above the other
 
     [Needed] public CharacterManager character = null!;
@@ -76,14 +77,16 @@ public sealed class TagController : Component
         Transform.Position = place.Position + Vector3.UnitY * (height + row * RowHeight * scale);
     }
 
-    /// <summary>A car in which somebody sits has his name, and one for sale its price.</summary>
+    /// <summary>A car in which somebody sits, or beside which its owner stands, has his name, and one for sale its price.</summary>
     void LookForParkedCar()
     {
         if (Clock.Time < nextLook) return;
         nextLook = Clock.Time + LooksForCarEvery;
         parkedCar = VehicleManager.FindVehicleOwnedBy(character.UserId);
-        if (parkedCar != null && (parkedCar.PassengerCount > 0 || parkedCar.IsForSale)) parkedCar = null;
+        if (parkedCar != null && (parkedCar.PassengerCount > 0 || parkedCar.IsForSale || IsBeside(parkedCar))) parkedCar = null;
     }
+
+    bool IsBeside(VehicleManager car) => Vector3.Distance(character.Transform.Position, car.Transform.Position) < BesideCar;
 
     /// <summary>Who sits in the same car needs no sign before the windscreen.</summary>
     bool IsNeeded(VehicleManager? car) => marksParkedCar ? car != null
