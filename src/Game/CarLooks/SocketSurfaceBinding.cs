@@ -16,6 +16,9 @@ public sealed class SocketSurfaceBinding
     public bool trackRotation;
     public Quaternion originalLocalRotation = Quaternion.Identity;
 
+    const float LeastArea = 0.0001f; // m², twice a triangle's; a splinter has no direction to go by
+    Vector3 beside; // metres in the skin's space, where the triangle does not lie right below
+
     /// <summary>A place keeps its distance from the skin below it, and its own direction.</summary>
     public static SocketSurfaceBinding ToNearestTriangle(Transform socket, MeshRenderer skin)
     {
@@ -24,17 +27,22 @@ public sealed class SocketSurfaceBinding
         for (int i = 0; i < mesh.Indices.Length; i += 3)
         {
             var middle = (At(i) + At(i + 1) + At(i + 2)) / 3;
-            if (Vector3.DistanceSquared(middle, place) is var distance && distance < nearest) (best, nearest) = (i, distance);
+            if (Vector3.DistanceSquared(middle, place) is var distance && distance < nearest
+                && Vector3.Cross(At(i + 1) - At(i), At(i + 2) - At(i)).Length() > LeastArea) (best, nearest) = (i, distance);
         }
         Vector3 a = At(best), ab = At(best + 1) - a, ac = At(best + 2) - a, normal = Vector3.Cross(ab, ac), to = place - a;
-        float area = normal.LengthSquared();
-        float second = area > 0 ? Vector3.Dot(Vector3.Cross(to, ac), normal) / area : 0, third = area > 0 ? Vector3.Dot(Vector3.Cross(ab, to), normal) / area : 0;
+        float area = MathF.Max(normal.LengthSquared(), LeastArea * LeastArea);
+        float second = Maths.Clamp01(Vector3.Dot(Vector3.Cross(to, ac), normal) / area);
+        float third = Math.Clamp(Vector3.Dot(Vector3.Cross(ab, to), normal) / area, 0, 1 - second);
+        var above = place - (a + ab * second + ac * third);
+        normal = Maths.SafeNormalize(normal);
+        float height = Vector3.Dot(above, normal);
         return new()
         {
             socket = socket, targetMesh = skin,
             vertexIndex0 = (int)mesh.Indices[best], vertexIndex1 = (int)mesh.Indices[best + 1], vertexIndex2 = (int)mesh.Indices[best + 2],
             barycentricWeights = new(1 - second - third, second, third),
-            normalOffset = area > 0 ? Vector3.Dot(to, Vector3.Normalize(normal)) : 0, originalLocalRotation = socket.LocalRotation,
+            normalOffset = height, beside = above - normal * height, originalLocalRotation = socket.LocalRotation,
         };
 
         Vector3 At(int index) => mesh.Vertices[mesh.Indices[index]].Position;
@@ -46,9 +54,9 @@ public sealed class SocketSurfaceBinding
         if (Math.Max(vertexIndex0, Math.Max(vertexIndex1, vertexIndex2)) >= deformedVertices.Length) return;
         Vector3 a = deformedVertices[vertexIndex0].Position, b = deformedVertices[vertexIndex1].Position, c = deformedVertices[vertexIndex2].Position;
         var skin = targetMesh.Transform;
-        var place = skin.TransformPoint(a * barycentricWeights.X + b * barycentricWeights.Y + c * barycentricWeights.Z);
+        var place = skin.TransformPoint(a * barycentricWeights.X + b * barycentricWeights.Y + c * barycentricWeights.Z + beside);
         var normal = Vector3.Cross(b - a, c - a);
-        if (normal.Length() <= 0.0001f)
+        if (normal.Length() <= LeastArea)
         {
             socket.Position = place;
             return;

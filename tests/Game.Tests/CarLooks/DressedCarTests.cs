@@ -68,6 +68,7 @@ public sealed class DressedCarTests : IDisposable
             Step(20);
             Assert.Equal((4, 4, 4), (Count(hub, "rim_15"), Count(hub, "disc_5"), Count(hub, "caliper_3")));
             Assert.Equal(4, hub.carBodyKitManager!.GetSpawnedBodyKitParts().Length);
+            foreach (var part in hub.carBodyKitManager.GetSpawnedBodyKitParts()) ShakeSkinOf(part);
             int pipes = sockets.GetSockets(CarSocketType.Exhausts)?.Count ?? 0;
             Assert.Equal((model!.vehicleType != VehicleType.EV, pipes), (pipes > 0, Count(hub, "exhaust_004"))); // there nitro and pops are seen
             Assert.Equal((1, 1, 1, 1), (Count(hub, "towbar_0"), Count(hub, "fronthood_0"), Count(hub, "headhood_1"), Count(hub, "flagpole")));
@@ -75,6 +76,20 @@ public sealed class DressedCarTests : IDisposable
             hub.Object.Destroy();
         }
         Assert.Empty(faults);
+    }
+
+    /// <summary>A scratch leaves number plates and exhausts where they are.</summary>
+    static void ShakeSkinOf(BodyKitPart part)
+    {
+        var dice = new Random(1);
+        foreach (var binding in part.socketBindings)
+        {
+            var place = binding.socket!.Position;
+            var skin = binding.targetMesh!.Mesh!.Vertices.ToArray();
+            for (int i = 0; i < skin.Length; i++) skin[i].Position += new Vector3(dice.NextSingle() - 0.5f, dice.NextSingle() - 0.5f, dice.NextSingle() - 0.5f) * 0.001f;
+            binding.UpdateSocket(skin);
+            Assert.True(Vector3.Distance(place, binding.socket.Position) < 0.02f, $"{binding.socket.Object.Name} of the {part.Name} jumps by {binding.socket.Position - place}");
+        }
     }
 
     /// <summary>Somebody who clicks through a shelf sees one bumper at any moment, and in the end the last one.</summary>
