@@ -108,15 +108,26 @@ public sealed partial class CarController : Component
 
     protected override void Destroyed() => Transmission.OnTransmissionModeChanged -= EndCruiseOnModeChange;
 
-    /// <summary>The driver got out: the car is left in gear, half braked.</summary>
+    /// <summary>The player drives no more, at least not this car.</summary>
+    protected override void Disabled()
+    {
+        DeactivateCruiseControl();
+        IsHandbrakeActive = false;
+    }
+
+    /// <summary>The driver got out: the car is left in gear, half braked, with a calm engine and without stop lights.</summary>
     public void LeaveVehicle()
     {
-        IsHandbrakeActive = raceStagingHold = steeringLocked = false; // nothing of this holds the next driver
-        foreach (var axle in vehicleManager.carManager.axles)
+        raceStagingHold = steeringLocked = false; // nothing of this holds the next driver
+        var car = vehicleManager.carManager;
+        foreach (var axle in car.axles)
         {
             axle.SetHoldAtRest(true);
             if (axle.isPowered) axle.SetMotorTorque(0, 0);
             if (axle.isBrakeable) axle.SetBrakeTorque(brakeTorque / 2);
         }
+        car.gasInput = 0;
+        car.ChangeBrakeLightState(false);
+        if (car.carInternalState.CanWriteState) car.carInternalState.RPM = car.engineCalculator.idleRPM;
     }
 }

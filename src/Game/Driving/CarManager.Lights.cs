@@ -21,15 +21,14 @@ public sealed partial class CarManager
         bool changes = IgnitionOn != state;
         IgnitionOn = state;
         if (changes) OnIgnitionStateChanged?.Invoke(state);
+        RearLight = state && transmission.currentGear == -1;
         if (state) Headlight = headlightBeforeOff;
         else
         {
             headlightBeforeOff = Headlight;
             Headlight = LeftSignal = RightSignal = HazardLight = BrakeLight = false;
-            ShowBrakeLight();
         }
-        ShowHeadlight();
-        ShowSignals();
+        ShowLights();
     }
 
     public bool ChangeLeftSignalState()

@@ -157,7 +157,9 @@ public sealed partial class CarManager : NetworkedComponent
 
     protected override void NetworkTick()
     {
-        if (HasRuntimeStateAuthority) (FrontSpin, RearSpin) = (axles[0].Spin, axles[^1].Spin);
+        if (!HasRuntimeStateAuthority) return;
+        (FrontSpin, RearSpin) = (axles[0].Spin, axles[^1].Spin);
+        if (!IsDrivenHere && carInternalState.CanWriteState) carInternalState.Speed = carRigidbody.Velocity.Length(); // it rolls on without a driver
     }
 
     protected override void Started()

@@ -8,7 +8,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>A press fires the nitro until the tank is empty or the driver brakes; then it refills by itself.</summary>
+/// <summary>A press fires the nitro until the tank is empty or the driver brakes or gets out; then it refills by itself.</summary>
 public sealed class NitroSystem : Component
 {
     const float AlmostNothing = 0.01f;
@@ -48,8 +48,8 @@ public sealed class NitroSystem : Component
     void BurnOrRefill(bool pressed, float seconds)
     {
         float amount = carValuesManager.NitroCurrent;
-        bool fires = carValuesManager.NitroActive || pressed;
-        if (carManager.IsDrivenHere && InputManager.BrakeInput > AlmostNothing || amount <= AlmostNothing) fires = false;
+        bool fires = carManager.IsDrivenHere && (carValuesManager.NitroActive || pressed)
+            && InputManager.BrakeInput <= AlmostNothing && amount > AlmostNothing;
         carValuesManager.NitroActive = fires;
         if (!fires)
         {
@@ -58,7 +58,7 @@ public sealed class NitroSystem : Component
             return;
         }
         carValuesManager.NitroCurrent = MathF.Max(amount - NitroConsumptionPerSecond * seconds, 0);
-        if (carManager.IsDrivenHere) StatisticsTracker.AddNitroTime(seconds);
+        StatisticsTracker.AddNitroTime(seconds);
     }
 
     /// <summary>For events that give as much as one likes.</summary>

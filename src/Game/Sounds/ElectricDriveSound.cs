@@ -6,7 +6,7 @@ using Kestrava.Game.Sounds.Engines;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>The hum of an electric car: live where it is simulated, from its telemetry everywhere else. Standing, it is silent.</summary>
+/// <summary>The hum of an electric car: live for its driver, from its telemetry for everybody else. Standing, it is silent.</summary>
 public sealed class ElectricDriveSound : Component
 {
     const float Loudness = 1.6f; // at full volume
@@ -44,7 +44,7 @@ public sealed class ElectricDriveSound : Component
 
     float ReadRpm()
     {
-        if (carManager.HasRuntimeStateAuthority)
+        if (carManager.IsDrivenHere)
             return Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM : 0;
         var telemetry = carManager.carInternalState;
         return telemetry != null && telemetry.HasSpawned ? telemetry.RPM : 0;

@@ -13,7 +13,7 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Sounds;
 
 /// <summary>
-/// Plays the engine of a combustion car: live where the car is simulated, from its telemetry everywhere else. Also switches it on and off
+/// Plays the engine of a combustion car: live for its driver, from its telemetry for everybody else. Also switches it on and off
 /// with the ignition, and turns crackles into flames that everybody sees.
 /// </summary>
 public sealed partial class EngineSoundManager : Component
@@ -236,10 +236,10 @@ public sealed partial class EngineSoundManager : Component
         float gas = carManager.gasInput, speed = carManager.carRigidbody == null ? 0 : carManager.carRigidbody.Velocity.Length(); // m/s
         int gear = carManager.gear;
         var gearbox = carManager.transmission;
-        if (carManager.HasRuntimeStateAuthority)
+        if (carManager.IsDrivenHere)
         {
-            float live = Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM : 0;
-            Write(live, speed, gas, gear, gearbox != null && gearbox.IsShifting);
+            _heardRpm = Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM : 0;
+            Write(_heardRpm, speed, gas, gear, gearbox != null && gearbox.IsShifting);
             return;
         }
         var telemetry = carManager.carInternalState;

@@ -64,12 +64,21 @@ public class PedalTests
     }
 
     [Fact]
-    public void Whoever_gets_out_with_the_hand_on_the_brake_leaves_it_loose()
+    public void Whoever_gets_out_takes_hands_and_feet_along()
     {
         var drive = new TestDrive("coupe");
-        drive.Car.carController.ApplyHandbrake();
-        drive.Car.OnVehicleExit();
-        Assert.False(drive.Car.carController.IsHandbrakeActive);
+        Manoeuvres.Reach(drive, 60);
+        var (car, controls, values) = (drive.Car, drive.Car.carController, drive.Car.carValuesManager);
+        controls.ActivateCruiseControl();
+        controls.ApplyHandbrake();
+        car.ChangeBrakeLightState(true);
+        values.NitroActive = true;
+        car.vehicleManager.DisableLocalDriverMode();
+        car.OnVehicleExit();
+        GameLoop.Step(TestDrive.Step);
+        Assert.Equal((false, false, false, false), (controls.IsCruiseControlActive, controls.IsHandbrakeActive, car.BrakeLight, values.NitroActive));
+        Assert.Equal(0, car.gasInput);
+        Assert.Equal(values.IdleRPM, car.carInternalState.RPM, 4f);
     }
 
     [Fact]
@@ -160,6 +169,8 @@ public class PedalTests
         drive.Car.vehicleManager.DisableLocalDriverMode();
         drive.Car.OnVehicleExit();
         Assert.True(drive.Car.gradualStopHandler.IsGradualStopping);
+        for (int i = 0; i < 30; i++) GameLoop.Step(TestDrive.Step);
+        Assert.Equal(drive.Body.Velocity.Length(), drive.Car.carInternalState.Speed, 0.5f); // passengers look at it
         for (int i = 0; i < 600; i++) GameLoop.Step(TestDrive.Step);
         Assert.False(drive.Car.gradualStopHandler.IsGradualStopping);
         Assert.Equal((true, 1, 0f), (drive.Body.IsKinematic, drive.Car.gear, drive.Car.carInternalState.Speed));
