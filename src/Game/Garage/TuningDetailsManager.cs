@@ -45,6 +45,7 @@ public sealed class TuningDetailsManager : Component
     static PersistentReferenceHolder Panels => PersistentReferenceHolder.Instance!;
 
     public bool IsOpen => currentActivePanel != null;
+    public string NameOfOpen => IsOpen ? currentActivePanel!.Name : "";
     public bool IsSuspensionOpen => IsShown(Panels.suspensionPanel);
     public bool IsMaintenanceOpen => IsShown(Panels.maintenancePanel);
 

@@ -200,16 +200,11 @@ public sealed partial class CanvasElementsManager
 
     public void OpenProgressPanel(bool closePhone = true, Action? onClosed = null) => OpenProgressPanel(ProgressPanelManager.Tab.Tasks, closePhone, onClosed);
 
-    public void CloseProgressPanel()
-    {
-        if (IsProgressPanelVisible) RestoreGameplayUI();
-        Close(GameplayOverlay.Progress, ProgressPanel);
-    }
+    public void CloseProgressPanel() => Close(GameplayOverlay.Progress, ProgressPanel);
 
     public void OpenProgressPanel(ProgressPanelManager.Tab tab, bool closePhone = true, Action? onClosed = null)
     {
         Open(GameplayOverlay.Progress, ProgressPanel, closePhone, onClosed);
-        HideGameplayUI();
         if (ProgressPanelManager.Instance != null) ProgressPanelManager.Instance.ShowTab(tab, showCategory: true);
     }
 
@@ -217,13 +212,18 @@ public sealed partial class CanvasElementsManager
     {
         if (panel == null) return;
         BeginOverlay(overlay, closePhone, onClosed);
+        HideGameplayUI();
         panel.SetActive(true);
         PersistentMenuBackButton.ShowGameplay(overlay, Back);
     }
 
     void Close(GameplayOverlay overlay, SceneObject? panel)
     {
-        if (IsShown(panel)) PersistentMenuBackButton.HideGameplay();
+        if (IsShown(panel))
+        {
+            PersistentMenuBackButton.HideGameplay();
+            RestoreGameplayUI();
+        }
         Switch(panel, false);
         EndOverlay(overlay);
     }

@@ -3,16 +3,18 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using static Kestrava.Game.Hud.CanvasElementsManager;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>Top left on every screen but the main menu: the way back, and the name of this place.</summary>
+/// <summary>Top left on every screen but the main menu, also over the road: the way back, and the name of this place.</summary>
 public sealed class MenuHead : Component
 {
     [Needed] public Text Title = null!;
-    [Needed] public SceneObject Balances = null!; // over the road, while the car is worked on; the menu has its own
+    [Needed] public SceneObject Balances = null!; // over the road; the menu has its own
 
     public static MenuHead Build(Area screen)
     {
@@ -28,10 +30,30 @@ public sealed class MenuHead : Component
 
     protected override void Frame()
     {
-        var menu = MenuTransitionManager.Instance;
-        bool isNamed = GameState.IsInMenu && menu != null && menu.CurrentState != MenuState.Main
-            && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen asks a question of its own
-        Balances.SetActive(!GameState.IsInMenu && TuningDetailsManager.Instance != null && TuningDetailsManager.Instance.IsOpen);
-        Title.Content = isNamed ? menu!.CurrentTitle : "";
+        string title = GameState.IsInMenu ? NameInMenu : NameOverRoad;
+        Title.Content = title;
+        Balances.SetActive(!GameState.IsInMenu && title.Length > 0);
+    }
+
+    static string NameInMenu
+    {
+        get
+        {
+            var menu = MenuTransitionManager.Instance;
+            bool isNamed = menu != null && menu.CurrentState != MenuState.Main
+                && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen asks a question of its own
+            return isNamed ? MenuTransitionManager.LabelOf(menu!.CurrentState) : "";
+        }
+    }
+
+    static string NameOverRoad
+    {
+        get
+        {
+            if (TuningDetailsManager.Instance != null && TuningDetailsManager.Instance.IsOpen) return TuningDetailsManager.Instance.NameOfOpen;
+            var road = CanvasElementsManager.Instance;
+            bool isNamed = road != null && road.ActiveOverlay is GameplayOverlay.Store or GameplayOverlay.Progress or GameplayOverlay.Friends;
+            return isNamed ? road!.ActiveOverlay.ToString() : "";
+        }
     }
 }

@@ -18,7 +18,7 @@ public sealed class ProgressPanelManager : Component
     public enum Tab { Tasks, DailyReward, Watch }
 
     [Needed] public SceneObject progressPanelRoot = null!, categoryPanel = null!;
-    [Needed] public SceneObject GameHead = null!; // in the menu the frame has its own
+    [Needed] public SceneObject Veil = null!; // over the road; the menu is dark enough
     [Needed] public SceneObject[] TabPanels = null!;
     [Needed] public PlaceLook[] Places = null!;
     public Tab defaultTab = Tab.Tasks;
@@ -30,12 +30,13 @@ public sealed class ProgressPanelManager : Component
     public static void Build(Area screen)
     {
         AddShades(screen);
-        var head = BuildGameHead(screen);
+        var veil = screen.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0));
+        veil.Area.Fill();
         SceneObject[] tabs = [Page<DailyTasksPanelManager>("Tasks"), Page<DailyRewardPanelManager>("Daily reward"), Page<WatchRewardsPanelManager>("Watch")];
         var places = screen.Column(2, "Places").Hang(At.TopLeft, 296, x: Surfaces.Margin, y: 96);
         screen.Object.Add<ProgressPanelManager>(panel =>
         {
-            (panel.progressPanelRoot, panel.GameHead, panel.categoryPanel, panel.TabPanels) = (screen.Object, head, places.Object, tabs);
+            (panel.progressPanelRoot, panel.Veil, panel.categoryPanel, panel.TabPanels) = (screen.Object, veil.Object, places.Object, tabs);
             panel.Places =
             [
                 places.Place("Tasks", Icons.Tasks, panel.ShowTasks), places.Place("Daily reward", Icons.Gift, panel.ShowDailyReward),
@@ -50,20 +51,6 @@ public sealed class ProgressPanelManager : Component
             page.SetActive(false);
             return page;
         }
-    }
-
-    static SceneObject BuildGameHead(Area screen)
-    {
-        var head = screen.Child("On the road").Fill();
-        head.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
-        head.Text("Progress", Letters.Title).Area.Hang(At.TopLeft, 0, 40, Surfaces.Margin + 118, 28);
-        var wallet = head.Row(24, name: "Wallet").Hang(At.TopRight, 0, 40, Surfaces.Margin, 28);
-        for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++)
-        {
-            var text = wallet.Text("", Letters.BodyBold);
-            text.Object.Add<BalanceText>(balance => (balance.Text, balance.Currency) = (text, currency));
-        }
-        return head.Object;
     }
 
     static void AddShades(Area screen)
@@ -87,7 +74,7 @@ public sealed class ProgressPanelManager : Component
         if (Instance == this) Instance = null;
     }
 
-    protected override void Enabled() => GameHead.SetActive(!GameState.IsInMenu);
+    protected override void Enabled() => Veil.SetActive(!GameState.IsInMenu);
 
     /// <summary>An advert that comes after the panel was left is not shown.</summary>
     protected override void Disabled()
