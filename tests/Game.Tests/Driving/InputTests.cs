@@ -42,6 +42,12 @@ public sealed class InputTests : SaveFolder
         Devices.IsTyping = true;
         Run(0.5f);
         Assert.Equal((0, 0, 0), Axes);
+        Devices.IsTyping = false;
+        Run(0.5f);
+        Assert.Equal((1, 0, 1), Axes);
+        GameState.IsInMenu = true; // the car on the stage stays there
+        Run(0.5f);
+        Assert.Equal((0, 0, 0), Axes);
     }
 
     [Fact]

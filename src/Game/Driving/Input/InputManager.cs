@@ -115,7 +115,7 @@ public sealed partial class InputManager : Component
     protected override void Frame()
     {
         if (GameState.IsInMenu) isInputLocked = false; // whoever had the car went with the road
-        if (isInputLocked || CanvasElementsManager.CoversRoad)
+        if (isInputLocked || GameState.IsInMenu || CanvasElementsManager.CoversRoad) // or the car would drive off the menu's stage
         {
             LetGo();
             Release();
