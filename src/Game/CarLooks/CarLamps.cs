@@ -24,19 +24,20 @@ public sealed class CarLamps : Component
 
     /// <param name="body">what the lamps are fixed to</param>
     /// <param name="material">of what nobody paints</param>
-    public static void Add(SceneObject body, CarLightManager switches, CarModel model, Material material) => body.Add<CarLamps>(lamps =>
+    /// <param name="skin">what a blow dents: the glass joins it</param>
+    public static void Add(SceneObject body, CarLightManager switches, CarModel model, Material material, List<MeshRenderer> skin) => body.Add<CarLamps>(lamps =>
     {
         lamps.switches = switches;
         foreach (var group in Enum.GetValues<Group>())
         {
-            var shining = lamps.groups[(int)group] = Build(group, body, model, material);
+            var shining = lamps.groups[(int)group] = Build(group, body, model, material, skin);
             if (group == Group.Head) continue;
             foreach (var child in shining.Children)
                 if (child.Get<Lamp>() is var lamp && lamp != null) lamps.glows.Add((lamp, lamp.Strength));
         }
     });
 
-    static SceneObject Build(Group group, SceneObject body, CarModel model, Material material)
+    static SceneObject Build(Group group, SceneObject body, CarModel model, Material material, List<MeshRenderer> skin)
     {
         var shining = new SceneObject($"{group} lamps", body);
         var lights = LightsOf(model, group);
@@ -48,6 +49,7 @@ public sealed class CarLamps : Component
             glass.Materials = [material];
             glass.CastsShadows = false;
             levels[level] = new(ShowCar.Reaches[level], glass);
+            skin.Add(glass);
         }
         shining.Add<LevelsOfDetail>().Levels = levels;
         if (group == Group.Head) AddBeams(shining, lights);

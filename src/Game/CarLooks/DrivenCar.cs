@@ -39,7 +39,7 @@ public static class DrivenCar
         hub.carDentDeformer.deformableMeshes = skin;
         var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         WaterSplash.Add(body, hub, ground);
-        CarLamps.Add(body, hub.carLightManager, model, CarPaintManager.Unpainted(CarMaterial.Fixed));
+        CarLamps.Add(body, hub.carLightManager, model, CarPaintManager.Unpainted(CarMaterial.Fixed), skin);
         AddSteeringWheel(body, hub, model, paints);
         CarSeats.Add(car, body, hub, model, hung.GetValueOrDefault);
         AddViews(car, hub, model);

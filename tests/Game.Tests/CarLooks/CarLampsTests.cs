@@ -13,7 +13,7 @@ public class CarLampsTests
         GameLoop.Begin();
         body = new("body");
         switches = body.Add<CarLightManager>();
-        CarLamps.Add(body, switches, CarContent.Car("coupe"), new(Shader.Lit));
+        CarLamps.Add(body, switches, CarContent.Car("coupe"), new(Shader.Lit), []);
     }
 
     string Shining()

@@ -50,7 +50,7 @@ sealed class DentableMesh(MeshRenderer looks)
             if (depth == 0) continue;
             var undented = source.Vertices[i].Position;
             var moved = position + push * MathF.Min(depth, blow.MostAtOnce) - undented;
-            if (Vector3.Dot(push, moved) < 0) moved = Vector3.Zero; // nothing bulges out
+            moved -= push * MathF.Min(Vector3.Dot(push, moved), 0); // nothing bulges out
             if (moved.Length() > blow.MostInAll) moved *= blow.MostInAll / moved.Length();
             if (Vector3.DistanceSquared(undented + moved, position) <= LeastMoveSquared) continue;
             TakeOwn();
