@@ -8,19 +8,19 @@ using Kestrava.Game.CarValues;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// Neon under a car. Lamps throw its colour on whatever lies below, so that it climbs kerbs and grass by itself; thin tubes at the sills show where it
-/// comes from.
+/// Neon under a car. Its glow lies on the ground, lamps throw its colour on what stands beside it, and thin tubes at the sills show where it comes from.
 /// </summary>
 public sealed class Underglow : Component
 {
     /// <summary>How a neon runs: on both sides, all round, at the wheels, in a slow breath, or as a light that goes round.</summary>
     enum Pattern { Sides, Round, Wheels, Breath, Chase }
 
-    const float Strength = 4.5f, Range = 2, Spread = 230; // metres, degrees
+    const float Strength = 1.6f, Range = 2, Spread = 230; // metres, degrees
     const float ByDay = 0.28f;                                  // of its strength: in the sun a neon is a hint
     const float BreathTime = 3.2f, RoundTime = 1.6f;            // s
 
     readonly List<(Lamp Lamp, Material Tube, float Turn)> lamps = []; // where on the way round it stands, 0 to 1
+    CarProjector pool = null!;
     Pattern pattern;
     Vector3 color;
     float shownNight = -1;
@@ -29,6 +29,7 @@ public sealed class Underglow : Component
     {
         var glow = car.Add<Underglow>(glow => (glow.pattern, glow.color) = ((Pattern)kind, Linear(color)));
         foreach (var place in Places(model, glow.pattern)) glow.AddLamp(car, model, place);
+        glow.pool = CarProjector.Add(car, model);
         glow.Shine();
         return glow;
     }
@@ -88,6 +89,7 @@ public sealed class Underglow : Component
 
     void Shine()
     {
+        float byLight = Maths.Lerp(ByDay, 1, Maths.Clamp01(shownNight)), all = 0;
         foreach (var (lamp, tube, turn) in lamps)
         {
             float share = pattern switch
@@ -96,8 +98,10 @@ public sealed class Underglow : Component
                 Pattern.Chase => 0.15f + 0.85f * MathF.Pow(0.5f + 0.5f * MathF.Cos(((float)(Clock.Time / RoundTime % 1) - turn) * MathF.Tau), 3),
                 _ => 1,
             };
-            lamp.Strength = Strength * share * Maths.Lerp(ByDay, 1, Maths.Clamp01(shownNight));
+            lamp.Strength = Strength * share * byLight;
+            all += share / lamps.Count;
             tube.SetColor("_EmissionColor", new(color * 6 * share, 1));
         }
+        pool.ApplyColor(color, all * byLight);
     }
 }

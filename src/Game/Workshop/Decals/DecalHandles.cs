@@ -61,9 +61,17 @@ public sealed class DecalHandles : Graphic
         foreach (var handle in (ReadOnlySpan<DecalHandle>)[Turn, Size, Move]) handle.Object.SetActive(camera != null && Edge.Length > 0);
         if (camera == null || Edge.Length == 0) return;
         for (int i = 0; i < corners.Length; i++) corners[i] = OnScreen(camera, Edge[i * Steps]);
-        Turn.Put(StemEnd(out _));
-        Size.Put(Size.IsHeld ? Finger : Beside(corners[2], corners[1], corners[3]));
-        Move.Put(Beside(corners[3], corners[0], corners[2]));
+        Turn.Put(InReach(StemEnd(out _)));
+        Size.Put(Size.IsHeld ? Finger : InReach(Beside(corners[2], corners[1], corners[3])));
+        Move.Put(InReach(Beside(corners[3], corners[0], corners[2])));
+    }
+
+    /// <summary>Handles of a decal that is larger than the picture wait at the edge of what no panel covers.</summary>
+    SKPoint InReach(SKPoint at)
+    {
+        const float Room = 28, Above = 100, Below = 210;
+        const float Left = Surfaces.Margin + WorkshopWidgets.ToolWidth + Room, Right = Surfaces.Margin + WorkshopWidgets.LayersWidth + Room;
+        return new(Math.Clamp(at.X, Left, MathF.Max(Left, Area.Width - Right)), Math.Clamp(at.Y, Above, MathF.Max(Above, Area.Height - Below)));
     }
 
     SKPoint Finger
@@ -79,16 +87,22 @@ public sealed class DecalHandles : Graphic
     {
         foot = Middle(corners[0], corners[1]);
         var below = Middle(corners[2], corners[3]);
-        var way = Vector2.Normalize(new(foot.X - below.X, foot.Y - below.Y));
+        var way = Way(below, foot);
         return new(foot.X + way.X * Stem, foot.Y + way.Y * Stem);
     }
 
     /// <summary>Off the corner, so that the handle hides nothing of the decal.</summary>
     static SKPoint Beside(SKPoint corner, SKPoint neighbour, SKPoint otherNeighbour)
     {
-        var a = Vector2.Normalize(new(corner.X - neighbour.X, corner.Y - neighbour.Y));
-        var b = Vector2.Normalize(new(corner.X - otherNeighbour.X, corner.Y - otherNeighbour.Y));
+        Vector2 a = Way(neighbour, corner), b = Way(otherNeighbour, corner);
         return new(corner.X + (a.X + b.X) * Off, corner.Y + (a.Y + b.Y) * Off);
+    }
+
+    /// <summary>Corners can fall together where the skin ends.</summary>
+    static Vector2 Way(SKPoint from, SKPoint to)
+    {
+        var way = new Vector2(to.X - from.X, to.Y - from.Y);
+        return way.LengthSquared() > 1e-6f ? Vector2.Normalize(way) : -Vector2.UnitY;
     }
 
     static SKPoint Middle(SKPoint a, SKPoint b) => new((a.X + b.X) / 2, (a.Y + b.Y) / 2);
