@@ -16,7 +16,7 @@ public static class DrawingSettings
     public static float ShadowDistance { get; set; } // metres
     public static int ShadowCascades { get; set; }   // 1 to 4
     public static int ShadowMapSize { get; set; }    // pixels
-    public static int ShadowSamples { get; set; }    // for one soft edge: 1, 4, 9 or 16
+    public static int ShadowSamples { get; set; }    // for one soft edge, 4 to 32
 
     /// <summary>Shadows are sharp where a thing touches the ground, and soften with the distance to it.</summary>
     public static bool ContactHardening { get; set; }
@@ -51,7 +51,7 @@ public static class DrawingSettings
         ShadowDistance = 190;
         ShadowCascades = 3;
         ShadowMapSize = 2048;
-        ShadowSamples = 9;
+        ShadowSamples = 16;
         ContactHardening = true;
         SunShafts = 12;
         Multisampling = 0;

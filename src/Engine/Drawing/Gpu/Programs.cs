@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Text;
 using Silk.NET.OpenGL;
 
@@ -14,13 +13,12 @@ sealed class Programs(GL gl)
     record struct Key(int Shader, int Keywords, int Textures, Needs Needs);
 
     readonly Dictionary<Key, GpuProgram> known = [];
-    string quality = "";
+    (int, bool, bool, int) quality;
 
     /// <summary>Settings that are written into the texts; a change compiles them anew.</summary>
     public void Update()
     {
-        string wanted = string.Create(CultureInfo.InvariantCulture,
-            $"{ShadowSide} {DrawingSettings.ContactHardening} {DrawingSettings.ScreenReflections} {DrawingSettings.ReflectionSteps}");
+        var wanted = (DrawingSettings.ShadowSamples, DrawingSettings.ContactHardening, DrawingSettings.ScreenReflections, DrawingSettings.ReflectionSteps);
         if (wanted == quality) return;
         quality = wanted;
         known.Clear();
@@ -29,8 +27,8 @@ sealed class Programs(GL gl)
 
     public int Version { get; private set; }
 
-    /// <summary>A soft edge is the mean of a square of reads, so many to a side.</summary>
-    static int ShadowSide => Math.Clamp((int)MathF.Sqrt(DrawingSettings.ShadowSamples), 1, 4);
+    /// <summary>Where a soft edge is the mean of a square of reads, each of which blends four texels: so many to a side.</summary>
+    static int ShadowSide => Math.Clamp((int)MathF.Sqrt(DrawingSettings.ShadowSamples / 2), 1, 4);
 
     public GpuProgram Find(Shader shader, int keywords, int textures, Needs needs)
     {
@@ -48,7 +46,8 @@ sealed class Programs(GL gl)
         foreach (var need in Enum.GetValues<Needs>())
             if (need != 0 && needs.HasFlag(need)) Define(need.ToString().ToUpperInvariant());
         if (DrawingSettings.ScreenReflections && !needs.HasFlag(Needs.Probe)) Define("SCREEN_REFLECTIONS");
-        if (DrawingSettings.ContactHardening && ShadowSide > 1) Define("CONTACT_HARDENING");
+        if (DrawingSettings.ContactHardening) Define("CONTACT_HARDENING");
+        Define($"SHADOW_READS {Math.Clamp(DrawingSettings.ShadowSamples, 4, 32)}");
         Define($"SHADOW_SIDE {ShadowSide}");
         Define($"REFLECTION_STEPS {Math.Clamp(DrawingSettings.ReflectionSteps, 4, 64)}");
         Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // without that filter a smaller mip has to do

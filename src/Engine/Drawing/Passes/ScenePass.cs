@@ -46,11 +46,11 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     public void DrawSolid(View view, Needs needs)
     {
         Begin();
-        bool hasHoles = false, hidesBacks = false;
+        bool hasSamples = needs.HasFlag(Needs.Samples), hasHoles = false, hidesBacks = false;
         gl.FrontFace(view.Kind == ViewKind.Reflection ? FrontFaceDirection.Ccw : FrontFaceDirection.CW); // a mirror turns everything round
         foreach (var batch in view.SortedSolid())
         {
-            if (needs.HasFlag(Needs.Samples) && batch.Material!.Shader!.HasHoles != hasHoles)
+            if (hasSamples && batch.Material!.Shader!.HasHoles != hasHoles)
             {
                 // soft edges of leaves turn into covered samples
                 hasHoles = !hasHoles;

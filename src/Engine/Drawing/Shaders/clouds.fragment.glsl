@@ -29,11 +29,11 @@ float density(vec3 p, int octaves) {
     vec3 q = vec3(p.x * 2.1, p.z * 2.1, p.y * 2.9).xzy + drift * 2.;
     a = .52;
     for (int i = 0; i < octaves; i++) {
-        heaps += a * noise(q);
+        heaps += a * (1. - abs(2. * noise(q) - 1.)); // round outwards and sharp between, like cauliflower
         q = vec3(q.z * 1.3 + q.x * 1.7, q.y * 2.13, q.z * 1.7 - q.x * 1.3) + 1.7;
         a *= .5;
     }
-    return clamp((grown * 1.35 - height) * 1.6 * smoothstep(0., .12, height) - (1. - heaps) * 1.02, 0., 1.);
+    return clamp((grown * 1.35 - height) * 1.6 * smoothstep(0., .12, height) - (1. - heaps) * 1.12, 0., 1.);
 }
 
 void main() {
@@ -54,7 +54,7 @@ void main() {
         float k = density(q, 5);
         if (k <= .004) continue;
         float shade = density(q + sunDirection * .10, 2) + density(q + sunDirection * .28, 2) * 1.6, h = (q.y - Base) / (Top - Base);
-        vec3 light = sunColor * (.10 + .26 * silver * exp(-shade * 2.6)) + mix(horizon * .42, zenith * .9 + horizon * .30, h) * 1.05;
+        vec3 light = sunColor * (.05 + .33 * silver * exp(-shade * 2.9)) + mix(horizon * .42, zenith * .9 + horizon * .30, h) * 1.05;
         float covers = 1. - exp(-k * stride * 16.);
         sum += light * covers * through;
         through *= 1. - covers;

@@ -92,7 +92,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
         float d2 = dot(l, l), range2 = place.w * place.w;
         l *= inversesqrt(d2);
 #ifdef LEAVES
-        d2 = max(d2, 12.); // a lamp in a crown lights many leaves a little, not one of them like a bulb
+        d2 = max(d2, 25.); // a lamp in a crown lights many leaves a little, not one of them like a bulb
 #endif
         float edge = max(1. - d2 / range2, 0.), faces = max((dot(n, l) + wrap) / (1. + wrap), 0.), along = dot(-l, beam.xyz);
         if (light.w < 0.) {
@@ -103,7 +103,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
         }
         // the narrower a beam, the softer its edge: headlights leave no disc on the road
         float inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), along), arrives = inBeam * edge * edge * faces;
-        if (arrives < .002) continue;
+        if (arrives * light.g < .0012) continue; // less than one sees, also of a strong lamp
         arrives *= pastWalls(texelFetch(numbers, i + 3), -l.xz * sqrt(d2), beam.xz, light.w < 0.);
         vec3 e = light.rgb * (arrives / (1. + d2 * abs(light.w)) * pastCars(at, l, sqrt(d2)));
         diffuse += e;

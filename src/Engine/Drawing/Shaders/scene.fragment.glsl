@@ -69,7 +69,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     // leaves glow against the sun, and pass light on to each other; they lie in many layers, so each must be cheap
     c += ambient * .4;
     float against = max(dot(-v, sunDirection), 0.);
-    c += m.color * vec3(1.2, 1.1, .5) * sunColor * (reaches * .55 * against * against * m.open);
+    c += m.color * vec3(1.2, 1.1, .5) * sunColor * (reaches * .55 * against * against * m.open * wrap);
     c += sky * (.02 + .10 * (1. - nv) * (1. - nv));
 #elif defined(LAND)
     c += sun * highlight(m.normal, v, sunDirection, m.rough) * f0 + sky * mirrored(f0, m.rough, nv);
@@ -105,12 +105,13 @@ void main() {
 #if defined(LEAVES)
     float covers;
     Matter m = leaves(v, n, covers);
+    float wrap = is(SurfaceBlade) && n.y > .95 ? .15 : 1.; // grass takes its light as the ground does, or it would stand out at dusk
 #ifdef SAMPLES
     if (covers < .08) discard;
-    color = vec4(lit(m, v, 1.).rgb, covers); // becomes the share of samples
+    color = vec4(lit(m, v, wrap).rgb, covers); // becomes the share of samples
 #else
     if (covers < mix(.3, .7, pattern())) discard;
-    color = lit(m, v, 1.);
+    color = lit(m, v, wrap);
 #endif
 #elif defined(PAINT)
     if (isBack) n = -n;

@@ -20,5 +20,6 @@ void main() {
         float a = (float(i) + shift) / float(SHAFT_STEPS); // close by the steps are short
         sum += a * sunOn(eye + d * (last * a * a), vec3(0), 0.);
     }
-    color = vec4(light * (sum * 2. / float(SHAFT_STEPS) * last * (.04 + .96 * pow(ahead, 12.))), 0);
+    // the fog has its share of an open place already: what is left is the difference that leaves and houses make
+    color = vec4(light * ((sum * 2. / float(SHAFT_STEPS) - .7) * last * (.04 + .96 * pow(ahead, 8.))), 0);
 }

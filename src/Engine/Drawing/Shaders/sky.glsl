@@ -32,7 +32,7 @@ vec3 sky(vec3 d, float disc) {
         float clear = mix(smoothstep(.16, .50, d.y), smoothstep(.0, .20, d.y), horizonClouds);
         c = c * (1. - cloud.a * clear) + mix(c * cloud.a, cloud.rgb, .25 + .75 * clear) * clear;
         veil = cloud.a * clear;
-        if (stars * night > 0.) c += night * (1. - cloud.a) * starlight(d) * vec3(.30, .34, .42) * smoothstep(.02, .3, d.y);
+        if (stars * night * (1. - rain) > 0.) c += night * (1. - cloud.a) * starlight(d) * vec3(.30, .34, .42) * smoothstep(.02, .3, d.y);
     }
     float behind = 1. - veil;
     c += disc * sunColor * 14. * smoothstep(.99993, .99997, dot(d, sunDirection)) * (1. - night) * behind * behind;

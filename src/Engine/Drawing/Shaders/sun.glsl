@@ -2,7 +2,7 @@
 
 #if defined(CONTACT_HARDENING) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
 #define HARDENS
-const float Widest = .42, Spread = .032; // metres; a shadow's edge grows by so much with each metre to what throws it
+const float Widest = .26, Spread = .015; // metres; a shadow's edge grows by so much with each metre to what throws it
 
 // Shadows are sharp where a thing touches the ground, and soft under the top of a tree. All reads lie on the plane of the surface.
 float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
@@ -18,13 +18,12 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
     }
     if (found == 0.) return 1.;
     float wide = clamp(away / found * Spread, 1.2 / metre / float(textureSize(shadowMap, 0).x), Widest), sum = 0.;
-    const int Reads = SHADOW_SIDE * SHADOW_SIDE + 3;
-    for (int i = 0; i < Reads; i++) {
+    for (int i = 0; i < SHADOW_READS; i++) {
         float a = turn + float(i) * 2.39996;
-        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / float(Reads)) * wide);
+        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / float(SHADOW_READS)) * wide);
         sum += texture(shadowMap, q + vec4(o * metre, 0, dot(o, slope)));
     }
-    return sum / float(Reads);
+    return sum / float(SHADOW_READS);
 }
 #endif
 
@@ -44,7 +43,7 @@ float sunOn(vec3 at, vec3 n, float slack) {
     vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
 #ifdef HARDENS
     float sum = softSun(q, n, mat3(cascades[c]), texel.x / cascadeTexels[c]);
-#elif defined(LEAVES) && SHADOW_SIDE < 4 || defined(PROBE) || SHADOW_SIDE == 1
+#elif defined(LEAVES) && SHADOW_SIDE < 3 || defined(PROBE) || SHADOW_SIDE == 1
     float sum = texture(shadowMap, q);
 #else
     // each read blends four texels

@@ -31,7 +31,7 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             case Target.Enginewide_RealtimeShadows: DrawingSettings.Shadows = value.AsBool; break;
             case Target.Kiln_ShadowCascadeCount: DrawingSettings.ShadowCascades = value.AsInt; break;
             case Target.Kiln_MainLightShadowmapResolution: DrawingSettings.ShadowMapSize = value.AsInt; break;
-            case Target.Softshade_SampleCount: DrawingSettings.ShadowSamples = value.AsInt switch { < 12 => 1, < 16 => 4, < 24 => 9, _ => 16 }; break;
+            case Target.Softshade_SampleCount: DrawingSettings.ShadowSamples = value.AsInt; break;
             case Target.Softshade_ContactHardening: DrawingSettings.ContactHardening = value.AsBool; break;
             case Target.Kiln_MsaaSampleCount: DrawingSettings.Multisampling = value.AsInt; break;
             case Target.Camera_Fxaa: DrawingSettings.EdgeSmoothing = value.AsBool; break;
