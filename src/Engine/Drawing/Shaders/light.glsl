@@ -92,7 +92,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
         float d2 = dot(l, l), range2 = place.w * place.w;
         l *= inversesqrt(d2);
 #ifdef LEAVES
-        d2 = max(d2, 25.); // a lamp in a crown lights many leaves a little, not one of them like a bulb
+        d2 = max(d2, 40.); // a lamp in a crown lights many leaves a little, not one of them like a bulb
 #endif
         float edge = max(1. - d2 / range2, 0.), faces = max((dot(n, l) + wrap) / (1. + wrap), 0.), along = dot(-l, beam.xyz);
         if (light.w < 0.) {
