@@ -77,5 +77,7 @@ public sealed class ServiceTests : WholeGame
             Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
         }
         Assert.True(Car.isUsedByLocalPlayer && References.CurrentVehicle.VehicleManager == Car);
+        Assert.True(Car.ChangeLockState());
+        Assert.False(Buildings.EnterSuspension());
     }
 }

@@ -6,6 +6,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Progress;
@@ -239,8 +240,13 @@ public sealed partial class CanvasElementsManager
     /// <summary>The back button was pressed while this was open.</summary>
     public void HandleGameplayBack(GameplayOverlay overlay)
     {
-        if (overlay != GameplayOverlay.Suspension || TuningDetailsManager.Instance == null || !TuningDetailsManager.Instance.HandleBackButton())
-            CloseOverlay(overlay);
+        bool isHandled = overlay switch
+        {
+            GameplayOverlay.Suspension => TuningDetailsManager.Instance != null && TuningDetailsManager.Instance.HandleBackButton(),
+            GameplayOverlay.Store => StoreManager.Active != null && StoreManager.Active.HandleBackButton(),
+            _ => false,
+        };
+        if (!isHandled) CloseOverlay(overlay);
     }
 
     void CloseOverlay(GameplayOverlay overlay)

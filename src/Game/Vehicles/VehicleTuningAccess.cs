@@ -26,7 +26,9 @@ public static class VehicleTuningAccess
         return driver != null && driver.InputAuthority == source;
     }
 
-    static CarValuesManager? ValuesOf(VehicleManager? vehicle) => vehicle == null ? null : vehicle.carManager.carValuesManager;
+    /// <summary>On the road nobody touches a car that is locked or for sale, not even its owner.</summary>
+    static CarValuesManager? ValuesOf(VehicleManager? vehicle) =>
+        vehicle == null || !GameState.IsInMenu && (!vehicle.HasSpawned || vehicle.IsLocked || vehicle.IsForSale) ? null : vehicle.carManager.carValuesManager;
 
     static bool IsDriven(VehicleManager vehicle) => vehicle.isUsedByLocalPlayer && vehicle.HasRuntimeStateAuthority;
 }

@@ -14,12 +14,12 @@ public sealed class CrateDetailsPanel : Component
 {
     public enum PanelState { Hidden, Information, DropChance }
 
-    const float Side = 460, Top = 96, Bottom = 28, ButtonHeight = 60;
+    const float Side = 460, Top = 96, Bottom = 28;
 
     Area page = null!, words = null!, list = null!;
     Choice sheets = null!;
-    Button open = null!;
-    Action? onOpen;
+    CrateActions actions = null!;
+    StoreCasePanelManager store = null!;
 
     public CrateDefinition? CurrentCrate { get; private set; }
     public PanelState CurrentState { get; private set; }
@@ -29,22 +29,27 @@ public sealed class CrateDetailsPanel : Component
     {
         var page = screen.Child("Crate").Fill();
         var words = page.Child("Words").Fill(Surfaces.Margin, Top, Side + 2 * Surfaces.Margin, Bottom);
-        var panel = page.Panel("Panel", Ground.Card, 18, 12).Pillar(1, Side, Top, Bottom + ButtonHeight + 14, Surfaces.Margin);
+        var panel = page.Panel("Panel", Ground.Card, 18, 12).Pillar(1, Side, Top, Bottom, Surfaces.Margin);
         var sheets = panel.Segments(0, "Information", "Drop chances");
         var window = panel.List(4);
         Area.Of(window).Grow = 1;
-        var open = page.MainButton("OPEN NOW", hint: Hint.Confirm);
-        open.Area.Hang(At.BottomRight, Side, ButtonHeight, Surfaces.Margin, Bottom);
+        var actions = CrateActions.New(panel, sheets);
         page.Object.SetActive(false);
         return screen.Object.Add<CrateDetailsPanel>(details =>
         {
-            (details.page, details.words, details.list, details.sheets, details.open) = (page, words, window.Content, sheets, open);
+            (details.page, details.words, details.list, details.sheets, details.actions) = (page, words, window.Content, sheets, actions);
             sheets.Changed += sheet => details.SetState((PanelState)(sheet + 1));
-            open.Clicked += () => details.onOpen?.Invoke();
         });
     }
 
-    public void Bind(CrateDefinition crate, Action onOpen, Action onClose) => (CurrentCrate, this.onOpen) = (crate, onOpen);
+    public void Show(CrateDefinition crate, StoreCasePanelManager store)
+    {
+        (CurrentCrate, this.store) = (crate, store);
+        words.Clear();
+        words.Thing($"{crate.displayName} large", () => CrateModel.Build(CrateSlotView.PaintOf(crate)), turn: -28, above: 12).Area.Fill(0, 40, 0, 40);
+        words.Column().Band(0, 40).Text(crate.displayName, Letters.Title, align: 0.5f);
+        ShowInformation();
+    }
 
     public void ShowInformation() => SetState(PanelState.Information);
     public void ShowDropChancePanel() => SetState(PanelState.DropChance);
@@ -61,7 +66,6 @@ public sealed class CrateDetailsPanel : Component
         page.Object.SetActive(IsVisible);
         if (!IsVisible) return;
         sheets.SetWithoutNotifying((int)state - 1);
-        FillWords(CurrentCrate!);
         list.Clear();
         if (state == PanelState.Information) FillInformation(CurrentCrate!);
         else
@@ -69,20 +73,10 @@ public sealed class CrateDetailsPanel : Component
         RefreshInformation();
     }
 
-    /// <summary>After an opening there is one less.</summary>
+    /// <summary>After an opening there is one less, and times run down.</summary>
     public void RefreshInformation()
     {
-        if (CurrentCrate is not { } crate) return;
-        open.IsInteractable = CrateService.GetOwnedCount(crate) > 0;
-    }
-
-    void FillWords(CrateDefinition crate)
-    {
-        words.Clear();
-        words.Thing($"{crate.displayName} large", () => CrateModel.Build(CrateSlotView.PaintOf(crate)), width: 560, turn: -28, above: 12).Area.Fill(0, 40, 0, 90);
-        var below = words.Column(12).Band(0, 70);
-        below.Text($"{crate.displayName}  ·  YOU HAVE: {CrateService.GetOwnedCount(crate)}", Letters.Lead);
-        if (crate.pityEnabled) below.Pity(crate, CrateService.GetPityCount(crate));
+        if (CurrentCrate is { } crate) actions.Bind(crate, store);
     }
 
     void FillInformation(CrateDefinition crate)
@@ -90,7 +84,7 @@ public sealed class CrateDetailsPanel : Component
         list.Text(crate.rewardDescription, Letters.Body).Wraps = true;
         AddFact("Tiers", $"{crate.maxTier} to {crate.minTier}");
         AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0.#}");
-        if (crate.freeClaim) AddFact("Free again after", CrateSlotView.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
+        if (crate.freeClaim) AddFact("Free again after", CrateActions.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
         if (crate.cashBuyPriceRises) AddFact("Each one bought adds", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
         if (crate.pityEnabled) AddFact("Something good at the latest after", $"{crate.pityThreshold}");
     }

@@ -10,20 +10,16 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>The card of one crate: what is in it, how near the certain good thing is, and every way to open it.</summary>
+/// <summary>The card of one crate: what is in it, and every way to open it.</summary>
 public sealed class CrateSlotView : Component
 {
     public const float Width = 284;
 
-    /// <summary>All that changes on a card while one looks at it. The time that is left changes its text alone.</summary>
-    readonly record struct State(int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, bool CanAfford, int Pity, CarScriptableData? Car);
-
     CrateDefinition crate = null!;
     StoreCasePanelManager store = null!;
-    Area focus = null!, below = null!;
-    Button details = null!;
-    Text? timeLeft;
-    State? shown;
+    Area focus = null!;
+    CrateActions actions = null!;
+    CarScriptableData? shownCar;
 
     public static CrateSlotView New(Area parent, CrateDefinition crate, StoreCasePanelManager store)
     {
@@ -42,8 +38,8 @@ public sealed class CrateSlotView : Component
         picture.Grow = 1;
         picture.Thing(crate.displayName, () => CrateModel.Build(PaintOf(crate)), turn: -28, above: 12).Area.Fill(-10, -8, -10, crate.focusSelectedCar ? 44 : -8);
         var focus = picture.Row(6).Band(0, 62);
-        var below = card.Column(10, "State");
-        return card.Object.Add<CrateSlotView>(view => (view.crate, view.store, view.focus, view.below, view.details) = (crate, store, focus, below, details));
+        var actions = CrateActions.New(card, details);
+        return card.Object.Add<CrateSlotView>(view => (view.crate, view.store, view.focus, view.actions) = (crate, store, focus, actions));
     }
 
     public static Vector4 PaintOf(CrateDefinition crate) => crate.look switch
@@ -54,45 +50,16 @@ public sealed class CrateSlotView : Component
         _ => CrateModel.Junkyard,
     };
 
-    /// <summary>Builds anew only what has changed, so that a button stays under the finger.</summary>
     public void Bind()
     {
-        bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
-        var price = CrateService.GetCurrentPrice(crate);
-        var now = new State(CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
-            crate.adOpenEnabled && (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate), price, price.CanAfford(),
-            CrateService.GetPityCount(crate), store.ResolveFocusCar(crate));
-        if (now != shown) Fill(now);
-        shown = now;
-        if (timeLeft != null) timeLeft.Content = $"NEXT IN  <color=white>{FormatTime(left)}";
-    }
-
-    void Fill(State now)
-    {
-        focus.Clear();
-        if (now.Car is { } car) AddFocus(car);
-        bool hadFocus = Focus.Current is var control && control != null && control.Object.FindInParents<CrateSlotView>() == this;
-        below.Clear();
-        if (crate.pityEnabled) below.Pity(crate, now.Pity);
-        var line = below.Row();
-        line.SizeDelta = new(0, 18);
-        line.Text($"YOU HAVE: {now.Owned}", Letters.Label, Ink.Soft).Area.Grow = 1;
-        timeLeft = now.IsCooling && !now.CanWatch ? line.Text("", Letters.Label, Ink.Soft) : null;
-
-        var buttons = below.Row(8);
-        Control next = details; // whoever presses the key once more pays for nothing and uses up no free crate
-        if (now.Owned > 0) Add((Button)(next = buttons.MainButton("OPEN NOW")), () => store.HandleOwnedOpen(crate));
-        else if (now.IsFree) Add(buttons.MainButton("FREE OPEN"), () => store.HandleFreeOpen(crate));
-        if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
-        if (crate.focusSelectedCar && now.Car is null) Add(buttons.Button("NOT AVAILABLE"), null);
-        else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), now.CanAfford), () => store.HandleBuy(crate));
-        if (hadFocus) Focus.Set(next);
-
-        static void Add(Button button, Action? pressed)
+        var car = store.ResolveFocusCar(crate);
+        if (car != shownCar)
         {
-            (button.Area.Grow, button.Area.SizeDelta, button.IsInteractable) = (1, new(0, 46), pressed is not null);
-            button.Clicked += pressed;
+            focus.Clear();
+            if (car is not null) AddFocus(car);
         }
+        shownCar = car;
+        actions.Bind(crate, store);
     }
 
     /// <summary>The car that a crate favours. Arrows change it.</summary>
@@ -103,9 +70,6 @@ public sealed class CrateSlotView : Component
         focus.Car(car.carId, 120).Area.Grow = 1;
         if (canCycle) focus.IconButton(Icons.Next, 32).Clicked += () => store.CycleFocus(crate, 1);
     }
-
-    /// <summary>Hours are not cut at a day.</summary>
-    public static string FormatTime(TimeSpan left) => left.TotalSeconds < 1 ? "0:00:00" : $"{(int)left.TotalHours}:{left:mm\\:ss}";
 }
 
 public static class CrateWidgets

@@ -107,8 +107,7 @@ public sealed class StoreCasePanelManager : Component
     public void ShowDetails(CrateDefinition crate)
     {
         storeContentRoot.SetActive(false);
-        caseContent.Bind(crate, () => HandleOwnedOpen(crate), CloseCase);
-        caseContent.ShowInformation();
+        caseContent.Show(crate, this);
         IncrementCrateCounter(crate, DetailAction);
         StoreManager.RefreshBackButton();
     }

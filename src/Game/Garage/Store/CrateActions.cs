@@ -1,0 +1,71 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>Below a crate: how near the certain good thing is, how many one has, and every way to open it.</summary>
+public sealed class CrateActions : Component
+{
+    /// <summary>All that changes here while one looks at it. The time that is left changes its text alone.</summary>
+    readonly record struct State(
+        CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, bool CanAfford, int Pity, bool IsAvailable);
+
+    Area area = null!;
+    Control rest = null!;
+    Text? timeLeft;
+    State? shown;
+
+    /// <param name="rest">where the keys go after a purchase or a free crate: whoever presses once more pays for nothing</param>
+    public static CrateActions New(Area parent, Control rest)
+    {
+        var area = parent.Column(10, "Actions");
+        return area.Object.Add<CrateActions>(actions => (actions.area, actions.rest) = (area, rest));
+    }
+
+    /// <summary>Builds anew only what has changed, so that a button stays under the finger.</summary>
+    public void Bind(CrateDefinition crate, StoreCasePanelManager store)
+    {
+        bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
+        var price = CrateService.GetCurrentPrice(crate);
+        var now = new State(crate, CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
+            crate.adOpenEnabled && (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate), price, price.CanAfford(),
+            CrateService.GetPityCount(crate), !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
+        if (now != shown) Fill(now, store);
+        shown = now;
+        if (timeLeft != null) timeLeft.Content = $"NEXT IN  <color=white>{FormatTime(left)}";
+    }
+
+    void Fill(State now, StoreCasePanelManager store)
+    {
+        var crate = now.Crate;
+        bool hadFocus = Focus.Current is var control && control != null && control.Object.FindInParents<CrateActions>() == this;
+        area.Clear();
+        if (crate.pityEnabled) area.Pity(crate, now.Pity);
+        var line = area.Row();
+        line.SizeDelta = new(0, 18);
+        line.Text($"YOU HAVE: {now.Owned}", Letters.Label, Ink.Soft).Area.Grow = 1;
+        timeLeft = now.IsCooling && !now.CanWatch ? line.Text("", Letters.Label, Ink.Soft) : null;
+
+        var buttons = area.Row(8);
+        var next = rest;
+        if (now.Owned > 0) Add((Button)(next = buttons.MainButton("OPEN NOW")), () => store.HandleOwnedOpen(crate));
+        else if (now.IsFree) Add(buttons.MainButton("FREE OPEN"), () => store.HandleFreeOpen(crate));
+        if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
+        if (!now.IsAvailable) Add(buttons.Button("NOT AVAILABLE"), null);
+        else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), now.CanAfford), () => store.HandleBuy(crate));
+        if (hadFocus) Focus.Set(next);
+
+        static void Add(Button button, Action? pressed)
+        {
+            (button.Area.Grow, button.Area.SizeDelta, button.IsInteractable) = (1, new(0, 46), pressed is not null);
+            button.Clicked += pressed;
+        }
+    }
+
+    /// <summary>Hours are not cut at a day.</summary>
+    public static string FormatTime(TimeSpan left) => left.TotalSeconds < 1 ? "0:00:00" : $"{(int)left.TotalHours}:{left:mm\\:ss}";
+}
