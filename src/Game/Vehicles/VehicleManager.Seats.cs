@@ -200,6 +200,7 @@ public sealed partial class VehicleManager
     void SwapSeats(int from, int to)
     {
         (NetworkPassengers[from], NetworkPassengers[to]) = (NetworkPassengers[to], NetworkPassengers[from]);
+        if (!HasDriver) carManager.OnVehicleExit(); // he has slid over, and his foot is off the gas
         HearSeats();
     }
 

@@ -34,6 +34,9 @@ public sealed class BoardingTests : IDisposable
     /// <summary>As it is drawn, it does not stand as it was mounted.</summary>
     static bool FrontWheelTurns() => Maths.Angle(Car.carManager.wheelSetup.frontWheels[0].rotatingTransform!.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
 
+    /// <summary>N·m at the rear wheels.</summary>
+    static float Push() => Car.carManager.axles[1].leftWheel.MotorTorque;
+
     static bool HeadlightAndLeftSignalAreOn()
     {
         var lamps = Car.carManager.carLightManager;
@@ -93,7 +96,13 @@ public sealed class BoardingTests : IDisposable
         ann.Do(BringCar);
         Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
         Assert.True(ann.Ask(static () => Car.carManager.ChangeHeadlightState() && Car.carManager.ChangeLeftSignalState()));
+        ann.Do(static () => InputManager.GasInput = 1);
         town.Run(0.5);
+        Assert.NotEqual(0, ann.Ask(Push));
+        ann.Do(static () => Me.SwitchToSeat(1));
+        Assert.Equal(0, ann.Ask(Push)); // or it would race on without a driver
+        ann.Do(static () => Me.SwitchToSeat(0));
+        ann.Do(static () => InputManager.GasInput = 0);
         var cid = town.Enter("cid", Prepare);
         town.Run(0.5);
         cid.Do(Arrive, 6f);

@@ -59,6 +59,14 @@ public sealed class DelayedMotion
         (shown, lastShown, rollsUntil) = (body, now, now + LongestRoll);
     }
 
+    /// <summary>As its owner had it last, even if the body already waits for news of him. Whoever waits long stands.</summary>
+    public (Vector3 Straight, Vector3 Turning) SpeedAt(double now)
+    {
+        if (now >= (HasHeard ? lastArrival + LongestRoll : rollsUntil)) return default;
+        var last = HasHeard ? heard[0] : shown;
+        return (last.Velocity, last.AngularVelocity);
+    }
+
     /// <param name="lastRoomTick">the number of the last physics step</param>
     public void Hear(in NetSnapshot net, Vector3 position, double now, int lastRoomTick)
     {

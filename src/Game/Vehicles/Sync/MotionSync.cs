@@ -27,6 +27,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     double lastWritten;
     byte jumps;
     (Vector3 Straight, Vector3 Turning) lastVelocity;
+    bool wasSimulatedHere;
 
     /// <summary>
     /// Others are drawn where they are by now, not where they were: for races, in which inches count. What they do meanwhile is a guess, so strollers and
@@ -74,6 +75,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 
     protected override void Spawned()
     {
+        wasSimulatedHere = HasStateAuthority;
         if (!HasStateAuthority) Hear();
     }
 
@@ -100,8 +102,9 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     /// <summary>Each owner counts his own time. Until the next one is heard, the body goes on as everybody saw it go.</summary>
     protected override void AuthorityChanged()
     {
-        lastVelocity = (body.Velocity, body.AngularVelocity);
-        motion.ChangeOwner(new() { Position = Transform.Position, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity },
+        lastVelocity = wasSimulatedHere ? (body.Velocity, body.AngularVelocity) : motion.SpeedAt(Clock.FixedTime);
+        wasSimulatedHere = HasStateAuthority;
+        motion.ChangeOwner(new() { Position = Transform.Position, Rotation = Transform.Rotation, Velocity = lastVelocity.Straight, AngularVelocity = lastVelocity.Turning },
             Clock.FixedTime);
     }
 
