@@ -33,9 +33,9 @@ public static class OrbitFramings
         orbit.cameraStates.AddRange(
         [
             On(MenuState.Main, 142, 5, 6.8f, at: 0.525f),
-            On(MenuState.Garage, 128, 6, 7.2f, 0.30f),
+            On(MenuState.Garage, 132, 6, 8.3f, 0.30f),
             On(MenuState.Tuning, 140, 7, 7.2f, 0.34f),
-            On(MenuState.Upgrade, 146, 9, 6.8f, 0.34f),
+            On(MenuState.Upgrade, 146, 9, 7.8f, 0.38f),
             On(MenuState.Customize, 138, 6, 7.2f, 0.24f),
             On(MenuState.Suspension, 112, 3, 6.4f, 0.12f, at: 0.42f),
             On(MenuState.Maintenance, 150, 7, 6.8f, 0.12f),
@@ -43,8 +43,8 @@ public static class OrbitFramings
             On(MenuState.Play, 154, 5, 7.2f, at: 0.69f),
             On(MenuState.Store, 126, 5, 7.6f),
             On(MenuState.Profile, 160, 6, 7.2f, at: 0.69f),
-            On(MenuState.EditProfile, 180, 3, 4.9f, at: 0.68f), // a person stands there
-            On(MenuState.Progress, 150, 5, 7.6f),
+            On(MenuState.EditProfile, 180, 3, 4.0f, -0.26f, at: 0.68f), // a person stands there
+            On(MenuState.Progress, 150, 5, 8.3f, 0.52f, at: 0.56f),
             On(MenuState.Inventory, 136, 5, 7.6f),
             On(MenuState.Friends, 152, 5, 7.2f, at: 0.69f),
         ]);
