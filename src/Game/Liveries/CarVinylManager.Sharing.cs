@@ -17,9 +17,16 @@ public sealed partial class CarVinylManager
         else _ = SyncOwnedVinylSet();
     }
 
+    void SendWhatWaits()
+    {
+        if (waitsForLogin) RequestOwnedVinylSetSync();
+    }
+
     async Task SyncOwnedVinylSet()
     {
-        if (Values.ownedCarKey.Length == 0 || APIManager.Instance == null || !APIManager.IsLoggedIn) return;
+        if (Values.ownedCarKey.Length == 0 || APIManager.Instance == null) return;
+        waitsForLogin = !APIManager.IsLoggedIn;
+        if (waitsForLogin) return;
         isSyncing = true;
         try
         {
@@ -28,7 +35,9 @@ public sealed partial class CarVinylManager
                 syncsAgain = false;
                 byte[]?[] files = [await Draw(VinylTarget.CarBody, Values.Vinyls, OwnBody), await DrawPlate(), await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows)];
                 string[]? ids = this == null || syncsAgain ? null : await FindOnServer(files);
-                if (this == null || syncsAgain || ids is null) continue; // the others keep what they see
+                if (this == null || syncsAgain) continue;
+                waitsForLogin = ids is null; // the others keep what they see
+                if (ids is null) continue;
                 (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
                 CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
                 {
@@ -58,7 +67,7 @@ public sealed partial class CarVinylManager
         return file;
     }
 
-    /// <summary>The ids of the three pictures, empty where there is none. Null when the server could not take them all.</summary>
+    /// <summary>The ids of the three pictures; one that came with a bought car stays. Null when the server could not take them all.</summary>
     async Task<string[]?> FindOnServer(byte[]?[] files)
     {
         string key = Values.ownedCarKey;
@@ -66,7 +75,7 @@ public sealed partial class CarVinylManager
         var known = await APIManager.Instance!.CheckVinylHashesBulkAsync(
             [.. hashes.Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, layer + 1, hash)).Where(static check => check.FileHash.Length > 0)]);
         if (!known.IsSuccess) return Refuse(key, known.Error);
-        string[] ids = ["", "", ""];
+        string[] ids = [Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId];
         for (int layer = 0; layer < files.Length; layer++)
         {
             if (files[layer] is not { } file) continue;

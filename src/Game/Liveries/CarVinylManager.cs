@@ -20,7 +20,7 @@ public sealed partial class CarVinylManager : Component
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
     readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
-    bool isSyncing, syncsAgain, hasOffered;
+    bool isSyncing, syncsAgain, hasOffered, waitsForLogin;
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
     sealed class Layer(VinylTarget target, int ownPixels, int othersPixels)
@@ -33,10 +33,15 @@ public sealed partial class CarVinylManager : Component
 
     CarValuesManager Values => carManager.carValuesManager;
 
-    protected override void Started() => Values.Follow(this, CarValuesManager.PAINT_FLAG, _ => Refresh());
+    protected override void Started()
+    {
+        APIManager.OnAuthReady += SendWhatWaits;
+        Values.Follow(this, CarValuesManager.PAINT_FLAG, _ => Refresh());
+    }
 
     protected override void Destroyed()
     {
+        APIManager.OnAuthReady -= SendWhatWaits;
         foreach (var layer in (Layer[])[body, windows, plate])
             if (layer.Picture != null) layer.Picture.Destroy();
     }
