@@ -33,6 +33,26 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 4, fineBends: true)) LayNear(road, piece);
             foreach (var piece in road.Pieces(chunks, Detail.Middle, from, to, 8)) LayPlain(road, piece, raise: 0.12f);
             foreach (var piece in road.Pieces(chunks, Detail.Far, from, to, 20)) LayPlain(road, piece, raise: 0.6f);
+            if (link.From.Arms.Count == 1) LayEnd(road, 0, way: -1);
+            if (link.To.Arms.Count == 1) LayEnd(road, link.Length, way: 1);
+        }
+    }
+
+    /// <summary>A road that leads nowhere runs out over gravel into the turf, or whoever drives off its end never gets back on to it.</summary>
+    void LayEnd(Ribbon road, float s, int way)
+    {
+        const float length = 3.4f, drop = 0.52f, mostDrop = 1.5f; // metres; the land lies lower behind a quay
+        var end = road[s];
+        var foot = end with { Middle = end.Middle + end.Along * (way * length) - Vector3.UnitY * drop, S = s + way * length };
+        if (road.SpanAt(s) != Span.Ground || end.Middle.Y - island.Land.At(foot.OnPlan) > mostDrop) return;
+
+        var piece = way > 0 ? new Piece(end, foot, chunks.At(end.OnPlan), Detail.Near) : new(foot, end, chunks.At(end.OnPlan), Detail.Near);
+        float half = road.Link.Road.HalfWidth, walk = streets.Walk(road.Link, s), edge = half + walk;
+        piece.Strip(Surface.Gravel, new(-half, 0), new(half, 0), Dusty);
+        foreach (int side in Piece.Sides)
+        {
+            if (walk > 0) piece.Sweep(side, Surface.Gravel, Dusty, new(half, 0), new(half + 0.16f, Streets.Kerb), new(edge, Streets.Kerb));
+            piece.Sweep(side, Surface.Gravel, Dusty, new(edge, walk > 0 ? Streets.Kerb : 0), new(edge + length, -drop));
         }
     }
 
