@@ -55,6 +55,12 @@ sealed class GameServer : IAsyncDisposable
             .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddService<RoomBoard>();
 
         var app = builder.Build();
+        string life = Guid.NewGuid().ToString("N");
+        app.Use((context, next) =>
+        {
+            context.Response.Headers["X-Server-Life"] = life; // players learn by it that all rooms of the last one have ended
+            return next(context);
+        });
         app.UseExceptionHandler(Answer);
         app.UseRateLimiter();
         app.UseWebSockets();

@@ -77,7 +77,8 @@ public sealed partial class APIManager
         {
             using var answer = await Task.Run(() => http.SendAsync(request, patience.Token), patience.Token);
             byte[] body = await answer.Content.ReadAsByteArrayAsync(patience.Token);
-            attempt.RequestId = FindRequestId(answer);
+            attempt.RequestId = FindHeader(answer, "X-Request-ID");
+            Server = (FindHeader(answer, "X-Server-Life") ?? "", Server.Answers + 1);
             if (answer.StatusCode == HttpStatusCode.Unauthorized && requiresAuth && !isRetry)
             {
                 attempt.LogExpired();
@@ -102,8 +103,11 @@ public sealed partial class APIManager
         }
     }
 
-    static string? FindRequestId(HttpResponseMessage answer) =>
-        answer.Headers.TryGetValues("X-Request-ID", out var ids) ? ids.FirstOrDefault(id => !string.IsNullOrWhiteSpace(id)) : null;
+    static string? FindHeader(HttpResponseMessage answer, string name) =>
+        answer.Headers.TryGetValues(name, out var values) ? values.FirstOrDefault(value => !string.IsNullOrWhiteSpace(value)) : null;
+
+    /// <summary>Who answered last, and how many answers there were. A server that was started anew has another life, and none of the rooms before.</summary>
+    public static (string Life, int Answers) Server { get; internal set; } = ("", 0);
 
     /// <summary>One sending of a request, as the log tells it.</summary>
     sealed class Attempt(string label, bool isRetry, int timeoutSeconds)

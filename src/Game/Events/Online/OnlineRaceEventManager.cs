@@ -250,7 +250,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     static void SettleStake(Part part)
     {
         bool isInPot = part.HasBegun || part.IsRacing && BetOf(part) > 0;
-        if (isInPot && !(part.IsHere && part.Session.EndedWithoutWinner)) part.Stake.LeaveInPot();
+        if (isInPot && !part.IsHere) part.Stake.LeaveToServer();
+        else if (isInPot && !part.Session.EndedWithoutWinner) part.Stake.LeaveInPot();
         else part.Stake.GiveBackAll();
     }
 }

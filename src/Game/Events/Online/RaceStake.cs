@@ -1,4 +1,5 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Dialogs;
 
@@ -12,6 +13,7 @@ public sealed class RaceStake
 {
     const float ConfirmationTimeoutSeconds = 8;
 
+    readonly string serverLife = APIManager.Server.Life;
     int confirmed, pending; // cash
     double pendingSince;
 
@@ -51,6 +53,22 @@ public sealed class RaceStake
 
     /// <summary>It belongs to whoever wins.</summary>
     public void LeaveInPot() => confirmed = pending = 0;
+
+    /// <summary>
+    /// The room is gone. If its server comes back as the one that it was, the others raced on, and the money is theirs. A new one ended the race for
+    /// everybody.
+    /// </summary>
+    public void LeaveToServer()
+    {
+        if (Total > 0 && serverLife.Length > 0) _ = GiveBackIfNew(Total, serverLife);
+        LeaveInPot();
+    }
+
+    static async Task GiveBackIfNew(int amount, string life)
+    {
+        for (int answers = APIManager.Server.Answers; APIManager.Server.Answers == answers;) await Task.Yield();
+        if (APIManager.Server.Life != life) GiveBack(ref amount);
+    }
 
     static void GiveBack(ref int amount)
     {
