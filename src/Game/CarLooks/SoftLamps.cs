@@ -11,7 +11,7 @@ namespace Kestrava.Game.CarLooks;
 public static class SoftLamps
 {
     const int Strips = 13;
-    const float StripWidth = 0.22f, Length = 16; // metres
+    const float StripWidth = MathF.PI / Strips, Length = 16; // metres
 
     public static SceneObject Build()
     {
@@ -19,17 +19,18 @@ public static class SoftLamps
         lamps.Add<ReflectionProbe>();
         for (int i = 0; i < Strips; i++)
         {
-            float x = (i - Strips / 2) * StripWidth; // bright in the middle, soft at the rim
-            Hang(lamps, new(x, 5.5f, 0), new(StripWidth, 0.05f, Length), 0.8f * MathF.Cos(x));
+            float middle = (i - Strips / 2) * StripWidth;
+            Hang(lamps, new(middle, 5.5f, 0), new(StripWidth, 0.05f, Length), x => 0.8f * MathF.Cos(middle + x)); // bright in the middle, gone at the rim
         }
-        foreach (int side in (ReadOnlySpan<int>)[-1, 1]) Hang(lamps, new(side * 9, 3.7f, 0), new(0.1f, 1.4f, Length), 0.4f);
+        foreach (int side in (ReadOnlySpan<int>)[-1, 1]) Hang(lamps, new(side * 9, 3.7f, 0), new(0.1f, 1.4f, Length), static _ => 0.4f);
         return lamps;
     }
 
-    static void Hang(SceneObject lamps, Vector3 at, Vector3 size, float strength)
+    /// <param name="strengthAt">by the metres to the right of its middle: glass shows every step</param>
+    static void Hang(SceneObject lamps, Vector3 at, Vector3 size, Func<float, float> strengthAt)
     {
         var mesh = Solids.Box(size, Surface.HeadGlow);
-        foreach (ref var vertex in mesh.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(strength, strength, strength, 1));
+        foreach (ref var vertex in mesh.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(new Vector3(strengthAt(vertex.Position.X)), 1));
         var lamp = new SceneObject("Soft lamp", lamps);
         lamp.Transform.LocalPosition = at;
         lamp.Add<MeshRenderer>(looks => (looks.Mesh, looks.OnlyMirrored, looks.CastsShadows) = (mesh, true, false));

@@ -29,6 +29,7 @@ static class Kits
                 .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.022f, Skirt = car.Skirt + 0.022f, Overfender = Overfender.Lip,
+            Pipes = Pairs(car, (Outer, 0, 0.4f), (Outer - 11, 0, 0.4f)), PlateFront = Lowered(car, 0.02f),
         };
     }
 
@@ -49,6 +50,7 @@ static class Kits
                 .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.050f, Skirt = car.Skirt + 0.045f, Overfender = Overfender.Bolted,
+            Pipes = Pairs(car, (8, 3, 0.8f)), PlateFront = Lowered(car, 0.045f),
         };
     }
 
@@ -72,8 +74,23 @@ static class Kits
                 .. front.Kept, .. rear.Kept,
             ],
             Skirt = car.Skirt + 0.05f, Overfender = Overfender.Bolted,
+            Pipes = Pairs(car, (Outer + 8, 4, 0.2f)),
         };
     }
+
+    const float Outer = 50; // centimetres from the middle
+
+    /// <summary>Exhaust tips, by how far each pair lies from the middle, above those of the factory, and how much wider it is; centimetres.</summary>
+    static string Pairs(CarDesign car, params (float Across, float Above, float Wider)[] pairs)
+    {
+        if (car.Pipes.Length == 0 || car.MidEngine || car.Bed) return car.Pipes; // they come out where the engine lets them
+        var own = Outline.Numbers(car.Pipes.Split(' ')[0]); // metres
+        return string.Join(' ', pairs.Select(pair =>
+            FormattableString.Invariant($"{pair.Across:0.#},{own[1] * 100 + pair.Above:0.#},{own[2] * 100 + pair.Wider:0.#}")));
+    }
+
+    /// <summary>The plate follows the wider mouth down. A car without one at the front stays so.</summary>
+    static float Lowered(CarDesign car, float by) => car.PlateFront > 0 ? car.PlateFront - by : 0;
 
     static Mouth Diffuser(Space rear, int halfWidth, int tall, float pitch, float stands) =>
         new(Sheet.Rear, $"-10,{rear.Low} {halfWidth},{rear.Low} {halfWidth + 6},{rear.Low + tall} -10,{rear.Low + tall + 1}", Fill.Fins,
