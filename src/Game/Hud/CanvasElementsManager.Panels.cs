@@ -31,6 +31,9 @@ public sealed partial class CanvasElementsManager
     /// <summary>A whole screen is open: keys and pad belong to it, not to the car.</summary>
     public static bool CoversRoad => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Minimap or >= GameplayOverlay.Friends;
 
+    /// <summary>Nothing is open that the player would have to close before he drives on.</summary>
+    public bool ShowsRoad => ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck && !phoneUIVisible;
+
     static PersistentReferenceHolder Holder => PersistentReferenceHolder.Instance!;
     public static SceneObject? SettingsPanel => PersistentReferenceHolder.Instance != null ? Holder.settingsPanel : null;
     public static SceneObject? StorePanel => PersistentReferenceHolder.Instance != null ? Holder.storePanel : null;

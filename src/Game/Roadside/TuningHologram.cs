@@ -40,9 +40,10 @@ public sealed class TuningHologram : HologramObject
     }
 
     static bool IsReady(VehicleManager vehicle) => GameBuildingEnterManager.Instance != null && vehicle.isUsedByLocalPlayer
-        && vehicle.HasRuntimeStateAuthority && vehicle.carManager.carValuesManager.IsLiveDriveReady;
+        && vehicle.HasRuntimeStateAuthority && vehicle.carManager.carValuesManager.IsLiveDriveReady
+        && (CanvasElementsManager.Instance == null || CanvasElementsManager.Instance.ShowsRoad);
 
-    /// <summary>A drive that begins in here: the car stands inside before anybody has its wheel.</summary>
+    /// <summary>The car may stand inside before anybody has its wheel, or before its driver looks up from the map.</summary>
     IEnumerator<Wait> ServeOnceReady(VehicleManager vehicle)
     {
         yield return Wait.Until(() => vehicle == null || IsReady(vehicle));
