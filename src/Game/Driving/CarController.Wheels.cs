@@ -92,7 +92,7 @@ public sealed partial class CarController
     /// <summary>Presses the car down on the side where it rises.</summary>
     void ApplyAntiRollBar(Axle axle, float stiffness)
     {
-        if (stiffness <= 0) return;
+        if (stiffness <= 0 || body.IsSleeping) return; // a push would wake it, and it would hop on its springs once a second
         Wheel left = axle.leftWheel, right = axle.rightWheel;
         if (!left.IsGrounded || !right.IsGrounded) return;
         float springRate = (left.SpringRate + right.SpringRate) / 2;

@@ -64,6 +64,18 @@ public class PedalTests
     }
 
     [Fact]
+    public void After_a_bend_it_stands_and_does_not_hop_on_its_springs()
+    {
+        var drive = new TestDrive("hatch");
+        drive.Run(3, () => new(Gas: 1, Steer: 1));
+        drive.Run(6, () => new(Brake: 1, Steer: 1), () => drive.Last.Speed < 0.4f);
+        drive.Run(6);
+        int before = drive.Log.Count;
+        drive.Run(2);
+        Assert.All(drive.Log.Skip(before), static sample => Assert.Equal(0, sample.Speed));
+    }
+
+    [Fact]
     public void Whoever_gets_out_takes_hands_and_feet_along()
     {
         var drive = new TestDrive("coupe");
