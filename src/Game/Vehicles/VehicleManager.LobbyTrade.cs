@@ -157,8 +157,8 @@ public sealed partial class VehicleManager
     int? askedForPrice;
     Receiving? receiving;
 
-    /// <summary>On the buyer's own peer: the car is his, and paid.</summary>
-    public static event Action<VehicleManager>? BoughtByLocalPlayer;
+    /// <summary>On the buyer's own peer: the car is his, and paid at this price.</summary>
+    public static event Action<VehicleManager, int>? BoughtByLocalPlayer;
 
     /// <summary>On the buyer's own peer: nothing came of it.</summary>
     public static event Action<VehicleManager>? PurchaseRefused;
@@ -211,7 +211,7 @@ public sealed partial class VehicleManager
             return;
         }
         Values.ownedCarKey = deal.OwnedCarKey;
-        BoughtByLocalPlayer?.Invoke(this);
+        BoughtByLocalPlayer?.Invoke(this, deal.PriceCash);
         StartRoutine(TakeFromWhoeverLeft());
     }
 

@@ -49,10 +49,10 @@ public sealed class MarketplaceUIController : Component
 
     static void Delist(VehicleManager car) => _ = MarketplaceService.TryDelistAsync(car);
 
-    static void HandleBought(VehicleManager car)
+    static void HandleBought(VehicleManager car, int priceCash)
     {
         InfoToast.Show(InfoToast.ToastId.Purchased);
-        MarketplaceService.LogPurchase(car.carManager.carValuesManager.ownedCarKey, "player_sell", 0);
+        MarketplaceService.LogPurchase(car.carManager.carValuesManager.ownedCarKey, "player_sell", priceCash);
         if (OwnedCarSwitchCoordinator.Instance != null) OwnedCarSwitchCoordinator.Instance.RequestEnforceSingleCarAfterPurchase(car);
     }
 

@@ -87,21 +87,28 @@ public sealed class InventoryPanelManager : Component
     {
         entries.Clear();
         if (UserDetailsJsonHandler.GetUserDetails() is not { } user) return;
-        foreach (var (id, count) in user.Inventory.ItemCounts)
-            if (count > 0 && ResolveStoreItem(id) is { } item) EntryOf(item).spareCount += count;
+        foreach (var (item, count) in FindSpare(user)) EntryOf(item).spareCount += count;
         foreach (string key in user.OwnedCarKeys) AddEquippedFromCar(key);
     }
 
-    OwnedEntry EntryOf(StoreItem item) => entries.TryGetValue(item.id, out var known) ? known : entries[item.id] = new(item);
+    /// <summary>What is on no car, and the cars themselves. Those are counted by their keys, for whatever was sold is gone.</summary>
+    public static IEnumerable<(StoreItem Item, int Count)> FindSpare(UserDetails user)
+    {
+        foreach (var (id, count) in user.Inventory.ItemCounts)
+            if (References.StoreItemDatabase?.GetById(id) is { category: not StoreCategory.Car } item) yield return (item, count);
+        foreach (string key in user.OwnedCarKeys)
+            if (ModelOf(key)?.store is { } car) yield return (car, 1);
+    }
 
-    static StoreItem? ResolveStoreItem(string id) =>
-        References.StoreItemDatabase?.GetById(id) ?? CarRegistryHolder.GetCarList().FirstOrDefault(car => car?.store?.id == id)?.store;
+    static CarScriptableData? ModelOf(string ownedCarKey) =>
+        CarRegistryHolder.TryGetCarById(ownedCarKey.Split(CarJsonHandler.OwnedCarKeySeparator)[0], out var model) ? model : null;
+
+    OwnedEntry EntryOf(StoreItem item) => entries.TryGetValue(item.id, out var known) ? known : entries[item.id] = new(item);
 
     void AddEquippedFromCar(string ownedCarKey)
     {
         if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return;
-        CarRegistryHolder.TryGetCarById(ownedCarKey.Split(CarJsonHandler.OwnedCarKeySeparator)[0], out var model);
-        InstalledCosmeticParts.Visit(visual, model, item =>
+        InstalledCosmeticParts.Visit(visual, ModelOf(ownedCarKey), item =>
         {
             if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) EntryOf(item).equippedCount++;
         });

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -42,7 +43,7 @@ public sealed class PlacesBoard : Component
     void Refresh()
     {
         Garage.Figure = Count(UserDetails.Instance?.OwnedCarKeys.Count ?? 0);
-        Inventory.Figure = Count(UserDetails.Instance?.Inventory.ItemCounts.Values.Sum() ?? 0);
+        Inventory.Figure = Count(UserDetails.Instance is { } user ? InventoryPanelManager.FindSpare(user).Sum(static owned => owned.Count) : 0);
     }
 
     protected override void Frame()
