@@ -28,7 +28,7 @@ Matter land(vec3 v, vec3 n) {
     // from afar the same stones would repeat like cloth: there, much larger ones take over
     vec4 huge = texture(detail, vec3(side * .00390625 + world.y * .0011, world.y * .0058, TextureRock), -1.);
     face = mix(face, huge, smoothstep(120., 700., away) * .85);
-    vec3 rock = mix(vec3(.094, .088, .084), vec3(.205, .168, .128), smoothstep(.30, .70, face.r * .7 + face.a * .3));
+    vec3 rock = mix(vec3(.128, .120, .112), vec3(.225, .188, .148), smoothstep(.30, .70, face.r * .7 + face.a * .3));
     rock *= mix(vec3(1), vec3(1.12, .96, .82), smoothstep(.5, .65, chip.a)) * (.42 + 1.16 * face.r) * (.68 + .64 * chip.r);
     float bare = smoothstep(.83, .70, n.y + (close.r - .5) * .16 + (face.r - .5) * .20), scree = smoothstep(.90, .82, n.y + (wide.r - .5) * .2);
     float across = (face.g - .5) * 1.3 + (chip.b - .5) * .5 * near, up = (face.b - .5) * 1.3 + (chip.g - .5) * .5 * near;
