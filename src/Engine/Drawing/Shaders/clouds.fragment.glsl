@@ -29,11 +29,11 @@ float density(vec3 p, int octaves) {
     vec3 q = vec3(p.x * 2.1, p.z * 2.1, p.y * 2.9).xzy + drift * 2.;
     a = .52;
     for (int i = 0; i < octaves; i++) {
-        heaps += a * (1. - abs(2. * noise(q) - 1.)); // round outwards and sharp between, like cauliflower
+        heaps += a * min(abs(3.2 * noise(q) - 1.6), 1.); // round outwards and sharp between, like cauliflower
         q = vec3(q.z * 1.3 + q.x * 1.7, q.y * 2.13, q.z * 1.7 - q.x * 1.3) + 1.7;
         a *= .5;
     }
-    return clamp((grown * 1.35 - height) * 1.6 * smoothstep(0., .12, height) - (1. - heaps) * 1.12, 0., 1.);
+    return clamp((grown * 1.35 - height) * 1.6 * smoothstep(0., .12, height) - (1. - heaps) * .80, 0., 1.);
 }
 
 void main() {
