@@ -21,6 +21,7 @@ public sealed class Meadow : Component, IWorldShiftListener
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
     const float BladesApart = 0.46f, Thinnest = 1.2f; // metres, at the usual distance of sight and at the shortest
+    const float ClumpsApart = 2.3f; // metres; closer for who sees far
     const int Probes = 8; // to a side of a tile: between them the ground is taken as even
 
     readonly List<Ring> rings = [];
@@ -56,7 +57,7 @@ public sealed class Meadow : Component, IWorldShiftListener
         foreach (var ring in rings) ring.Clear();
         rings.Clear();
         rings.Add(new(this, tileSize: 8, across: Odd(9), cell: MathF.Min(BladesApart / reach, Thinnest), wide: 1, "grass 0", "grass 2"));
-        rings.Add(new(this, tileSize: 32, across: Odd(7), cell: 2.3f, wide: 2, "grass 1"));
+        rings.Add(new(this, tileSize: 32, across: Odd(7), cell: MathF.Min(ClumpsApart / reach, ClumpsApart), wide: 2, "grass 1"));
 
         int Odd(int usual) => Maths.FloorToInt(usual * reach / 2) * 2 + 1;
     }
