@@ -6,6 +6,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
@@ -56,23 +57,29 @@ public sealed class StoreCasePanelManager : Component
     public void HandleBuy(CrateDefinition crate)
     {
         CrateService.CrateOpenResult? opened = null;
+        string reason;
         var price = CrateService.GetCurrentPrice(crate);
-        bool isDone = crate.focusSelectedCar ? CrateService.TryBuyOpenForCar(crate, CrateService.GetFocusCarModelId(crate), out opened, out _)
-            : crate.freeClaim ? CrateService.TryBuyOpen(crate, out opened, out _)
-            : CrateService.TryPurchase(crate, out _); // joins those that wait to be opened
-        if (!isDone && !price.CanAfford()) StoreRouting.NotEnough(price.type);
-        Finish(crate, isDone, opened, BuyAction);
+        bool isDone = crate.focusSelectedCar ? CrateService.TryBuyOpenForCar(crate, CrateService.GetFocusCarModelId(crate), out opened, out reason)
+            : crate.freeClaim ? CrateService.TryBuyOpen(crate, out opened, out reason)
+            : CrateService.TryPurchase(crate, out reason); // joins those that wait to be opened
+        if (!isDone && !price.CanAfford())
+        {
+            StoreRouting.NotEnough(price.type);
+            reason = "";
+        }
+        Finish(crate, isDone, opened, reason, BuyAction);
     }
 
-    public void HandleFreeOpen(CrateDefinition crate) => Finish(crate, CrateService.TryClaimFree(crate, out var opened, out _), opened);
-    public void HandleOwnedOpen(CrateDefinition crate) => Finish(crate, CrateService.TryOpen(crate, out var opened, out _), opened);
+    public void HandleFreeOpen(CrateDefinition crate) => Finish(crate, CrateService.TryClaimFree(crate, out var opened, out string reason), opened, reason);
+    public void HandleOwnedOpen(CrateDefinition crate) => Finish(crate, CrateService.TryOpen(crate, out var opened, out string reason), opened, reason);
 
     public void HandleAdOpen(CrateDefinition crate) => AdsManager.ShowRewardedAd(AdPlacement,
-        () => Finish(crate, CrateService.TryAdOpen(crate, out var opened, out _), opened), RefreshOffers);
+        () => Finish(crate, CrateService.TryAdOpen(crate, out var opened, out string reason), opened, reason), RefreshOffers);
 
-    void Finish(CrateDefinition crate, bool isDone, CrateService.CrateOpenResult? opened, int action = OpenAction)
+    void Finish(CrateDefinition crate, bool isDone, CrateService.CrateOpenResult? opened, string reason, int action = OpenAction)
     {
         if (isDone) IncrementCrateCounter(crate, action);
+        else if (reason.Length > 0) InfoToast.Show(reason);
         RefreshOffers(); // first, so that the keys come back to this crate
         if (isDone && opened is not null) CrateReveal.Show(opened);
     }
