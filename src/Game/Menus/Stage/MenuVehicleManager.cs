@@ -44,10 +44,15 @@ public sealed class MenuVehicleManager : Component
     /// <summary>Another car stands there, or the same one as somebody else's.</summary>
     public event Action? CarChanged;
 
-    protected override void Created() => Instance = this;
+    protected override void Created()
+    {
+        Instance = this;
+        UserDetailsJsonHandler.OnUserDetailsChanged += ReplaceSoldCar;
+    }
 
     protected override void Destroyed()
     {
+        UserDetailsJsonHandler.OnUserDetailsChanged -= ReplaceSoldCar;
         if (Instance == this) Instance = null;
         Assets.Release(spawnHandle);
     }
@@ -115,6 +120,14 @@ public sealed class MenuVehicleManager : Component
     public void ReturnToOwnCar()
     {
         if (vehicleIndex >= 0 && _currentOwnedCarKey.Length == 0 && _pendingOwnedCarKey.Length == 0) SpawnSelectedOrFirstOwnedCar();
+    }
+
+    /// <summary>Somebody bought it while its owner was away, and he hears of it only now.</summary>
+    void ReplaceSoldCar()
+    {
+        if (_currentOwnedCarKey.Length == 0 || UserDetails.Instance?.OwnedCarKeys is not { } owned || owned.Contains(_currentOwnedCarKey)) return;
+        _currentOwnedCarKey = "";
+        SpawnSelectedOrFirstOwnedCar();
     }
 
     /// <summary>The car that the player last drove, or else the first one they own.</summary>

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
@@ -238,7 +239,7 @@ public sealed partial class FriendManager : Component
         if (string.IsNullOrEmpty(presence?.FriendId) || !_friends.TryGetValue(presence.FriendId, out var friend)) return;
         bool wasHere = friend.InRoom && IsCurrentRoom(friend.GameId);
         if (ApplyPresenceToFriend(friend, presence)) Announce(friend.UserId);
-        if (!wasHere && friend.InRoom && IsCurrentRoom(friend.GameId)) ShowFriendJoinedRoomNotification(friend);
+        if (!wasHere && friend.InRoom && IsCurrentRoom(friend.GameId) && !CameBeforeMe(friend.UserId)) ShowFriendJoinedRoomNotification(friend);
     }
 
     /// <summary>Being in a room without a name is being in none. True when anything has changed.</summary>
@@ -257,6 +258,10 @@ public sealed partial class FriendManager : Component
         var sessions = NetworkConnectionManager.Instance;
         return sessions != null && sessions.Runner != null && string.Equals(gameId, sessions.Runner.SessionName, StringComparison.OrdinalIgnoreCase);
     }
+
+    /// <summary>Numbers go up: it is I who joined his room.</summary>
+    static bool CameBeforeMe(string userId) =>
+        RoomRunner.Players.Any(player => player.Number < RoomRunner.LocalPlayer.Number && RoomRunner.UserIdOf(player) == userId);
 
     static void ShowFriendJoinedRoomNotification(FriendData friend)
     {
