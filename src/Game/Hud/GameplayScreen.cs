@@ -95,12 +95,13 @@ public sealed class GameplayScreen : Component
         minimap = GameplayMinimapBinder.New(screen);
     }
 
-    static void AddStatus(Area screen)
+    void AddStatus(Area screen)
     {
         var row = screen.Row(18, name: "Status").Hang(At.TopRight, x: Surfaces.Margin, y: 26);
         row.Dim(0.42f);
         BalanceText.AddAll(row);
         PlayerCount.Add(row);
+        canvas.gameObjectsToHideForPhoneUI = [row.Object];
         row.RoundButton(DrivingWidgets.Phone, "P", 40).Clicked += static () => CanvasElementsManager.Instance!.TogglePhoneUI();
     }
 

@@ -23,7 +23,7 @@ public sealed class PhoneBody : Graphic
         pen.Canvas.Save();
         pen.Cut(display, Radius - Rim);
         float turn = MathF.Round(display.Top + display.Height * 0.55f), horizon = display.Bottom - display.Height * 0.13f;
-        pen.Box(new(display.Left, display.Top, display.Right, turn), night, violet);
+        pen.Box(new(display.Left, display.Top, display.Right, turn + 1), night, violet); // the two overlap, or a line shows at some sizes
         pen.Box(new(display.Left, turn, display.Right, display.Bottom), violet, dusk);
         pen.Glow(display.Right - 60, horizon, 190, sun);
         for (int range = 0; range < 2; range++)
@@ -36,6 +36,7 @@ public sealed class PhoneBody : Graphic
             using var shape = hills.Detach();
             pen.Path(shape, range == 0 ? far : near);
         }
+        pen.Box(SKRect.Create(display.MidX - 56, display.Bottom - 13, 112, 5), Ink.Light.WithAlpha(200), 2.5f); // a press there puts the phone away
         pen.Canvas.Restore();
     }
 }

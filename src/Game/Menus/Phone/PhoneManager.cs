@@ -59,6 +59,9 @@ public sealed class PhoneManager : Component
         var battery = status.Child<BatterySign>("Battery");
         var home = display.Child("Home").Fill();
         var garage = display.Child("Garage").Fill();
+        var away = display.Pressable("Put away", PressGround.None, 0);
+        away.Area.Hang(At.Bottom, 160, 22);
+        away.Clicked += static () => Canvas.SetPhoneUI(false);
         screen.Object.Add<PhoneManager>(phone =>
         {
             (phone.phoneMenu, phone.GarageApp, phone.batteryFillImage) = (home.Object, garage.Object, battery);
