@@ -34,9 +34,7 @@ sealed class BeamPass(GL gl)
         // air has no edges, so half the size will do; the buffer is free until the haze is made
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.HazeBuffers[0]);
         gl.Viewport(0, 0, (uint)buffers.HalfWidth, (uint)buffers.HalfHeight);
-        gl.ActiveTexture(TextureUnit.Texture0);
-        gl.BindTexture(TextureTarget.Texture2D, buffers.Open);
-        if (hasShafts) DrawShafts(view, light);
+        if (hasShafts) DrawShafts(buffers, view, light);
         else
         {
             gl.ClearColor(0, 0, 0, 0);
@@ -49,7 +47,7 @@ sealed class BeamPass(GL gl)
         gl.Disable(EnableCap.Blend);
     }
 
-    void DrawShafts(View view, Daylight light)
+    void DrawShafts(PictureBuffers buffers, View view, Daylight light)
     {
         if (shaftSteps != DrawingSettings.SunShafts)
         {
@@ -58,7 +56,9 @@ sealed class BeamPass(GL gl)
             Units.Connect(shafts);
         }
         shafts!.Use();
-        shafts.Set("open", 0);
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.FirstOfMaterial); // the units before it belong to what all programs share
+        gl.BindTexture(TextureTarget.Texture2D, buffers.Open);
+        shafts.Set("open", Units.FirstOfMaterial);
         shafts.Set("viewToWorld", view.Rays);
         shafts.Set("light", light.Sun * (light.Fog * SunHaze * (1 - light.Night / DuskBegins)));
         gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
@@ -79,6 +79,8 @@ sealed class BeamPass(GL gl)
     {
         gl.Enable(EnableCap.ScissorTest);
         program.Use();
+        gl.ActiveTexture(TextureUnit.Texture0);
+        gl.BindTexture(TextureTarget.Texture2D, buffers.Open);
         program.Set("open", 0);
         program.Set("viewToWorld", view.Rays);
         for (int i = 0; i < beams.Count && i < Most; i++)
