@@ -102,6 +102,6 @@ public sealed class Underglow : Component
             all += share / lamps.Count;
             tube.SetColor("_EmissionColor", new(color * 6 * share, 1));
         }
-        pool.ApplyColor(color, all * byLight);
+        pool.ApplyColor(color, all * byLight * byLight); // the sun leaves next to nothing of it
     }
 }

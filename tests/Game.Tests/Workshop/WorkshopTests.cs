@@ -1,3 +1,5 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.CarValues;
@@ -118,6 +120,35 @@ public sealed class WorkshopTests : WholeGame
         Assert.False(editor.CanUndo);
 
         string Layers() => string.Join('\n', Enumerable.Range(0, editor.GetVinylCount()).Select(index => LocalSaveJsonSerializer.Serialize(editor.GetVinylDataAtIndex(index))));
+    }
+
+    [Fact]
+    public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
+    {
+        Open("Vinyls");
+        var editors = new List<VinylSceneController>();
+        Workshop.Object.FindInChildren(editors);
+        var editor = editors.Single(static editor => editor.IsActiveAndEnabled);
+        Tap("Square");
+        Steps(90); // the camera turns to it
+        var before = editor.GetVinylDataAtIndex(0)!;
+        Vector2 middle = new(before.position.X, before.position.Y), corner = new(0.1f, -0.1f);
+
+        Point(middle + corner);
+        editor.OnScaleButtonDown();
+        Point(middle + corner with { X = 0.2f });
+        editor.EndGesture();
+        var after = editor.GetVinylDataAtIndex(0)!;
+        Assert.InRange(after.scale.X / before.scale.X, 1.516f * 0.95f, 1.516f * 1.05f); // gently: 2 to the power of 0.6
+        Assert.InRange(after.scale.Y / before.scale.Y, 0.95f, 1.05f);
+
+        void Point(Vector2 place)
+        {
+            Assert.True(editor.TryFindPoint(place, out var point));
+            var seen = Camera.Main!.WorldToViewport(point);
+            Devices.ReportMouse(new Vector2(seen.X, 1 - seen.Y) * Display.Size, Vector2.Zero);
+            Steps(2);
+        }
     }
 
     static readonly (string Tab, string Item)[] purchases =
