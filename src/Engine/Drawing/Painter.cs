@@ -18,6 +18,7 @@ namespace Kestrava.Engine.Drawing;
 sealed unsafe class Painter
 {
     const float GroundSquare = 256; // metres; the sizes of the ground's textures divide it
+    const float FinestPicture = 3840 * 2160; // pixels: a screen that has as many needs no finer picture than its own
 
     readonly GL gl;
     readonly Programs programs;
@@ -133,6 +134,7 @@ sealed unsafe class Painter
     public void DrawWindow(Camera camera, int width, int height)
     {
         float scale = Math.Clamp(DrawingSettings.RenderScale, 0.25f, 2);
+        if (scale > 1) scale = Math.Clamp(MathF.Sqrt(FinestPicture / (width * height)), 1, scale);
         int samples = DrawingSettings.Multisampling > 0 ? Math.Min(DrawingSettings.Multisampling, 8) : Hardware.IsSoftware ? 1 : 4;
         int wide = Math.Max(1, (int)(width * scale)), high = Math.Max(1, (int)(height * scale));
         if (window is null || window.Width != wide || window.Height != high || window.Samples != samples)
