@@ -8,6 +8,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -54,7 +55,11 @@ public sealed class DailyClaim : Component
         return true;
     }
 
-    protected override void Started() => StartRoutine(Play());
+    protected override void Started()
+    {
+        StartRoutine(Play());
+        Menu.Redrawn += Object.Destroy; // the wallet leads to the store
+    }
 
     IEnumerator<Wait> Play()
     {
@@ -80,8 +85,8 @@ public sealed class DailyClaim : Component
 
     static void SetMenu(bool isShown)
     {
-        if (Menu.mainPanel != null) Menu.mainPanel.SetActive(isShown);
-        Menu.SetMenuPersistentPanelVisible(isShown);
+        if (Menu.mainPanel != null) Menu.mainPanel.SetActive(isShown && Menu.CurrentState == MenuState.Main);
+        Menu.SetMenuPersistentPanelVisible(isShown && !Menu.ShouldHideMenuPersistentPanelForState(Menu.CurrentState));
     }
 
     static void Expose(float exposure) => Sky.Active!.OwnLight = Sky.Active.OwnLight! with { Exposure = exposure };
@@ -172,6 +177,8 @@ public sealed class DailyClaim : Component
     {
         if (Sky.Active != null) Sky.Active.OwnLight = light;
         if (stage != null) stage.Destroy();
-        if (MenuTransitionManager.Instance != null) SetMenu(isShown: true);
+        if (MenuTransitionManager.Instance == null) return;
+        Menu.Redrawn -= Object.Destroy;
+        SetMenu(isShown: true);
     }
 }

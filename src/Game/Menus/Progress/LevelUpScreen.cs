@@ -66,12 +66,15 @@ public sealed class LevelUpScreen : Component
     protected override void Started()
     {
         Menu.mainPanel!.SetActive(false);
+        Menu.Redrawn += Object.Destroy; // the wallet leads to the store
         if (ConfettiOverlayController.Instance != null) ConfettiOverlayController.Instance.PlayConfetti();
     }
 
     protected override void Destroyed()
     {
-        if (MenuTransitionManager.Instance != null && Menu.CurrentState == MenuState.Main) Menu.mainPanel!.SetActive(true);
+        if (MenuTransitionManager.Instance == null) return;
+        Menu.Redrawn -= Object.Destroy;
+        if (Menu.CurrentState == MenuState.Main) Menu.mainPanel!.SetActive(true);
     }
 
     static LevelUpScreen() => Statics.ResetWith(() => seenLevel = null);
