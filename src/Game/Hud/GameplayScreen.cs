@@ -51,6 +51,7 @@ public sealed class GameplayScreen : Component
     {
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
             || hasResult != EventUIController.ShowsResult) Arrange();
+        places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive); // it stands above the gauge and goes with it
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
     }
 

@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Hud.PopUps;
 
@@ -94,12 +95,20 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
     {
         GeneralSettingsRuntime.SettingsChanged += OnSettingsChanged;
         WorldOriginManager.Subscribe(this);
+        TeleportManager.VehicleTeleported += StartAgain;
     }
 
     protected override void Disabled()
     {
         GeneralSettingsRuntime.SettingsChanged -= OnSettingsChanged;
         WorldOriginManager.Unsubscribe(this);
+        TeleportManager.VehicleTeleported -= StartAgain;
+    }
+
+    /// <summary>Whoever is put elsewhere has not driven there.</summary>
+    void StartAgain(VehicleManager vehicle, VehicleTeleportContext context)
+    {
+        if (_state == TimingState.Running && vehicle.vehicleRigidbody == _currentRigidbody) HandleStartResetButton();
     }
 
     /// <summary>A run that goes on is measured against the new limits.</summary>
