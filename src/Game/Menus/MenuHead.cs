@@ -42,7 +42,7 @@ public sealed class MenuHead : Component
             var menu = MenuTransitionManager.Instance;
             bool isNamed = menu != null && menu.CurrentState != MenuState.Main
                 && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen asks a question of its own
-            return isNamed ? MenuTransitionManager.LabelOf(menu!.CurrentState) : "";
+            return isNamed ? menu!.CurrentTitle : "";
         }
     }
 
