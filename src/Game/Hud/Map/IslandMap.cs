@@ -100,6 +100,8 @@ public sealed class IslandMap : Graphic
         taken.Clear();
         if (Destination is { } destination) DrawPin(pen, new(destination, Icons.Pin, routeColor));
         foreach (var pin in Pins) DrawPin(pen, pin);
+        foreach (var pin in Pins)
+            if (pin.Heading is { } heading) DrawTraveller(pen, pin, heading);
         if (You is { } you) DrawYou(pen, Shown(you));
         pen.Canvas.Restore();
     }
@@ -179,11 +181,9 @@ public sealed class IslandMap : Graphic
     void DrawPin(Pen pen, MapPin pin)
     {
         var at = Shown(pin.At);
-        if (pin.Heading is { } heading)
+        if (pin.Heading is not null)
         {
-            taken.Add(at);
-            DrawArrow(pen, at, heading, 19, pin.Color);
-            if (Names.Length > 0) pen.Text(pin.Name, at.X + 15, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
+            taken.Add(at); // drawn last, with nothing over his name
             return;
         }
         foreach (var other in taken)
@@ -194,6 +194,13 @@ public sealed class IslandMap : Graphic
         pen.Disc(at.X, at.Y, half, pin.Color);
         pen.Icon(pin.Icon, at.X, at.Y, PinSize * 0.62f, Ink.On(pin.Color));
         if (pin.Name.Length > 0 && Names.Length > 0 && Zoom >= NamesFrom) pen.Text(pin.Name, at.X + half + 6, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
+    }
+
+    void DrawTraveller(Pen pen, MapPin pin, float heading)
+    {
+        var at = Shown(pin.At);
+        DrawArrow(pen, at, heading, 19, pin.Color);
+        if (Names.Length > 0) pen.Text(pin.Name, at.X + 15, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
     }
 
     void DrawYou(Pen pen, SKPoint at)
