@@ -12,6 +12,7 @@ namespace Kestrava.Game.Driving.Suspension;
 public sealed partial class CarSuspensionManager
 {
     const float ProxyGroundCastTolerance = 0.02f; // m beyond the reach of the wheel
+    const float LeastStrut = 0.25f; // metres; on a shorter one the tyres of flat cars would come through their wings
     const float ProxyGroundCastMinUpDot = 0.3f; // a car on its side hangs its wheels out
 
     void PoseWheelModels(in SuspensionSettings settings, float steerAngle)
@@ -29,8 +30,8 @@ public sealed partial class CarSuspensionManager
     }
 
     float GetRideHeightVisualOffset(bool isFront, in SuspensionSettings settings) => isFront
-        ? stockSuspensionSettings.front.damping.rideHeight - settings.front.damping.rideHeight
-        : stockSuspensionSettings.rear.damping.rideHeight - settings.rear.damping.rideHeight;
+        ? stockSuspensionSettings.front.damping.rideHeight - MathF.Max(settings.front.damping.rideHeight, LeastStrut)
+        : stockSuspensionSettings.rear.damping.rideHeight - MathF.Max(settings.rear.damping.rideHeight, LeastStrut);
 
     float RadiusOf(bool isFront) => CarDriveReady.GetDriveReadyRadiusOrDefault(
         isFront ? carValuesManager.FrontWheel : carValuesManager.RearWheel, carValuesManager.WheelRadius);

@@ -132,7 +132,7 @@ public sealed partial class CarSuspensionManager : Component
         wheel.Transform.LocalPosition = baseline.localPosition + new Vector3(sideways, 0, 0);
         if (enableLogging) GameLog.Info($"[CarSuspensionManager] Applied spacer: {sideways} to {(wheel.IsRight ? "right" : "left")} wheel");
         if (damping.rideHeight <= 0 || damping.stiffness <= 0) return;
-        (wheel.SpringMaxLength, wheel.SpringMaxForce) = (damping.rideHeight, damping.stiffness);
+        (wheel.SpringMaxLength, wheel.SpringMaxForce) = (MathF.Max(damping.rideHeight, LeastStrut), damping.stiffness);
         (wheel.BumpRate, wheel.ReboundRate) = (damping.bumpRate, damping.reboundRate);
     }
 
