@@ -111,7 +111,10 @@ sealed class FontFile
         lines.Add(1, 0, box.Bottom, box.Top, 0, advance, 0, 0, box.Right, 1, 0, 0, 0, 0, 0, 0, 0, 1);
         limits.Add(1, 0, boxes.Count, MostPoints, MostPoints, MostPoints, MostPoints, 1, 0, 0, 0, 0, 0, 0, MostParts, 1);
         names.Add(3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0); // letters have none
-        return Bind([("cmap", characters), ("glyf", outlines), ("head", head), ("hhea", lines), ("hmtx", widths), ("loca", offsets), ("maxp", limits), ("post", names)]);
+        return Bind(
+        [
+            ("cmap", characters), ("glyf", outlines), ("head", head), ("hhea", lines), ("hmtx", widths), ("loca", offsets), ("maxp", limits), ("post", names),
+        ]);
     }
 
     static byte[] Bind((string Name, Table Table)[] tables)

@@ -26,7 +26,10 @@ sealed class Hangul
         ['ㅋ'] = new(1.6f, "M0 0H100V100M0 48H100"), ['ㅌ'] = new(2, "M100 0H0V100H100M0 50H100"), ['ㅍ'] = new(1.5f, "M0 0H100M0 100H100M28 0V100M72 0V100"),
         ['ㅎ'] = new(2.7f, "M32 0H68M0 29H100M50 55A36 22.5 0 0 1 50 100A36 22.5 0 0 1 50 55z"),
     };
-    static readonly Dictionary<char, Shape> beforeStem = new() { ['ㄱ'] = new(1.4f, "M4 0H96Q94 68 0 100"), ['ㅋ'] = new(1.6f, "M4 0H96Q94 68 0 100M0 46H90") };
+
+    /// <summary>Two lean when a vowel stands on their right.</summary>
+    static readonly Dictionary<char, string> beforeStem = new() { ['ㄱ'] = "M4 0H96Q94 68 0 100", ['ㅋ'] = "M4 0H96Q94 68 0 100M0 46H90" };
+
     static readonly Dictionary<char, string> pairs = new()
     {
         ['ㄲ'] = "ㄱㄱ", ['ㄸ'] = "ㄷㄷ", ['ㅃ'] = "ㅂㅂ", ['ㅆ'] = "ㅅㅅ", ['ㅉ'] = "ㅈㅈ", ['ㄳ'] = "ㄱㅅ", ['ㄵ'] = "ㄴㅈ", ['ㄶ'] = "ㄴㅎ", ['ㄺ'] = "ㄹㄱ",
@@ -34,7 +37,10 @@ sealed class Hangul
     };
 
     /// <summary>In the order of the syllables: what lies below the first consonant, what stands to its right.</summary>
-    static readonly string[] vowels = [" ㅏ", " ㅐ", " ㅑ", " ㅒ", " ㅓ", " ㅔ", " ㅕ", " ㅖ", "ㅗ ", "ㅗㅏ", "ㅗㅐ", "ㅗㅣ", "ㅛ ", "ㅜ ", "ㅜㅓ", "ㅜㅔ", "ㅜㅣ", "ㅠ ", "ㅡ ", "ㅡㅣ", " ㅣ"];
+    static readonly string[] vowels =
+    [
+        " ㅏ", " ㅐ", " ㅑ", " ㅒ", " ㅓ", " ㅔ", " ㅕ", " ㅖ", "ㅗ ", "ㅗㅏ", "ㅗㅐ", "ㅗㅣ", "ㅛ ", "ㅜ ", "ㅜㅓ", "ㅜㅔ", "ㅜㅣ", "ㅠ ", "ㅡ ", "ㅡㅣ", " ㅣ",
+    ];
 
     /// <summary>What stands: its width, the room on its left, its lines.</summary>
     static readonly Dictionary<char, (float Width, float Room, string Lines)> stems = new()
@@ -61,8 +67,8 @@ sealed class Hangul
         this.stroke = stroke;
         for (char letter = FirstSyllable; letter <= LastSyllable; letter++)
         {
-            int number = letter - FirstSyllable;
-            file.Place(letter, Compose(Firsts[number / Lasts.Length / vowels.Length], vowels[number / Lasts.Length % vowels.Length], Lasts[number % Lasts.Length]));
+            var (start, last) = Math.DivRem(letter - FirstSyllable, Lasts.Length);
+            file.Place(letter, Compose(Firsts[start / vowels.Length], vowels[start % vowels.Length], Lasts[last]));
         }
         for (char letter = FirstLetter; letter < FirstVowel; letter++) file.Place(letter, Compose(letter, "  ", None));
         for (char letter = FirstVowel; letter <= LastLetter; letter++) file.Place(letter, Compose(None, vowels[letter - FirstVowel], None));
@@ -110,7 +116,7 @@ sealed class Hangul
                 return;
             }
             if (letter == 'ㅇ') box.Inflate(MathF.Min(0, (box.Height * 1.25f - box.Width) / 2), 0);
-            joined.Add(Draw((isBeforeStem && beforeStem.TryGetValue(letter, out var leaning) ? leaning : consonants[letter]).Lines, box, pen));
+            joined.Add(Draw(isBeforeStem && beforeStem.TryGetValue(letter, out string? leaning) ? leaning : consonants[letter].Lines, box, pen));
         }
     }
 

@@ -46,7 +46,8 @@ public sealed class DropDownLook : Graphic, IContent
         var corner = list.Area.FromScreen(Area.ScreenPoint(At.BottomLeft)) + list.Area.Size / 2;
         float whole = Choice.Options.Count * RowHeight + Padding, below = corner.Y - Gap - Margin, above = list.Area.Height - corner.Y - Area.Height - Gap - Margin;
         bool opensUp = whole > below && above > below;
-        float room = MathF.Max(below, above), height = whole <= room ? whole : (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that it goes on
+        float room = MathF.Max(below, above), height = whole;
+        if (whole > room) height = (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that it goes on
         float y = opensUp ? corner.Y + Area.Height + Gap : corner.Y - height - Gap;
         var panel = list.Area.Panel("List", Ground.DialogGlass, 4).Hang(At.BottomLeft, Area.Width, height, corner.X, y);
         panel.Object.Add<FocusPanel>();
