@@ -29,9 +29,10 @@ need_graphics() {
     install "libgl1 libgl1-mesa-dri libfontconfig1" "mesa-libGL mesa-dri-drivers fontconfig" "mesa fontconfig"
 }
 
-# The game brings letters for most languages, but not for Hindi. It starts without them too.
+# The game brings letters for most languages, but not for Hindi. It starts without them too, so it asks once.
 need_letters() {
-  command -v fc-list >/dev/null && [ -z "$(fc-list :charset=0915)" ] || return 0
+  command -v fc-list >/dev/null && [ -z "$(fc-list :charset=0915)" ] && [ ! -e artifacts/letters ] || return 0
+  mkdir -p artifacts && touch artifacts/letters
   (install fonts-lohit-deva lohit-devanagari-fonts noto-fonts) || true
 }
 
