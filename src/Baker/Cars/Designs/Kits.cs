@@ -29,7 +29,7 @@ static class Kits
                 .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.022f, Skirt = car.Skirt + 0.022f, Overfender = Overfender.Lip,
-            Pipes = Pairs(car, (Outer, 0, 0.4f), (Outer - 11, 0, 0.4f)), PlateFront = Lowered(car, 0.02f),
+            Pipes = Pairs(car, (52.5f, 0, 0.2f), (43.5f, 0, 0.2f)), PlateFront = Lowered(car, 0.02f),
         };
     }
 
@@ -50,7 +50,7 @@ static class Kits
                 .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.050f, Skirt = car.Skirt + 0.045f, Overfender = Overfender.Bolted,
-            Pipes = Pairs(car, (8, 3, 0.8f)), PlateFront = Lowered(car, 0.045f),
+            Pipes = Pairs(car, (13, 3, 0.8f)), PlateFront = Lowered(car, 0.045f),
         };
     }
 
@@ -74,13 +74,14 @@ static class Kits
                 .. front.Kept, .. rear.Kept,
             ],
             Skirt = car.Skirt + 0.05f, Overfender = Overfender.Bolted,
-            Pipes = Pairs(car, (Outer + 8, 4, 0.2f)),
+            Pipes = Pairs(car, (58, 4, 0.2f)),
         };
     }
 
-    const float Outer = 50; // centimetres from the middle
-
-    /// <summary>Exhaust tips, by how far each pair lies from the middle, above those of the factory, and how much wider it is; centimetres.</summary>
+    /// <summary>
+    /// Exhaust tips between the fins of the diffuser, by how far each pair lies from the middle, above those of the factory, and how much wider it is;
+    /// centimetres.
+    /// </summary>
     static string Pairs(CarDesign car, params (float Across, float Above, float Wider)[] pairs)
     {
         if (car.Pipes.Length == 0 || car.MidEngine || car.Bed) return car.Pipes; // they come out where the engine lets them
