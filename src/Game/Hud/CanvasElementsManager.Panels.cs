@@ -97,6 +97,8 @@ public sealed partial class CanvasElementsManager
     {
         if (StateManager != null) StateManager.RefreshGameplayUI();
         else ShowFor(PlayerState.Driver);
+        if (phoneUIVisible) SetPhoneUI(true);
+        if (droneUIVisible) SetDroneUI(true);
     }
 
     public void SetPhoneUI(bool show)
