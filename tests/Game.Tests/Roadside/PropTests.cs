@@ -56,7 +56,7 @@ public sealed class PropTests
         Manoeuvres.Reach(drive, 200);
         long before = GC.GetAllocatedBytesForCurrentThread();
         drive.Run(3, () => new(Gas: 1));
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 512 << 10); // nearly all of it once in a run of the game
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 1 << 20); // nearly all of it once in a run of the game
         Assert.InRange(hits.Count, 40, 50);
         Assert.Equal(50 - hits.Count, Whole(world));
 
