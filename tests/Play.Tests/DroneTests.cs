@@ -84,6 +84,8 @@ public sealed class DroneTests : WholeGame
         Assert.True(OffMiddle(Target) < 0.1f && Vector3.Distance(from, Eye.Transform.Position) > 1);
         Assert.Equal((0f, true), (drone.controls.Alpha, drone.reenableUIButton.IsActive));
 
+        CanvasElementsManager.Instance.HideGameplayUI(); // a screen covers it for a while
+        CanvasElementsManager.Instance.RestoreGameplayUI();
         Tap(Key.Escape);
         Wait(0.5f);
         Assert.False(drone.IsActive);
