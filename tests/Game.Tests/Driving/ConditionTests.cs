@@ -65,6 +65,9 @@ public sealed class ConditionTests : IDisposable
         drive.Run(10, () => new(Gas: 1), until: () => panel.Current is { Main: "LOW FUEL" });
         Assert.InRange(car.carInternalState.CurrentFuel, 1, full * 0.16f);
         drive.Run(10, () => new(Gas: 1), until: () => panel.Current is { Main: "OUT OF FUEL" });
+        panel.Hide(triggerDeclineCallback: false);
+        drive.Run(2, () => new(Gas: 1), until: () => panel.IsVisible); // stranded, he is asked again
+        Assert.Equal("OUT OF FUEL", panel.Current?.Main);
         Assert.Equal((0f, 0f), (car.carInternalState.CurrentFuel, car.carValuesManager.CurrentFuelLiters));
         drive.Run(0.1f);
         Assert.Equal(0.2f * car.heatSystem.PerformanceScale, car.performanceScale, 0.01f);

@@ -152,8 +152,9 @@ public sealed class FuelSystem : EngineCondition
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
         if (!outOfFuel) isEmptyNotified = false;
-        else if (!isEmptyNotified && NotificationPanel.Instance is NotificationPanel panel)
+        else if (NotificationPanel.Instance is NotificationPanel panel && (!isEmptyNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
+            // another notice may have taken its place: whoever steps on the gas is asked again
             panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "Engine stopped. Tap to tow to a station.", NotificationIcon.Fuel,
                 onAccept: TowToNearestFuelStation);
             isEmptyNotified = panel.IsVisible;
