@@ -61,6 +61,7 @@ public sealed partial class APIManager : Component
         LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded();
         LoadLocalUserDetails();
         CurrencyManager.InitializeBalances(UserDetails.Instance);
+        RaceStake.SettleAll();
         CarJsonHandler.CarWritten += NoteChangedCar;
     }
 

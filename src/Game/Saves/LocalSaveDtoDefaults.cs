@@ -33,6 +33,7 @@ public static class LocalSaveDtoDefaults
         details.OwnedCarKeys ??= new(StringComparer.Ordinal);
         details.ReleasedCarKeys ??= new(StringComparer.Ordinal);
         details.OpenDeals ??= [];
+        details.OpenStakes ??= [];
         details.SelectedCharacterRegionColors ??= [];
         details.BookedNotificationIds ??= [];
         details.PaidClaims ??= [];

@@ -21,6 +21,7 @@ public sealed class UserDetails
     public HashSet<string> OwnedCarKeys { get; set; } = new(StringComparer.Ordinal);
     public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // no longer the player's, but the server does not know yet
     public List<CarDeal> OpenDeals { get; set; } = []; // sales and purchases from hand to hand whose end the device does not know yet
+    public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
     public int SelectedCharacterModelId { get; set; }
     public int SelectedProfilePictureId { get; set; }
     public IntroFlowStep IntroFlowStep { get; set; }

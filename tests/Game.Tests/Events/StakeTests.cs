@@ -1,11 +1,11 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Events.Online;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Events;
 
-/// <summary>A player's money in a pot whose room was lost in the middle of the race.</summary>
+/// <summary>A player's money in a pot when the room is lost, or his own game.</summary>
 public sealed class StakeTests : SaveFolder
 {
     [Theory]
@@ -13,16 +13,43 @@ public sealed class StakeTests : SaveFolder
     [InlineData("second life", 3000)]
     public void It_comes_back_when_the_race_ended_for_everybody(string answering, int cash)
     {
-        CurrencyManager.Cash = 3000;
-        APIManager.Server = ("first life", 1);
-        var stake = new RaceStake();
-        Assert.True(stake.TryPay(3000));
+        var stake = Pay();
         stake.LeaveToServer();
         Step();
         Assert.Equal(0, CurrencyManager.Cash);
         APIManager.Server = (answering, 2);
         Step();
         Assert.Equal(cash, CurrencyManager.Cash);
+    }
+
+    [Theory]
+    [InlineData(false, "first life", 3000)] // still in the lobby
+    [InlineData(true, "first life", 0)]
+    [InlineData(true, "second life", 3000)]
+    public void A_game_that_was_killed_finds_it_at_its_next_start(bool hasBegun, string answering, int cash)
+    {
+        var stake = Pay();
+        stake.Follow(3000, isClosed: hasBegun);
+        Assert.True(UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!));
+        for (int start = 0; start < 2; start++) // it comes back once
+        {
+            StartWithAccount();
+            APIManager.Server = (answering, 2);
+            Step();
+            Assert.Equal(cash, CurrencyManager.Cash);
+            Assert.Empty(UserDetails.Instance!.OpenStakes);
+            Assert.True(UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance));
+        }
+    }
+
+    RaceStake Pay()
+    {
+        StartWithAccount();
+        CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash - 3000, queueServerDelta: false);
+        APIManager.Server = ("first life", 1);
+        var stake = new RaceStake();
+        Assert.True(stake.TryPay(3000));
+        return stake;
     }
 
     static void Step()

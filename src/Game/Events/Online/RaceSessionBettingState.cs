@@ -3,7 +3,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>The pot of a race: who has put in how much. The money itself each player takes from his own wallet, see <see cref="RaceStake"/>.</summary>
+/// <summary>The pot of a race: who has put in how much. The money itself each player takes from his own wallet, see <see cref="Economy.RaceStake"/>.</summary>
 public sealed partial class RaceSessionBettingState : NetworkedComponent
 {
     [Replicated] public partial bool IsPotOpen { get; private set; }
