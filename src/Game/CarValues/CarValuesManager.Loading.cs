@@ -241,11 +241,27 @@ public sealed partial class CarValuesManager
     {
         if (visual is null) return;
         ApplyPaints(visual.paints);
-        (Vinyls, LicensePlateVinyls, WindowVinyls) = (visual.vinyls, visual.licensePlateVinyls, visual.windowVinyls);
-        LicensePlateTemplateId = NormalizeLicensePlateTemplateId(visual.licensePlateTemplateId);
+        ReadDecals(visual);
         ReadFrom(visual);
         if (CarDriveReady.TryGetDriveReadyRadius(visual.rearWheel, out float radius)) WheelRadius = radius;
         (NetworkedStrobeLightColor, NetworkedNeonLightColor) = (new(visual.strobeLightColorHex), new(visual.neonLightColorHex));
+    }
+
+    string decalsOf = ""; // the owned car whose decals stand here
+
+    void ReadDecals(VisualData visual)
+    {
+        (Vinyls, LicensePlateVinyls, WindowVinyls) = (visual.vinyls, visual.licensePlateVinyls, visual.windowVinyls);
+        LicensePlateTemplateId = NormalizeLicensePlateTemplateId(visual.licensePlateTemplateId);
+        decalsOf = ownedCarKey;
+    }
+
+    /// <summary>A car that was bought where it stands has its values already, but its decals came only with the document.</summary>
+    public void TakeUpDecals()
+    {
+        if (decalsOf == ownedCarKey || CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return;
+        ReadDecals(visual);
+        NotifyChanges(PAINT_FLAG);
     }
 
     void ReadConsumables(CarValuesData data)

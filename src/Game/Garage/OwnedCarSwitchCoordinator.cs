@@ -223,7 +223,16 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     // ---- a car was bought: it is the only one from now on
 
-    public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = EnforceSingleCarAfterPurchaseAsync(newOwnedVehicle);
+    public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = SeeThatItStays(newOwnedVehicle);
+
+    /// <summary>A seller who is cut off before he has handed it over takes the car out of the room with him. Then it comes from the garage.</summary>
+    async Task SeeThatItStays(VehicleManager car)
+    {
+        string key = car.carManager.carValuesManager.ownedCarKey;
+        await EnforceSingleCarAfterPurchaseAsync(car);
+        await WaitUntil(() => car == null || car.IsOwnedByLocalPlayer, float.PositiveInfinity);
+        if (car == null && this != null && ResolveOwnedVehicle() == null) await SwitchToOwnedCarAsync(key);
+    }
 
     public async Task<OwnedCarSwitchResult> EnforceSingleCarAfterPurchaseAsync(VehicleManager newOwnedVehicle)
     {

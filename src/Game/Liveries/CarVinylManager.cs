@@ -72,7 +72,8 @@ public sealed partial class CarVinylManager : Component
             VinylTarget.Window => (Values.WindowVinyls, Values.WindowVinylTextureId),
             _ => ([], Values.LicensePlateVinylTextureId),
         };
-        if (records.Length > 0) _ = ShowRecords(layer, records);
+        bool isSold = Values.IsNetworkedMode && !Values.IsOwner; // then its new owner's picture counts, as soon as he has one
+        if (records.Length > 0 && !(isSold && id.Length > 0)) _ = ShowRecords(layer, records);
         else if (id.Length > 0) _ = ShowPicture(layer, id);
         else if (layer.Shown is not null) Show(layer, null, null);
     }

@@ -79,6 +79,7 @@ public sealed partial class VehicleManager
         DisableLocalDriverMode();
         registered.Remove(this);
         OnVehicleDespawned?.Invoke(this);
+        LobbyTrade_Refused();
         TellDespawned(NetworkedObject.NetworkId);
         if (!IsLeftBehind) Values.SaveFuelGrimeAndOilState();
     }

@@ -69,6 +69,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         if (values.ownedCarKey.Length == 0 || !IsOwnedByLocalPlayer) return;
         values.TryFlushPendingVisualRevert();
         if (!values.IsReadyForConsumers) values.InitializeCar();
+        else values.TakeUpDecals();
     }
 
     /// <summary>Whoever simulates the car switches its body on once the values are good, everybody else switches it off.</summary>

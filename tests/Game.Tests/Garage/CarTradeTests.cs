@@ -219,6 +219,18 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal((annsPurse[..7], bobsPurse[..7]), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
     }
 
+    [Fact]
+    public void ACarThatWentWithItsSellerComesFromTheGarage()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("ann")); // who left takes his cars with him
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
+        town.Vanish(ann);
+        Assert.True(Until(() => bob.Ask(static () => VehicleManager.FindVehicleOwnedBy("bob") != null)), bob.Ask(Sight));
+        Assert.Equal("35000 1 1/1", bob.Ask(Purse));
+    }
+
     PeerWorld Restart(PeerWorld killed, string folder)
     {
         town.Vanish(killed);
