@@ -34,6 +34,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
         public bool IsLeaving, HasBegun, UsedPot;
+        public double NextWord; // to the referee
         public OnlineRaceOutcome Outcome;
 
         public OnlineRaceDefinition Definition { get; } = DefinitionOf(binding);
@@ -104,14 +105,13 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             }
             ShowLobby(part);
             var staging = StageAsync(part);
-            double nextTry = 0;
             while (part.IsDriver && part.Session.SessionState == RaceSessionState.Waiting)
             {
-                if (staging.IsCompleted && Clock.UnscaledTime >= nextTry)
+                if (staging.IsCompleted && Clock.UnscaledTime >= part.NextWord)
                 {
-                    nextTry = Clock.UnscaledTime + RetryAfterSeconds;
+                    part.NextWord = Clock.UnscaledTime + RetryAfterSeconds;
                     bool isOnGrid = staging.Result && part.Car != null && part.Car == VehicleManager.UsedInstance; // he may change cars meanwhile
-                    if (isOnGrid != IsReady(part)) part.Session.RequestSetParticipantReady(isOnGrid);
+                    if (isOnGrid != OwnSlot(part).IsReady) part.Session.RequestSetParticipantReady(isOnGrid);
                     if (!isOnGrid) staging = StageAsync(part);
                 }
                 part.Stake.Follow(BetOf(part));
@@ -124,6 +124,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             for (int shown = int.MaxValue; RaceSessionInstance.SecondsUntil(part.Session.RaceStartTick) is > 0 and var left;)
             {
                 if (!part.IsDriver) yield break;
+                TellReferee(part);
                 CountdownRemaining = left;
                 if (Maths.CeilToInt(left) != shown)
                 {
@@ -133,7 +134,11 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 yield return Wait.NextFrame;
             }
             Go(part);
-            while (part.IsDriver && !part.Session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _)) yield return Wait.NextFrame;
+            while (part.IsDriver && !part.Session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _))
+            {
+                TellReferee(part);
+                yield return Wait.NextFrame;
+            }
         }
         finally
         {
@@ -141,9 +146,17 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         }
     }
 
+    /// <summary>That he takes part. A game that was killed in the lobby cannot, and finds its stake again.</summary>
+    static void TellReferee(Part part)
+    {
+        if (Clock.UnscaledTime < part.NextWord || OwnSlot(part).IsRacing) return;
+        part.NextWord = Clock.UnscaledTime + RetryAfterSeconds;
+        part.Session.RequestSetParticipantReady(true);
+    }
+
     static int BetOf(Part part) => part.Session.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
 
-    static bool IsReady(Part part) => part.Session.ParticipantSlots[part.Session.FindSlot(RoomRunner.LocalPlayer)].IsReady;
+    static RaceParticipantSlot OwnSlot(Part part) => part.Session.ParticipantSlots[part.Session.FindSlot(RoomRunner.LocalPlayer)];
 
     void ShowLobby(Part part)
     {
@@ -167,7 +180,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     void BeginRace(Part part)
     {
-        (part.HasBegun, part.UsedPot) = (true, part.Session.BettingEnabled);
+        (part.HasBegun, part.UsedPot, part.NextWord) = (true, part.Session.BettingEnabled, 0);
         if (EventStateController.Instance is var events && events != null)
         {
             events.ActivateScene(part.EventSession);

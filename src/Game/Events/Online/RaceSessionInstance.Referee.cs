@@ -70,8 +70,6 @@ public sealed partial class RaceSessionInstance
     {
         for (int i = 0; i < MaxDrivers; i++)
             if (!ParticipantSlots[i].PlayerRef.IsNone && !ParticipantSlots[i].IsReady) RemoveParticipant(ParticipantSlots[i].PlayerRef);
-        for (int i = 0; i < MaxDrivers; i++)
-            if (!ParticipantSlots[i].PlayerRef.IsNone) ParticipantSlots[i] = ParticipantSlots[i] with { IsRacing = true };
         RaceParticipantCount = ParticipantCount;
         LobbyCountdownEndTick = 0;
         RaceStartTick = RoomRunner.CurrentTick + TicksOf(preRaceCountdownSeconds);
@@ -159,12 +157,20 @@ public sealed partial class RaceSessionInstance
 
     void Place(RaceParticipantSlot driver, int placement)
     {
+        if (placement == 1) CountOnlyWhoRaced();
         FinalOutcomes[FinalOutcomeCount] = new()
         {
             PlayerRef = driver.PlayerRef, Result = placement == 1 ? RaceOutcomeResult.Win : RaceOutcomeResult.Loss, Placement = placement,
             TotalParticipants = RaceParticipantCount, FinishTime = driver.FinishTime,
         };
         FinalOutcomeCount++;
+    }
+
+    /// <summary>The room has not missed everybody yet whose game was ended in the lobby.</summary>
+    void CountOnlyWhoRaced()
+    {
+        for (int i = 0; i < MaxDrivers; i++)
+            if (!ParticipantSlots[i].PlayerRef.IsNone && !ParticipantSlots[i].IsRacing) bettingState.RemovePlayerBet(ParticipantSlots[i].PlayerRef);
     }
 
     void End(RaceSessionState state)

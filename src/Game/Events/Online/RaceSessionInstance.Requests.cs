@@ -73,13 +73,13 @@ public sealed partial class RaceSessionInstance
     {
         if (!HasStateAuthority) return;
         for (int i = 0; i < MaxDrivers; i++)
-            if (ParticipantSlots[i].PlayerRef is { IsNone: false } player && !RoomRunner.IsHere(player)) RemoveParticipant(player);
+            if (ParticipantSlots[i].PlayerRef is { IsNone: false } player && !RoomRunner.IsHere(player)) RemoveParticipant(player, isCutOff: true);
     }
 
     void HandlePlayerLeft(PlayerRef player)
     {
         if (!HasStateAuthority) return;
-        RemoveParticipant(player);
+        RemoveParticipant(player, isCutOff: true);
         PendingInvites.Remove(player);
     }
 
@@ -95,6 +95,9 @@ public sealed partial class RaceSessionInstance
             case RaceWish.Leave: RemoveParticipant(request.Player); break;
             case RaceWish.Ready or RaceWish.NotReady when slot >= 0 && SessionState == RaceSessionState.Waiting:
                 ParticipantSlots[slot] = ParticipantSlots[slot] with { IsReady = request.Wish == RaceWish.Ready };
+                break;
+            case RaceWish.Ready when slot >= 0 && SessionState == RaceSessionState.Active:
+                ParticipantSlots[slot] = ParticipantSlots[slot] with { IsRacing = true };
                 break;
             case RaceWish.Finish when slot >= 0 && SessionState == RaceSessionState.Active && !ParticipantSlots[slot].HasFinished && request.FinishTime > 0:
                 ParticipantSlots[slot] = ParticipantSlots[slot] with
@@ -139,11 +142,11 @@ public sealed partial class RaceSessionInstance
     void CoolDown(PlayerRef player) => inviteCooldowns[player] = RoomRunner.CurrentTick + TicksOf(InviteCooldownSeconds);
 
     /// <summary>Before the start he takes his money with him; whoever leaves a race leaves it to the others.</summary>
-    void RemoveParticipant(PlayerRef player)
+    void RemoveParticipant(PlayerRef player, bool isCutOff = false)
     {
         int slot = FindSlot(player);
         if (slot < 0) return;
+        if (SessionState == RaceSessionState.Waiting || isCutOff && !ParticipantSlots[slot].IsRacing) bettingState.RemovePlayerBet(player);
         ParticipantSlots[slot] = default;
-        if (SessionState == RaceSessionState.Waiting) bettingState.RemovePlayerBet(player);
     }
 }
