@@ -22,6 +22,7 @@ public sealed class Rigidbody : Component
     Quaternion rotation = Quaternion.Identity;
     int seenVersion = -1;
     bool isKinematic, usesGravity = true, isMassOld, isAside;
+    bool isWaking;                    // the library wakes it only in the next step, and what woke it counts there
     float mass = 1;
     Vector3? centreOfMass, inertia;
     Vector3 centre;                   // of mass, in use
@@ -131,7 +132,7 @@ public sealed class Rigidbody : Component
     }
 
     public Vector3 WorldCentreOfMass => Position + Vector3.Transform(CentreOfMass, Rotation);
-    public bool IsSleeping => body is { IsActive: false };
+    public bool IsSleeping => body is { IsActive: false } && !isWaking;
 
     /// <summary>The body's own axes in its true pose.</summary>
     public Vector3 Right => Vector3.Transform(Vector3.UnitX, Rotation);
@@ -206,7 +207,9 @@ public sealed class Rigidbody : Component
 
     public void Wake()
     {
-        if (body is { IsActive: false } && !isKinematic) body.SetActivationState(true);
+        if (isKinematic || !IsSleeping) return;
+        body!.SetActivationState(true);
+        isWaking = true;
     }
 
     public void Sleep()
@@ -214,6 +217,7 @@ public sealed class Rigidbody : Component
         if (body == null) return;
         Velocity = AngularVelocity = Vector3.Zero;
         body.SetActivationState(false);
+        isWaking = false;
     }
 
     /// <summary>The change of angular velocity that an angular impulse makes.</summary>
@@ -423,6 +427,7 @@ public sealed class Rigidbody : Component
 
     internal void AfterStep()
     {
+        isWaking = false;
         if (isKinematic)
         {
             PlaceBody(); // exactly, so that rounding does not add up

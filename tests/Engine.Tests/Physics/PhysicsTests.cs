@@ -105,6 +105,22 @@ public class PhysicsTests
     }
 
     [Fact]
+    public void A_sleeper_is_carried_already_in_the_step_that_wakes_it()
+    {
+        var box = Box(Vector3.Zero);
+        Run(1);
+        box.Sleep();
+        float height = box.Position.Y;
+        for (int i = 0; i < 3; i++)
+        {
+            box.AddForce(new(0, box.Mass * 9.81f, 0)); // its weight
+            Run(1);
+        }
+        Assert.False(box.IsSleeping);
+        Assert.Equal(height, box.Position.Y, 1e-5f);
+    }
+
+    [Fact]
     public void The_origin_shifts_beneath_everybody_and_nobody_notices()
     {
         var distance = new Vector3(256, 0, -512);

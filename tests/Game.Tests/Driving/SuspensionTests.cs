@@ -45,6 +45,21 @@ public class SuspensionTests
         Assert.True(drive.Last.Pitch < -0.4f); // lower in front
     }
 
+    [Theory]
+    [InlineData(0.02f), InlineData(1)] // too little gas to move it, and all of it
+    public void A_parked_car_does_not_drop_on_its_springs_when_the_engine_pulls(float gas)
+    {
+        drive.Run(5, until: () => drive.Body.IsSleeping);
+        Assert.True(drive.Body.IsSleeping);
+        float height = drive.Last.Position.Y, lowest = height;
+        drive.Run(2.5f, () => new(gas), () =>
+        {
+            lowest = MathF.Min(lowest, drive.Last.Position.Y);
+            return drive.Last.Speed > 1;
+        });
+        Assert.InRange(height - lowest, 0, 0.002f);
+    }
+
     [Fact]
     public void Tyre_sizes_change_the_wheels_that_it_drives_on()
     {
