@@ -35,6 +35,23 @@ public class RecoveryTests
     }
 
     [Fact]
+    public void From_a_hillside_it_comes_to_the_level_ground_beside_it()
+    {
+        var drive = new TestDrive("hatch", start: new(-10, 5, 0), layGround: static () =>
+        {
+            Lay(new(60, 10, 60), new(30, 0, 0));
+            var hill = new SceneObject("hill");
+            hill.Transform.Rotation = Maths.Euler(0, 0, -25);
+            hill.Add<BoxCollider>(box => (box.Size, box.Centre) = (new(60, 10, 60), new(-30, -5, 0)));
+        });
+        Assert.True(MathF.Abs(drive.Last.Roll) > 20);
+        drive.Car.PerformSnapRecovery();
+        drive.Run(2);
+        Assert.InRange(drive.Last.Roll, -2, 2);
+        Assert.InRange(drive.Last.Position.X, 0, 10);
+    }
+
+    [Fact]
     public void A_car_that_travels_while_it_is_being_righted_stays_there()
     {
         var drive = new TestDrive("hatch", layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));

@@ -195,21 +195,12 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         StopSmoothRecovery();
         var upright = GetUprightRotation();
         var travel = body.Velocity with { Y = 0 };
-        if (!TryResolveRecoveryPlacement(upright, out var place) && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
+        probe.Measure(carManager, upright);
+        if (!probe.TryStandNear(body.Position, out var place) && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
         TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
             VehicleTeleportContext.RolloverRecovery);
         (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);
         ResetDetection();
-    }
-
-    /// <summary>Where it is, when it only has to be set straight; else on the nearest clear ground around.</summary>
-    bool TryResolveRecoveryPlacement(Quaternion upright, out Vector3 place)
-    {
-        place = default;
-        probe.Measure(carManager, upright);
-        bool isHighCentred = !IsAnyWheelGrounded();
-        return body.Up.Y > RollOverUpDotThreshold && !isHighCentred && probe.TryStandAt(body.Position, out place)
-            || probe.TryStandNear(body.Position, out place);
     }
 
     /// <summary>Nothing around holds a car: then it begins again where players arrive.</summary>

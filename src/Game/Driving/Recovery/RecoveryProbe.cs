@@ -11,11 +11,11 @@ namespace Kestrava.Game.Driving.Recovery;
 sealed class RecoveryProbe
 {
     public const float MinRecoverySearchStep = 2.5f; // m
-    const float ClearRecoverySearchRadius = 50; // m
+    const float LevelRecoverySearchRadius = 25, ClearRecoverySearchRadius = 50; // m
     const float SmoothOpenSpaceProbeDistance = 8; // m
     const float RecoveryGroundRayUp = 6, RecoveryGroundRayDown = 50, MaxRecoveryGroundDrop = 12; // m
     const float RecoveryGroundLift = 0.08f, Headroom = 1; // m
-    const float MinRecoverySupportNormalY = 0.7880108f; // cosine of 38 degrees
+    const float MinLevelNormalY = 0.9781476f, MinRecoverySupportNormalY = 0.7880108f; // cosines of 12 and 38 degrees
     const float MinSupportPlaneDeviation = 0.35f, MaxSupportPlaneDeviation = 0.9f, SuspensionDeviationMultiplier = 0.6f; // m, m, of the springs' travel
     const float MinRecoveryBoundsSizeSqr = 0.25f;
     const float WheelFootprintClearanceMargin = 0.5f, WheelSupportReachMargin = 0.25f; // m
@@ -71,27 +71,32 @@ sealed class RecoveryProbe
     }
 
     /// <summary>The height at which the car would stand there, with all that it needs.</summary>
-    public bool TryStandAt(Vector3 candidate, out Vector3 place)
+    public bool TryStandAt(Vector3 candidate, out Vector3 place, float leastNormalY = MinRecoverySupportNormalY)
     {
         place = candidate;
-        if (!FindGround(candidate) || !IsLevelEnough()) return false;
+        if (!FindGround(candidate) || !IsLevelEnough(leastNormalY)) return false;
         place.Y = RootHeight();
         return ReachesGround(place.Y) && GroundedPlacementUtility.IsAreaClear(place, Radius, height, selfColliders);
     }
 
-    /// <summary>The nearest such place, looked for on rings.</summary>
-    public bool TryStandNear(Vector3 centre, out Vector3 place)
+    /// <summary>The nearest such place. A level one is worth some metres: on a hillside the car would lean again, or slide.</summary>
+    public bool TryStandNear(Vector3 centre, out Vector3 place) =>
+        TryStandWithin(LevelRecoverySearchRadius, centre, MinLevelNormalY, out place)
+        || TryStandWithin(ClearRecoverySearchRadius, centre, MinRecoverySupportNormalY, out place);
+
+    /// <summary>Looks on rings.</summary>
+    bool TryStandWithin(float radius, Vector3 centre, float leastNormalY, out Vector3 place)
     {
-        if (TryStandAt(centre, out place)) return true;
+        if (TryStandAt(centre, out place, leastNormalY)) return true;
         float step = MathF.Max(Radius, MinRecoverySearchStep);
-        int rings = Maths.CeilToInt(ClearRecoverySearchRadius / step);
+        int rings = Maths.CeilToInt(radius / step);
         for (int ring = 1; ring <= rings; ring++)
         {
             float spacing = MathF.Tau / (6 * ring), offset = ring % 2 == 1 ? spacing / 2 : 0;
             for (int i = 0; i < 6 * ring; i++)
             {
                 var (sin, cos) = MathF.SinCos(offset + i * spacing);
-                if (TryStandAt(centre + new Vector3(cos, 0, sin) * (step * ring), out place)) return true;
+                if (TryStandAt(centre + new Vector3(cos, 0, sin) * (step * ring), out place, leastNormalY)) return true;
             }
         }
         place = default;
@@ -129,12 +134,12 @@ sealed class RecoveryProbe
         return true;
     }
 
-    bool IsLevelEnough()
+    bool IsLevelEnough(float leastNormalY)
     {
         var sum = Vector3.Zero;
         foreach (var support in supports) sum += support.Normal;
         var normal = Maths.SafeNormalize(sum);
-        if (normal.Y < MinRecoverySupportNormalY) return false;
+        if (normal.Y < leastNormalY) return false;
         foreach (var support in supports)
             if (MathF.Abs(Vector3.Dot(support.Point - supports[0].Point, normal)) > allowedPlaneDeviation) return false;
         return true;

@@ -95,20 +95,22 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
     {
         GeneralSettingsRuntime.SettingsChanged += OnSettingsChanged;
         WorldOriginManager.Subscribe(this);
-        TeleportManager.VehicleTeleported += StartAgain;
+        TeleportManager.VehicleTeleported += EndRun;
     }
 
     protected override void Disabled()
     {
         GeneralSettingsRuntime.SettingsChanged -= OnSettingsChanged;
         WorldOriginManager.Unsubscribe(this);
-        TeleportManager.VehicleTeleported -= StartAgain;
+        TeleportManager.VehicleTeleported -= EndRun;
     }
 
-    /// <summary>Whoever is put elsewhere has not driven there.</summary>
-    void StartAgain(VehicleManager vehicle, VehicleTeleportContext context)
+    /// <summary>Whoever is put elsewhere has not driven there. What he reached before that stays to be read.</summary>
+    void EndRun(VehicleManager vehicle, VehicleTeleportContext context)
     {
-        if (_state == TimingState.Running && vehicle.vehicleRigidbody == _currentRigidbody) HandleStartResetButton();
+        if (_state != TimingState.Running || vehicle.vehicleRigidbody != _currentRigidbody) return;
+        if (HasResults) _state = TimingState.Completed;
+        else HandleStartResetButton();
     }
 
     /// <summary>A run that goes on is measured against the new limits.</summary>
