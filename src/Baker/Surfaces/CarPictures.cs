@@ -11,7 +11,7 @@ static class CarPictures
         artist.Canvas.Clear(new(118, 118, 114));
         artist.Box(0, 0, 46, 512, new(10, 40, 120));
         artist.Canvas.Scale(1, 4.9f); // a plate is that much wider than high
-        artist.Write("KES 241", 276, 80, 420, 80, new(14, 16, 22));
+        artist.Write("KV-57X4", 276, 80, 420, 80, new(14, 16, 22));
     });
 
     /// <summary>Upper half: the map in the middle of the dashboard. Lower half: the faces of the driver's dials, speed and engine.</summary>

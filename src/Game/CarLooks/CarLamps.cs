@@ -125,7 +125,7 @@ public sealed class CarLamps : Component
         Show(Group.Brake, switches.StopLightsOn);
         Show(Group.Left, switches.IsLeftLit);
         Show(Group.Right, switches.IsRightLit);
-        Show(Group.Reverse, switches.RearLightOn && !switches.IsBlinkOn);
+        Show(Group.Reverse, switches.RearLightOn && switches.currentBlinkState == CarLightManager.BlinkState.None);
     }
 
     void Dim()

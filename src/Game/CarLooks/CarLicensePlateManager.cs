@@ -57,6 +57,7 @@ public sealed class CarLicensePlateManager : Component
     {
         var values = Values;
         if (front is null || !values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
+        if (IsUnowned(values) && values.LicensePlateVinyls.Length == 0) values.LicensePlateVinyls = CarValuesManager.NewPlateText();
         if (IsPreview(values) && CarValuesManager.ResolvePreviewLicensePlateTemplateId() is var preview && preview != values.LicensePlateTemplateId)
         {
             values.SetLicensePlateTemplate(preview); // and come back with it
@@ -67,7 +68,9 @@ public sealed class CarLicensePlateManager : Component
     }
 
     /// <summary>A car in a shop window wears the plate of the player's country.</summary>
-    static bool IsPreview(CarValuesManager values) => values.CanEdit && values.ownedCarKey.Length == 0 && References.CurrentVehicle.CarValuesManager == values;
+    static bool IsPreview(CarValuesManager values) => IsUnowned(values) && References.CurrentVehicle.CarValuesManager == values;
+
+    static bool IsUnowned(CarValuesManager values) => values.CanEdit && values.ownedCarKey.Length == 0;
 
     public void UpdateLicensePlate(int plateId)
     {
@@ -99,7 +102,7 @@ public sealed class CarLicensePlateManager : Component
         if (baked != null) return baked;
         if (Values.LicensePlateVinyls.Length > 0) return Lettered();
         var design = CarValuesManager.TryGetPlateTemplateDatabase()?.GetTemplateByNetId(Values.LicensePlateTemplateId);
-        return design is null ? null : CarContent.Picture($"plates/{design.templateSprite}_written");
+        return design is null ? null : CarContent.Picture("plates/" + design.templateSprite);
     }
 
     Texture Lettered()

@@ -108,6 +108,19 @@ public sealed partial class CarValuesManager
     public static int ResolvePreviewLicensePlateTemplateId() =>
         APIManager.HasCountryIso2 ? ResolveBestDefaultPlateTemplateId(UserDetails.Instance?.CountryIso2) : 0;
 
+    public const string DefaultLicensePlateText = "KV-57X4";
+
+    /// <summary>What a plate says until its owner writes something else. It stands in the middle, as large as on every plate.</summary>
+    public static VinylDecalData?[] NewPlateText()
+    {
+        if (VinylSceneController.Vinyls?.GetFirstTextVinyl() is not { } words) return [];
+        return [new()
+        {
+            netId = words.netId, isText = true, text = DefaultLicensePlateText, isBold = true, fontId = VinylPainter.PlateFont, color = new(0, 0, 0, 1),
+            scale = new(VinylSceneController.PlateLetters),
+        }];
+    }
+
     /// <summary>The plainest design of a country: one without a variant, marked by "-", where there is any.</summary>
     public static int ResolveBestDefaultPlateTemplateId(string? iso2)
     {

@@ -31,13 +31,10 @@ public static class CarOwnershipManager
     {
         if (!Exists(car)) return "";
         var values = car.ToCarValuesData();
-        if (preview is null) PutOnDefaultPlate(values.visual!);
-        else if (acquirePreviewAppearance) PutOn(values, preview);
-        else
-        {
-            values.visual!.licensePlateTemplateId = preview.licensePlateTemplateId;
-            values.visual.licensePlateVinyls = VinylDecalData.CloneArray(preview.licensePlateVinyls);
-        }
+        if (preview is not null && acquirePreviewAppearance) PutOn(values, preview);
+        else if (preview?.licensePlateVinyls is { Length: > 0 } written)
+            (values.visual!.licensePlateTemplateId, values.visual.licensePlateVinyls) = (preview.licensePlateTemplateId, VinylDecalData.CloneArray(written));
+        else PutOnDefaultPlate(values.visual!);
         string key = WriteMintedDocument(car, values, null);
         if (key.Length > 0) CompleteOwnedCarAcquisition(key, car, values);
         return key;
@@ -131,5 +128,6 @@ public static class CarOwnershipManager
         values.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(visual.rearWheel, values.wheelRadius);
     }
 
-    static void PutOnDefaultPlate(VisualData visual) => visual.licensePlateTemplateId = CarValuesManager.ResolvePreviewLicensePlateTemplateId();
+    static void PutOnDefaultPlate(VisualData visual) =>
+        (visual.licensePlateTemplateId, visual.licensePlateVinyls) = (CarValuesManager.ResolvePreviewLicensePlateTemplateId(), CarValuesManager.NewPlateText());
 }

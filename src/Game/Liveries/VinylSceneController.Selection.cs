@@ -7,8 +7,8 @@ namespace Kestrava.Game.Liveries;
 // Placing decals, and which of them are in hand: one, or a group that is changed together.
 public sealed partial class VinylSceneController
 {
-    public const string DefaultLicensePlateText = "KV-57X4";
-    const float PlateLetters = 2.7f, PlateShape = 3.4f; // units; a plate is 5.5 high
+    public const float PlateLetters = 3.6f; // units; a plate is 5.5 high
+    const float PlateShape = 3.4f; // likewise
 
     /// <summary>Parts of the screen where a new decal is tried, the nearest to the middle first.</summary>
     static readonly float[] across = [0.6f, 0.52f, 0.68f], up = [0.5f, 0.44f, 0.56f, 0.36f, 0.64f];

@@ -207,6 +207,9 @@ public sealed class WorkshopTests : WholeGame
             Steps(1);
             Assert.Equal(picker.color, Car.GetPaint(0).color);
         }
+        Devices.ReportMouse(field.Area.ScreenPoint(new(-0.2f, 1.3f)), new(-20, 20)); // beyond the corner, where white is
+        Steps(1);
+        Assert.Equal(NetworkColor.White, Car.GetPaint(0).color);
         Assert.Equal(saved, File.ReadAllBytes(file));
         Devices.ReportMouse(MouseButton.Left, false);
         Steps(2);

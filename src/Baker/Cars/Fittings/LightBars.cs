@@ -61,14 +61,13 @@ static class LightBars
 
     static void AddBeacons(MeshBuilder mesh, int level)
     {
-        var amber = Tint.Of(1, 1, 1);
         mesh.RoundBox(new(0, 0.045f, 0), new(Half, 0.014f, 0.10f), 0.012f, Surface.Plastic, steps: level == 0 ? 2 : 1);
         mesh.RoundBox(new(0, 0.085f, 0), new(0.11f, 0.034f, 0.088f), 0.016f, Surface.Enamel, steps: level == 0 ? 2 : 1, tint: Tint.Grey(0.9f));
         foreach (int side in (ReadOnlySpan<int>)[-1, 1])
             for (int i = 0; i < 3; i++)
             {
                 float x = side * (0.17f + i * 0.125f);
-                mesh.RoundBox(new(x, 0.085f, 0), new(0.058f, 0.032f, 0.086f), 0.018f, i == 1 ? Surface.SignalGlow : Surface.Indicator, steps: level == 0 ? 2 : 1, tint: amber);
+                mesh.RoundBox(new(x, 0.085f, 0), new(0.058f, 0.032f, 0.086f), 0.018f, i == 1 ? Surface.Neon : Surface.Indicator, steps: level == 0 ? 2 : 1, tint: i == 1 ? Strobes.Off : Tint.White);
             }
     }
 }

@@ -8,7 +8,7 @@ namespace Kestrava.Baker.Cars.Fittings;
 static class Strobes
 {
     public const int Count = 3;
-    static readonly uint off = Tint.Grey(0); // all their light comes from the material
+    public static readonly uint Off = Tint.Grey(0); // all their light comes from the material
 
     public static MeshBuilder Build(int kind, int level)
     {
@@ -18,7 +18,7 @@ static class Strobes
         if (kind == 0)
         {
             mesh.Lathe([new(-0.01f, 0.029f), new(0.014f, 0.029f), new(0.018f, 0.026f), new(0.014f, 0.022f)], around, Surface.Plastic, Fitting.AlongZ);
-            mesh.Lathe([new(0.012f, 0.022f), new(0.017f, 0.015f), new(0.019f, 0)], around, Surface.Neon, Fitting.AlongZ, tint: off);
+            mesh.Lathe([new(0.012f, 0.022f), new(0.017f, 0.015f), new(0.019f, 0)], around, Surface.Neon, Fitting.AlongZ, tint: Off);
             return mesh;
         }
         float wide = kind == 1 ? 0.062f : 0.055f, tall = kind == 1 ? 0.016f : 0.024f;
@@ -26,13 +26,13 @@ static class Strobes
         if (kind == 1)
         {
             for (int i = -1; i <= 1; i++)
-                mesh.RoundBox(new(i * 0.037f, 0, 0.014f), new(0.0155f, 0.009f, 0.005f), 0.004f, Surface.Neon, steps: 1, tint: off);
+                mesh.RoundBox(new(i * 0.037f, 0, 0.014f), new(0.0155f, 0.009f, 0.005f), 0.004f, Surface.Neon, steps: 1, tint: Off);
             return mesh;
         }
         foreach (int side in (ReadOnlySpan<int>)[-1, 1])
         {
-            mesh.RoundBox(new(0, side * 0.016f, 0.015f), new(0.048f, 0.003f, 0.004f), 0.003f, Surface.Neon, steps: 1, tint: off);
-            mesh.RoundBox(new(side * 0.045f, 0, 0.015f), new(0.003f, 0.016f, 0.004f), 0.003f, Surface.Neon, steps: 1, tint: off);
+            mesh.RoundBox(new(0, side * 0.016f, 0.015f), new(0.048f, 0.003f, 0.004f), 0.003f, Surface.Neon, steps: 1, tint: Off);
+            mesh.RoundBox(new(side * 0.045f, 0, 0.015f), new(0.003f, 0.016f, 0.004f), 0.003f, Surface.Neon, steps: 1, tint: Off);
         }
         return mesh;
     }

@@ -19,7 +19,9 @@ public sealed class CarLightsManager : Component
     public CarModel? model; // tells neon how large the car is
 
     PartSlot strobes = null!, lightbar = null!;
-    Material? strobeGlow;
+    public static readonly Vector4 Amber = new(1, 0.36f, 0.02f, 1);
+
+    Material? strobeGlow, beaconGlow;
     SceneObject? neon;
     int neonId = -1, strobeGroupMask;
     Vector4 neonColor;
@@ -30,7 +32,7 @@ public sealed class CarLightsManager : Component
     protected override void Created()
     {
         strobes = new(Loader, PutStrobes);
-        lightbar = new(Loader, part => Sockets.GetSocket(CarSocketType.Lightbar) is { } socket ? [PartLooks.Build(part, socket, carManager.carPaintManager.MaterialOf)] : []);
+        lightbar = new(Loader, part => Sockets.GetSocket(CarSocketType.Lightbar) is { } socket ? [PartLooks.Build(part, socket, BeaconMaterial)] : []);
         Loader.OnExteriorLoaded += _ => Wear();
         Loader.OnExteriorUnloaded += _ => Clear();
         Loader.OnVisualSuppressionReleased += Wear;
@@ -46,6 +48,7 @@ public sealed class CarLightsManager : Component
     {
         Clear();
         if (strobeGlow != null) strobeGlow.Destroy();
+        if (beaconGlow != null) beaconGlow.Destroy();
     }
 
     void Clear()
@@ -90,22 +93,30 @@ public sealed class CarLightsManager : Component
         }
     }
 
-    Material StrobeMaterial(string subMesh)
+    Material StrobeMaterial(string subMesh) => MaterialOf(subMesh, ref strobeGlow);
+    Material BeaconMaterial(string subMesh) => MaterialOf(subMesh, ref beaconGlow);
+
+    Material MaterialOf(string subMesh, ref Material? glow)
     {
         if (subMesh != CarMaterial.Glow) return carManager.carPaintManager.MaterialOf(subMesh);
-        if (strobeGlow != null) return strobeGlow;
-        strobeGlow = CarPaintManager.Unpainted(CarMaterial.Glow).Copy("strobe");
-        strobeGlow.SetKeyword("_EMISSION", true);
-        return strobeGlow;
+        if (glow != null) return glow;
+        glow = CarPaintManager.Unpainted(CarMaterial.Glow).Copy("flashes");
+        glow.SetKeyword("_EMISSION", true);
+        return glow;
     }
 
     protected override void Frame()
     {
-        if (strobeGlow == null || strobes.Worn.Count == 0) return;
         double at = Clock.Time / FlashTime % 1;
         bool isLit = GameState.IsInMenu || at is < 0.1 or > 0.2 and < 0.3;
-        var color = carManager.carValuesManager.StrobeLightColor;
-        strobeGlow.SetColor("_BaseColor", color);
-        strobeGlow.SetColor("_EmissionColor", new(color.AsVector3() * (isLit ? emissionIntensity : 0.15f), 1));
+        if (strobes.Worn.Count > 0) Shine(strobeGlow, carManager.carValuesManager.StrobeLightColor, isLit);
+        if (lightbar.Worn.Count > 0) Shine(beaconGlow, Amber, isLit);
+    }
+
+    public static void Shine(Material? glow, Vector4 color, bool isLit)
+    {
+        if (glow == null) return;
+        glow.SetColor("_BaseColor", color);
+        glow.SetColor("_EmissionColor", new(color.AsVector3() * (isLit ? emissionIntensity : 0.15f), 1));
     }
 }

@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks.Paint;
+using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Liveries;
@@ -36,7 +37,8 @@ public static class ItemPhoto
         StoreCategory.BrakeCaliper => Take(item.icon, -66, 4, () => [Whole(item.icon)]),
         StoreCategory.Spoiler => Take(item.icon, 150, 14, () => [Whole(item.icon)]),
         StoreCategory.CarPart => Take(item.icon, item.icon.Contains("hood", StringComparison.Ordinal) ? 30 : 150, 18, () => [Whole(item.icon)]),
-        StoreCategory.StrobeLight or StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)]),
+        StoreCategory.StrobeLight => Take(item.icon, 24, 14, () => [Whole(item.icon)]),
+        StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)], static materials => CarLightsManager.Shine(materials[CarMaterial.Glow], CarLightsManager.Amber, isLit: true)),
         StoreCategory.BodyKit => OfKit(item.icon),
         StoreCategory.Flag or StoreCategory.LicensePlate or StoreCategory.PaintTexture => CarContent.Picture(item.icon),
         _ => null,

@@ -37,6 +37,8 @@ public sealed class ColorPicker : Component
 /// <summary>Strength grows to the right, brightness upwards.</summary>
 public sealed class ColorField : Graphic, IPointerDown, IPointerDrag
 {
+    const float Edge = 4; // units; pure colours and white lie on the field's edge, and nobody hits a line
+
     public float Hue, Strength, Brightness;
 
     public event Action? Changed;
@@ -51,8 +53,10 @@ public sealed class ColorField : Graphic, IPointerDown, IPointerDrag
     void Take(PointerEvent e)
     {
         var part = Area.PartAt(e.Position);
-        (Strength, Brightness) = (Maths.Clamp01(part.X), Maths.Clamp01(part.Y));
+        (Strength, Brightness) = (WithEdge(part.X, Area.Width), WithEdge(part.Y, Area.Height));
         Changed?.Invoke();
+
+        static float WithEdge(float part, float length) => Maths.Clamp01((part * length - Edge) / (length - 2 * Edge));
     }
 
     protected override void Draw(Pen pen)

@@ -131,8 +131,7 @@ public sealed class VinylPanelController : WorkshopPanel
     void SelectPlateText()
     {
         if (scene.GetVinylCount() > 0) scene.SelectVinylAtIndex(scene.GetVinylCount() - 1);
-        else if (VinylSceneController.Vinyls!.GetFirstTextVinyl() is { } text)
-            scene.PlaceVinyl(text, new() { text = VinylSceneController.DefaultLicensePlateText, isBold = true, fontId = VinylPainter.PlateFont, color = new(0, 0, 0, 1) });
+        else scene.PlaceGroup(CarValuesManager.NewPlateText().OfType<VinylDecalData>());
     }
 
     void SwitchMode(VinylTarget target)
