@@ -118,8 +118,9 @@ public static class VinylPainter
     /// <summary>Round their middle; capitals are one unit high.</summary>
     static SKPath Words(VinylDecalData decal)
     {
-        var path = TextOutline.Of(decal.text ?? "", decal.isBold ? Weight.Bold : Weight.Medium, 1);
-        if (decal.fontId is 1 or PlateFont) path.Transform(SKMatrix.CreateScale(Squeeze, 1));
+        var (text, weight) = (decal.text ?? "", decal.isBold ? Weight.Bold : Weight.Medium);
+        var path = decal.fontId == PlateFont ? OnPlate(text, weight) : TextOutline.Of(text, weight, 1);
+        if (decal.fontId == 1) path.Transform(SKMatrix.CreateScale(Squeeze, 1));
         if (decal.fontId == 2)
         {
             using var pen = new SKPaint { Style = SKPaintStyle.StrokeAndFill, StrokeWidth = RoundPen, StrokeJoin = SKStrokeJoin.Round };
@@ -129,5 +130,22 @@ public static class VinylPainter
         if (decal.isItalic) path.Transform(SKMatrix.CreateSkew(Slant, 0));
         path.Transform(SKMatrix.CreateTranslation(-path.TightBounds.MidX, 0.5f));
         return path;
+    }
+
+    /// <summary>Stamped letters stand at even steps, and a W is no wider than an N.</summary>
+    static SKPath OnPlate(string text, Weight weight)
+    {
+        const float Step = 0.74f, Widest = 0.6f; // of the height of capitals
+        using var stamped = new SKPathBuilder();
+        float at = 0;
+        foreach (var letter in text.EnumerateRunes())
+        {
+            using var path = TextOutline.Of(letter.ToString(), weight, 1);
+            var box = path.TightBounds;
+            float squeeze = MathF.Min(Squeeze * 1.1f, Widest / MathF.Max(box.Width, 0.01f));
+            stamped.AddPath(path, SKMatrix.CreateScaleTranslation(squeeze, 1, at - box.MidX * squeeze, 0));
+            at += Step;
+        }
+        return stamped.Detach();
     }
 }
