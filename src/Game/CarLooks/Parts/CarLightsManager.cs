@@ -19,7 +19,7 @@ public sealed class CarLightsManager : Component
     public CarModel? model; // tells neon how large the car is
 
     PartSlot strobes = null!, lightbar = null!;
-    public static readonly Vector4 Amber = new(1, 0.36f, 0.02f, 1);
+    public static readonly Vector4 Amber = new(1, 0.48f, 0.05f, 1);
 
     Material? strobeGlow, beaconGlow;
     SceneObject? neon;
