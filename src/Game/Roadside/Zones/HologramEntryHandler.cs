@@ -1,5 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
@@ -96,7 +97,8 @@ public sealed class HologramEntryHandler : Component, ITriggerListener
     public bool IsLocalVehicle(CharacterManager? localCharacter, bool requireDriver)
     {
         if (vehicle == null) return false;
-        if (localCharacter == null || vehicle.isUsedByLocalPlayer) return true;
+        if (vehicle.isUsedByLocalPlayer) return true;
+        if (localCharacter == null) return !RoomRunner.IsRunning || vehicle.HasRuntimeStateAuthority; // whoever just comes into the room sees others' cars first
         return !requireDriver && localCharacter.currentVehicle == vehicle;
     }
 
