@@ -37,6 +37,7 @@ public static class DrivenCar
         var hung = doors.Select(name => AddDoor(body, model, paints, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
         Show(cabin, model, paints);
         hub.carDentDeformer.deformableMeshes = skin;
+        (hub.carDentDeformer.firmFrom, hub.carDentDeformer.firmTo) = (model.WheelAnchors[2].Z - WellOf(model.WheelAnchors[2]), model.WheelAnchors[0].Z + WellOf(model.WheelAnchors[0]));
         var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         WaterSplash.Add(body, hub, ground);
         CarLamps.Add(body, hub.carLightManager, model, CarPaintManager.Unpainted(CarMaterial.Fixed), skin);
@@ -52,6 +53,9 @@ public static class DrivenCar
         hub.carContentLoader!.OnVisualSuppressionStarted += () => ground.IsEnabled = false;
         hub.carContentLoader.OnVisualSuppressionReleased += () => ground.IsEnabled = true;
     }
+
+    /// <summary>The radius of a wheel's well. A wheel at rest stands on the ground, so its middle is as high as the wheel is large.</summary>
+    static float WellOf(Vector3 wheel) => wheel.Y + 0.09f;
 
     /// <summary>Everything that the car's values choose, each kind in the care of its own component.</summary>
     static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, WheelData[] wheels)

@@ -49,6 +49,12 @@ public sealed class DentTests : IDisposable
         Assert.False(dents.HasAnyDent(0.0005f));
         Assert.Same(nose, noseLooks.Mesh);
         Assert.Equal(2.21f, badge.LocalPosition.Z, 3);
+
+        dents.firmTo = 2.15f;
+        drive.Car.Transform.SetPose(Vector3.UnitY * 0.1f, Quaternion.Identity);
+        drive.Body.Velocity = new(0, 0, 15);
+        drive.Run(1);
+        Assert.InRange(noseLooks.Mesh!.Vertices.Min(vertex => vertex.Position.Z), 2.15f, 2.18f); // what is firm inside never shows
     }
 
     static MeshRenderer Show(TestDrive drive, Mesh mesh) => new SceneObject("sheet", drive.Car.Object).Add<MeshRenderer>(looks => looks.Mesh = mesh);

@@ -24,6 +24,9 @@ public sealed class CarDentDeformer : Component
     public float verticalSpreadMultiplier = 2;
     public bool recalcNormals = true;
 
+    /// <summary>Nose and tail crumple up to the walls of the wheel wells, and no further: along the car, in metres.</summary>
+    public float firmFrom = float.NegativeInfinity, firmTo = float.PositiveInfinity;
+
     // ---- a hard blow to nose or tail crumples it over its width
     public bool useFrontBackCluster = true;
     public float clusterMinImpactSpeed = 8; // m/s
@@ -157,6 +160,7 @@ public sealed class CarDentDeformer : Component
             Centres = centres[..count], Weights = weights[..count], Push = inwards,
             Radius = baseDentRadius * (0.8f + 0.4f * strength), Depth = strength * baseDentDepth * dentIntensityMultiplier,
             VerticalSpread = verticalSpreadMultiplier, MostAtOnce = maxDentPerVertex, MostInAll = maxTotalDentPerVertex,
+            FirmFrom = firmFrom, FirmTo = firmTo,
         });
     }
 

@@ -52,6 +52,7 @@ sealed class DentableMesh(MeshRenderer looks)
             var moved = position + push * MathF.Min(depth, blow.MostAtOnce) - undented;
             moved -= push * MathF.Min(Vector3.Dot(push, moved), 0); // nothing bulges out
             if (moved.Length() > blow.MostInAll) moved *= blow.MostInAll / moved.Length();
+            moved.Z = Math.Clamp(moved.Z, -Room(undented, undented.Z - blow.FirmTo), Room(undented, blow.FirmFrom - undented.Z));
             if (Vector3.DistanceSquared(undented + moved, position) <= LeastMoveSquared) continue;
             TakeOwn();
             own!.Vertices[i].Position = undented + moved;
@@ -61,6 +62,14 @@ sealed class DentableMesh(MeshRenderer looks)
         own!.MeasureBounds();
         own.Touch();
         return NormalsAreOld = true;
+    }
+
+    /// <summary>How far metal can give way towards a wall: it lies before it in folds, and what was behind it stays behind it.</summary>
+    static float Room(Vector3 at, float toWall)
+    {
+        if (toWall <= 0) return float.PositiveInfinity;
+        float fold = MathF.Sin(at.X * 13 + at.Y * 7) * MathF.Sin(at.Y * 17 - at.X * 5);
+        return toWall * (0.65f + 0.3f * fold);
     }
 
     void TakeOwn()
@@ -138,4 +147,6 @@ readonly ref struct Blow
     public required float VerticalSpread { get; init; }
     public required float MostAtOnce { get; init; }
     public required float MostInAll { get; init; }
+    public required float FirmFrom { get; init; }
+    public required float FirmTo { get; init; }
 }
