@@ -74,10 +74,16 @@ public abstract class WholeGame : IDisposable
         GameLoop.Step(1 / 60f);
     }
 
+    /// <summary>The game's time runs faster than the land is read, so a journey that waited in vain is asked for again.</summary>
     protected static void Put(Vector3 world, float yaw)
     {
-        var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), TeleportMotionPolicy.Zero, 0, lockXZ: true);
-        Until(() => travel.IsCompleted, "a journey");
-        Assert.True(travel.Result, $"No ground at {world}");
+        bool hasArrived = false;
+        for (int asked = 0; !hasArrived && asked < 3; asked++)
+        {
+            var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), TeleportMotionPolicy.Zero, 0, lockXZ: true);
+            Until(() => travel.IsCompleted, "a journey");
+            hasArrived = travel.Result;
+        }
+        Assert.True(hasArrived, $"No ground at {world}");
     }
 }

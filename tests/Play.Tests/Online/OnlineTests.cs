@@ -117,8 +117,9 @@ public sealed class OnlineTests : IDisposable
             Assert.True(way < 1 || leap < LargestLeap, $"A leap of {leap} m after {way} m, at {velocity.Length()} m/s");
             if (Vector3.Distance(now, place) > 0.01f) lastMove = Clock.FixedTime;
             Assert.True(way < 1 || Clock.FixedTime - lastMove < FarTooSlow, $"The car stood still after {way} m, at {velocity.Length()} m/s");
+            if (way >= 1) velocity = (now - place) / passed; // it may begin with a jerk
             way += Vector3.Distance(now, place);
-            (velocity, place, before) = ((now - place) / passed, now, Clock.FixedTime);
+            (place, before) = (now, Clock.FixedTime);
         }
         return way;
     }
