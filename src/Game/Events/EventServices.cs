@@ -42,6 +42,7 @@ public static class EventServices
             screens.completionView = NewPanel<OfflineEventCompletionView>(OverEntrances, takesKeys: true);
             screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true);
         });
+        road.entranceCards = [events.Get<OnlineEventUIController>()!.entranceView.Object, events.Get<OfflineEventUIController>()!.entranceView.Object];
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }
 

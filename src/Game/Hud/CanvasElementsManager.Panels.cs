@@ -21,7 +21,7 @@ public sealed partial class CanvasElementsManager
     const string Back = "BACK";
 
     public SceneObject? characterUI, vehicleUI, passengerDriverSharedUI, passengerUI, genericUI, phoneUI;
-    public SceneObject?[] gameObjectsToHideForPhoneUI = [];
+    public SceneObject?[] gameObjectsToHideForPhoneUI = [], entranceCards = [];
     public MinimapRuntime? minimapRuntime;
     public Button? getInOutButton;
     public Text? getInOutCar;
@@ -73,6 +73,7 @@ public sealed partial class CanvasElementsManager
     {
         bool isInCar = state != PlayerState.Walk, isPassenger = state == PlayerState.Passenger;
         Switch(genericUI, true);
+        foreach (var card in entranceCards) Switch(card, true);
         Switch(characterUI, !isInCar);
         Switch(vehicleUI, isInCar);
         if (vehicleUI != null)
@@ -90,7 +91,7 @@ public sealed partial class CanvasElementsManager
 
     public void HideGameplayUI()
     {
-        foreach (var part in (SceneObject?[])[characterUI, vehicleUI, phoneUI, droneUI, genericUI]) Switch(part, false);
+        foreach (var part in (SceneObject?[])[characterUI, vehicleUI, phoneUI, droneUI, genericUI, .. entranceCards]) Switch(part, false);
     }
 
     public void RestoreGameplayUI()
