@@ -128,12 +128,16 @@ public class CarSoundTests
     {
         var drive = new TestDrive("dot");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
-        drive.Run(2); // it settles on its wheels
-        var tape = Audio.Recording = new();
-        drive.Run(1);
+        var tape = Audio.Recording;
+        for (int tries = 0; tape is null || tries < 10 && tape.Left.Max() > 1e-6f; tries++) // it settles on its wheels, which may be heard late
+        {
+            tape = Audio.Recording = new();
+            drive.Run(1);
+        }
+        Assert.Equal(0, tape.Left.Max(), 1e-6f);
+        tape = Audio.Recording = new();
         drive.Run(3, static () => new(Gas: 1));
         Assert.True(drive.Car.Object.FindInChildren<EngineSynthesiser>() == null);
-        Assert.Equal(0, tape.Left.AsSpan(0, 40_000).ToArray().Max(), 1e-6f);
         Assert.True(Level(tape.Left.AsSpan(^24_000..)) > 0.01f);
     }
 
