@@ -29,6 +29,7 @@ public static class OrbitFramings
     {
         (orbit.exteriorDefaultFov, orbit.minDistance, orbit.maxDistance, orbit.distance) = (LensAngle, Nearest, Farthest, 6.8f);
         (orbit.targetOffset, orbit.lookAtOffset) = (middle, new(0, -0.10f, 0));
+        orbit.customTargetViewDistance = 1; // a plate then fits between the panels
         orbit.minVerticalAngle = 0; // the floor hides the car from below
         orbit.cameraStates.AddRange(
         [
