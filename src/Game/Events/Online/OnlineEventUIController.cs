@@ -179,6 +179,7 @@ public sealed class OnlineEventUIController : EventUIController
     public void ShowLobby(EventSceneRegistry.Binding binding, RaceSessionInstance session)
     {
         entranceView.Hide();
+        if (CanvasElementsManager.Instance is var road && road != null && road.phoneUIVisible) road.SetPhoneUI(false); // it would lie over the lobby
         _committed = binding;
         Track(session);
         DrawLobby();
