@@ -99,6 +99,7 @@ public sealed partial class CarController
 
     /// <summary>Before a race the car stands with all brakes on.</summary>
     public void SetRaceStagingHold(bool enabled) => raceStagingHold = enabled;
+    public bool IsHeldForRace => raceStagingHold;
 
     public void ApplyHandbrake()
     {
