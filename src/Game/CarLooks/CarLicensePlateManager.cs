@@ -100,19 +100,31 @@ public sealed class CarLicensePlateManager : Component
     Texture? Picture()
     {
         if (baked != null) return baked;
-        if (Values.LicensePlateVinyls.Length > 0) return Lettered();
+        if (Values.LicensePlateVinyls.Length > 0)
+        {
+            var wanted = ((object)Values.LicensePlateVinyls, Values.LicensePlateTemplateId);
+            if (letteredFrom != wanted) _ = Letter(wanted);
+            if (lettered != null) return lettered;
+        }
         var design = CarValuesManager.TryGetPlateTemplateDatabase()?.GetTemplateByNetId(Values.LicensePlateTemplateId);
         return design is null ? null : CarContent.Picture("plates/" + design.templateSprite);
     }
 
-    Texture Lettered()
+    /// <summary>A worker paints; until he is done the plate shows what it did.</summary>
+    async Task Letter((object Decals, int Design) wanted)
     {
-        var wanted = ((object)Values.LicensePlateVinyls, Values.LicensePlateTemplateId);
-        if (lettered != null && letteredFrom == wanted) return lettered;
-        if (lettered == null) lettered = PlatePicture.New();
         letteredFrom = wanted;
-        PlatePicture.Paint(lettered, Values.LicensePlateTemplateId, Values.LicensePlateVinyls);
-        return lettered;
+        var picture = PlatePicture.New();
+        await Task.Run(PlatePicture.PreparePainting(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls));
+        await Renderer.Send(picture);
+        if (this == null || letteredFrom != wanted)
+        {
+            picture.Destroy();
+            return;
+        }
+        if (lettered != null) lettered.Destroy();
+        lettered = picture;
+        ApplyPlateOverlay();
     }
 
     public void ApplyPlateOverlay() => ApplyLicensePlateVinylTexture(Picture());
