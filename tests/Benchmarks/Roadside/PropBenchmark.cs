@@ -38,8 +38,12 @@ static class PropBenchmark
         var row = Enumerable.Range(0, Hit).Select(i => new ThingPlace(0, new(0, 0, 30 + i * Apart), 0, 0, Vector3.One, Vector3.One));
         var world = new SceneObject("world");
         PropField.Show(new([kind], [.. row]), world);
-        double first = Pass(drive, aside: 0).Slowest; // also makes room in the world's lists, which it keeps
-        StandUp();
+        double first = 0;
+        for (int round = 0; round < 3; round++) // also makes room in the world's lists, which it keeps
+        {
+            first = Math.Max(first, Pass(drive, aside: 0).Slowest);
+            StandUp();
+        }
         broken = 0;
         long without = Pass(drive, aside: 20).Garbage;
         var (slowest, garbage) = Pass(drive, aside: 0);
