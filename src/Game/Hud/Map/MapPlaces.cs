@@ -101,8 +101,11 @@ public static class MapPlaces
     static void AddCars(List<MapPin> pins)
     {
         var own = References.CurrentVehicle.CarManager;
-        foreach (var car in CarMinimapItem.Shown)
+        for (int i = 0; i < CarMinimapItem.Shown.Count; i++)
+        {
+            var car = CarMinimapItem.Shown[i];
             if (own == null || car.Object != own.Object) pins.Add(new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
+        }
     }
 
     /// <summary>Degrees; 0 is north.</summary>
