@@ -192,7 +192,8 @@ public sealed class ScreenTests : WholeGame
     /// <summary>The processor's share of the interface: the median of a frame in milliseconds, and its garbage in bytes.</summary>
     static (double Time, double Garbage) MeasureDrawing(int frames = 60, Action? before = null)
     {
-        using var surface = SKSurface.Create(new SKImageInfo(64, 64)); // what fills the screen is the graphics card's
+        using var recorder = new SKPictureRecorder(); // what fills the screen is the graphics card's
+        var canvas = recorder.BeginRecording(SKRect.Create(Display.Size.X, Display.Size.Y));
         double[] all = new double[frames];
         long garbage = 0;
         for (int i = 0; i < frames; i++)
@@ -200,7 +201,7 @@ public sealed class ScreenTests : WholeGame
             before?.Invoke();
             long start = Stopwatch.GetTimestamp(), bytes = GC.GetAllocatedBytesForCurrentThread();
             Canvases.Layout();
-            Canvases.Draw(surface.Canvas);
+            Canvases.Draw(canvas);
             garbage += GC.GetAllocatedBytesForCurrentThread() - bytes;
             all[i] = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }

@@ -229,7 +229,7 @@ public sealed class Area : Component
         }
     }
 
-    SKRect BoundsOnScreen
+    internal SKRect BoundsOnScreen
     {
         get
         {

@@ -57,26 +57,31 @@ public static class Canvases
     {
         Clip? clip = null;
         Group? group = null;
+        bool hasGraphics = false;
         var components = area.Object.Components;
         foreach (var component in components)
         {
             if (!component.IsEnabled) continue;
             if (component is Group foundGroup) group = foundGroup;
             else if (component is Clip foundClip) clip = foundClip;
+            else if (component is Graphic) hasGraphics = true;
         }
         if (group != null) opacity = group.IgnoresGroupsAbove ? group.Alpha : opacity * group.Alpha;
         if (opacity <= 0.002f) return;
 
-        pen.MoveTo(area, opacity);
         if (clip != null)
         {
-            visible = SKRect.Intersect(visible, pen.BoundsOnScreen);
+            visible = SKRect.Intersect(visible, area.BoundsOnScreen);
             if (visible.IsEmpty) return;
+            pen.MoveTo(area, opacity);
             pen.BeginClip(clip.Radius);
         }
-        if (pen.BoundsOnScreen.IntersectsWith(visible))
+        if (hasGraphics && area.BoundsOnScreen.IntersectsWith(visible))
+        {
+            pen.MoveTo(area, opacity);
             for (int i = 0; i < components.Count; i++)
                 if (components[i] is Graphic { IsEnabled: true } graphic) graphic.DrawSafely(pen);
+        }
 
         foreach (var element in area.Object.ChildList)
             if (element.IsActiveSelf && element.Get<Area>() is Area child && !child.IsFarAside) Draw(child, pen, visible, opacity);

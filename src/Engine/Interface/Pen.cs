@@ -26,7 +26,6 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     public float Width { get; private set; }
     public float Height { get; private set; }
     public SKRect Bounds => new(0, 0, Width, Height);
-    internal SKRect BoundsOnScreen { get; private set; }
 
     /// <summary>From the element's units to pixels.</summary>
     public SKMatrix Matrix { get; private set; }
@@ -37,7 +36,6 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         var corner = Matrix3x2.CreateScale(1, -1) * Matrix3x2.CreateTranslation(-area.Pivot.X * Width, (1 - area.Pivot.Y) * Height);
         var matrix = corner * area.ToScreen;
         Matrix = new(matrix.M11, matrix.M21, matrix.M31, matrix.M12, matrix.M22, matrix.M32, 0, 0, 1);
-        BoundsOnScreen = Matrix.MapRect(Bounds);
         canvas.SetMatrix(Matrix);
     }
 

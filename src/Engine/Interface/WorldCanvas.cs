@@ -22,6 +22,7 @@ public sealed class WorldCanvas : Component
     Texture? texture;
     SKBitmap? picture;
     double paintedAt = double.MinValue;
+    bool isInReach; // of pointers
 
     /// <summary>In units. Everything below hangs on these edges.</summary>
     public Vector2 Size = new(256, 128);
@@ -85,7 +86,8 @@ public sealed class WorldCanvas : Component
         shown.ForceOff = texture == null; // nobody has come near enough yet
         float night = Sky.Active is var sky && sky != null ? sky.Light.Night : 0;
         if (Shines) shown.Tint = new(new Vector3(float.Lerp(InSunlight, 1, night)), 1);
-        Arrange(camera != null ? OnScreen(camera) : default);
+        if (isNear || isInReach) Arrange(isNear && camera != null ? OnScreen(camera) : default);
+        isInReach = isNear;
     }
 
     void Arrange(Matrix3x2 toPixels)

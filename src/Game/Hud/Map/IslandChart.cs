@@ -15,6 +15,7 @@ public sealed class IslandChart
     public const float West = 1792, South = 1536, Width = 5120, Depth = 3584; // of the picture, in metres
     public const float MinorWidth = 6.6f, MajorWidth = 10.8f; // metres
     public const float FarScale = 0.4f, NearScale = 0.8f; // pixels a metre
+    const float WholeScale = 0.2f, Wider = 1.6f; // so that roads are seen on a picture of the whole island
     const float Overlap = 2 / NearScale; // metres by which pictures of squares overlap, so that no seam shows
     const float SquareSize = 640, MajorSpeed = 17; // m, m/s
     const float Straight = 0.7f; // metres that a point may lie beside the line
@@ -55,6 +56,9 @@ public sealed class IslandChart
     /// <summary>Land and roads as they look from afar, where drawing thousands of lines would cost more than a picture.</summary>
     public readonly SKImage FarView;
 
+    /// <summary>The same as small as a postcard, with wider roads.</summary>
+    public readonly SKImage WholeView;
+
     public static IslandChart Instance => made.Value;
     public static Task Prepare() => Task.Run(() => made.Value);
 
@@ -63,9 +67,10 @@ public sealed class IslandChart
         using (var file = PackedFile.Open(PathOf("network"))) network = NavNetwork.Read(file);
         Squares = FindSquares();
         FarView = DrawRoads(All, FarScale, Squares, Picture);
+        WholeView = DrawRoads(All, WholeScale, Squares, Picture, Wider);
     }
 
-    static SKImage DrawRoads(SKRect place, float scale, IEnumerable<Square> squares, SKImage? land = null)
+    static SKImage DrawRoads(SKRect place, float scale, IEnumerable<Square> squares, SKImage? land = null, float wider = 1)
     {
         using var surface = SKSurface.Create(new SKImageInfo((int)(place.Width * scale), (int)(place.Height * scale)));
         var canvas = surface.Canvas;
@@ -74,9 +79,9 @@ public sealed class IslandChart
         canvas.Scale(scale, -scale);
         canvas.Translate(-place.Left, -place.Bottom);
         using var line = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round };
-        (line.Color, line.StrokeWidth) = (Minor, MinorWidth);
+        (line.Color, line.StrokeWidth) = (Minor, MinorWidth * wider);
         foreach (var square in squares) canvas.DrawPath(square.Minor, line);
-        (line.Color, line.StrokeWidth) = (Major, MajorWidth);
+        (line.Color, line.StrokeWidth) = (Major, MajorWidth * wider);
         foreach (var square in squares) canvas.DrawPath(square.Major, line);
         return surface.Snapshot();
     }

@@ -18,7 +18,7 @@ public sealed class IslandMap : Graphic
     const float Width = IslandChart.Width, Depth = IslandChart.Depth, Shore = 90; // metres
     const float Stretch = 1.4f;         // so far a picture may be enlarged
     const float NamesFrom = 0.42f; // units a metre
-    const float ThinFrom = 1 / 6f; // units a metre; from farther away roads are drawn wider than they are
+    const float ThinFrom = 1 / 6f; // units a metre; from farther away roads look wider than they are
 
     static readonly SKColor sea = new(0xFF263C72);
     static readonly SKColor routeColor = new(0xFF5B8CFF);
@@ -89,12 +89,14 @@ public sealed class IslandMap : Graphic
         pen.Canvas.RotateDegrees(-Up);
         pen.Canvas.Scale(Zoom, -Zoom); // from here on in metres, north up
         pen.Canvas.Translate(-Centre.X, -Centre.Y);
-        bool isFar = Zoom >= ThinFrom && Zoom * pen.Scale < IslandChart.FarScale * Stretch;
-        if (isFar) DrawLand(pen, chart.FarView, SKColors.White);
-        else DrawLand(pen, chart.Picture, IslandChart.Moonlight);
-        float unit = MathF.Max(1 / Zoom, 1 / ThinFrom); // metres of a thin line
-        if (!isFar) DrawRoads(pen, chart, unit * ThinFrom);
-        DrawRoute(pen, unit);
+        if (Zoom < ThinFrom) DrawLand(pen, chart.WholeView, SKColors.White);
+        else if (Zoom * pen.Scale < IslandChart.FarScale * Stretch) DrawLand(pen, chart.FarView, SKColors.White);
+        else
+        {
+            DrawLand(pen, chart.Picture, IslandChart.Moonlight);
+            DrawRoads(pen, chart);
+        }
+        DrawRoute(pen, MathF.Max(1 / Zoom, 1 / ThinFrom));
         pen.Canvas.Restore();
         foreach (var name in Names) DrawName(pen, name);
         taken.Clear();
@@ -121,19 +123,19 @@ public sealed class IslandMap : Graphic
     }
 
     /// <summary>Thousands of lines cost more than pictures of them, until one looks closely.</summary>
-    void DrawRoads(Pen pen, IslandChart chart, float wider)
+    void DrawRoads(Pen pen, IslandChart chart)
     {
         float scale = Zoom * pen.Scale, reach = MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
-        if (Zoom >= ThinFrom && scale < IslandChart.NearScale * Stretch && HasPictures(chart, reach))
+        if (scale < IslandChart.NearScale * Stretch && HasPictures(chart, reach))
         {
             foreach (var square in chart.Squares)
                 if (square.Reaches(Centre, reach)) DrawUpright(pen, square.PictureFrom(chart)!, square.Place);
             return;
         }
         foreach (var square in chart.Squares)
-            if (square.Reaches(Centre, reach)) pen.Stroke(square.Minor, IslandChart.Minor, IslandChart.MinorWidth * wider);
+            if (square.Reaches(Centre, reach)) pen.Stroke(square.Minor, IslandChart.Minor, IslandChart.MinorWidth);
         foreach (var square in chart.Squares)
-            if (square.Reaches(Centre, reach)) pen.Stroke(square.Major, IslandChart.Major, IslandChart.MajorWidth * wider);
+            if (square.Reaches(Centre, reach)) pen.Stroke(square.Major, IslandChart.Major, IslandChart.MajorWidth);
     }
 
     bool HasPictures(IslandChart chart, float reach)
@@ -154,6 +156,7 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
+    /// <param name="unit">metres of a thin line</param>
     void DrawRoute(Pen pen, float unit)
     {
         if (route.Length < 2) return;
