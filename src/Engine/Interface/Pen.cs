@@ -135,13 +135,13 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         canvas.DrawPath(path, fill);
     }
 
-    public void Stroke(SKPath path, SKColor color, float width)
+    public void Stroke(SKPath path, SKColor color, float width, SKPathEffect? dashes = null)
     {
         line.Color = Faded(color);
         line.StrokeWidth = width;
-        (line.StrokeCap, line.StrokeJoin) = (SKStrokeCap.Round, SKStrokeJoin.Round);
+        (line.StrokeCap, line.StrokeJoin, line.PathEffect) = (dashes is null ? SKStrokeCap.Round : SKStrokeCap.Butt, SKStrokeJoin.Round, dashes);
         canvas.DrawPath(path, line);
-        line.StrokeJoin = SKStrokeJoin.Miter;
+        (line.StrokeJoin, line.PathEffect) = (SKStrokeJoin.Miter, null);
     }
 
     public void Picture(SKImage picture, SKRect source, SKRect target, SKColor tint)

@@ -13,17 +13,15 @@ namespace Kestrava.Game.Garage;
 /// </summary>
 public sealed class CarStatisticsUI : Component
 {
-    const int Points = 48;
-    const float CurvesHeight = 250, RunSeconds = 20;
+    const float CurvesHeight = 250;
 
     static readonly string[] curveNames = ["Torque", "Power", "Speed"];
 
     Area figures = null!, curves = null!, part = null!;
     Choice choice = null!;
-    Chart chart = null!;
+    CurveGraph curveGraph = null!;
+    PerformanceGraph performanceGraph = null!;
     CarCalculationUtility.CarCalculatedStats now, then;
-    float maxRpm;
-    bool isCompared;
 
     /// <summary>The figures, for buttons that stand below them.</summary>
     public Area? Figures { get; private set; }
@@ -34,15 +32,18 @@ public sealed class CarStatisticsUI : Component
         var curves = screen.Panel("Curves", gap: 14).Hang(At.TopLeft, CarWidgets.SideWidth, CurvesHeight, Interface.Style.Surfaces.Margin, 88);
         var choice = curves.Segments(1, curveNames);
         choice.Area.SizeDelta = new(0, 34);
-        var chart = curves.Child<Chart>("Chart");
-        chart.Area.Grow = 1;
+        var curveGraph = curves.Child<CurveGraph>("Engine");
+        var performanceGraph = curves.Child<PerformanceGraph>("Speed");
+        curveGraph.Area.Grow = performanceGraph.Area.Grow = 1;
         curves.Object.SetActive(hasCurves);
         var part = screen.Panel("Part", gap: 12).Hang(At.TopLeft, CarWidgets.SideWidth, CurvesHeight, Interface.Style.Surfaces.Margin, 88);
         part.Object.SetActive(false);
         return screen.Object.Add<CarStatisticsUI>(made =>
         {
-            (made.figures, made.curves, made.part, made.choice, made.chart) = (figures, curves, part, choice, chart);
-            choice.Changed += _ => made.Draw();
+            (made.figures, made.curves, made.part, made.choice) = (figures, curves, part, choice);
+            (made.curveGraph, made.performanceGraph) = (curveGraph, performanceGraph);
+            choice.Changed += _ => made.ShowChosenGraph();
+            made.ShowChosenGraph();
         });
     }
 
@@ -89,48 +90,36 @@ public sealed class CarStatisticsUI : Component
 
     public void DisplayCarStats(CarValuesData values, CarScriptableData? model)
     {
-        isCompared = false;
-        Measure(values, values);
+        then = now = Measure(values);
         figures.Clear();
         Figures = figures.Statistics(ShownCars.Measure(values, model, now));
-        Draw();
+        curveGraph.SetYAxisMins(0, 0);
+        curveGraph.SetYAxisMaxes(0, 0);
+        curveGraph.SetCurves(now.torqueCurve, null, now.powerCurve, null);
+        performanceGraph.SetCurves(now.speedOverTimeCurve, null, now.topSpeed, 0);
     }
 
-    /// <summary>The car as it is, and as it would be.</summary>
-    public void DisplayComparison(CarValuesData values, CarValuesData changed, CarScriptableData? model)
+    /// <summary>The car as it is, and as it would be. Its weakest and strongest form keep the axes still while one looks through the steps of a part.</summary>
+    public void DisplayCarStatsWithUpgrade(CarValuesData values, CarValuesData changed, CarScriptableData? model,
+        in CarCalculationUtility.CarCalculatedStats weakest, in CarCalculationUtility.CarCalculatedStats strongest)
     {
-        isCompared = true;
-        Measure(values, changed);
+        (now, then) = (Measure(values), Measure(changed));
         figures.Clear();
         Figures = figures.Comparison(ShownCars.Measure(values, model, now), ShownCars.Measure(changed, model, then));
-        Draw();
+        curveGraph.SetYAxisMins(CurveGraph.FloorOf(weakest.torqueCurve), CurveGraph.FloorOf(weakest.powerCurve));
+        curveGraph.SetYAxisMaxes(CurveGraph.HighestKey(strongest.torqueCurve), CurveGraph.HighestKey(strongest.powerCurve));
+        curveGraph.SetCurves(now.torqueCurve, then.torqueCurve, now.powerCurve, then.powerCurve);
+        performanceGraph.SetCurves(now.speedOverTimeCurve, then.speedOverTimeCurve, now.topSpeed, then.topSpeed);
     }
 
-    void Measure(CarValuesData values, CarValuesData changed)
+    static CarCalculationUtility.CarCalculatedStats Measure(CarValuesData values) => CarCalculationUtility.CalculateAllStats(values, returnTorqueCurve: true);
+
+    void ShowChosenGraph()
     {
-        now = CarCalculationUtility.CalculateAllStats(values, returnTorqueCurve: true);
-        then = isCompared ? CarCalculationUtility.CalculateAllStats(changed, returnTorqueCurve: true) : now;
-        maxRpm = CarCalculationUtility.GetMaxRpm(values);
+        bool isSpeed = choice.Chosen == 2, isPower = choice.Chosen == 1;
+        curveGraph.Object.SetActive(!isSpeed);
+        performanceGraph.Object.SetActive(isSpeed);
+        curveGraph.SetDisplayMode(isPower ? CurveGraph.GraphDisplayMode.Secondary : CurveGraph.GraphDisplayMode.Primary);
+        curveGraph.SetYAxisTitle(isPower ? "POWER (HP)" : "TORQUE (NM)");
     }
-
-    void Draw()
-    {
-        var (was, willBe, end) = choice.Chosen switch
-        {
-            0 => (now.torqueCurve, then.torqueCurve, maxRpm),
-            1 => (now.powerCurve, then.powerCurve, maxRpm),
-            _ => (now.speedOverTimeCurve, then.speedOverTimeCurve, RunSeconds),
-        };
-        chart.Now = Sample(was, end);
-        chart.Then = isCompared ? Sample(willBe, end) : [];
-        chart.Title = choice.Chosen switch { 0 => "TORQUE (NM)", 1 => "POWER (HP)", _ => "SPEED (KPH)" };
-        (chart.Low, chart.High) = choice.Chosen == 2 ? ("0", $"{RunSeconds:0} S") : ("0", $"{maxRpm:0} RPM");
-        chart.Highest = RoundUp(MathF.Max(chart.Now.Max(), chart.Then.DefaultIfEmpty().Max()));
-    }
-
-    static float[] Sample(Curve? curve, float end) =>
-        curve is null ? new float[Points] : [.. Enumerable.Range(0, Points).Select(i => MathF.Max(0, curve.Evaluate(end * i / (Points - 1))))];
-
-    /// <summary>A scale whose four rows are round numbers.</summary>
-    static float RoundUp(float highest) => MathF.Max(MathF.Ceiling(highest * 1.05f / 100) * 100, 100);
 }

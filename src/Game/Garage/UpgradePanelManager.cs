@@ -35,6 +35,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     UpgradeDefinition? selectedUpgrade;
     UpgradesData currentCarUpgradesData = new();
     int currentlySelectedTier = -1;
+    CarCalculationUtility.CarCalculatedStats weakest, strongest; // with the first and the last step of the part
     readonly List<Button> steps = [];
 
     public static void Build(Area screen)
@@ -164,6 +165,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         }
         selectedUpgrade = Database.allUpgrades[categoryIndex]!;
         _browsedTabs.Add(TabName);
+        CacheEngineCurveMax();
         FillSteps();
         int next = EquippedTier + 1;
         bool leadsOn = selectedUpgrade.isSequential && next < selectedUpgrade.tiers.Count && !IsTierOwned(next);
@@ -281,8 +283,22 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         var changed = currentCarUpgradesData.Clone();
         changed.SetEquippedTier(selectedUpgrade!.partType, tier);
         CarValuesData now = With(currentCarUpgradesData, car), then = With(changed, car);
-        statistics.DisplayComparison(now, then, car);
+        statistics.DisplayCarStatsWithUpgrade(now, then, car, weakest, strongest);
         statistics.ShowPart(selectedUpgrade, tier, EquippedTier, now, then);
+    }
+
+    /// <summary>The first step gives the least and the last one the most: the axes of the curves hold both, whichever step is looked at.</summary>
+    void CacheEngineCurveMax()
+    {
+        if (CarModel is not { } car) return;
+        (weakest, strongest) = (AtStep(0), AtStep(selectedUpgrade!.tiers.Count - 1));
+
+        CarCalculationUtility.CarCalculatedStats AtStep(int tier)
+        {
+            var upgrades = currentCarUpgradesData.Clone();
+            upgrades.SetEquippedTier(selectedUpgrade!.partType, tier);
+            return CarCalculationUtility.CalculateAllStats(With(upgrades, car), returnTorqueCurve: true);
+        }
     }
 
     static CarValuesData With(UpgradesData upgrades, CarScriptableData car) => Database.ApplyUpgradesToCar(car.ToCarValuesData(), upgrades, car);

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.Garage;
 
 namespace Kestrava.Game.Tests.Garage;
@@ -13,4 +14,13 @@ public sealed class PartFigureTests
         Assert.Equal(grips.Order(), grips);
         Assert.Equal((200, -10, 0), (StatBarGraph.Gain(100, 300, isInverted: false), StatBarGraph.Gain(1000, 1100, isInverted: true), StatBarGraph.Gain(0, 5, isInverted: false)));
     }
+
+    [Theory]
+    [InlineData(240, 0, 0, 300)]
+    [InlineData(263, 0, 0, 400)]
+    [InlineData(300, 0, 0, 400)]
+    [InlineData(240, 0, 500, 600)]
+    [InlineData(0, 200, 0, 300)]
+    public void The_axis_of_a_curve_ends_at_a_hundred_with_room_above_it(float highest, float lowestShown, float fixedMax, float top) =>
+        Assert.Equal(top, CurveGraph.ComputeDisplayMax(Curve.Line(800, 0, 7000, highest), null, lowestShown, fixedMax));
 }
