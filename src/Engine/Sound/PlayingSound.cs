@@ -29,6 +29,8 @@ sealed class PlayingSound
     AudioClip? clip;
     Voice? voice;
     bool loops, hasBegun;
+    bool isSpatial; // comes by way of the air
+    bool isRising; // enters the air softly, or its front would arrive as a click
     double at; // in the clip
     int sinceEnd; // samples; what was sent is still in the air
     float volume;
@@ -64,17 +66,23 @@ sealed class PlayingSound
             IsOver = now.IsStopping;
             return;
         }
-        float wanted = now.IsStopping ? 0 : now.Volume;
-        bool isSpatial = now.SpatialBlend > 0 && Air is not null;
+        bool isClip = voice is null && !loops;
         if (!hasBegun)
         {
-            volume = voice is null && !loops ? wanted : 0; // a clip has its own beginning, voices and loops come in the middle
-            Air?.Clear(now);
-            hasBegun = true;
+            volume = isClip && !now.IsStopping ? now.Volume : 0; // a clip has its own beginning, voices and loops come in the middle
+            ChooseWay();
+            (isRising, hasBegun) = (!isClip, true);
         }
+        bool changesWay = isSpatial != WantsAir; // silent between the two
+        float wanted = now.IsStopping || changesWay ? 0 : now.Volume;
         if (IsAtEnd) sinceEnd += left.Length;
         Read(left, right, isSpatial);
-        if (isSpatial) Air!.Carry(left, right, now);
+        if (isSpatial)
+        {
+            if (isRising) for (int i = 0; i < left.Length; i++) left[i] *= (float)i / left.Length;
+            Air!.Carry(left, right, now);
+        }
+        if (isRising = changesWay) ChooseWay();
 
         if (!float.IsFinite(left[^1] + right[^1])) // it would stay in every echo and silence the game for good
         {
@@ -91,6 +99,14 @@ sealed class PlayingSound
         }
         volume = wanted;
         IsOver = now.IsStopping || IsAtEnd && (!isSpatial || sinceEnd > Air!.Samples);
+    }
+
+    bool WantsAir => now.SpatialBlend > 0 && Air is not null;
+
+    void ChooseWay()
+    {
+        isSpatial = WantsAir;
+        if (isSpatial) Air!.Clear(now);
     }
 
     /// <summary>

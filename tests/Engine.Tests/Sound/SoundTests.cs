@@ -128,7 +128,7 @@ public class SoundTests
             AudioListener.Volume = frame / 11 % 2 == 0 ? 1 : 0.2f;
             if (frame % 13 == 0) source.Play();
             if (frame % 13 == 9) source.Stop();
-            source.SpatialBlend = 1;
+            source.SpatialBlend = frame / 19 % 3 == 1 ? 0 : 1;
             source.Transform.Position = new(frame / 17 % 2 * 40 - 20, 0, 3); // put elsewhere, not driven there
         });
         float[] heard = tape.Left;
@@ -152,6 +152,20 @@ public class SoundTests
         Assert.True(Loudest(left.AsSpan(0, 48_000)) > 2 * Loudest(right.AsSpan(0, 48_000)));
         Assert.True(Loudest(right.AsSpan(^48_000..)) > 2 * Loudest(left.AsSpan(^48_000..)));
         Assert.True(Loudest(left.AsSpan(86_400, 19_200)) > 4 * Loudest(left.AsSpan(24_000, 9600)));
+    }
+
+    /// <summary>As the driver's own engine does when he looks out of the car and in again.</summary>
+    [Fact]
+    public void A_sound_plays_on_while_it_moves_from_everywhere_to_one_place()
+    {
+        source.Voice = new Tone(300);
+        source.Play();
+        foreach (float blend in (float[])[0, 1, 0])
+        {
+            source.SpatialBlend = blend;
+            Run(0.3f);
+            Assert.InRange(Loudest(tape.Left.AsSpan(^4800..)), 0.2f, 0.3f);
+        }
     }
 
     [Fact]
