@@ -145,10 +145,13 @@ public static class Devices
     static void Type(Key key, string? text = null) =>
         typed.Add(new(key, text, held[(int)Key.LeftCtrl] || held[(int)Key.RightCtrl], held[(int)Key.LeftShift] || held[(int)Key.RightShift]));
 
-    /// <summary>A key changes once a frame at most: a quick tap on a slow machine still goes down in one frame and up in the next.</summary>
+    /// <summary>
+    /// A key changes once a frame at most: a quick tap on a slow machine still goes down in one frame and up in the next.
+    /// Typed letters don't wait, or the second o of a word would still act as a driving key when the typing is over.
+    /// </summary>
     static void Switch(bool[] down, bool[] wentDown, bool[] wentUp, in Report report)
     {
-        if (wentDown[report.Code] || wentUp[report.Code])
+        if (!IsTyping && (wentDown[report.Code] || wentUp[report.Code]))
         {
             Queue(report with { IsLate = true });
             return;

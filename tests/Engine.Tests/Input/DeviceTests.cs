@@ -42,6 +42,18 @@ public class DeviceTests
     }
 
     [Fact]
+    public void A_letter_typed_twice_in_one_slow_frame_is_no_key_when_the_typing_is_over()
+    {
+        Devices.IsTyping = true;
+        foreach (bool down in (bool[])[true, false, true, false]) Devices.ReportKey(Key.O, down);
+        GameLoop.Step(0);
+        Assert.Equal(2, Devices.Typed.Count);
+        Devices.IsTyping = false;
+        GameLoop.Step(0);
+        Assert.False(Devices.WasPressed(Key.O));
+    }
+
+    [Fact]
     public void A_quick_touch_begins_moves_and_ends()
     {
         Devices.ReportTouch(7, TouchPhase.Began, new(10, 10));

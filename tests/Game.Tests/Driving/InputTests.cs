@@ -126,6 +126,26 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
+    public void APanelTakesArrowsAndSwitchesWhileTheLettersDriveOn()
+    {
+        input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
+        var panel = new SceneObject("panel").Add<FocusPanel>().Object;
+        Devices.ReportKey(Key.Space, true);
+        Run(0.1f);
+        Assert.False(InputManager.ConsumeJump());
+
+        input.playerStateManager.CurrentState = PlayerState.Driver;
+        Devices.ReportKey(Key.Up, true);
+        Devices.ReportKey(Key.E, true); // nitro, or the next tab
+        Devices.ReportKey(Key.D, true);
+        Run(1);
+        Assert.Equal((1, 0, 0), Axes);
+        panel.Destroy();
+        Run(1);
+        Assert.Equal((1, 1, 0), Axes);
+    }
+
+    [Fact]
     public void NitroNeedsNoSecondFinger()
     {
         input.OnNitroDown();

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Drivetrain;
@@ -13,8 +14,10 @@ public sealed partial class InputManager
 {
     void ReadKeys()
     {
-        if (Pressed(Key.Space, PadButton.South)) OnHandbrakeDown();
         if (Devices.WasReleased(Key.Space) || Devices.WasReleased(PadButton.South)) OnHandbrakeUp();
+        if (Devices.WasReleased(Key.H)) StopHorn();
+        if (!HasKeys) return;
+        if (Pressed(Key.Space, PadButton.South)) OnHandbrakeDown();
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual)
         {
             if (Pressed(Key.LeftShift, PadButton.RightShoulder) || Devices.WasPressed(Key.RightShift)) ShiftUp();
@@ -32,7 +35,6 @@ public sealed partial class InputManager
         if (Devices.WasPressed(Key.O)) SetLock();
         if (Devices.WasPressed(Key.M)) ToggleManualGears();
         if (Devices.WasPressed(Key.H)) StartHorn();
-        if (Devices.WasReleased(Key.H)) StopHorn();
         if (Devices.WasPressed(Key.G)) InOutVehicle();
     }
 
@@ -65,7 +67,7 @@ public sealed partial class InputManager
     public void OnNitroUp() => isNitroHeld = false;
 
     public static bool GetNitroHeld() =>
-        isNitroHeld || Instance != null && Instance.keyboardOverride && (Devices.IsHeld(Key.E) || Devices.IsHeld(PadButton.West));
+        isNitroHeld || Instance != null && Instance.keyboardOverride && !Focus.HasPanel && (Devices.IsHeld(Key.E) || Devices.IsHeld(PadButton.West));
 
     public void OnHandbrakeDown() => TellPedals(static pedals => pedals.ApplyHandbrake());
     public void OnHandbrakeUp() => TellPedals(static pedals => pedals.ReleaseHandbrake());

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -126,8 +127,8 @@ public sealed partial class InputManager : Component
             case PlayerState.Walk:
                 HorizontalInput = GasInput = BrakeInput = 0;
                 SteerWalker(KeysOrStick(), WalkAhead());
-                isJumpPending |= VirtualControls.WasPressed(JumpButton) || keyboardOverride && Devices.WasPressed(Key.Space);
-                if (keyboardOverride && Devices.WasPressed(Key.G)) InOutVehicle();
+                isJumpPending |= VirtualControls.WasPressed(JumpButton) || HasKeys && Devices.WasPressed(Key.Space);
+                if (HasKeys && Devices.WasPressed(Key.G)) InOutVehicle();
                 break;
             case PlayerState.Driver:
                 isJumpPending = false;
@@ -138,18 +139,23 @@ public sealed partial class InputManager : Component
                 break;
             case PlayerState.Passenger:
                 Release();
-                if (keyboardOverride) ReadPassengersKeys();
+                if (HasKeys) ReadPassengersKeys();
                 break;
         }
     }
+
+    /// <summary>A panel over the road takes all keys but the letters that steer and press the pedals.</summary>
+    bool HasKeys => keyboardOverride && Focus.Reaches(Object);
+
+    static bool IsHeld(Key letter, Key arrow) => Devices.IsHeld(letter) || !Focus.HasPanel && Devices.IsHeld(arrow);
 
     void ReadPedals()
     {
         float gas = VirtualControls.Axis(GasAxis), brake = VirtualControls.Axis(BrakeAxis);
         if (keyboardOverride)
         {
-            gas = Devices.IsHeld(Key.W) || Devices.IsHeld(Key.Up) ? 1 : MathF.Max(gas, Devices.Axis(PadAxis.RightTrigger));
-            brake = Devices.IsHeld(Key.S) || Devices.IsHeld(Key.Down) ? 1 : MathF.Max(brake, Devices.Axis(PadAxis.LeftTrigger));
+            gas = IsHeld(Key.W, Key.Up) ? 1 : MathF.Max(gas, Devices.Axis(PadAxis.RightTrigger));
+            brake = IsHeld(Key.S, Key.Down) ? 1 : MathF.Max(brake, Devices.Axis(PadAxis.LeftTrigger));
         }
         if (GetNitroHeld()) gas = 1;
         if (!isProgressiveGas) gas = gas > Faint ? 1 : 0;
@@ -170,7 +176,7 @@ public sealed partial class InputManager : Component
 
     static float KeysOrStick()
     {
-        bool left = Devices.IsHeld(Key.A) || Devices.IsHeld(Key.Left), right = Devices.IsHeld(Key.D) || Devices.IsHeld(Key.Right);
+        bool left = IsHeld(Key.A, Key.Left), right = IsHeld(Key.D, Key.Right);
         if (left && right) return 0;
         return left ? -1 : right ? 1 : PadStick.Steering;
     }
@@ -229,7 +235,7 @@ public sealed partial class InputManager : Component
 
     static float WalkAhead()
     {
-        bool ahead = Devices.IsHeld(Key.W) || Devices.IsHeld(Key.Up), back = Devices.IsHeld(Key.S) || Devices.IsHeld(Key.Down);
+        bool ahead = IsHeld(Key.W, Key.Up), back = IsHeld(Key.S, Key.Down);
         return ahead == back ? -Devices.Axis(PadAxis.LeftY) : ahead ? 1 : -1;
     }
 
