@@ -152,11 +152,17 @@ public sealed partial class CarsPanelManager : Component
     /// <summary>Only the ring moves, so that keys and pad stay on their card.</summary>
     void Choose(int index, bool isInstant)
     {
-        if ((uint)chosen < (uint)cards.Count) cards[chosen].Get<PressLook>()!.IsChosen = false;
-        chosen = index;
+        Mark(chosen, false);
+        Mark(chosen = index, true);
         if ((uint)index >= (uint)cards.Count) return;
-        cards[index].Get<PressLook>()!.IsChosen = true;
         if (Object.IsActive) ScrollRectSmoothCenterer.Center(strip, cards[index].Area, isInstant);
+    }
+
+    void Mark(int index, bool isChosen)
+    {
+        if ((uint)index >= (uint)cards.Count) return;
+        cards[index].Get<PressLook>()!.IsChosen = isChosen;
+        cards[index].IsFirst = isChosen && !isCatalogue; // there the way to buy comes first
     }
 
     /// <summary>The list is filled while the screen is still closed.</summary>

@@ -102,6 +102,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     public void ShowCategoriesPanel()
     {
+        var last = selectedUpgrade;
         selectedUpgrade = null;
         currentlySelectedTier = -1;
         Confirmation.Hide();
@@ -112,7 +113,10 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         for (int i = 0; i < upgrades.Count; i++)
         {
             int index = i;
-            if (upgrades[i] is { } upgrade) AddPart(upgrade).Clicked += () => OnCategorySelected(index);
+            if (upgrades[i] is not { } upgrade) continue;
+            var card = AddPart(upgrade);
+            card.IsFirst = last is null ? i == 0 : upgrade == last;
+            card.Clicked += () => OnCategorySelected(index);
         }
         statistics.SetPanelActive(true, true);
         if (CarModel is { } car) statistics.DisplayCarStats(With(currentCarUpgradesData, car), car);
