@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Scenes;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Tweens;
@@ -16,7 +15,9 @@ public sealed class BalanceText : Component
     [Needed] public Text Text = null!;
     public CurrencyType Currency;
 
-    int displayed;
+    int? displayed; // none before the first look
+    int? waiting;   // to be counted to as soon as somebody sees it
+    Canvas? canvas;
     MiniTween? counting;
 
     /// <summary>One for each currency, where nothing but the amounts is wanted.</summary>
@@ -33,9 +34,11 @@ public sealed class BalanceText : Component
 
     protected override void Enabled()
     {
+        canvas = Object.FindInParents<Canvas>();
         CurrencyManager.OnCurrencyChanged += OnCurrencyChanged;
-        Stop();
-        Show(CurrencyManager.GetBalance(Currency));
+        int balance = CurrencyManager.GetBalance(Currency);
+        if (displayed is null) Show(balance);
+        else waiting = balance;
     }
 
     protected override void Disabled()
@@ -46,27 +49,25 @@ public sealed class BalanceText : Component
 
     void OnCurrencyChanged(CurrencyType type, int balance)
     {
-        if (type == Currency) CountTo(balance);
+        if (type == Currency) waiting = balance;
     }
 
-    /// <summary>Counts an amount once more that has been added already, for whoever comes to see it only now.</summary>
-    public static void CountUp(CurrencyType currency, int added)
+    protected override void Frame()
     {
-        var shown = new List<BalanceText>();
-        SceneLoader.FindAll(shown);
-        foreach (var balance in shown)
-        {
-            if (balance.Currency != currency || !balance.IsActiveAndEnabled) continue;
-            balance.displayed = CurrencyManager.GetBalance(currency) - added;
-            balance.CountTo(CurrencyManager.GetBalance(currency));
-        }
+        if (waiting is not { } balance || canvas != null && !canvas.IsEnabled) return;
+        waiting = null;
+        CountTo(balance);
     }
 
     void CountTo(int target)
     {
         Stop();
-        int start = displayed;
-        if (start == target) return;
+        int start = displayed ?? target;
+        if (start == target)
+        {
+            Show(target);
+            return;
+        }
         string color = start < target ? CurrencyIncreaseColor : CurrencyDecreaseColor;
         Text.Transform.PunchScale(Motion.CountPunch, Motion.Count);
         counting = MiniTweenRunner.Instance.Register(new MiniTween(Motion.Count,

@@ -8,7 +8,6 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Stage;
@@ -161,8 +160,8 @@ public sealed partial class CarsPanelManager : Component
     void Mark(int index, bool isChosen)
     {
         if ((uint)index >= (uint)cards.Count) return;
-        cards[index].Get<PressLook>()!.IsChosen = isChosen;
-        cards[index].IsFirst = isChosen && !isCatalogue; // there the way to buy comes first
+        cards[index].SetChosen(isChosen);
+        if (isCatalogue) cards[index].IsFirst = false; // there the way to buy comes first
     }
 
     /// <summary>The list is filled while the screen is still closed.</summary>

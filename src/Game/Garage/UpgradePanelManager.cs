@@ -12,7 +12,6 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
@@ -237,9 +236,9 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     void OnTierSelected(int tier, bool isInstant)
     {
         if (selectedUpgrade is null || (uint)tier >= (uint)steps.Count) return;
-        if ((uint)currentlySelectedTier < (uint)steps.Count) steps[currentlySelectedTier].Get<PressLook>()!.IsChosen = false;
+        if ((uint)currentlySelectedTier < (uint)steps.Count) steps[currentlySelectedTier].SetChosen(false);
         currentlySelectedTier = tier;
-        steps[tier].Get<PressLook>()!.IsChosen = true;
+        steps[tier].SetChosen(true);
         if (steps[tier].Object.IsActive) ScrollRectSmoothCenterer.Center(strip, steps[tier].Area, isInstant);
         PreviewUpgrade(tier);
         Ask(tier);

@@ -106,6 +106,9 @@ public static class ScreenWidgets
         return button;
     }
 
+    /// <summary>Rings the one among its neighbours. Keys and pad begin there.</summary>
+    public static void SetChosen(this Button pressable, bool isChosen) => pressable.IsFirst = pressable.Get<PressLook>()!.IsChosen = isChosen;
+
     /// <summary>What it holds stands side by side instead.</summary>
     public static Button AsRow(this Button pressable, float gap = 12)
     {

@@ -158,7 +158,6 @@ public sealed class DailyClaim : Component
     {
         figure.Style = Letters.Hero with { Size = 84 };
         Menu.SetMenuPersistentPanelVisible(true);
-        BalanceText.CountUp(currency, amount);
         if (ConfettiOverlayController.Instance != null) ConfettiOverlayController.Instance.PlayConfetti();
         ButtonTapSound.Play(ButtonTapSound.Confirm);
 
