@@ -73,12 +73,14 @@ public static class EventPlaces
         else
         {
             group.Add<EventCourseManifest>(manifest => manifest.laps = plan.Laps);
-            group.Add<OnlineRaceDefinition>(race =>
-            {
-                (race.baseEntryFee, race.betIncrement, race.scorePerTrigger) = (plan.Fee, plan.Raise, plan.GatePoints);
-                if (plan.Seconds > 0) race.raceDurationSeconds = plan.Seconds;
-                race.placementRewards = [.. Enumerable.Range(1, plan.Cash.Length).Select(plan.RewardOf)];
-            });
+            if (plan.Mode == EventMode.OnlineDriftRace)
+                group.Add<OnlineDriftRaceDefinition>(drift =>
+                {
+                    drift.scorePerTrigger = plan.GatePoints;
+                    if (plan.Seconds > 0) drift.raceDurationSeconds = plan.Seconds;
+                    Pay(drift, plan);
+                });
+            else group.Add<OnlineRaceDefinition>(race => Pay(race, plan));
         }
         group.Add<CourseSite>(site => (site.Course, site.Plan) = (course, plan));
         return binding;
@@ -86,6 +88,9 @@ public static class EventPlaces
 
     static void Pay(OfflineRewardDefinition definition, EventPlan plan) =>
         (definition.oneStarReward, definition.twoStarReward, definition.threeStarReward) = (plan.RewardOf(1), plan.RewardOf(2), plan.RewardOf(3));
+
+    static void Pay(OnlineRaceDefinition definition, EventPlan plan) => (definition.baseEntryFee, definition.betIncrement, definition.placementRewards) =
+        (plan.Fee, plan.Raise, [.. Enumerable.Range(1, plan.Cash.Length).Select(plan.RewardOf)]);
 
     // ---- the ways in
 

@@ -103,7 +103,8 @@ public sealed class RaceTests : IDisposable
         finish.Transform.Position = new(0, 0, 60);
         finish.Add<BoxCollider>(box => (box.IsTrigger, box.Size) = (true, new(200, 10, 3)));
         finish.Add<EventRaceCheckpoint>(gate => gate.isFinishLine = true);
-        group.Add<OnlineRaceDefinition>(race => (race.baseEntryFee, race.betIncrement) = (Fee, 1000));
+        var definition = mode == EventMode.OnlineDriftRace ? group.Add<OnlineDriftRaceDefinition>() : group.Add<OnlineRaceDefinition>();
+        (definition.baseEntryFee, definition.betIncrement) = (Fee, 1000);
         group.SetActive(false);
         return binding;
     }
@@ -188,7 +189,7 @@ public sealed class RaceTests : IDisposable
             Leave(ann, politely);
         }
         town.Run(1.5);
-        if (race == Drift) cid.Do(static () => Races.Session!.RequestSetFinish(30, 400)); // late, but he slid
+        if (race == Drift) cid.Do(static () => Races.Session!.RequestSetFinishScore(30, 400)); // late, but he slid
         foreach (var other in peers.Where(peer => peer != bob)) other.Do(static () => InputManager.GasInput = 1);
 
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);

@@ -183,7 +183,7 @@ public sealed class OnlineTests : IDisposable
         Assert.True(OnlineRaceEventManager.TryResolveManager(binding.Mode, out var races));
         races.SetPendingPrizeMode(true);
         Until(() => races.TryStartEvent(race, default), "a lobby", seconds: 10);
-        int fee = OnlineRaceEventManager.DefinitionOf(binding).BaseEntryFee;
+        int fee = OnlineRaceEventManager.ResolveDefinition(binding).BaseEntryFee;
         other.Race(race);
         Until(() => races.Session!.bettingState.TotalPot == 2 * fee, "two stakes in the pot");
         Assert.Equal(cash - fee, CurrencyManager.Cash);

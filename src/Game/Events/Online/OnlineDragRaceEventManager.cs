@@ -7,15 +7,15 @@ public sealed class OnlineDragRaceEventManager : OnlineSpeedRaceEventManager
 {
     public override EventMode Mode => EventMode.OnlineDragRace;
 
-    protected override void OnRaceBegan(Part part)
+    protected override void OnRaceBegan(SessionContext context)
     {
-        base.OnRaceBegan(part);
-        if (part.Car != null) part.Car.SetSteeringLocked(true);
+        base.OnRaceBegan(context);
+        if (context.Car != null) context.Car.SetSteeringLocked(true);
     }
 
-    protected override void LeaveCourse(Part part)
+    protected override void OnSessionDetached(SessionContext context)
     {
-        if (part.Car != null) part.Car.SetSteeringLocked(false);
-        base.LeaveCourse(part);
+        if (context.Car != null) context.Car.SetSteeringLocked(false);
+        base.OnSessionDetached(context);
     }
 }

@@ -11,14 +11,13 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     int score, scorePerTrigger;
 
     public override EventMode Mode => EventMode.OnlineDriftRace;
-    protected override int Score => score;
 
     // ---- for the screens
 
     event Action<float>? TimerUpdated;
     event Action<int>? ScoreUpdated, BonusScoreAwarded;
 
-    public bool HasScore => Mine is { HasBegun: true, IsRacing: true } && !HasCountdown;
+    public bool HasScore => Context is { HasBegun: true, IsRacing: true } && !HasCountdown;
     public int CurrentScore => score;
     public int OneStarTarget => 0; // the others are the measure
     public int TwoStarTarget => 0;
@@ -44,39 +43,58 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     // ---- the course
 
-    protected override void TakeCourse(Part part, EventCourseManifest course)
+    protected override void OnSessionAttached(SessionContext context, EventCourseManifest course)
     {
-        base.TakeCourse(part, course);
-        (bonuses, score, scorePerTrigger) = (course.BonusObjects, 0, Math.Max(part.Definition.scorePerTrigger, 0));
+        base.OnSessionAttached(context, course);
+        (bonuses, score, scorePerTrigger) = (course.BonusObjects, 0, context.Definition is OnlineDriftRaceDefinition drift ? drift.ScorePerTrigger : 0);
         foreach (var bend in bonuses)
         {
             bend.ResetForSession();
             bend.Register(HandleBonus);
         }
-        if (part.Car != null) part.Car.carManager.driftController.SetDriftMode(true);
+        if (context.Car != null) context.Car.carManager.driftController.SetDriftMode(true);
     }
 
-    protected override void OnRaceBegan(Part part)
+    protected override void OnRaceBegan(SessionContext context)
     {
-        base.OnRaceBegan(part);
+        base.OnRaceBegan(context);
         ScoreUpdated?.Invoke(score);
     }
 
     bool HandleBonus(EventTriggerObject bend, VehicleManager car)
     {
-        if (Mine is not { IsRacing: true } || !car.carManager.driftDetector.IsDrifting) return false;
+        if (Context is not { IsRacing: true } || !car.carManager.driftDetector.IsDrifting) return false;
         score += scorePerTrigger;
         BonusScoreAwarded?.Invoke(scorePerTrigger);
         ScoreUpdated?.Invoke(score);
         return true;
     }
 
-    protected override void LeaveCourse(Part part)
+    protected override void OnSessionDetached(SessionContext context)
     {
         foreach (var bend in bonuses)
             if (bend != null) bend.Unregister(HandleBonus);
         bonuses = [];
-        if (part.Car != null) part.Car.carManager.driftController.SetDriftMode(false);
-        base.LeaveCourse(part);
+        if (context.Car != null) context.Car.carManager.driftController.SetDriftMode(false);
+        base.OnSessionDetached(context);
     }
+
+    protected override void RecordFinishTime(RaceSessionInstance session, float finishTime) => session.RequestSetFinishScore(finishTime, score);
+
+    // ---- the result
+
+    protected internal override float GetRaceDuration(RaceSessionInstance session) =>
+        RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is { } binding && ResolveDefinition(binding) is OnlineDriftRaceDefinition drift
+            ? drift.RaceDurationSeconds : 0;
+
+    /// <summary>While somebody slides, more points may come.</summary>
+    protected internal override void PublishFinalOutcomesIfAuthority(RaceSessionInstance session)
+    {
+        if (!session.HasPendingRacers || RaceSessionInstance.SecondsUntil(session.RaceEndTick) == 0) base.PublishFinalOutcomesIfAuthority(session);
+    }
+
+    /// <summary>The most points; equal points by time, and then by who came into the room first.</summary>
+    protected override RaceResultEntry FindBest(List<RaceResultEntry> results) =>
+        results
+        .OrderByDescending(static result => result.Score).ThenBy(static result => result.FinishTime).ThenBy(static result => result.PlayerRef.Number).First();
 }

@@ -29,8 +29,8 @@ public sealed class OnlineEventUIController : EventUIController
     [Needed] public OnlineEventResultView resultView = null!;
 
     EventHologram? _activeHologram;
-    EventSceneRegistry.Binding? _nearby, _committed;
-    OnlineRaceEventManager.EntranceState _shownState;
+    EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;
+    OnlineRaceEventManager.EntranceState _cachedEntranceState;
     RaceSessionInstance? _trackedSession;
     Routine? creation, waitsForRematch;
     bool isLobbyOld;
@@ -41,7 +41,7 @@ public sealed class OnlineEventUIController : EventUIController
     static OnlineEventUIController() => Statics.ResetWith(static () => Instance = null);
 
     public override ControllerKind Kind => ControllerKind.Online;
-    public EventSceneRegistry.Binding? ActiveBinding => _committed ?? _nearby;
+    public EventSceneRegistry.Binding? ActiveBinding => _committedRaceBinding ?? _nearbyHologramBinding;
     bool IsCreating => creation is { IsDone: false };
 
     // ---- life
@@ -55,7 +55,7 @@ public sealed class OnlineEventUIController : EventUIController
         }
         Instance = this;
         entranceView.CreateClicked += HandleEntranceAction;
-        entranceView.PrizeModeChanged += RefreshEntrance;
+        entranceView.PrizeModeChanged += RefreshEntranceIfShown;
         entranceView.ExitClicked += ForgetEntrance;
         lobbyView.Pressed += HandleLobby;
         resultView.RematchClicked += HandleRematch;
@@ -116,38 +116,38 @@ public sealed class OnlineEventUIController : EventUIController
     {
         var registry = EventSceneRegistry.Instance;
         if (registry == null || !registry.TryGetBinding(hologram.EventKey, out var binding) || !binding.Mode.IsOnline()) return;
-        (_activeHologram, _nearby) = (hologram, binding);
+        (_activeHologram, _nearbyHologramBinding) = (hologram, binding);
         if (_trackedSession != null || resultView.IsVisible || IsCreating) return;
-        _committed = null; // the race of last time
+        _committedRaceBinding = null; // the race of last time
         entranceView.ResetPrizeModeToInitial();
-        ShowEntrance();
+        RefreshEntranceState();
     }
 
     public override void HandleHologramExit(EventHologram? hologram)
     {
         if (hologram != null && hologram != _activeHologram) return;
-        (_activeHologram, _nearby) = (null, null);
+        (_activeHologram, _nearbyHologramBinding) = (null, null);
         if (!IsCreating) entranceView.Hide();
     }
 
     void ForgetEntrance()
     {
         StopRoutine(creation);
-        _committed = null;
+        _committedRaceBinding = null;
     }
 
-    void ShowEntrance()
+    void RefreshEntranceState()
     {
         if (ActiveBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
-        _shownState = manager.EvaluateEntranceState(binding);
-        entranceView.Configure(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, $"{KindOf(binding.Mode)} race, {binding.TrackKey}", _shownState);
+        _cachedEntranceState = manager.EvaluateEntranceState(binding);
+        entranceView.Configure(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, $"{KindOf(binding.Mode)} race, {binding.TrackKey}", _cachedEntranceState);
     }
 
-    void RefreshEntrance()
+    void RefreshEntranceIfShown()
     {
-        if (entranceView.IsVisible) ShowEntrance();
+        if (entranceView.IsVisible) RefreshEntranceState();
     }
 
     void HandleEntranceAction()
@@ -155,15 +155,15 @@ public sealed class OnlineEventUIController : EventUIController
         if (ActiveBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
-        if (_shownState.CanJoinLobby) manager.TryJoinLobby(binding);
-        else if (_shownState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
+        if (_cachedEntranceState.CanJoinLobby) manager.TryJoinLobby(binding);
+        else if (_cachedEntranceState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
     }
 
     /// <summary>The race itself may come from another peer, a moment after it was asked for.</summary>
     IEnumerator<Wait> CreateLobby(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
     {
-        if (entranceView.UsePotPrizeMode && !RaceStake.CanPay(_shownState.EntryFee)) yield break;
-        _committed = binding;
+        if (entranceView.UsePotPrizeMode && !RaceStake.CanPay(_cachedEntranceState.EntryFee)) yield break;
+        _committedRaceBinding = binding;
         manager.SetPendingPrizeMode(entranceView.UsePotPrizeMode);
         var player = CharacterManager.LocalInstance;
         for (double end = Clock.UnscaledTime + WishLasts; Clock.UnscaledTime < end;)
@@ -171,16 +171,16 @@ public sealed class OnlineEventUIController : EventUIController
             if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false))) yield break; // the lobby is open
             yield return Wait.RealSeconds(0.25f);
         }
-        _committed = null;
+        _committedRaceBinding = null;
     }
 
     // ---- the lobby
 
-    public void ShowLobby(EventSceneRegistry.Binding binding, RaceSessionInstance session)
+    public void ApplyTrackedSession(EventSceneRegistry.Binding binding, RaceSessionInstance session)
     {
         entranceView.Hide();
         if (CanvasElementsManager.Instance is var road && road != null && road.phoneUIVisible) road.SetPhoneUI(false); // it would lie over the lobby
-        _committed = binding;
+        _committedRaceBinding = binding;
         Track(session);
         DrawLobby();
     }
@@ -211,7 +211,7 @@ public sealed class OnlineEventUIController : EventUIController
         else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null)
         {
             nextLook = Clock.UnscaledTime + LooksAgainAfter;
-            if (manager.EvaluateEntranceState(binding) != _shownState) ShowEntrance();
+            if (manager.EvaluateEntranceState(binding) != _cachedEntranceState) RefreshEntranceState();
         }
     }
 
@@ -219,11 +219,11 @@ public sealed class OnlineEventUIController : EventUIController
     {
         isLobbyOld = false;
         var race = _trackedSession;
-        if (_committed is not { } binding || race == null || !race.HasSpawned) return;
-        var (pot, definition) = (race.bettingState, OnlineRaceEventManager.DefinitionOf(binding));
-        var racers = race.ParticipantSlots.ToArray().Where(static slot => !slot.PlayerRef.IsNone).Select(slot => RacerOf(slot, race));
+        if (_committedRaceBinding is not { } binding || race == null || !race.HasSpawned) return;
+        var (pot, definition) = (race.bettingState, OnlineRaceEventManager.ResolveDefinition(binding));
+        var racers = race.GetParticipantSnapshot().Select(slot => RacerOf(slot, race));
         lobbyView.Show(new(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, race.BettingEnabled, binding.TrackKey, [.. racers],
-            Math.Clamp(binding.DefaultStartPoints.Count, 1, RaceSessionInstance.MaxDrivers), pot.TotalPot, pot.BetIncrement,
+            OnlineRaceEventManager.GetMaxParticipants(binding), pot.TotalPot, pot.BetIncrement,
             pot.LastRaiser != RoomRunner.LocalPlayer, definition.placementRewards));
     }
 
@@ -242,21 +242,21 @@ public sealed class OnlineEventUIController : EventUIController
 
     void HandleLobby(RacePress press)
     {
-        if (_committed is not { } binding) return;
+        if (_committedRaceBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
-        if (press == RacePress.InviteAll) manager.InviteEveryone();
+        if (press == RacePress.InviteAll) manager.TryInviteEveryone();
         else if (press == RacePress.Raise) manager.RaiseBet();
         else if (press == RacePress.Exit) manager.RequestExit();
     }
 
     public void HideLobby(EventSceneRegistry.Binding binding)
     {
-        if (_committed != binding && _committed is not null) return;
+        if (_committedRaceBinding != binding && _committedRaceBinding is not null) return;
         HideAll();
-        _committed = null;
+        _committedRaceBinding = null;
         Track(null);
-        if (_activeHologram != null) ShowEntrance();
+        if (_activeHologram != null) RefreshEntranceState();
     }
 
     public void HideAll()
@@ -272,7 +272,7 @@ public sealed class OnlineEventUIController : EventUIController
     {
         HideAll();
         Track(null);
-        _committed = binding;
+        _committedRaceBinding = binding;
         HoldCar(true);
         resultView.Configure(binding.EventKey, usesPot, outcome.Placement, outcome.TotalParticipants, outcome.Reward);
     }
@@ -281,7 +281,7 @@ public sealed class OnlineEventUIController : EventUIController
     {
         HoldCar(false);
         resultView.Hide();
-        ShowEntrance();
+        RefreshEntranceState();
         StopRoutine(waitsForRematch);
         waitsForRematch = StartRoutine(WaitForRematch());
     }
@@ -293,7 +293,7 @@ public sealed class OnlineEventUIController : EventUIController
         yield return Wait.Until(() => !entranceView.IsVisible || _activeHologram != null || Vector3.Distance(place, CarPlace) > RematchWithin);
         if (_activeHologram != null || !entranceView.IsVisible || IsCreating) yield break;
         entranceView.Hide();
-        _committed = null;
+        _committedRaceBinding = null;
     }
 
     static Vector3 CarPlace => VehicleManager.UsedInstance is var car && car != null ? WorldOriginManager.WorldFromLocal(car.Transform.Position) : default;
@@ -301,30 +301,28 @@ public sealed class OnlineEventUIController : EventUIController
     void CloseResult()
     {
         HoldCar(false);
-        _committed = null;
-        if (_activeHologram != null) ShowEntrance(); // the light around the car has waited
+        _committedRaceBinding = null;
+        if (_activeHologram != null) RefreshEntranceState(); // the light around the car has waited
     }
 
     // ---- invitations
 
     void WatchInvites(RaceSessionInstance session)
     {
-        session.InviteUpdated += (player, invite) => Ask(session, player, invite);
+        session.InviteUpdated += (player, invite) => ShowInvitePrompt(session, player, invite);
         session.InviteRemoved += player =>
         {
             if (player == RoomRunner.LocalPlayer) HideInvitePrompt();
         };
     }
 
-    void Ask(RaceSessionInstance session, PlayerRef player, InviteRecord invite)
+    void ShowInvitePrompt(RaceSessionInstance session, PlayerRef player, InviteRecord invite)
     {
-        var registry = EventSceneRegistry.Instance;
-        var binding = registry == null ? null : registry.EnumerateByMode(session.Mode).FirstOrDefault(binding =>
-            RaceSessionTracker.NormalizeTrackKey(binding.TrackKey).Equals(session.TrackKey, StringComparison.OrdinalIgnoreCase));
+        var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
         string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance is var events && events != null && !events.HasActiveSession;
         if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null)
-            prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", RaceSessionInstance.SecondsUntil(invite.ExpiryTick),
+            prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", RaceSessionInstance.SecondsUntil(invite.Expiry),
                 Accept, session.RequestDeclineInvite);
 
         void Accept()

@@ -21,7 +21,7 @@ public abstract partial class OnlineRaceEventManager
 
     public EntranceState EvaluateEntranceState(EventSceneRegistry.Binding binding)
     {
-        int places = Math.Clamp(binding.DefaultStartPoints.Count, 1, RaceSessionInstance.MaxDrivers), fee = DefinitionOf(binding).BaseEntryFee;
+        int places = GetMaxParticipants(binding), fee = ResolveDefinition(binding).BaseEntryFee;
         if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)) return new(true, false, 0, places, fee, false, null);
         bool canJoin = session.SessionState == RaceSessionState.Waiting && session.BettingConfigured && session.ParticipantCount < places;
         return new(false, canJoin, session.ParticipantCount, places, fee, session.BettingEnabled, session);
@@ -31,65 +31,64 @@ public abstract partial class OnlineRaceEventManager
     public void SetPendingPrizeMode(bool usePotPrizeMode) => usesPotForNext = usePotPrizeMode;
 
     /// <summary>A lobby of one's own. Refused while the race is still on its way from another peer; then one asks again.</summary>
-    protected internal override bool OnSessionStarted(EventSession session, EventRequestContext context)
+    protected internal override bool OnSessionStarted(EventSession session, EventRequestContext request)
     {
-        if (Mine is not null && Mine.EventSession == session) return true; // pressed twice
-        if (Mine is not null || Tracker == null || session.Binding is not { } binding || VehicleManager.UsedInstance == null) return false;
+        if (Context is not null && Context.EventSession == session) return true; // pressed twice
+        if (Context is not null || Tracker == null || session.Binding is not { } binding || VehicleManager.UsedInstance == null) return false;
         var race = Tracker.GetOrCreateSession(Mode, binding.TrackKey);
         if (race == null || !race.HasStateAuthority || race.BettingConfigured) return false;
-        var part = new Part(binding, race) { EventSession = session };
-        if (usesPotForNext && !part.Stake.TryPay(part.Definition.BaseEntryFee)) return false;
-        race.ConfigureBetting(usesPotForNext, part.Definition.BaseEntryFee, part.Definition.BetIncrement,
-            Mode == EventMode.OnlineDriftRace ? part.Definition.RaceDurationSeconds : 0);
-        Enter(part, accepts: false);
+        var context = new SessionContext(binding, race) { EventSession = session };
+        if (usesPotForNext && !context.Stake.TryPay(context.Definition.BaseEntryFee)) return false;
+        race.ConfigureBetting(usesPotForNext, context.Definition.BaseEntryFee, context.Definition.BetIncrement);
+        Enter(context, accepts: false);
         return true;
     }
 
     public bool TryJoinLobby(EventSceneRegistry.Binding binding, bool accepts = false)
     {
-        if (Mine is not null || Tracker == null || VehicleManager.UsedInstance == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var race)
-            || !race.BettingConfigured || race.SessionState != RaceSessionState.Waiting) return false;
-        var part = new Part(binding, race);
-        if (race.BettingEnabled && !part.Stake.TryPay(race.bettingState.BaseEntryFee)) return false;
-        Enter(part, accepts);
+        var entrance = EvaluateEntranceState(binding);
+        if (Context is not null || VehicleManager.UsedInstance == null || !entrance.CanJoinLobby) return false;
+        var context = new SessionContext(binding, entrance.Session!);
+        if (entrance.UsesPotPrizeMode && !context.Stake.TryPay(context.NetworkSession.bettingState.BaseEntryFee)) return false;
+        Enter(context, accepts);
         return true;
     }
 
-    void Enter(Part part, bool accepts)
+    void Enter(SessionContext context, bool accepts)
     {
-        Mine = part;
-        if (accepts) part.Session.RequestAcceptInvite();
-        else part.Session.RequestJoinLobby();
-        StartRoutine(TakePart(part));
+        Context = context;
+        if (accepts) context.NetworkSession.RequestAcceptInvite();
+        else context.NetworkSession.RequestJoinLobby();
+        StartRoutine(TakePart(context));
     }
 
-    public void InviteEveryone()
+    public void TryInviteEveryone()
     {
-        if (Mine is not { IsDriver: true } part) return;
+        if (Context is not { IsLocalParticipant: true } context) return;
         foreach (var player in RoomRunner.Players)
-            if (player != RoomRunner.LocalPlayer) part.Session.RequestInvitePlayer(player);
+            if (player != RoomRunner.LocalPlayer) context.NetworkSession.RequestInvitePlayer(player);
     }
 
     public void RaiseBet()
     {
-        if (Mine is not { IsDriver: true } part || part.Session.SessionState != RaceSessionState.Waiting) return;
-        var pot = part.Session.bettingState;
-        if (pot.IsPotOpen && pot.LastRaiser != RoomRunner.LocalPlayer && part.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet();
+        if (Context is not { IsLocalParticipant: true } context || context.NetworkSession.SessionState != RaceSessionState.Waiting) return;
+        var pot = context.NetworkSession.bettingState;
+        if (pot.IsPotOpen && pot.LastRaiser != RoomRunner.LocalPlayer && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet();
     }
 
     // ---- out
 
     public void RequestExit()
     {
-        if (Mine is not { } part) return;
-        part.IsLeaving = true;
-        if (part.IsHere) part.Session.RequestLeave();
+        if (Context is not { } context) return;
+        context.IsLeaving = true;
+        if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace);
     }
 
     /// <summary>Whoever travels has left; who is put back on his wheels has not.</summary>
-    void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext context)
+    void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext reason)
     {
-        if (Mine is { HasBegun: true } part && car == part.Car && context != VehicleTeleportContext.RolloverRecovery) RequestExit();
+        if (Context is { HasBegun: true } context && car == context.Car && reason != VehicleTeleportContext.RolloverRecovery) RequestExit();
     }
 
     protected override void Enabled() => TeleportManager.VehicleTeleported += HandleVehicleTeleported;

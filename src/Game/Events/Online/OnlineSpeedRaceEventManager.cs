@@ -8,49 +8,58 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>Gates in order, lap by lap; the fastest wins. Each peer times its own player, by the clock of the room.</summary>
 public class OnlineSpeedRaceEventManager : OnlineRaceEventManager
 {
-    EventRaceCheckpoint[] gates = [];
-    int passed, total;
+    const float FinishComparisonEpsilon = 0.01f; // s
+
+    EventRaceCheckpoint[] checkpoints = [];
+    int checkpointProgress, totalCheckpointCount;
     bool isRunning;
 
     public override EventMode Mode => EventMode.OnlineSpeedRace;
 
-    /// <summary>What the finish is worth, beyond its time.</summary>
-    protected virtual int Score => 0;
-
-    protected override void TakeCourse(Part part, EventCourseManifest course)
+    protected override void OnSessionAttached(SessionContext context, EventCourseManifest course)
     {
-        (gates, passed, total) = (course.Checkpoints, 0, course.Checkpoints.Length * course.Laps);
-        foreach (var gate in gates)
+        (checkpoints, checkpointProgress, totalCheckpointCount) = (course.Checkpoints, 0, course.Checkpoints.Length * course.Laps);
+        foreach (var gate in checkpoints)
         {
             gate.ResetForSession();
             gate.Populate(0);
             gate.Register(HandleCheckpoint);
         }
-        ShowNext();
+        ShowOnlyNextCheckpoint();
     }
 
-    protected override void OnRaceBegan(Part part) => isRunning = true;
+    protected override void OnRaceBegan(SessionContext context) => isRunning = true;
 
     void HandleCheckpoint(EventRaceCheckpoint gate, CharacterManager? character, VehicleManager car)
     {
-        if (!isRunning || Mine is not { IsRacing: true } part || !gate.MatchesOrder(passed % gates.Length + 1)) return;
-        passed++;
-        ShowNext();
-        if (passed < total) return;
+        if (!isRunning || Context is not { IsRacing: true } context || !gate.MatchesOrder(checkpointProgress % checkpoints.Length + 1)) return;
+        checkpointProgress++;
+        ShowOnlyNextCheckpoint();
+        if (checkpointProgress < totalCheckpointCount) return;
         isRunning = false;
-        part.Session.RequestSetFinish(RaceTime(part.Session), Score);
+        RecordFinishTime(context.NetworkSession, RaceTime(context.NetworkSession));
     }
 
-    void ShowNext()
+    protected virtual void RecordFinishTime(RaceSessionInstance session, float finishTime) => session.RequestSetFinishTime(finishTime);
+
+    void ShowOnlyNextCheckpoint()
     {
-        foreach (var gate in gates) gate.SetVisualsActive(passed < total && gate.MatchesOrder(passed % gates.Length + 1));
+        foreach (var gate in checkpoints)
+            gate.SetVisualsActive(checkpointProgress < totalCheckpointCount && gate.MatchesOrder(checkpointProgress % checkpoints.Length + 1));
     }
 
-    protected override void LeaveCourse(Part part)
+    protected override void OnSessionDetached(SessionContext context)
     {
         isRunning = false;
-        foreach (var gate in gates)
+        foreach (var gate in checkpoints)
             if (gate != null) gate.Unregister(HandleCheckpoint);
-        gates = [];
+        checkpoints = [];
+    }
+
+    /// <summary>The fastest; within a hundredth of a second the one who came into the room first.</summary>
+    protected override RaceResultEntry FindBest(List<RaceResultEntry> results)
+    {
+        float fastest = results.Min(static result => result.FinishTime);
+        return results.Where(result => result.FinishTime <= fastest + FinishComparisonEpsilon).MinBy(static result => result.PlayerRef.Number);
     }
 }

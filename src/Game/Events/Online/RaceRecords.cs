@@ -3,16 +3,30 @@ using Kestrava.Engine.Rooms;
 namespace Kestrava.Game.Events.Online;
 
 public enum RaceSessionState : byte { Waiting, Active, Completed, Aborted }
+
+/// <summary>In the lobby; on the road, as his own game says; through the finish; and with a place in the result.</summary>
+public enum RaceParticipantState : byte { Waiting, Active, Results, Completed, LeftRace }
+
 public enum RaceOutcomeResult : byte { Unknown, Win, Loss }
 
 /// <summary>A driver of a race; without a player the place is free.</summary>
 public record struct RaceParticipantSlot
 {
     public PlayerRef PlayerRef;
-    public bool IsReady, IsRacing, HasFinished;
+    public RaceParticipantState State;
+    public bool IsReady, HasFinished;
+    public float FinishTime; // s since the start
+
+    public readonly bool Occupied => !PlayerRef.IsNone;
+}
+
+/// <summary>What a driver has achieved.</summary>
+public record struct RaceResultEntry
+{
+    public PlayerRef PlayerRef;
     public float FinishTime; // s since the start
     public int Score;
-    public int FinishTick;   // at which the authority heard of it
+    public bool HasFinished;
 }
 
 /// <summary>A place in the result, as the whole room sees it.</summary>
@@ -21,21 +35,25 @@ public record struct RaceOutcomeEntry
     public PlayerRef PlayerRef;
     public RaceOutcomeResult Result;
     public int Placement, TotalParticipants;
-    public float FinishTime;
 }
 
 public record struct InviteRecord
 {
-    public int ExpiryTick;
+    public int Expiry; // tick of the room
 }
 
-public enum RaceWish : byte { Join, Leave, Ready, NotReady, Finish, Invite, Accept, Decline }
+public enum PendingRpcType : byte
+{
+    JoinLobby = 1, SetParticipantState, SetFinishTime, SetFinishScore, InvitePlayer = 7, AcceptInvite, DeclineInvite, SetParticipantReady = 11,
+}
 
 /// <summary>What a peer asks of whoever holds the race.</summary>
-public record struct RaceRequest
+public record struct PendingRpcRequest
 {
-    public RaceWish Wish;
-    public PlayerRef Player;
+    public PendingRpcType Type;
+    public PlayerRef PlayerRef;
+    public RaceParticipantState ParticipantState;
     public float FinishTime;
     public int Score;
+    public bool ParticipantReady;
 }

@@ -13,7 +13,7 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
     /// <summary>He may raise again only after somebody else has.</summary>
     [Replicated] public partial PlayerRef LastRaiser { get; private set; }
     [Replicated] public partial int TotalPot { get; private set; }
-    [Replicated, Capacity(RaceSessionInstance.MaxDrivers * 2)] public partial ReplicatedDictionary<PlayerRef, int> PlayerBets { get; } // also of those who left the race
+    [Replicated, Capacity(RaceSessionTracker.MaxDrivers * 2)] public partial ReplicatedDictionary<PlayerRef, int> PlayerBets { get; } // also of those who left the race
 
     public event Action? PotUpdated;
 

@@ -6,147 +6,112 @@ namespace Kestrava.Game.Events.Online;
 // How wishes reach whoever holds the race, also while it changes hands.
 public sealed partial class RaceSessionInstance
 {
-    const int PendingRequests = 8;
-    const float InviteCooldownSeconds = 3;
+    const int PendingRpcCapacity = 8;
+    const float AsksAgainAfter = 0.5f; // s
 
-    readonly List<RaceRequest> pendingRequests = [];
-    readonly Dictionary<PlayerRef, int> inviteCooldowns = []; // until which tick; kept where the race is held
+    readonly List<PendingRpcRequest> _pendingRpcRequests = [];
     int nextAuthorityRequest;
 
-    bool IsHeld => RoomRunner.IsHere(NetworkedObject.StateAuthority);
+    public void RequestJoinLobby() => Request(new() { Type = PendingRpcType.JoinLobby });
+    public void RequestSetParticipantReady(bool isReady) => Request(new() { Type = PendingRpcType.SetParticipantReady, ParticipantReady = isReady });
+    public void RequestSetParticipantState(RaceParticipantState state) => Request(new() { Type = PendingRpcType.SetParticipantState, ParticipantState = state });
+    public void RequestSetFinishTime(float finishTime) => Request(new() { Type = PendingRpcType.SetFinishTime, FinishTime = finishTime });
+    public void RequestSetFinishScore(float finishTime, int score) =>
+        Request(new() { Type = PendingRpcType.SetFinishScore, FinishTime = finishTime, Score = score });
+    public void RequestInvitePlayer(PlayerRef player) => Request(new() { Type = PendingRpcType.InvitePlayer, PlayerRef = player });
+    public void RequestAcceptInvite() => Request(new() { Type = PendingRpcType.AcceptInvite });
+    public void RequestDeclineInvite() => Request(new() { Type = PendingRpcType.DeclineInvite });
 
-    public void RequestJoinLobby() => Request(new() { Wish = RaceWish.Join, Player = RoomRunner.LocalPlayer });
-    public void RequestLeave() => Request(new() { Wish = RaceWish.Leave, Player = RoomRunner.LocalPlayer });
-    public void RequestSetParticipantReady(bool isReady) =>
-        Request(new() { Wish = isReady ? RaceWish.Ready : RaceWish.NotReady, Player = RoomRunner.LocalPlayer });
-    public void RequestSetFinish(float finishTime, int score) =>
-        Request(new() { Wish = RaceWish.Finish, Player = RoomRunner.LocalPlayer, FinishTime = finishTime, Score = score });
-    public void RequestInvitePlayer(PlayerRef player) => Request(new() { Wish = RaceWish.Invite, Player = player });
-    public void RequestAcceptInvite() => Request(new() { Wish = RaceWish.Accept, Player = RoomRunner.LocalPlayer });
-    public void RequestDeclineInvite() => Request(new() { Wish = RaceWish.Decline, Player = RoomRunner.LocalPlayer });
-
-    void Request(RaceRequest request)
+    void Request(PendingRpcRequest request)
     {
         if (!HasSpawned) return;
         if (HasStateAuthority) Apply(request, RoomRunner.LocalPlayer);
-        else if (IsHeld && pendingRequests.Count == 0) RPC_Receive(request);
-        else Remember(request);
+        else SendRpcOrEnqueue(request);
     }
 
-    /// <summary>The same wish of the same player replaces the older one.</summary>
-    void Remember(RaceRequest request)
+    void SendRpcOrEnqueue(PendingRpcRequest request)
     {
-        int index = pendingRequests.FindIndex(old => old.Wish == request.Wish && old.Player == request.Player);
-        if (index >= 0) pendingRequests.RemoveAt(index);
-        else if (pendingRequests.Count == PendingRequests) pendingRequests.RemoveAt(PendingRequests - 1);
-        pendingRequests.Add(request);
+        if (HasValidRemoteAuthority && _pendingRpcRequests.Count == 0) RPC_Receive(request);
+        else EnqueueOrUpdatePendingRpc(request);
+    }
+
+    /// <summary>The same wish about the same player replaces the older one.</summary>
+    void EnqueueOrUpdatePendingRpc(PendingRpcRequest request)
+    {
+        int index = _pendingRpcRequests.FindIndex(old => old.Type == request.Type && old.PlayerRef == request.PlayerRef);
+        if (index >= 0) _pendingRpcRequests.RemoveAt(index);
+        else if (_pendingRpcRequests.Count == PendingRpcCapacity) _pendingRpcRequests.RemoveAt(PendingRpcCapacity - 1);
+        _pendingRpcRequests.Add(request);
+    }
+
+    void FlushPendingRpcRequestsIfPossible()
+    {
+        if (_pendingRpcRequests.Count == 0 || !HasStateAuthority && !HasValidRemoteAuthority) return;
+        foreach (var request in _pendingRpcRequests.ToArray())
+            if (HasStateAuthority) Apply(request, RoomRunner.LocalPlayer);
+            else RPC_Receive(request);
+        _pendingRpcRequests.Clear();
     }
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
-    void Receive(RaceRequest request, CallInfo call) => Apply(request, call.Sender);
+    void Receive(PendingRpcRequest request, CallInfo call) => Apply(request, call.Sender);
+
+    /// <summary>Everybody speaks for himself; only an invitation is about somebody else.</summary>
+    void Apply(PendingRpcRequest request, PlayerRef sender)
+    {
+        if (!HasStateAuthority) return;
+        switch (request.Type)
+        {
+            case PendingRpcType.JoinLobby: JoinLobby(sender); break;
+            case PendingRpcType.SetParticipantReady: ApplyParticipantReady(sender, request.ParticipantReady); break;
+            case PendingRpcType.SetParticipantState: ApplyParticipantState(sender, request.ParticipantState); break;
+            case PendingRpcType.SetFinishTime: UpdateFinishScore(sender, request.FinishTime, 0); break;
+            case PendingRpcType.SetFinishScore: UpdateFinishScore(sender, request.FinishTime, request.Score); break;
+            case PendingRpcType.InvitePlayer when FindSlot(sender) >= 0: TryAddInvite(request.PlayerRef); break;
+            case PendingRpcType.AcceptInvite: AcceptInvite(sender); break;
+            case PendingRpcType.DeclineInvite: DeclineInvite(sender); break;
+        }
+    }
 
     // ---- who holds it
 
+    bool HasValidRemoteAuthority => RoomRunner.IsHere(NetworkedObject.StateAuthority);
+
     /// <summary>The first driver who is still here takes over from somebody who is not.</summary>
-    void KeepAuthority()
+    void MaybeRequestStateAuthority()
     {
-        if (!HasStateAuthority && !IsHeld && RoomRunner.CurrentTick >= nextAuthorityRequest && Successor() == RoomRunner.LocalPlayer)
-        {
-            nextAuthorityRequest = RoomRunner.CurrentTick + TicksOf(0.5f);
-            NetworkedObject.RequestAuthority();
-        }
-        if (pendingRequests.Count == 0 || !HasStateAuthority && !IsHeld) return;
-        foreach (var request in pendingRequests.ToArray())
-            if (HasStateAuthority) Apply(request, RoomRunner.LocalPlayer);
-            else RPC_Receive(request);
-        pendingRequests.Clear();
+        if (HasStateAuthority || HasValidRemoteAuthority || RoomRunner.CurrentTick < nextAuthorityRequest) return;
+        if (DetermineAuthorityCandidate() != RoomRunner.LocalPlayer) return;
+        nextAuthorityRequest = RoomRunner.CurrentTick + SecondsToTicks(AsksAgainAfter);
+        NetworkedObject.RequestAuthority();
     }
 
-    PlayerRef Successor()
+    PlayerRef DetermineAuthorityCandidate()
     {
-        for (int i = 0; i < MaxDrivers; i++)
-            if (RoomRunner.IsHere(ParticipantSlots[i].PlayerRef)) return ParticipantSlots[i].PlayerRef;
+        foreach (var driver in ParticipantSlots)
+            if (RoomRunner.IsHere(driver.PlayerRef)) return driver.PlayerRef;
         return RoomRunner.Master;
+    }
+
+    /// <summary>Whoever leaves a race leaves it to those who drive on.</summary>
+    bool TryRelinquishAuthorityToNextParticipant()
+    {
+        var next = DetermineAuthorityCandidate();
+        return !IsOver && ParticipantCount > 0 && next != RoomRunner.LocalPlayer && NetworkedObject.HandAuthorityTo(next);
     }
 
     protected override void AuthorityChanged()
     {
         if (!HasStateAuthority) return;
-        for (int i = 0; i < MaxDrivers; i++)
-            if (ParticipantSlots[i].PlayerRef is { IsNone: false } player && !RoomRunner.IsHere(player)) RemoveParticipant(player, isCutOff: true);
+        settledFrom = RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter);
+        foreach (var driver in ParticipantSlots)
+            if (driver.Occupied && !RoomRunner.IsHere(driver.PlayerRef)) CleanupDisconnectedPlayer(driver.PlayerRef);
     }
 
-    void HandlePlayerLeft(PlayerRef player)
+    void CleanupDisconnectedPlayer(PlayerRef player)
     {
         if (!HasStateAuthority) return;
-        RemoveParticipant(player, isCutOff: true);
+        RemoveParticipantFully(player, isCutOff: true);
         PendingInvites.Remove(player);
-    }
-
-    // ---- what becomes of a wish; nobody speaks for somebody else
-
-    void Apply(RaceRequest request, PlayerRef sender)
-    {
-        if (!HasStateAuthority || request.Wish != RaceWish.Invite && request.Player != sender) return;
-        int slot = FindSlot(request.Player);
-        switch (request.Wish)
-        {
-            case RaceWish.Join: Join(request.Player); break;
-            case RaceWish.Leave: RemoveParticipant(request.Player); break;
-            case RaceWish.Ready or RaceWish.NotReady when slot >= 0 && SessionState == RaceSessionState.Waiting:
-                ParticipantSlots[slot] = ParticipantSlots[slot] with { IsReady = request.Wish == RaceWish.Ready };
-                break;
-            case RaceWish.Ready when slot >= 0 && SessionState == RaceSessionState.Active:
-                ParticipantSlots[slot] = ParticipantSlots[slot] with { IsRacing = true };
-                break;
-            case RaceWish.Finish when slot >= 0 && SessionState == RaceSessionState.Active && !ParticipantSlots[slot].HasFinished && request.FinishTime > 0:
-                ParticipantSlots[slot] = ParticipantSlots[slot] with
-                {
-                    HasFinished = true, FinishTime = request.FinishTime, Score = request.Score, FinishTick = RoomRunner.CurrentTick,
-                };
-                break;
-            case RaceWish.Invite when FindSlot(sender) >= 0: Invite(request.Player); break;
-            case RaceWish.Accept:
-                if (PendingInvites.Remove(request.Player)) Join(request.Player);
-                break;
-            case RaceWish.Decline:
-                if (PendingInvites.Remove(request.Player)) CoolDown(request.Player);
-                break;
-        }
-    }
-
-    void Join(PlayerRef player)
-    {
-        var tracker = RaceSessionTracker.Instance;
-        if (SessionState != RaceSessionState.Waiting || !BettingConfigured || FindSlot(player) >= 0) return;
-        if (tracker != null && tracker.IsBusyElsewhere(player, this)) return;
-        for (int i = 0; i < MaxDrivers; i++)
-        {
-            if (!ParticipantSlots[i].PlayerRef.IsNone) continue;
-            ParticipantSlots[i] = new() { PlayerRef = player };
-            PendingInvites.Remove(player);
-            bettingState.InitializePlayerBet(player);
-            KeepCountdownOpen(minCountdownAfterJoinSeconds);
-            return;
-        }
-    }
-
-    void Invite(PlayerRef player)
-    {
-        var tracker = RaceSessionTracker.Instance;
-        bool isFree = RoomRunner.IsHere(player) && FindSlot(player) < 0 && !PendingInvites.ContainsKey(player)
-            && (tracker == null || !tracker.IsBusyElsewhere(player, this)) && inviteCooldowns.GetValueOrDefault(player) <= RoomRunner.CurrentTick;
-        if (isFree && SessionState == RaceSessionState.Waiting) PendingInvites.Set(player, new() { ExpiryTick = RoomRunner.CurrentTick + TicksOf(inviteLifetimeSeconds) });
-    }
-
-    void CoolDown(PlayerRef player) => inviteCooldowns[player] = RoomRunner.CurrentTick + TicksOf(InviteCooldownSeconds);
-
-    /// <summary>Before the start he takes his money with him; whoever leaves a race leaves it to the others.</summary>
-    void RemoveParticipant(PlayerRef player, bool isCutOff = false)
-    {
-        int slot = FindSlot(player);
-        if (slot < 0) return;
-        if (SessionState == RaceSessionState.Waiting || isCutOff && !ParticipantSlots[slot].IsRacing) bettingState.RemovePlayerBet(player);
-        ParticipantSlots[slot] = default;
     }
 }

@@ -10,29 +10,32 @@ namespace Kestrava.Game.Events.Online;
 public sealed partial class RaceSessionInstance : NetworkedComponent
 {
     public const string Template = "race session";
-    public const int MaxDrivers = 8;
     const int InviteCapacity = 32;
 
     [Needed] public RaceSessionBettingState bettingState = null!;
 
     [Replicated] public partial RaceSessionState SessionState { get; private set; }
-    [Replicated, Characters(32)] public partial string TrackKey { get; private set; }
     [Replicated] public partial EventMode Mode { get; private set; }
+    [Replicated, Characters(RaceSessionTracker.TrackSlugCapacity)] public partial string TrackKey { get; private set; }
+
+    /// <summary>Who stood on the grid.</summary>
     [Replicated] public partial int RaceParticipantCount { get; private set; }
-    [Replicated, Capacity(MaxDrivers)] public partial ReplicatedArray<RaceParticipantSlot> ParticipantSlots { get; }
+    [Replicated, Capacity(RaceSessionTracker.MaxDrivers)] public partial ReplicatedArray<RaceParticipantSlot> ParticipantSlots { get; }
     [Replicated, Capacity(InviteCapacity)] public partial ReplicatedDictionary<PlayerRef, InviteRecord> PendingInvites { get; }
 
     /// <summary>The prize is decided. Nobody joins before.</summary>
     [Replicated] public partial bool BettingConfigured { get; private set; }
 
     // ---- ticks of the room's clock, the same for everybody; 0 for none
+    [Replicated] public partial int TerminalStateTick { get; private set; }
     [Replicated] public partial int LobbyCountdownEndTick { get; private set; }
     [Replicated] public partial int RaceStartTick { get; private set; }
     [Replicated] public partial int RaceEndTick { get; private set; }
-    [Replicated] public partial int TerminalStateTick { get; private set; }
-    [Replicated] public partial int RaceDurationTicks { get; private set; }
 
-    [Replicated, Capacity(MaxDrivers)] public partial ReplicatedArray<RaceOutcomeEntry> FinalOutcomes { get; }
+    // ---- the result; only entries below the count are of this race
+    [Replicated, Capacity(RaceSessionTracker.MaxDrivers)] public partial ReplicatedArray<RaceResultEntry> FinalResults { get; }
+    [Replicated] public partial int FinalResultCount { get; private set; }
+    [Replicated, Capacity(RaceSessionTracker.MaxDrivers)] public partial ReplicatedArray<RaceOutcomeEntry> FinalOutcomes { get; }
     [Replicated] public partial int FinalOutcomeCount { get; private set; }
 
     /// <summary>Something of it is different, on every peer.</summary>
@@ -55,14 +58,13 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     public bool BettingEnabled => bettingState.IsPotOpen;
     public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted;
 
-    internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, trackKey);
+    internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, RaceSessionTracker.NormalizeTrackKey(trackKey));
 
     /// <summary>Its creator says what the race is about. Only then others may join.</summary>
-    public void ConfigureBetting(bool enabled, int baseFee, int increment, float durationSeconds)
+    public void ConfigureBetting(bool enabled, int baseFee, int increment)
     {
         if (!HasStateAuthority) return;
         bettingState.Configure(enabled, baseFee, increment);
-        RaceDurationTicks = TicksOf(durationSeconds);
         BettingConfigured = true;
     }
 
@@ -73,17 +75,26 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
         get
         {
             int count = 0;
-            for (int i = 0; i < MaxDrivers; i++)
-                if (!ParticipantSlots[i].PlayerRef.IsNone) count++;
+            foreach (var driver in ParticipantSlots)
+                if (driver.Occupied) count++;
             return count;
         }
     }
+
+    public bool TryGetParticipant(PlayerRef player, out RaceParticipantSlot participant)
+    {
+        int slot = FindSlot(player);
+        participant = slot < 0 ? default : ParticipantSlots[slot];
+        return slot >= 0;
+    }
+
+    public IEnumerable<RaceParticipantSlot> GetParticipantSnapshot() => ParticipantSlots.ToArray().Where(static driver => driver.Occupied);
 
     /// <summary>−1 when he drives not here.</summary>
     public int FindSlot(PlayerRef player)
     {
         if (player.IsNone) return -1;
-        for (int i = 0; i < MaxDrivers; i++)
+        for (int i = 0; i < ParticipantSlots.Length; i++)
             if (ParticipantSlots[i].PlayerRef == player) return i;
         return -1;
     }
@@ -103,7 +114,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     /// <summary>The time ran out before anybody saw the finish.</summary>
     public bool EndedWithoutWinner => IsOver && !FinalOutcomes.ToArray().Take(FinalOutcomeCount).Any(static outcome => outcome.Result == RaceOutcomeResult.Win);
 
-    internal static int TicksOf(float seconds) => (int)MathF.Ceiling(seconds / RoomRunner.TickLength);
+    internal static int SecondsToTicks(float seconds) => (int)MathF.Ceiling(seconds / RoomRunner.TickLength);
 
     /// <summary>Until a tick, as everybody counts them; 0 when it has passed.</summary>
     public static float SecondsUntil(int tick) => Math.Max(0, tick - RoomRunner.CurrentTick) * RoomRunner.TickLength;
@@ -112,15 +123,15 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
 
     protected override void Spawned()
     {
-        RoomRunner.PlayerLeft += HandlePlayerLeft;
-        unclaimedUntil = RoomRunner.CurrentTick + TicksOf(unclaimedSeconds);
+        RoomRunner.PlayerLeft += CleanupDisconnectedPlayer;
+        unclaimedUntil = RoomRunner.CurrentTick + SecondsToTicks(unclaimedSeconds);
         if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.RegisterSessionInstance(this);
         TellInvites();
     }
 
     protected override void Despawned()
     {
-        RoomRunner.PlayerLeft -= HandlePlayerLeft;
+        RoomRunner.PlayerLeft -= CleanupDisconnectedPlayer;
         Changed?.Invoke(); // the last moment to read the result
         if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.UnregisterSessionInstance(this);
     }
@@ -142,7 +153,8 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     protected override void Frame()
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;
-        KeepAuthority();
+        MaybeRequestStateAuthority();
+        FlushPendingRpcRequestsIfPossible();
         if (HasStateAuthority) Referee();
     }
 }

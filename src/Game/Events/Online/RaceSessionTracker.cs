@@ -9,7 +9,7 @@ namespace Kestrava.Game.Events.Online;
 public sealed partial class RaceSessionTracker : NetworkedComponent
 {
     public const string SceneKey = "race sessions";
-    const int TrackSlugCapacity = 32;
+    public const int MaxDrivers = 8, TrackSlugCapacity = 32;
 
     readonly Dictionary<string, RaceSessionInstance> _sessionsByKey = new(StringComparer.OrdinalIgnoreCase);
 
@@ -39,6 +39,14 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     public static string BuildSessionKey(EventMode mode, string? trackKey) =>
         mode.IsOnline() ? $"{mode.ToString().ToLowerInvariant()}_{NormalizeTrackKey(trackKey)}" : "";
 
+    /// <summary>The event of the map that a race belongs to.</summary>
+    public static EventSceneRegistry.Binding? FindBinding(EventMode mode, string trackKey)
+    {
+        var registry = EventSceneRegistry.Instance;
+        return registry == null ? null
+            : registry.EnumerateByMode(mode).FirstOrDefault(binding => NormalizeTrackKey(binding.TrackKey).Equals(trackKey, StringComparison.OrdinalIgnoreCase));
+    }
+
     /// <summary>A race that is over makes room for the next.</summary>
     public bool TryGetSession(EventMode mode, string? trackKey, out RaceSessionInstance session) =>
         _sessionsByKey.TryGetValue(BuildSessionKey(mode, trackKey), out session!) && session != null && session.HasSpawned && !session.IsOver;
@@ -58,13 +66,11 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestSession(EventMode mode, string trackKey, CallInfo call)
     {
-        bool isKnown = mode.IsOnline() && EventSceneRegistry.Instance is var registry && registry != null
-            && registry.EnumerateByMode(mode).Any(binding => NormalizeTrackKey(binding.TrackKey).Equals(trackKey, StringComparison.OrdinalIgnoreCase));
-        if (isKnown && !TryGetSession(mode, trackKey, out _)) Spawn(mode, trackKey).NetworkedObject.HandAuthorityTo(call.Sender);
+        if (mode.IsOnline() && FindBinding(mode, trackKey) is not null && !TryGetSession(mode, trackKey, out _)) Spawn(mode, trackKey).NetworkedObject.HandAuthorityTo(call.Sender);
     }
 
     static RaceSessionInstance Spawn(EventMode mode, string trackKey) =>
-        RoomRunner.Spawn(RaceSessionInstance.Template, spawned => spawned.Get<RaceSessionInstance>()!.Configure(mode, NormalizeTrackKey(trackKey)))
+        RoomRunner.Spawn(RaceSessionInstance.Template, spawned => spawned.Get<RaceSessionInstance>()!.Configure(mode, trackKey))
             .Get<RaceSessionInstance>()!;
 
     // ---- every peer's list
@@ -82,11 +88,11 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
         SessionRemoved?.Invoke(session);
     }
 
-    /// <summary>He drives in another race, or waits for it.</summary>
-    public bool IsBusyElsewhere(PlayerRef player, RaceSessionInstance session)
+    /// <summary>Not while he drives in another race, or waits for it.</summary>
+    public bool CanReceiveInvite(PlayerRef player, RaceSessionInstance session)
     {
         foreach (var (_, other) in _sessionsByKey)
-            if (other != session && other != null && other.HasSpawned && !other.IsOver && other.FindSlot(player) >= 0) return true;
-        return false;
+            if (other != session && other != null && other.HasSpawned && !other.IsOver && other.FindSlot(player) >= 0) return false;
+        return true;
     }
 }

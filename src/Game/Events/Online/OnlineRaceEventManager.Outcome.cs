@@ -1,0 +1,101 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Vehicles.Sync;
+
+namespace Kestrava.Game.Events.Online;
+
+/// <summary>How a race went for the local player.</summary>
+/// <param name="Placement">0 for whoever left</param>
+public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward);
+
+// The end of a race: who was how good, and what it is worth.
+public abstract partial class OnlineRaceEventManager
+{
+    readonly List<RaceResultEntry> _resultBuffer = new(RaceSessionTracker.MaxDrivers);
+
+    // ---- for everybody, on the peer that holds the race
+
+    /// <summary>Among those who have finished.</summary>
+    protected abstract RaceResultEntry FindBest(List<RaceResultEntry> results);
+
+    /// <summary>Gives a place to whoever has come in since the last time. Whoever did not finish is last.</summary>
+    protected internal virtual void PublishFinalOutcomesIfAuthority(RaceSessionInstance session)
+    {
+        if (!session.HasStateAuthority) return;
+        CollectResults(session, haveFinished: true);
+        while (_resultBuffer.Count > 0)
+        {
+            var best = FindBest(_resultBuffer);
+            _resultBuffer.Remove(best);
+            session.SetFinalOutcome(best.PlayerRef, session.FinalOutcomeCount + 1);
+        }
+        CollectResults(session, haveFinished: false);
+        foreach (var result in _resultBuffer) session.SetFinalOutcome(result.PlayerRef, Math.Max(session.RaceParticipantCount, 2));
+    }
+
+    /// <summary>Of those who are still here and have no place yet.</summary>
+    void CollectResults(RaceSessionInstance session, bool haveFinished)
+    {
+        _resultBuffer.Clear();
+        for (int i = 0; i < session.FinalResultCount; i++)
+            if (session.FinalResults[i] is var result && result.HasFinished == haveFinished
+                && session.TryGetParticipant(result.PlayerRef, out var driver) && driver.State != RaceParticipantState.Completed) _resultBuffer.Add(result);
+    }
+
+    /// <summary>s; 0 when only the finish ends the race.</summary>
+    protected internal virtual float GetRaceDuration(RaceSessionInstance session) => 0;
+
+    // ---- for the local player, however the race ended
+
+    void CleanupContext(SessionContext context)
+    {
+        IsLocalExitButtonAvailable = HasCountdown = false;
+        if (context.Car != null) context.Car.SetRaceStagingHold(false);
+        MotionSync.ShowsPresent = false;
+        if (context.HasBegun) OnSessionDetached(context);
+        if (context.Line != null) context.Line.Object.SetActive(false);
+        progress = null;
+        if (context.HasBegun) FinalizeOutcome(context);
+        SettleStake(context);
+        if (context.IsLocalParticipant) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace); // free for the next race
+        bool isKnown = context.Outcome.Result != RaceOutcomeResult.Unknown;
+        if (context.EventSession is { IsCompleted: false }) CompleteSession(context.EventSession, isKnown ? EventEndReason.Completed : EventEndReason.Aborted);
+        if (Context == context) Context = null;
+        if (Screens == null) return;
+        if (isKnown) Screens.SetFinalResult(context.Binding, context.Outcome, context.UsedPot);
+        else Screens.HideLobby(context.Binding);
+    }
+
+    static void FinalizeOutcome(SessionContext context)
+    {
+        context.Outcome = DetermineOutcome(context);
+        if (!context.Outcome.Reward.IsEmpty) context.Outcome.Reward.Apply();
+        if (context.Outcome.Result != RaceOutcomeResult.Win) return;
+        StatisticsTracker.AddOnlineRaceWin();
+        if (context.UsedPot) StatisticsTracker.AddBetWon();
+        if (context.Binding.Mode == EventMode.OnlineDragRace) StatisticsTracker.AddDragWin();
+        else if (context.Binding.Mode == EventMode.OnlineDriftRace) StatisticsTracker.AddDriftRaceWin();
+        else StatisticsTracker.AddSpeedRaceWin();
+    }
+
+    /// <summary>The winner takes the pot; without one, each place has its reward.</summary>
+    static OnlineRaceOutcome DetermineOutcome(SessionContext context)
+    {
+        if (!context.IsHere || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
+            return new(RaceOutcomeResult.Loss, 0, 0, default); // he left, or the race did
+        var reward = !context.UsedPot ? context.Definition.ResolvePlacementReward(place.Placement)
+            : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
+        return new(place.Result, place.Placement, place.TotalParticipants, reward);
+    }
+
+    /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>
+    static void SettleStake(SessionContext context)
+    {
+        bool isInPot = context.HasBegun || context.IsRacing && BetOf(context) > 0;
+        if (isInPot && !context.IsHere) context.Stake.LeaveToServer();
+        else if (isInPot && !context.NetworkSession.EndedWithoutWinner) context.Stake.LeaveInPot();
+        else context.Stake.GiveBackAll();
+    }
+}

@@ -1,0 +1,86 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Characters;
+
+namespace Kestrava.Game.Events.Online;
+
+// Who may come into the race, decided by the peer that holds it.
+public sealed partial class RaceSessionInstance
+{
+    const float InviteCooldownSeconds = 3;
+
+    readonly Dictionary<PlayerRef, int> _inviteCooldowns = []; // until which tick
+
+    public float inviteLifetimeSeconds = 5;
+
+    void JoinLobby(PlayerRef player)
+    {
+        int slot = FindEmptySlot();
+        if (SessionState != RaceSessionState.Waiting || !BettingConfigured || slot < 0 || FindSlot(player) >= 0 || !CanDriveHere(player)) return;
+        ParticipantSlots[slot] = new() { PlayerRef = player };
+        PendingInvites.Remove(player);
+        bettingState.InitializePlayerBet(player);
+        KeepCountdownOpen(minCountdownAfterJoinSeconds);
+    }
+
+    int FindEmptySlot()
+    {
+        for (int i = 0; i < ParticipantSlots.Length; i++)
+            if (!ParticipantSlots[i].Occupied) return i;
+        return -1;
+    }
+
+    /// <summary>Nobody drives in two races, nor in somebody else's car.</summary>
+    bool CanDriveHere(PlayerRef player)
+    {
+        var (tracker, person) = (RaceSessionTracker.Instance, CharacterManager.FindByPlayerRef(player));
+        if (tracker != null && !tracker.CanReceiveInvite(player, this)) return false;
+        var car = person != null ? person.currentVehicle : null;
+        return car == null || !car.HasDriver || car.currentDriver == person;
+    }
+
+    void ApplyParticipantReady(PlayerRef player, bool isReady)
+    {
+        int slot = FindSlot(player);
+        if (slot >= 0 && SessionState == RaceSessionState.Waiting) ParticipantSlots[slot] = ParticipantSlots[slot] with { IsReady = isReady };
+    }
+
+    // ---- invitations
+
+    void TryAddInvite(PlayerRef player)
+    {
+        if (SessionState != RaceSessionState.Waiting || !RoomRunner.IsHere(player) || FindSlot(player) >= 0 || PendingInvites.ContainsKey(player)) return;
+        if (_inviteCooldowns.GetValueOrDefault(player) > RoomRunner.CurrentTick || !CanDriveHere(player)) return;
+        PendingInvites.Set(player, new() { Expiry = RoomRunner.CurrentTick + SecondsToTicks(inviteLifetimeSeconds) });
+    }
+
+    void AcceptInvite(PlayerRef player)
+    {
+        if (PendingInvites.Remove(player)) JoinLobby(player);
+    }
+
+    void DeclineInvite(PlayerRef player)
+    {
+        if (PendingInvites.Remove(player)) StartInviteCooldown(player);
+    }
+
+    void StartInviteCooldown(PlayerRef player) => _inviteCooldowns[player] = RoomRunner.CurrentTick + SecondsToTicks(InviteCooldownSeconds);
+
+    void CleanupExpiredInvites()
+    {
+        if (PendingInvites.Count == 0) return;
+        var old = new List<PlayerRef>();
+        foreach (var (player, invite) in PendingInvites)
+            if (invite.Expiry <= RoomRunner.CurrentTick) old.Add(player);
+        foreach (var player in old) DeclineInvite(player);
+    }
+
+    // ---- out again
+
+    /// <summary>Before the start he takes his money with him; whoever leaves a race leaves it to the others.</summary>
+    void RemoveParticipantFully(PlayerRef player, bool isCutOff = false)
+    {
+        if (!TryGetParticipant(player, out var driver)) return;
+        if (SessionState == RaceSessionState.Waiting || isCutOff && driver.State == RaceParticipantState.Waiting) bettingState.RemovePlayerBet(player);
+        ParticipantSlots[FindSlot(player)] = default;
+    }
+}
