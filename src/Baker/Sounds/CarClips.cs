@@ -19,7 +19,7 @@ static class CarClips
         clip.Shower(0.004, 0.05f + 0.22f * force, 6 + 26 * level, 260, 2600, 0.022f, 0.75f * force); // panels fold
         if (level >= 2) clip.Shower(0.03, 0.5f * force, 18 * level, 1300, 5200, 0.012f, 0.35f * force); // plastic breaks
         if (level >= 3) clip.Shower(0.08, 1.1f * force, 34 * (level - 2), 3600, 9800, 0.045f, 0.16f * force); // glass falls
-        return clip.Finish(0.5f + 0.1f * level, 0.8f + 0.5f * force);
+        return clip.Finish(0.42f + 0.09f * level, 0.8f + 0.5f * force);
     }
 
     /// <summary>A wheel drops into a hole or climbs a kerb.</summary>
@@ -51,8 +51,8 @@ static class CarClips
         static float Buzz(double turns) => MathF.Tanh(4 * (Wave.Sine((float)(turns % 1)) - 0.35f)) + 0.4f;
     }
 
-    /// <summary>Tyres on asphalt at a brisk pace.</summary>
-    public static float[] Asphalt() => Loop.Of(new TyreVoice { MetresPerSecond = 30 }, 6, 2.4f);
+    /// <summary>Tyres at a brisk pace.</summary>
+    public static float[] Rolling(Ground ground, float gain) => Loop.Of(new TyreVoice { MetresPerSecond = 30, Ground = ground }, 6, gain);
 
     public static float[] Nitro() => Loop.Of(new NitroVoice(), 4, 0.7f);
 

@@ -12,7 +12,7 @@ static class Loop
     {
         float[] samples = new float[Rate.Samples(SettlingSeconds + seconds + BlendSeconds)];
         voice.Render(samples);
-        for (int i = 0; i < samples.Length; i++) samples[i] *= gain;
+        for (int i = 0; i < samples.Length; i++) samples[i] = Wave.Press(gain * samples[i]);
         return Close(samples.AsSpan(Rate.Samples(SettlingSeconds)), Rate.Samples(seconds));
     }
 

@@ -1,6 +1,7 @@
 using Kestrava.Baker.Sounds.Music;
 using Kestrava.Engine.Sound;
 using Kestrava.Game.Sounds.Engines;
+using Kestrava.Game.Sounds.Road;
 
 namespace Kestrava.Baker.Sounds;
 
@@ -17,7 +18,8 @@ static class SoundStep
         ("car/impact-0", () => CarClips.Impact(0)), ("car/impact-1", () => CarClips.Impact(1)), ("car/impact-2", () => CarClips.Impact(2)),
         ("car/impact-3", () => CarClips.Impact(3)), ("car/impact-4", () => CarClips.Impact(4)), ("car/bump", CarClips.Bump),
         ("car/signal-on", CarClips.SignalOn), ("car/signal-stop", CarClips.SignalStop), ("car/horn", CarClips.Horn),
-        ("car/asphalt", CarClips.Asphalt), ("car/nitro", CarClips.Nitro), ("car/brake", CarClips.Brake),
+        ("car/asphalt", () => CarClips.Rolling(Ground.Asphalt, 2.4f)),
+        ("car/gravel", () => CarClips.Rolling(Ground.Gravel, 6)), ("car/grass", () => CarClips.Rolling(Ground.Grass, 5)), ("car/nitro", CarClips.Nitro), ("car/brake", CarClips.Brake),
         ("props/wood", PropClips.Wood), ("props/metal", PropClips.Metal), ("props/plastic", PropClips.Plastic),
         ("interface/tap", InterfaceClips.Tap), ("interface/back", InterfaceClips.Back),
         ("interface/confirm", InterfaceClips.Confirm), ("interface/refuse", InterfaceClips.Refuse),

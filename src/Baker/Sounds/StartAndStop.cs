@@ -1,4 +1,5 @@
 using Kestrava.Engine.Sound.Signals;
+using Kestrava.Game.Sounds;
 using Kestrava.Game.Sounds.Engines;
 
 namespace Kestrava.Baker.Sounds;
@@ -7,7 +8,6 @@ namespace Kestrava.Baker.Sounds;
 static class StartAndStop
 {
     const int Step = Rate.Hertz / 200; // samples between two orders to the engine
-    const float Loudness = 1.4f; // as the running engine has it at its usual volume
     const float CrankingSeconds = 0.75f, CrankingRpm = 230, RunDownSeconds = 0.75f;
     const float HandOverSeconds = 0.6f; // in which the running engine takes over from the recording
 
@@ -48,7 +48,7 @@ static class StartAndStop
     {
         float[] samples = new float[Rate.Samples(seconds)];
         for (int i = 0; i < samples.Length; i += Step) play(samples.AsSpan(i, Math.Min(Step, samples.Length - i)), i * Rate.Seconds);
-        for (int i = 0; i < samples.Length; i++) samples[i] = Wave.Press(Loudness * samples[i]);
+        for (int i = 0; i < samples.Length; i++) samples[i] = Wave.Press(EngineSynthesiser.Loudness * samples[i]);
         for (int i = 0; i < Step; i++) samples[i] *= (float)i / Step;
         int closing = Rate.Samples(closingSeconds);
         for (int i = 0; i < closing; i++) samples[^(i + 1)] *= (float)i / closing;

@@ -37,7 +37,7 @@ public sealed class Mixer
         return group;
     }
 
-    internal MixerParameter AddParameter(string name) =>
+    public MixerParameter AddParameter(string name) =>
         parameters.TryGetValue(name, out var known) ? known : parameters[name] = new();
 
     /// <summary>False when there is no such parameter.</summary>
@@ -86,7 +86,8 @@ public sealed class Mixer
     sealed record Blend(Snapshot To, float Seconds);
 }
 
-sealed class MixerParameter
+/// <summary>A value by name. The player's volumes speak to the mixer in these.</summary>
+public sealed class MixerParameter
 {
     public float Decibels;
 }

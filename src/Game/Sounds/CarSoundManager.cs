@@ -59,7 +59,7 @@ public sealed partial class CarSoundManager : Component
     // ---- Clips
     public AudioClip[] impactClips = []; // the softest first
     public AudioClip? bumpClip, signalOnClip, signalStopClip;
-    public AudioClip? asphaltClip;
+    public AudioClip? asphaltClip, gravelClip, grassClip;
 
     BaseLoopSettings[] loops = [];
     bool _isCurrentVehicle;
@@ -144,7 +144,7 @@ public sealed partial class CarSoundManager : Component
             return;
         }
         ApplyLoopRatio(wind, wind.RatioOf(speed), ambienceVolume);
-        if (surface.source != null) surface.source.Clip = asphaltClip;
+        if (surface.source != null) surface.source.Clip = ClipOf(FindGround());
         ApplyLoopRatio(surface, surface.RatioOf(speed), tireVolume);
         float braking = InputManager.BrakeInput;
         ApplyLoopRatio(brake, braking > 0.01f ? brake.RatioOf(braking * 100) : 0, tireVolume);
@@ -162,6 +162,13 @@ public sealed partial class CarSoundManager : Component
         if (sideScrape.source != null && sideScrape.source.Voice is ScrapeVoice metal) metal.Amount = scrape;
         if (wind.source != null && wind.source.Voice is WindVoice air) air.MetresPerSecond = metresPerSecond;
     }
+
+    AudioClip? ClipOf(Ground ground) => ground switch
+    {
+        Ground.Gravel => gravelClip,
+        Ground.Grass => grassClip,
+        _ => asphaltClip,
+    };
 
     /// <summary>Other peers do not say on what their cars slide.</summary>
     Ground FindGround()

@@ -26,6 +26,7 @@ public static class CarSounds
         sounds.engineOpponentMixer = mixer.EngineOpponent;
         sounds.impactClips = [.. Enumerable.Range(0, 5).Select(level => AudioClip.Baked($"sounds/car/impact-{level}"))];
         (sounds.bumpClip, sounds.asphaltClip) = (AudioClip.Baked("sounds/car/bump"), AudioClip.Baked("sounds/car/asphalt"));
+        (sounds.gravelClip, sounds.grassClip) = (AudioClip.Baked("sounds/car/gravel"), AudioClip.Baked("sounds/car/grass"));
         (sounds.signalOnClip, sounds.signalStopClip) = (AudioClip.Baked("sounds/car/signal-on"), AudioClip.Baked("sounds/car/signal-stop"));
         AddLoops(place, sounds);
 

@@ -13,7 +13,7 @@ namespace Kestrava.Game.Sounds;
 [ExecutionOrder(10)] // after whoever writes the values
 public sealed class EngineSynthesiser : Component
 {
-    const float Loudness = 2.8f; // at full volume, so that the usual half of it stands well beside tyres and wind
+    public const float Loudness = 1.8f; // at full volume, so that the usual half of it stands well beside tyres and wind
     const float StarterSeconds = 0.9f, RiseSeconds = 0.4f; // the recording of the start turns into the live engine
     const float Kph = 3.6f; // of one m/s
 

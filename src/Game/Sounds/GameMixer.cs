@@ -15,14 +15,14 @@ public sealed class GameMixer
 
     GameMixer()
     {
-        EngineExterior = Mixer.AddGroup("Engine exterior", "EngineVolumeExteriorDb");
-        EngineOpponent = Mixer.AddGroup("Engines of others", "EngineVolumeExteriorDb");
-        // engines know themselves how they sound from the seat
-        EngineInterior = Mixer.AddGroup("Engine interior", "EngineVolumeInteriorDb");
-        SfxExterior = Mixer.AddGroup("Car exterior"); // tyres, wind and blows share these two, and each brings its own volume
+        // All sounds of cars bring the player's volume along: a group that turned them down once more would make half of it a quarter.
+        foreach (string spoken in (string[])["EngineVolumeExteriorDb", "EngineVolumeInteriorDb", "TireVolumeExteriorDb", "TireVolumeInteriorDb"])
+            Mixer.AddParameter(spoken);
+        EngineExterior = Mixer.AddGroup("Engine exterior");
+        EngineOpponent = Mixer.AddGroup("Engines of others");
+        EngineInterior = Mixer.AddGroup("Engine interior"); // engines know themselves how they sound from the seat
+        SfxExterior = Mixer.AddGroup("Car exterior");
         SfxInterior = Mixer.AddGroup("Car interior", muffledAbove: CarWall);
-        Mixer.AddGroup("Tyres exterior", "TireVolumeExteriorDb");
-        Mixer.AddGroup("Tyres interior", "TireVolumeInteriorDb", CarWall);
         Ui = Mixer.AddGroup("Interface", "UiVolumeDb");
         Ambience = Mixer.AddGroup("Ambience", "AmbienceVolumeDb");
         Music = Mixer.AddGroup("Music", "MusicVolumeDb");

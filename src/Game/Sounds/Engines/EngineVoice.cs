@@ -140,13 +140,13 @@ public sealed class EngineVoice : Voice
         if (rightExhaust is not null) exhaust += character.SecondBank * rightExhaust.Next(pushing[onLeft..places.Length], 0.6f * bang);
         exhaust = steadyFlow.High(exhaust); // gas that merely flows makes no sound
         float breath = intake.Next(burning);
-        float metal = clatter.Next() + gears.Next();
+        float metal = clatter.Next();
         if (turbo is not null) metal += turboShare * turbo.Next();
         if (supercharger is not null) metal += supercharger.Next(rpm, burning);
 
         float heard = (1 + 0.25f * behind) * exhaust + (1 - 0.5f * behind) * (0.5f * breath + metal);
         if (inside > 0.001f) heard = float.Lerp(heard, cabin.Next(exhaust, breath, metal), inside);
-        return Wave.Press(heard * trim * (1 + idleLift * quiet * quiet));
+        return Wave.Press(heard * trim * (1 + idleLift * quiet * quiet) + gears.Next()); // teeth sing as loudly behind a quiet exhaust
     }
 
     void Fire(int cylinder, float samplesAgo)

@@ -6,7 +6,7 @@ namespace Kestrava.Game.Sounds.Engines;
 sealed class GearWhine(uint seed)
 {
     const float TeethAMetre = 55;
-    const float Forwards = 0.004f, Backwards = 0.035f;
+    const float Forwards = 0.008f, Backwards = 0.035f;
 
     Wander uneven = new(25, seed);
     float phase, level, step;
