@@ -25,33 +25,46 @@ public sealed record Daylight
     [
         (-12, new()
         {
-            Sun = new(0.050f, 0.070f, 0.120f), Zenith = new(0.0035f, 0.0065f, 0.017f), Horizon = new(0.014f, 0.021f, 0.040f),
-            Glow = new(0.010f, 0.012f, 0.020f), Ground = new(0.006f, 0.007f, 0.009f),
-            Night = 1, Fog = 0.0011f, Exposure = 1.9f, Clouds = 0.42f, Bloom = 0.12f,
+            Sun = new(0.100f, 0.145f, 0.240f), Zenith = new(0.0060f, 0.0125f, 0.036f), Horizon = new(0.022f, 0.036f, 0.072f),
+            Glow = new(0.010f, 0.012f, 0.020f), Ground = new(0.010f, 0.012f, 0.016f),
+            Night = 1, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.42f, Bloom = 0.12f,
         }),
-        (-3, new()
+        (-6, new()
         {
-            Sun = new(0.10f, 0.09f, 0.12f), Zenith = new(0.030f, 0.055f, 0.135f), Horizon = new(0.42f, 0.22f, 0.17f),
-            Glow = new(0.65f, 0.22f, 0.08f), Ground = new(0.030f, 0.030f, 0.035f),
-            Night = 0.6f, Fog = 0.0010f, Exposure = 1.5f, Clouds = 0.50f, Bloom = 0.10f,
+            Sun = new(0.070f, 0.085f, 0.140f), Zenith = new(0.030f, 0.068f, 0.190f), Horizon = new(0.30f, 0.20f, 0.22f),
+            Glow = new(0.42f, 0.16f, 0.08f), Ground = new(0.035f, 0.037f, 0.047f),
+            Night = 0.7f, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.46f, Bloom = 0.11f,
         }),
-        (6, new()
+        (-1, new()
         {
-            Sun = new(4.3f, 2.25f, 0.95f), Zenith = new(0.10f, 0.20f, 0.42f), Horizon = new(0.95f, 0.56f, 0.32f),
-            Glow = new(1.50f, 0.62f, 0.20f), Ground = new(0.20f, 0.145f, 0.11f),
-            Fog = 0.0009f, Exposure = 1, Clouds = 0.50f, Bloom = 0.08f,
+            // the sun has gone before its place is the moon's
+            Sun = new(0.10f, 0.09f, 0.10f), Zenith = new(0.090f, 0.165f, 0.360f), Horizon = new(0.86f, 0.45f, 0.30f),
+            Glow = new(1.30f, 0.46f, 0.15f), Ground = new(0.13f, 0.105f, 0.095f),
+            Night = 0.35f, Fog = 0.0009f, Exposure = 1.75f, Clouds = 0.50f, Bloom = 0.10f,
         }),
-        (22, new()
+        (4, new()
         {
-            Sun = new(4.1f, 3.35f, 2.55f), Zenith = new(0.105f, 0.26f, 0.60f), Horizon = new(0.58f, 0.68f, 0.80f),
-            Glow = new(0.55f, 0.45f, 0.30f), Ground = new(0.30f, 0.28f, 0.22f),
-            Fog = 0.0007f, Exposure = 0.87f, Clouds = 0.50f, Bloom = 0.045f,
+            Sun = new(4.4f, 2.10f, 0.82f), Zenith = new(0.115f, 0.215f, 0.43f), Horizon = new(1.05f, 0.62f, 0.36f),
+            Glow = new(1.70f, 0.70f, 0.22f), Ground = new(0.25f, 0.18f, 0.13f),
+            Fog = 0.0009f, Exposure = 1.4f, Clouds = 0.50f, Bloom = 0.08f,
+        }),
+        (13, new()
+        {
+            Sun = new(4.8f, 3.20f, 1.85f), Zenith = new(0.115f, 0.25f, 0.53f), Horizon = new(0.82f, 0.70f, 0.58f),
+            Glow = new(1.05f, 0.62f, 0.28f), Ground = new(0.30f, 0.25f, 0.18f),
+            Fog = 0.0008f, Exposure = 1.12f, Clouds = 0.50f, Bloom = 0.06f,
+        }),
+        (25, new()
+        {
+            Sun = new(4.5f, 3.65f, 2.75f), Zenith = new(0.105f, 0.26f, 0.60f), Horizon = new(0.58f, 0.68f, 0.80f),
+            Glow = new(0.55f, 0.45f, 0.30f), Ground = new(0.32f, 0.295f, 0.23f),
+            Fog = 0.0007f, Exposure = 0.93f, Clouds = 0.50f, Bloom = 0.045f,
         }),
         (50, new()
         {
             Sun = new(4.3f, 3.95f, 3.45f), Zenith = new(0.085f, 0.245f, 0.64f), Horizon = new(0.50f, 0.66f, 0.86f),
             Glow = new(0.30f, 0.30f, 0.27f), Ground = new(0.34f, 0.33f, 0.27f),
-            Fog = 0.0006f, Exposure = 0.77f, Clouds = 0.48f, Bloom = 0.04f,
+            Fog = 0.0006f, Exposure = 0.86f, Clouds = 0.48f, Bloom = 0.04f,
         }),
     ];
 

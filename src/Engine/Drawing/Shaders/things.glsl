@@ -29,9 +29,11 @@ Matter things(vec3 v, vec3 n) {
 
 #ifdef WALLS
     if (is(SurfacePlaster)) {
-        // rain runs down and leaves streaks, and it has darkened the foot of the wall
-        float streaks = texture(detail, vec3(vec2(object.x + object.z, object.y * .13) * .31, TextureWear), -.4).g;
-        m.color *= copyTint.rgb * mix(.70, 1., smoothstep(0., .9, object.y + t.r)) * (.74 + .42 * streaks);
+        // old paint has faded in patches, rain has run down here and there, and the foot of the wall is darker
+        vec2 face = vec2(object.x + object.z, object.y);
+        float patches = texture(detail, vec3(face * .043, TextureWear), -.4).g, runs = texture(detail, vec3(face * vec2(.11, .017), TextureWear), -.4).a;
+        float foot = smoothstep(0., .7, object.y - .35 * patches + t.r * .4);
+        m.color *= copyTint.rgb * mix(.62, 1., foot) * (.86 + .24 * patches) * (1. - .16 * smoothstep(.52, .85, runs));
     }
     if (is(SurfaceWindow)) {
         // some are lit at night; their pairs of panes differ
