@@ -30,7 +30,11 @@ public sealed class PlayerVehicleStateManager : Component
     {
         if (!force && newState == CurrentState) return;
         CurrentState = newState;
-        if (CanvasElementsManager.Instance is var canvas && canvas != null) canvas.ShowFor(newState);
+        var canvas = CanvasElementsManager.Instance;
+        if (canvas == null) return;
+        if (newState == PlayerState.Walk) canvas.ShowCharacterUI();
+        else if (newState == PlayerState.Driver) canvas.ShowVehicleUIForDriver();
+        else canvas.ShowVehicleUIForPassenger();
     }
 
     /// <summary>Brings the player's own screen back after something lay over it.</summary>

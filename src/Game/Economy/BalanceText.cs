@@ -37,7 +37,7 @@ public sealed class BalanceText : Component
         canvas = Object.FindInParents<Canvas>();
         CurrencyManager.OnCurrencyChanged += OnCurrencyChanged;
         int balance = CurrencyManager.GetBalance(Currency);
-        if (displayed is null) Show(balance);
+        if (displayed is null) UpdateCurrencyDisplay(balance);
         else waiting = balance;
     }
 
@@ -56,23 +56,23 @@ public sealed class BalanceText : Component
     {
         if (waiting is not { } balance || canvas != null && !canvas.IsEnabled) return;
         waiting = null;
-        CountTo(balance);
+        AnimateCurrency(balance);
     }
 
-    void CountTo(int target)
+    void AnimateCurrency(int target)
     {
         Stop();
         int start = displayed ?? target;
         if (start == target)
         {
-            Show(target);
+            UpdateCurrencyDisplay(target);
             return;
         }
         string color = start < target ? CurrencyIncreaseColor : CurrencyDecreaseColor;
         Text.Transform.PunchScale(Motion.CountPunch, Motion.Count);
         counting = MiniTweenRunner.Instance.Register(new MiniTween(Motion.Count,
-                part => Show((int)Math.Round(start + Maths.Clamp01(part) * ((double)target - start)), color), () => this != null, this)
-            .SetEase(Ease.OutCubic).SetIgnoreTimeScale(true).OnComplete(() => Show(target)));
+                part => UpdateCurrencyDisplay((int)Math.Round(start + Maths.Clamp01(part) * ((double)target - start)), color), () => this != null, this)
+            .SetEase(Ease.OutCubic).SetIgnoreTimeScale(true).OnComplete(() => UpdateCurrencyDisplay(target)));
     }
 
     void Stop()
@@ -81,7 +81,7 @@ public sealed class BalanceText : Component
         Text.Transform.KillTweens(complete: true);
     }
 
-    void Show(int amount, string? color = null)
+    void UpdateCurrencyDisplay(int amount, string? color = null)
     {
         displayed = amount;
         Text.Content = FormatCurrencyText((int)Currency, amount, color);

@@ -69,9 +69,12 @@ public sealed partial class CanvasElementsManager
 
     static PlayerVehicleStateManager? StateManager => InputManager.Instance != null ? InputManager.Instance.playerStateManager : null;
 
-    public void ShowFor(PlayerState state)
+    public void ShowCharacterUI() => Show(isInCar: false, isPassenger: false);
+    public void ShowVehicleUIForDriver() => Show(isInCar: true, isPassenger: false);
+    public void ShowVehicleUIForPassenger() => Show(isInCar: true, isPassenger: true);
+
+    void Show(bool isInCar, bool isPassenger)
     {
-        bool isInCar = state != PlayerState.Walk, isPassenger = state == PlayerState.Passenger;
         Switch(genericUI, true);
         foreach (var card in entranceCards) Switch(card, true);
         Switch(characterUI, !isInCar);
@@ -97,7 +100,7 @@ public sealed partial class CanvasElementsManager
     public void RestoreGameplayUI()
     {
         if (StateManager != null) StateManager.RefreshGameplayUI();
-        else ShowFor(PlayerState.Driver);
+        else ShowVehicleUIForDriver();
         if (phoneUIVisible) SetPhoneUI(true);
         if (droneUIVisible) SetDroneUI(true);
     }

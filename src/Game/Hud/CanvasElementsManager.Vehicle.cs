@@ -103,11 +103,11 @@ public sealed partial class CanvasElementsManager
         if (nitroFillImage != null && car.carValuesManager is var values && values != null)
             nitroFillImage.Part = values.NitroCapacity > 0 ? Math.Clamp(values.NitroCurrent / values.NitroCapacity, 0, 1) : 0;
         if (gearPlate != null) gearPlate.Chosen = LetterOf(car.GetCurrentTransmissionMode());
-        ShowSwitches(car);
+        SetVehicleUI(car);
     }
 
     /// <summary>Signals blink with the car's own lamps.</summary>
-    void ShowSwitches(CarManager car)
+    void SetVehicleUI(CarManager car)
     {
         var state = currentVehicle!.GetVehicleStateForUI();
         bool isLit = car.carLightManager.IsBlinkOn;

@@ -23,7 +23,7 @@ public sealed class DroneModeManager : Component
 
     public CanvasElementsManager? canvasElementsManager;
     public DroneCameraMode? droneCameraMode;
-    [Needed] public CenteredSlider tiltSlider = null!, zoomSlider = null!, heightSlider = null!;
+    [Needed] public CenteredDragSlider tiltSlider = null!, zoomSlider = null!, heightSlider = null!;
     [Needed] public Choice targetMode = null!;
     [Needed] public IconSign lockSign = null!;
     [Needed] public Group controls = null!;              // unseen they still take taps
@@ -153,7 +153,7 @@ public sealed class DroneModeManager : Component
 
     void CentreSliders()
     {
-        tiltSlider.Value = zoomSlider.Value = heightSlider.Value = 0;
+        foreach (var slider in (ReadOnlySpan<CenteredDragSlider>)[tiltSlider, zoomSlider, heightSlider]) slider.SetValueWithoutNotify(0);
         HandleTiltSlider(0);
         HandleZoomSlider(0);
         HandleHeightSlider(0);

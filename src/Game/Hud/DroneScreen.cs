@@ -59,12 +59,12 @@ public static class DroneScreen
         drone.zoomSlider = Slider("Zoom", Icons.Search, drone.HandleZoomSlider);
         drone.heightSlider = Slider("Height", Icons.Scale, drone.HandleHeightSlider);
 
-        CenteredSlider Slider(string name, Icon icon, Action<float> changed)
+        CenteredDragSlider Slider(string name, Icon icon, Action<float> changed)
         {
             var column = sliders.Column(2, name);
             column.SizeDelta = new(220, 0);
-            var slider = column.Child<CenteredSlider>("Slider");
-            slider.Changed += changed;
+            var slider = column.Child<CenteredDragSlider>("Slider");
+            slider.onValueChanged += changed;
             var words = column.Row(7, 0.5f);
             words.Icon(icon, 14).HasShadow = true;
             words.Text(name, Letters.LabelBold).HasShadow = true;
@@ -123,33 +123,44 @@ public sealed class Shutter : Graphic
 }
 
 /// <summary>Pulled aside it goes on changing something, the faster the further; let go, it springs back to the middle.</summary>
-public sealed class CenteredSlider : Graphic, IContent, IPointerDown, IPointerUp, IPointerDrag
+public sealed class CenteredDragSlider : Graphic, IContent, IPointerDown, IPointerUp, IPointerDrag
 {
     const int Marks = 10;
     const float Knob = 26;
 
+    float grabbedAt; // part of the way, from the middle of the knob
+
     /// <summary>−1 to 1.</summary>
-    public float Value;
+    public float Value { get; private set; }
 
-    public event Action<float>? Changed;
+    public event Action<float>? onValueChanged;
 
-    public CenteredSlider() => CatchesTouches = true;
+    public CenteredDragSlider() => CatchesTouches = true;
 
     public float NaturalWidth => 220;
     public float HeightAt(float width) => 40;
 
-    public void PointerDown(PointerEvent e) => Take(e);
-    public void DragBegan(PointerEvent e) => Take(e);
-    public void Dragged(PointerEvent e) => Take(e);
-    public void DragEnded(PointerEvent e) => Set(0);
-    public void PointerUp(PointerEvent e) => Set(0);
-
-    void Take(PointerEvent e) => Set(Math.Clamp((Area.PartAt(e.Position).X * 2 - 1) * Area.Width / (Area.Width - Knob), -1, 1));
-
-    void Set(float value)
+    /// <summary>Whoever takes the knob beside its middle does not move it; a press beside the knob brings it there.</summary>
+    public void PointerDown(PointerEvent e)
     {
-        Value = value;
-        Changed?.Invoke(value);
+        float offset = Under(e) - Value;
+        grabbedAt = MathF.Abs(offset) * (Area.Width - Knob) <= Knob ? offset : 0;
+        SetValue(Under(e) - grabbedAt);
+    }
+
+    public void DragBegan(PointerEvent e) => Dragged(e);
+    public void Dragged(PointerEvent e) => SetValue(Under(e) - grabbedAt);
+    public void DragEnded(PointerEvent e) => SetValue(0);
+    public void PointerUp(PointerEvent e) => SetValue(0);
+
+    float Under(PointerEvent e) => (Area.PartAt(e.Position).X * 2 - 1) * Area.Width / (Area.Width - Knob);
+
+    public void SetValueWithoutNotify(float value) => Value = Math.Clamp(value, -1, 1);
+
+    void SetValue(float value)
+    {
+        SetValueWithoutNotify(value);
+        onValueChanged?.Invoke(Value);
     }
 
     protected override void Draw(Pen pen)

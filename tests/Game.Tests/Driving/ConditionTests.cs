@@ -73,7 +73,7 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(0.2f * car.heatSystem.PerformanceScale, car.performanceScale, 0.01f);
 
         fuel.baselineRedlineLitersPerHour = fuel.baselineIdleLitersPerHour = 0;
-        panel.Accept();
+        panel.OnAcceptClicked();
         drive.Run(0.1f);
         Assert.Equal(full, car.carInternalState.CurrentFuel);
         Assert.True(car.performanceScale > 0.8f);

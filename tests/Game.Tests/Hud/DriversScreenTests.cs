@@ -158,11 +158,11 @@ public sealed class DriversScreenTests : SaveFolder
         Run(1);
         Ask("bea", 5); // replaces her without an answer
         Run(5.1f);
-        panel.Decline();
+        panel.TriggerDecline();
         Ask("cat", 0);
         Run(60);
-        panel.Accept();
-        panel.Accept();
+        panel.OnAcceptClicked();
+        panel.OnAcceptClicked();
         Assert.Equal(["bea no", "cat yes"], heard);
         Assert.False(panel.IsVisible);
     }

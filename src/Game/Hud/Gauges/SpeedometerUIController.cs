@@ -62,11 +62,10 @@ public sealed class SpeedometerUIController : Component
         if (state == null || !state.HasSpawned) return;
         FitDial(state.carManager);
         UpdateSpeed(state.Speed);
-        (gauge.Gear, gauge.Revolutions) = (state.CurrentGear, state.RPM);
-        gauge.Fuel = Share(state.CurrentFuel, carValuesManager != null ? carValuesManager.FuelTankCapacity : 0);
-        gauge.Heat = Share(state.Temperature - tempMinCelsius, tempMaxCelsius - tempMinCelsius);
-        (readout.Gear, readout.Fuel, readout.Heat) = (gauge.Gear, gauge.Fuel, gauge.Heat);
-        readout.Revolutions = Share(state.RPM, gauge.MostRevolutions);
+        UpdateGear(state.CurrentGear);
+        UpdateRpm(state.RPM);
+        UpdateFuel(state.CurrentFuel);
+        UpdateTemperature(state.Temperature);
     }
 
     void UpdateSpeed(float speedMetersPerSecond)
@@ -76,6 +75,15 @@ public sealed class SpeedometerUIController : Component
         pull = Maths.MoveTowards(pull, wanted, Engine.Time.Clock.FrameTime / PullTime);
         gauge.Pull = readout.Pull = pull;
     }
+
+    void UpdateGear(string gear) => gauge.Gear = readout.Gear = gear;
+    void UpdateRpm(float rpm) => (gauge.Revolutions, readout.Revolutions) = (rpm, Share(rpm, gauge.MostRevolutions));
+
+    void UpdateFuel(float currentFuelLiters) =>
+        gauge.Fuel = readout.Fuel = Share(currentFuelLiters, carValuesManager != null ? carValuesManager.FuelTankCapacity : 0);
+
+    void UpdateTemperature(float temperatureCelsius) =>
+        gauge.Heat = readout.Heat = Share(temperatureCelsius - tempMinCelsius, tempMaxCelsius - tempMinCelsius);
 
     static float Share(float amount, float of) => of > 0 ? Maths.Clamp01(amount / of) : 0;
 }

@@ -20,12 +20,14 @@ public sealed class LeaveEventButton : Component
         button.Area.Text("Leave event", Letters.LabelBold);
         button.Area.Cap("DEL");
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, Key.Delete));
-        button.Clicked += static () =>
-        {
-            if (EventStateController.Instance != null) EventStateController.Instance.TryRequestExitActiveSession(EventEndReason.Cancelled);
-        };
+        button.Clicked += HandleEventExitClicked;
         new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => leaving.eventExitButton = button);
     });
+
+    static void HandleEventExitClicked()
+    {
+        if (EventStateController.Instance != null) EventStateController.Instance.TryRequestExitActiveSession(EventEndReason.Cancelled);
+    }
 
     protected override void Frame()
     {

@@ -78,14 +78,14 @@ public sealed class NotificationPanel : HudEntity
         if (triggerDeclineCallback) ended.OnDecline?.Invoke();
     }
 
-    public void Accept()
+    public void OnAcceptClicked()
     {
         var accepted = Current?.OnAccept;
         Hide(triggerDeclineCallback: false);
         accepted?.Invoke();
     }
 
-    public void Decline() => Hide(triggerDeclineCallback: true);
+    public void TriggerDecline() => Hide(triggerDeclineCallback: true);
 
     protected override void Frame()
     {
@@ -95,15 +95,15 @@ public sealed class NotificationPanel : HudEntity
         {
             currentTime -= Clock.FrameTime;
             if (timeFillImage != null) timeFillImage.Part = MathF.Max(0, currentTime / now.Duration);
-            if (currentTime <= 0) Decline();
+            if (currentTime <= 0) TriggerDecline();
         }
         if (Current == now) ReadKeys(now);
     }
 
     void ReadKeys(Notification now)
     {
-        if (CanAccept(now) && Devices.WasPressed(Key.Y)) Accept();
-        else if (now.ShowDeclineButton && Devices.WasPressed(Key.N)) Decline();
+        if (CanAccept(now) && Devices.WasPressed(Key.Y)) OnAcceptClicked();
+        else if (now.ShowDeclineButton && Devices.WasPressed(Key.N)) TriggerDecline();
     }
 
     static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;
@@ -119,8 +119,8 @@ public sealed class NotificationPanel : HudEntity
             notification.Duration > 0 ? 1 : -1);
         (var card, timeFillImage) = NoticeHuds.AddNotice(place, notice, isYes =>
         {
-            if (isYes) Accept();
-            else Decline();
+            if (isYes) OnAcceptClicked();
+            else TriggerDecline();
         });
         card.Object.Add<PanelMotion>();
     }

@@ -82,7 +82,7 @@ public sealed partial class TeleportManager
     {
         var panel = NotificationPanel.Instance;
         if (panel == null) return;
-        if (_activePromptSender != PlayerRef.None && _activePromptSender != senderRef) panel.Decline(); // who was asking hears a no
+        if (_activePromptSender != PlayerRef.None && _activePromptSender != senderRef) panel.TriggerDecline(); // who was asking hears a no
         panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
             MathF.Max(responseTimeoutSeconds, 0.1f), showDeclineButton: true, onAccept: Accept, onDecline: Decline);
         _activePromptSender = senderRef;
