@@ -39,9 +39,6 @@ public sealed class Material : EngineObject
         set => renderQueue = value;
     }
 
-    public bool DoubleSidedGlobalIllumination;
-    public int GlobalIlluminationFlags;
-
     internal Gpu.GpuMaterial? OnCard;
 
     /// <summary>Grows with every change that the renderer must send to the graphics card.</summary>
@@ -108,11 +105,7 @@ public sealed class Material : EngineObject
 
     public Material Copy(string? name = null)
     {
-        var copy = new Material(shader, name ?? Name)
-        {
-            renderQueue = renderQueue, DoubleSidedGlobalIllumination = DoubleSidedGlobalIllumination,
-            GlobalIlluminationFlags = GlobalIlluminationFlags,
-        };
+        var copy = new Material(shader, name ?? Name) { renderQueue = renderQueue };
         foreach (var (id, value) in numbers) copy.numbers[id] = value;
         foreach (var (id, texture) in textures) copy.textures[id] = texture;
         copy.keywords.UnionWith(keywords);

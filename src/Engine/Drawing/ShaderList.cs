@@ -21,9 +21,6 @@ public sealed partial class Shader
     /// <summary>Nearly everything that was built: each vertex names its surface, the material adds its own colour, maps and glow.</summary>
     public static readonly Shader Lit = new("Lit", "scene", ["THINGS"], Opaque, litKeywords, litProperties);
 
-    /// <summary>The same without reflections, for slow machines.</summary>
-    public static readonly Shader SimpleLit = new("Simple Lit", "scene", ["THINGS", "SIMPLE"], Opaque, litKeywords, litProperties);
-
     /// <summary>Houses: plaster, windows with their lights, shops.</summary>
     public static readonly Shader Walls = new("Walls", "scene", ["WALLS"], Opaque, qualityKeywords);
 

@@ -31,6 +31,7 @@ public static partial class GraphicsSettingsRuntime
         ];
     }
 
+    static void SetShadowQuality(int quality) => ApplyChangedKeys(ShadowValues(quality), null);
     public static float GetShadowQuality() => ResolveInt(ShadowSamplesKey, 8) switch { > 23 => 3, > 15 => 2, < 12 => 0, _ => 1 };
 
     /// <summary>0 switches them off, and the rest stays as it was.</summary>
@@ -43,6 +44,8 @@ public static partial class GraphicsSettingsRuntime
             (SsrEnabledKey, true), (SsrSampleCountKey, SsrSamples[level]), ("gleam_ssr_downsampling", SsrDownsampling[level]), ("gleam_ssr_max_ray_length", SsrRayLength[level]),
         ];
     }
+
+    static void SetSsrReflections(int quality) => ApplyChangedKeys(ReflectionValues(quality), quality < 1 ? SsrEnabledKey : null);
 
     public static float GetSsrReflections() => ResolveFloat(SsrEnabledKey, 0) < GraphicsQualityValue.On ? 0
         : ResolveInt(SsrSampleCountKey, 8) switch { > 31 => 4, > 15 => 3, < 12 => 1, _ => 2 };
@@ -58,8 +61,13 @@ public static partial class GraphicsSettingsRuntime
         ];
     }
 
+    static void SetSkyQuality(int quality) => ApplyChangedKeys(SkyValues(quality), null);
+
     public static float GetSkyQuality() => ResolveFloat(SkyBakedSunKey, 0) < GraphicsQualityValue.On ? 2
         : ResolveFloat(SkyEnableHorizonCloudKey, 1) >= GraphicsQualityValue.On ? 1 : 0;
+
+    static void SetShaderQuality(int level) =>
+        ApplyChangedKeys([(ShaderQualityKey, Math.Clamp(level, ShaderQualityRuntime.Low, ShaderQualityRuntime.High))], ShaderQualityKey);
 
     public static float GetShaderQuality() => ResolveFloat(ShaderQualityKey, ShaderQualityRuntime.High);
 }

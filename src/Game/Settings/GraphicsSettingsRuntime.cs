@@ -44,7 +44,7 @@ public static partial class GraphicsSettingsRuntime
     };
 
     static float ResolveFloat(string key, float fallback) =>
-        Database.TryResolveValue(key, Saved, out var value) ? value.StoredValue : Database.BindingDatabase.CurrentValueOf(key) ?? fallback;
+        Database.TryResolveValue(key, Saved, out var value) ? value.StoredValue : Database.BindingDatabase.TryResolveCurrentValue(key, out float now) ? now : fallback;
 
     static int ResolveInt(string key, int fallback) => Database.TryResolveValue(key, Saved, out var value) ? Maths.RoundToInt(value.StoredValue) : fallback;
 
@@ -75,20 +75,20 @@ public static partial class GraphicsSettingsRuntime
         switch (key)
         {
             case QualityPresetKey: SetQuality(level); break;
-            case ShadowQualityKey: SetQualityValues(ShadowValues(level), null); break;
-            case SkyQualityKey: SetQualityValues(SkyValues(level), null); break;
-            case SsrReflectionsKey: SetQualityValues(ReflectionValues(level), level < 1 ? SsrEnabledKey : null); break;
-            case ShaderQualityKey: SetQualityValues([(key, Math.Clamp(level, ShaderQualityRuntime.Low, ShaderQualityRuntime.High))], key); break;
-            default: SetQualityValues([(key, value)], key); break;
+            case ShadowQualityKey: SetShadowQuality(level); break;
+            case ShaderQualityKey: SetShaderQuality(level); break;
+            case SkyQualityKey: SetSkyQuality(level); break;
+            case SsrReflectionsKey: SetSsrReflections(level); break;
+            default: ApplyChangedKeys([(key, value)], key); break;
         }
     }
 
-    static void SetQualityValues(GraphicsQualityValue[] values, string? changedKey)
+    static void ApplyChangedKeys(GraphicsQualityValue[] values, string? changedKey)
     {
         var before = GetCurrentSettings();
         GameSettingsJsonHandler.MarkUserGraphicsPreference();
         GameSettingsJsonHandler.SetQualityOverrides(values.ToDictionary(static value => value.Key, static value => value.StoredValue));
-        foreach (var value in values) Apply(value.Key);
+        foreach (var value in values) ApplyKey(value.Key);
         Tell(before, changedKey, qualityChanged: false);
     }
 
@@ -107,11 +107,11 @@ public static partial class GraphicsSettingsRuntime
 
     public static void ApplySavedSettings()
     {
-        foreach (string key in Database.BindingDatabase.Keys) Apply(key);
-        Apply(ShaderQualityKey);
+        foreach (string key in Database.BindingDatabase.Keys) ApplyKey(key);
+        ApplyKey(ShaderQualityKey);
     }
 
-    static void Apply(string key)
+    static void ApplyKey(string key)
     {
         if (key == ShaderQualityKey) ShaderQualityRuntime.Apply(Maths.RoundToInt(GetShaderQuality()));
         else if (Database.TryResolveValue(key, Saved, out var value)) Database.BindingDatabase.ApplyKey(value);

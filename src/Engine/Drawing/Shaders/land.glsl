@@ -24,15 +24,20 @@ Matter land(vec3 v, vec3 n) {
     // rock: layers that dip a little, broken by joints; projected from the side on which the wall faces
     bool facesX = abs(n.x) > abs(n.z);
     float side = facesX ? q.y : q.x;
-    vec4 face = texture(detail, vec3(side * .01953125, world.y * .034 + side * .00390625, TextureRock)), chip = texture(detail, vec3(vec2(world.y * .11, side * .109375) + face.r * .06, TextureRock), -.5);
+    vec4 face = texture(detail, vec3(side * .01953125, world.y * .034 + side * .00390625, TextureRock)), chip = vec4(.5);
+#ifndef _SHADER_QUALITY_LOW
+    chip = texture(detail, vec3(vec2(world.y * .11, side * .109375) + face.r * .06, TextureRock), -.5);
+#endif
     // from afar the same stones would repeat like cloth: there, much larger ones take over
     vec4 huge = texture(detail, vec3(side * .00390625 + world.y * .0011, world.y * .0058, TextureRock), -1.);
     face = mix(face, huge, smoothstep(120., 700., away) * .85);
     vec3 rock = mix(vec3(.128, .120, .112), vec3(.225, .188, .148), smoothstep(.30, .70, face.r * .7 + face.a * .3));
     rock *= mix(vec3(1), vec3(1.12, .96, .82), smoothstep(.5, .65, chip.a)) * (.42 + 1.16 * face.r) * (.68 + .64 * chip.r);
     float bare = smoothstep(.83, .70, n.y + (close.r - .5) * .16 + (face.r - .5) * .20), scree = smoothstep(.90, .82, n.y + (wide.r - .5) * .2);
+#ifndef _SHADER_QUALITY_LOW
     float across = (face.g - .5) * 1.3 + (chip.b - .5) * .5 * near, up = (face.b - .5) * 1.3 + (chip.g - .5) * .5 * near;
     m.normal = normalize(n + vec3(facesX ? 0. : across, up, facesX ? across : 0.) * bare);
+#endif
 
     m.color = mix(grass, vec3(.165, .140, .110) * (.45 + 1.1 * close.r), scree * .55);
     m.color = mix(m.color, rock, bare);

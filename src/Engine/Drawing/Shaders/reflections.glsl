@@ -1,7 +1,7 @@
 // What a surface mirrors: the surroundings from a cube, and on water and wet ground what the last picture showed.
 
 vec3 surroundings(vec3 at, vec3 r, float blur) {
-#if defined(PROBE) || defined(SIMPLE) || defined(_SHADER_QUALITY_LOW) || defined(_SHADER_QUALITY_MEDIUM) && !defined(PAINT)
+#if defined(PROBE) || defined(_SHADER_QUALITY_LOW) || defined(_SHADER_QUALITY_MEDIUM) && !defined(PAINT)
     return r.y < 0. ? ground : air(r); // the cube cannot mirror itself
 #else
     // the cube was taken 1 m above the road: a sill is lower, and sees more of the asphalt and less of the grass behind it

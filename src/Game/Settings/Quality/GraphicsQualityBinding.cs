@@ -9,9 +9,9 @@ public enum GraphicsQualityTarget
 {
     App_TargetFrameRate = 0,
     Kiln_RenderScale = 2, Kiln_ShadowDistance = 3, Kiln_MsaaSampleCount = 4, Kiln_ShadowCascadeCount = 10,
-    Ssr_Active = 13, Ssr_SampleCount = 14,
+    Ssr_Active = 13, Ssr_SampleCount = 14, Softshade_ContactHardening = 27,
     Vol_BloomIntensity = 39, Vol_VignetteIntensity = 43, Vol_PostExposure = 46, Vol_Contrast = 47, Vol_Saturation = 48,
-    Softshade_SampleCount = 55, Softshade_ContactHardening = 56, Enginewide_RealtimeShadows = 57, Ssao_Active = 58,
+    Softshade_SampleCount = 55, Enginewide_RealtimeShadows = 57, Ssao_Active = 58,
     Sky_EnableHorizonCloud = 63, Sky_EnableStars = 64, Sky_EnableOverheadCloud = 65,
     Camera_Fxaa = 66, Kiln_MainLightShadowmapResolution = 68,
     World_DrawDistance = 100, Sky_SunShafts = 101,
@@ -25,9 +25,9 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
         switch (Target)
         {
             case Target.App_TargetFrameRate: DrawingSettings.FrameCap = value.AsInt; break;
-            case Target.Kiln_RenderScale: DrawingSettings.RenderScale = Spread(value); break;
-            case Target.World_DrawDistance: DrawingSettings.DrawDistance = Spread(value); break;
-            case Target.Kiln_ShadowDistance: DrawingSettings.ShadowDistance = Spread(value); break;
+            case Target.Kiln_RenderScale: DrawingSettings.RenderScale = ResolveFloat(value); break;
+            case Target.World_DrawDistance: DrawingSettings.DrawDistance = ResolveFloat(value); break;
+            case Target.Kiln_ShadowDistance: DrawingSettings.ShadowDistance = ResolveFloat(value); break;
             case Target.Enginewide_RealtimeShadows: DrawingSettings.Shadows = value.AsBool; break;
             case Target.Kiln_ShadowCascadeCount: DrawingSettings.ShadowCascades = value.AsInt; break;
             case Target.Kiln_MainLightShadowmapResolution: DrawingSettings.ShadowMapSize = value.AsInt; break;
@@ -42,26 +42,31 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             case Target.Sky_EnableHorizonCloud: DrawingSettings.HorizonClouds = value.AsBool; break;
             case Target.Sky_EnableOverheadCloud: DrawingSettings.OverheadClouds = value.AsBool; break;
             case Target.Sky_SunShafts: DrawingSettings.SunShafts = value.AsInt; break;
-            case Target.Vol_BloomIntensity: PictureEffects.Bloom = Spread(value); break;
-            case Target.Vol_VignetteIntensity: PictureEffects.Vignette = Spread(value); break;
-            case Target.Vol_PostExposure: PictureEffects.Exposure = Spread(value); break;
-            case Target.Vol_Contrast: PictureEffects.Contrast = Spread(value); break;
-            case Target.Vol_Saturation: PictureEffects.Saturation = Spread(value); break;
+            case Target.Vol_BloomIntensity: PictureEffects.Bloom = ResolveFloat(value); break;
+            case Target.Vol_VignetteIntensity: PictureEffects.Vignette = ResolveFloat(value); break;
+            case Target.Vol_PostExposure: PictureEffects.Exposure = ResolveFloat(value); break;
+            case Target.Vol_Contrast: PictureEffects.Contrast = ResolveFloat(value); break;
+            case Target.Vol_Saturation: PictureEffects.Saturation = ResolveFloat(value); break;
         }
     }
 
     /// <summary>Only what is done to the finished picture can be asked for its value of now.</summary>
-    public float? CurrentValue => Target switch
+    public bool TryReadCurrentValue(out float value)
     {
-        Target.Vol_BloomIntensity => PictureEffects.Bloom,
-        Target.Vol_VignetteIntensity => PictureEffects.Vignette,
-        Target.Vol_PostExposure => PictureEffects.Exposure,
-        Target.Vol_Contrast => PictureEffects.Contrast,
-        Target.Vol_Saturation => PictureEffects.Saturation,
-        _ => null,
-    };
+        float? current = Target switch
+        {
+            Target.Vol_BloomIntensity => PictureEffects.Bloom,
+            Target.Vol_VignetteIntensity => PictureEffects.Vignette,
+            Target.Vol_PostExposure => PictureEffects.Exposure,
+            Target.Vol_Contrast => PictureEffects.Contrast,
+            Target.Vol_Saturation => PictureEffects.Saturation,
+            _ => null,
+        };
+        value = current ?? 0;
+        return current is not null;
+    }
 
-    float Spread(GraphicsQualityValue value) => Range is var (min, max) ? Maths.Lerp(min, max, Maths.Clamp01(value.AsFloat)) : value.AsFloat;
+    float ResolveFloat(GraphicsQualityValue value) => Range is var (min, max) ? Maths.Lerp(min, max, Maths.Clamp01(value.AsFloat)) : value.AsFloat;
 }
 
 /// <summary>One key may drive several things.</summary>
@@ -76,5 +81,11 @@ public sealed class GraphicsQualityBindingDatabase(params GraphicsQualityBinding
         foreach (var binding in bindingsByKey[value.Key]) binding.Apply(value);
     }
 
-    public float? CurrentValueOf(string key) => bindingsByKey[key].Select(static binding => binding.CurrentValue).FirstOrDefault(static value => value is not null);
+    public bool TryResolveCurrentValue(string key, out float value)
+    {
+        foreach (var binding in bindingsByKey[key])
+            if (binding.TryReadCurrentValue(out value)) return true;
+        value = 0;
+        return false;
+    }
 }
