@@ -84,11 +84,11 @@ public sealed class NotificationManager : Component
         else
         {
             Diagnose($"refresh_start | reason={reason}");
-            running = RefreshAsync();
+            running = RefreshNotificationsAsync();
         }
     }
 
-    async Task RefreshAsync()
+    async Task RefreshNotificationsAsync()
     {
         do
         {
@@ -109,6 +109,7 @@ public sealed class NotificationManager : Component
                 }
                 news = response.Data!;
             }
+            GameLog.Info($"[NotificationManager] Found {news.Count} missed notifications to process.");
             foreach (var notification in news) Apply(notification);
             lastSuccess = APIManager.NetworkUtcNow;
         }
@@ -139,10 +140,10 @@ public sealed class NotificationManager : Component
     {
         switch (notification.Payload)
         {
-            case APIManager.CarSoldPayload { CarName: { } key } sale: SellCar(key, sale.Price); break;
-            case APIManager.MoneyReceivedPayload gift: TakeMoney(gift); break;
-            case APIManager.FriendUpdatePayload update: UpdateFriends(update); break;
-            case APIManager.ClanUpdatePayload update: UpdateClan(update); break;
+            case APIManager.CarSoldPayload { CarName: { } key } sale: HandleCarSoldNotification(key, sale.Price); break;
+            case APIManager.MoneyReceivedPayload gift: HandleMoneyReceivedNotification(gift); break;
+            case APIManager.FriendUpdatePayload update: HandleFriendUpdateNotification(update); break;
+            case APIManager.ClanUpdatePayload update: HandleClanUpdateNotification(update); break;
             case null when notification.Type is not ("car_sold" or "money_received" or "friend_update" or "clan_update"):
                 GameLog.Warn($"[NotificationManager] Unknown notification type received: {notification.Type}");
                 break;
@@ -150,7 +151,7 @@ public sealed class NotificationManager : Component
     }
 
     /// <summary>The buyer has the car, so it goes from this device. The server has booked the price already.</summary>
-    void SellCar(string key, int price)
+    void HandleCarSoldNotification(string key, int price)
     {
         CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _);
         string name = CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : key;
@@ -160,13 +161,15 @@ public sealed class NotificationManager : Component
         var values = References.OwnedVehicle.CarValuesManager;
         if (values != null && values.ownedCarKey == key) References.SetOwnedVehicle(null);
         if (CharacterManager.LocalInstance is CharacterManager character && character != null) character.RemoveSpawnedOwnedCarKey(key);
+        GameLog.Info($"[NotificationManager] NOTIFICATION: Your car '{name}' was sold for {price} cash! New balance: {CurrencyManager.GetBalance(CurrencyType.Cash)}");
         Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
     }
 
-    void TakeMoney(APIManager.MoneyReceivedPayload gift)
+    void HandleMoneyReceivedNotification(APIManager.MoneyReceivedPayload gift)
     {
         var currency = gift.CurrencyType switch { "gold" => CurrencyType.Gold, "gem" => CurrencyType.Gem, _ => CurrencyType.Cash };
         CurrencyManager.AddCurrency(currency, gift.Amount, queueServerDelta: false);
+        GameLog.Info($"[NotificationManager] NOTIFICATION: You received {gift.Amount} {gift.CurrencyType} from {gift.SenderUsername}! New balance: {CurrencyManager.GetBalance(currency)}");
         Tell($"+{CurrencyManager.GetCurrencyIcon(currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
     }
 
@@ -177,7 +180,7 @@ public sealed class NotificationManager : Component
         InfoToast.Show(news);
     }
 
-    static void UpdateFriends(APIManager.FriendUpdatePayload update)
+    static void HandleFriendUpdateNotification(APIManager.FriendUpdatePayload update)
     {
         var friends = FriendManager.Instance;
         if (friends == null) return;
@@ -191,7 +194,7 @@ public sealed class NotificationManager : Component
         }
     }
 
-    static void UpdateClan(APIManager.ClanUpdatePayload update)
+    static void HandleClanUpdateNotification(APIManager.ClanUpdatePayload update)
     {
         var clans = ClanManager.Instance;
         if (clans == null) return;

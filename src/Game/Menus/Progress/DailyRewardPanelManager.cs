@@ -43,7 +43,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         AddTimer(row);
         var button = row.MainButton("Claim", Icons.Gift, Hint.Confirm);
         (button.IsInteractable, button.Area.SizeDelta) = (canClaim, new(196, 52));
-        button.Clicked += Claim;
+        button.Clicked += OnClaimButtonClicked;
 
         ProgressScreen.AddLane(page, canClaim ? today - 1 : today, [.. Enumerable.Range(1, last).Select(Share)]);
         var cards = ProgressScreen.AddCards(page);
@@ -57,7 +57,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         float Share(int day) => day == last ? LastShare : 1;
     }
 
-    void Claim()
+    void OnClaimButtonClicked()
     {
         int day = Days!.CurrentStreakDay;
         var reward = Days.GetRewardForDay(day)?.Reward ?? default;

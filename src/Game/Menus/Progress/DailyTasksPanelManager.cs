@@ -43,19 +43,19 @@ public sealed class DailyTasksPanelManager : ProgressPage
     {
         if (Tasks is not DailyTasksManager tasks || tasks == null || !tasks.IsRuntimeReady) return;
         tasks.EvaluateSkillTasks();
-        AddHead(page, tasks);
+        UpdateHeader(page, tasks);
         ProgressScreen.AddLane(page, tasks.CompletedTaskCount, [.. Enumerable.Repeat(1f, tasks.TotalTaskSlots + 1)]).EndsAtLast = true;
         var cards = ProgressScreen.AddCards(page);
         for (int i = 0; i < tasks.TotalTaskSlots; i++)
         {
             int index = i;
-            if (Describe(tasks, tasks.GetSlot(i)) is { } card) ProgressScreen.AddTask(cards, card, () => Claim(index, 1), AdsManager.IsRewardedAdAvailable ? () => ClaimDouble(index) : null);
+            if (Describe(tasks, tasks.GetSlot(i)) is { } card) ProgressScreen.AddTask(cards, card, () => OnClaimTask(index), AdsManager.IsRewardedAdAvailable ? () => OnClaimTaskDoubleReward(index) : null);
         }
         var state = tasks.IsBonusClaimed ? PrizeState.Claimed : tasks.CanClaimBonus ? PrizeState.Next : PrizeState.Locked;
         cards.PrizeCard(Prize.Of(tasks.BonusReward), "BONUS REWARD", state, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
     }
 
-    void AddHead(Area page, DailyTasksManager tasks)
+    void UpdateHeader(Area page, DailyTasksManager tasks)
     {
         string accent = ProgressPanelRefreshClock.ToRichTextColor(ColorSheet.Instance.accent);
         int done = tasks.CompletedTaskCount;
@@ -91,7 +91,7 @@ public sealed class DailyTasksPanelManager : ProgressPage
 
     // ---- claiming
 
-    void Claim(int slotIndex, int multiplier)
+    void OnClaimTask(int slotIndex, int multiplier = 1)
     {
         if (Tasks == null) return;
         if (Tasks.TryClaimTask(slotIndex, multiplier, out var won)) ShowWon(won);
@@ -102,7 +102,7 @@ public sealed class DailyTasksPanelManager : ProgressPage
         }
     }
 
-    void ClaimDouble(int slotIndex) => AdsManager.ShowRewardedAd(Placement, () => Claim(slotIndex, 2), ShowNoAdvert);
+    void OnClaimTaskDoubleReward(int slotIndex) => AdsManager.ShowRewardedAd(Placement, () => OnClaimTask(slotIndex, 2), ShowNoAdvert);
 
     static void ClaimBonus()
     {

@@ -42,7 +42,7 @@ public sealed class WatchRewardsPanelManager : ProgressPage
         AddTimer(row);
         var button = canWatch ? row.MainButton("WATCH AD", Icons.Watch, Hint.Confirm) : row.MainButton("COME BACK LATER");
         (button.IsInteractable, button.Area.SizeDelta) = (canWatch, new(252, 52));
-        button.Clicked += () => AdsManager.ShowRewardedAd(Placement, Claim, ShowNoAdvert);
+        button.Clicked += HandleWatchAdClicked;
 
         ProgressScreen.AddLane(page, claimed, [.. Enumerable.Repeat(1f, count)]);
         var cards = ProgressScreen.AddCards(page);
@@ -53,6 +53,8 @@ public sealed class WatchRewardsPanelManager : ProgressPage
             cards.PrizeCard(Prize.Of(reward), $"{i + 1}", state, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
         }
     }
+
+    static void HandleWatchAdClicked() => AdsManager.ShowRewardedAd(Placement, Claim, ShowNoAdvert);
 
     static void Claim()
     {

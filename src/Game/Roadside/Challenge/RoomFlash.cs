@@ -103,7 +103,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     {
         Instance = this;
         RoomRunner.PlayerLeft += ForgetPlayer;
-        if (HasStateAuthority && State == FlashState.Inactive) WaitForNextRound();
+        if (HasStateAuthority && State == FlashState.Inactive) ArmAutoStart();
     }
 
     protected override void Despawned()
@@ -115,7 +115,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     protected override void AuthorityChanged()
     {
         if (!HasStateAuthority) return;
-        if (State != FlashState.Active) WaitForNextRound();
+        if (State != FlashState.Active) ArmAutoStart();
         ForgetWhoIsGone();
     }
 
@@ -124,7 +124,7 @@ public sealed partial class RoomFlash : NetworkedComponent
         if (properties is not [nameof(Scores)]) SnapshotChanged?.Invoke();
     }
 
-    void WaitForNextRound() => nextAutoStartTime = RoomRunner.SimulationTime + MathF.Max(cooldownSeconds, 0);
+    void ArmAutoStart() => nextAutoStartTime = RoomRunner.SimulationTime + MathF.Max(cooldownSeconds, 0);
 
     protected override void NetworkTick()
     {
@@ -135,7 +135,7 @@ public sealed partial class RoomFlash : NetworkedComponent
         {
             if (RoomRunner.SimulationTime < EndTime) return;
             State = FlashState.Completed;
-            WaitForNextRound();
+            ArmAutoStart();
         }
         else if (autoStart && !isWaiting && RoomRunner.SimulationTime >= nextAutoStartTime)
             StartRound(RoomFlashObjectives.Pool[Random.Shared.Next(RoomFlashObjectives.Pool.Length)]);

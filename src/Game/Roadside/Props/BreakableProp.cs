@@ -27,7 +27,7 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
     protected override void ApplyImpact(in PropImpactHit hit)
     {
         if (Kind.topple && hit.impactSpeed >= Kind.toppleMinSpeed) BeginToFall(hit);
-        else Shatter(whole.Place, hit, 1);
+        else SpawnDebris(whole.Place, hit, 1);
         PropDebrisPool.PlaySound(Kind, hit);
         if (Kind.IsLit) PutOut();
     }
@@ -39,7 +39,7 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
         if (light != null) light.IsEnabled = false;
     }
 
-    void Shatter(Matrix4x4 place, in PropImpactHit hit, float force)
+    void SpawnDebris(Matrix4x4 place, in PropImpactHit hit, float force)
     {
         Hide();
         _activeDebris = PropDebrisPool.Spawn(Kind, InScene(place), whole.Tint, this);
@@ -81,7 +81,7 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
             angle = FlatAngle;
             if (angularSpeed < ToppleSettleSpeed)
             {
-                Shatter(FallenPlace, fallHit with { impactSpeed = MathF.Min(fallHit.impactSpeed, Kind.breakStrength) }, LandingForce);
+                SpawnDebris(FallenPlace, fallHit with { impactSpeed = MathF.Min(fallHit.impactSpeed, Kind.breakStrength) }, LandingForce);
                 return false;
             }
             angularSpeed *= -ToppleBounceDamping;

@@ -21,7 +21,7 @@ public static class PropDebrisPool
     static int nextVoice;
 
     /// <summary>Before the drive, so that no blow waits for its pieces.</summary>
-    public static void Prepare(SceneObject world, IEnumerable<PropKind> kinds)
+    public static void Prewarm(SceneObject world, IEnumerable<PropKind> kinds)
     {
         ResetStatics();
         _container = new SceneObject("PropDebrisPool", world);

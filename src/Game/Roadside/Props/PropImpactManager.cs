@@ -20,8 +20,8 @@ namespace Kestrava.Game.Roadside.Props;
 /// </summary>
 public sealed class PropImpactManager : Component
 {
-    const float LeastSpeed = 0.5f;          // m/s; a parked car touches nothing anew
-    const float MaxSweepDistance = 5;       // metres in one step
+    const float SweepMinSpeed = 0.5f;          // m/s; a parked car touches nothing anew
+    const float MaxCarSweepDistance = 5;       // metres in one step
     const float MaxCarSpeedLoss = 3;        // m/s; nothing stops a car
     const float RewardDelay = 0.4f;         // seconds in which rewards are paid as one
     const float HouseKeeping = 0.5f;        // seconds
@@ -69,7 +69,7 @@ public sealed class PropImpactManager : Component
         {
             var car = RegisteredCars[i];
             var body = car.manager.carRigidbody;
-            if (!car.manager.IsActiveAndEnabled || body.Velocity.Length() < LeastSpeed) continue;
+            if (!car.manager.IsActiveAndEnabled || body.Velocity.Length() < SweepMinSpeed) continue;
             if (car.halfExtents == default) car = RegisteredCars[i] = Measure(car.manager);
             Sweep(car, body);
         }
@@ -78,7 +78,7 @@ public sealed class PropImpactManager : Component
     void Sweep(in RegisteredCar car, Rigidbody body)
     {
         var step = body.Velocity * Clock.FixedStep;
-        if (step.Length() > MaxSweepDistance) step *= MaxSweepDistance / step.Length();
+        if (step.Length() > MaxCarSweepDistance) step *= MaxCarSweepDistance / step.Length();
         var middle = WorldOriginManager.WorldFromLocal(body.Position + Vector3.Transform(car.localCenter, body.Rotation) + step / 2);
         var swept = car.halfExtents + Vector3.Abs(Vector3.Transform(step / 2, Quaternion.Conjugate(body.Rotation)));
         var right = Maths.SafeNormalize(body.Right with { Y = 0 }, Vector3.UnitX); // a car may lie on its side
@@ -153,7 +153,7 @@ public sealed class PropImpactManager : Component
         due = due.IsEmpty ? reward : due + reward;
     }
 
-    void Pay()
+    void ApplyReward()
     {
         var reward = due;
         due = default;
@@ -162,7 +162,7 @@ public sealed class PropImpactManager : Component
 
     protected override void Disabled()
     {
-        if (!due.IsEmpty) Pay();
+        if (!due.IsEmpty) ApplyReward();
     }
 
     // ---- what goes on
@@ -171,7 +171,7 @@ public sealed class PropImpactManager : Component
     {
         for (int i = Falling.Count - 1; i >= 0; i--)
             if (!Falling[i].FallFurther(Clock.FrameTime)) Falling.RemoveAt(i);
-        if (!due.IsEmpty && Clock.UnscaledTime >= rewardAt) Pay();
+        if (!due.IsEmpty && Clock.UnscaledTime >= rewardAt) ApplyReward();
         if (Clock.UnscaledTime < houseKeepingAt) return;
         houseKeepingAt = Clock.UnscaledTime + HouseKeeping;
         PropDebrisPool.ReturnWhatIsOver(this);

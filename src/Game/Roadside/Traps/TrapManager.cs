@@ -40,12 +40,12 @@ public abstract class TrapManager : Component
     {
         if (UserDetails.Instance is { } player)
             foreach (var (trap, best) in SavedIn(player.Data)) bestByTrap[trap] = best;
-        ShowBests();
+        SyncTrapUiFromBestScores();
     }
 
-    void HandleActiveLayoutChanged(MapLayoutData? layout) => ShowBests();
+    void HandleActiveLayoutChanged(MapLayoutData? layout) => SyncTrapUiFromBestScores();
 
-    void ShowBests()
+    void SyncTrapUiFromBestScores()
     {
         foreach (var trap in Traps)
             if (trap != null) trap.ShowBest(BestAt(trap), trap.ComputeTier(BestAt(trap)));
@@ -66,12 +66,17 @@ public abstract class TrapManager : Component
         if (!sessionBestByTrap.TryGetValue(key, out int session) || session < score)
         {
             sessionBestByTrap[key] = score;
-            TellRoom(key, score);
+            SubmitRoomBest(key, score);
         }
         trap.ShowBest(BestAt(trap), newTier);
-        for (int tier = oldTier + 1; tier <= newTier; tier++) trap.GetRewardForTier(tier).Apply();
+        GrantTierRewards(trap, oldTier, newTier);
         OnPassEvaluated?.Invoke(new(key, value, unit, score, passTier, previousBest, isNewBest ? score : previousBest, sessionBestByTrap[key],
             isNewBest, oldTier, newTier, Clock.Time));
+    }
+
+    static void GrantTierRewards(TrapObject trap, int oldTier, int newTier)
+    {
+        for (int tier = oldTier + 1; tier <= newTier; tier++) trap.GetRewardForTier(tier).Apply();
     }
 
     void KeepBest(string key, int score)
@@ -82,7 +87,7 @@ public abstract class TrapManager : Component
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
-    static void TellRoom(string key, int score)
+    static void SubmitRoomBest(string key, int score)
     {
         if (UserDetails.Instance?.Account is not { } account || RoomLeaderboard.Instance == null) return;
         RoomLeaderboard.Instance.ReportPersonalBest(RoomLeaderboard.GetTrapId(key), score, account.UserId ?? "",

@@ -32,10 +32,12 @@ public abstract class TrapObject : HologramObject
         bestShown = best;
         if (ui is null) return;
         for (int i = 0; i < ui.Rewards.Length; i++)
-            ui.Rewards[i].Content = GetRewardForTier(i + 1) is { IsEmpty: false } reward ? $"+{reward.ToInlineText()}" : "";
+            ui.Rewards[i].Content = FormatTierLabel(GetRewardForTier(i + 1));
         ui.Next.Content = NextToBeat(best);
         ui.LightStars(tier);
     }
+
+    static string FormatTierLabel(Reward reward) => reward.IsEmpty ? "" : $"+{reward.ToInlineText()}";
 
     protected override void Enabled() => GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
 

@@ -25,8 +25,8 @@ public sealed class FriendPanelItem : Component
 
     protected override void Created()
     {
-        statusButton.Clicked += Join;
-        removeButton.Clicked += () => _ = Remove();
+        statusButton.Clicked += OnStatusClick;
+        removeButton.Clicked += () => _ = OnRemoveClick();
     }
 
     public void Setup(FriendData friend)
@@ -38,12 +38,12 @@ public sealed class FriendPanelItem : Component
         statusButton.Get<ButtonLook>()!.Label = FriendRooms.IsHere(friend) ? "Visit" : "Join";
     }
 
-    void Join()
+    void OnStatusClick()
     {
         if (FriendRooms.RoomOf(_friendData) is { Length: > 0 } room) FriendRooms.Join(_friendData.UserId, room, _friendData.Region);
     }
 
-    async Task Remove()
+    async Task OnRemoveClick()
     {
         if (FriendManager.Instance == null) return;
         removeButton.IsInteractable = false;
