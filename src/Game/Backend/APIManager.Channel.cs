@@ -12,9 +12,9 @@ public sealed partial class APIManager
     const string WebSocketNetworkArea = "WS";
     const int InvalidTokenCloseCode = 4001, PolicyCloseCode = 1008, SessionReplacedCloseCode = 4002;
 
-    NotificationSocket? websocket;
-    Task<bool>? connectTask;
-    bool isConnectForced;
+    NotificationSocket? _websocket;
+    Task<bool>? _webSocketConnectTask;
+    bool _webSocketConnectTaskIsForceReconnect;
     int socketCount;
 
     public enum RealtimeConnectAttemptResult { Connected, ConnectFailed, ReconnectSuppressed }
@@ -24,14 +24,14 @@ public sealed partial class APIManager
     /// <summary>After a time without the channel, in which something may have been missed.</summary>
     public static event Action? OnRealtimeReconnected;
 
-    public static bool IsRealtimeReady => Instance != null && Instance.websocket is { IsReady: true };
+    public static bool IsRealtimeReady => Instance != null && Instance._websocket is { IsReady: true };
 
     // ---- opening
 
     public Task<RealtimeConnectAttemptResult> EnsureRealtimeReadyAsync(string reason) => EnsureWebSocketConnectedAsync(reason);
 
     /// <summary>Opens the channel unless it is open. Whoever asks meanwhile shares the attempt; a forced one makes a new connection in any case.</summary>
-    async Task<RealtimeConnectAttemptResult> EnsureWebSocketConnectedAsync(string reason, bool forceReconnect = false, bool isOfEpisode = false)
+    async Task<RealtimeConnectAttemptResult> EnsureWebSocketConnectedAsync(string reason, bool forceReconnect = false, bool ownedByReconnectEpisode = false)
     {
         while (true)
         {
@@ -40,45 +40,46 @@ public sealed partial class APIManager
                 RealtimeLogWarning($"connect_skip | reason={obstacle} requested_reason={reason}");
                 return result;
             }
-            if (connectTask is not { } running) break;
-            bool mustReplace = forceReconnect && !isConnectForced;
+            if (_webSocketConnectTask is not { } running) break;
+            bool mustReplace = forceReconnect && !_webSocketConnectTaskIsForceReconnect;
             bool isConnected = await running;
             if (!mustReplace) return isConnected ? RealtimeConnectAttemptResult.Connected : RealtimeConnectAttemptResult.ConnectFailed;
         }
-        var attempt = ConnectAsync(reason, forceReconnect, isOfEpisode);
-        (connectTask, isConnectForced) = (attempt, forceReconnect);
+        var attempt = EnsureWebSocketConnectedInternalAsync(reason, forceReconnect, ownedByReconnectEpisode);
+        (_webSocketConnectTask, _webSocketConnectTaskIsForceReconnect) = (attempt, forceReconnect);
         try
         {
             return await attempt ? RealtimeConnectAttemptResult.Connected : RealtimeConnectAttemptResult.ConnectFailed;
         }
         finally
         {
-            if (connectTask == attempt) connectTask = null;
+            if (_webSocketConnectTask == attempt) _webSocketConnectTask = null;
         }
     }
 
     (RealtimeConnectAttemptResult, string)? FindObstacle() =>
         !IsRunning ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "not_playing")
-        : !isReconnectAllowed ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "reconnect_suppressed")
+        : !_realtimeReconnectAllowed ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "reconnect_suppressed")
         : NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect ? (RealtimeConnectAttemptResult.ReconnectSuppressed, "session_replaced")
         : !HasSession ? (RealtimeConnectAttemptResult.ConnectFailed, "not_logged_in")
         : null;
 
-    async Task<bool> ConnectAsync(string reason, bool forceReconnect, bool isOfEpisode)
+    async Task<bool> EnsureWebSocketConnectedInternalAsync(string reason, bool forceReconnect, bool ownedByReconnectEpisode)
     {
-        if (IsReconnecting && !isOfEpisode)
+        if (IsReconnectEpisodeActive && !ownedByReconnectEpisode)
         {
             if (!forceReconnect) return false; // it is being tried already
-            StopReconnecting("ensure_force_reconnect");
+            StopReconnectEpisode("ensure_force_reconnect");
         }
-        if (!forceReconnect && websocket is { IsReady: true }) return true;
+        if (!forceReconnect && _websocket is { IsReady: true }) return true;
         await DisconnectWebSocket();
-        if (isOfEpisode && neighbours.Length > 0) await FindServerAsync();
+        if (ownedByReconnectEpisode && neighbours.Length > 0) await FindServerAsync();
         string? token = await GetAuthTokenForRealtimeAsync();
         if (!IsRunning || token is null) return false;
 
-        var socket = websocket = new(++socketCount);
-        RealtimeLogInfo($"connect_start | reason={reason} force_reconnect={forceReconnect} owned_by_episode={isOfEpisode} debug_socket_id={socket.Number}");
+        var socket = _websocket = new(++socketCount);
+        RealtimeLogInfo(
+            $"connect_start | reason={reason} force_reconnect={forceReconnect} owned_by_episode={ownedByReconnectEpisode} debug_socket_id={socket.Number}");
         try
         {
             await socket.OpenAsync(new($"{ApiHttpBaseUrlToWebSocketBaseUrl(BaseAddress)}/ws/notifications?token={Escape(token)}"));
@@ -88,14 +89,14 @@ public sealed partial class APIManager
             RealtimeLogError($"connect_fail | debug_socket_id={socket.Number} context={reason} error={fault.Message}");
             return await GiveUpAsync(socket, "connect failure");
         }
-        if (websocket != socket) return false;
+        if (_websocket != socket) return false;
         RunApiBackgroundTask(ListenAsync(socket), nameof(ListenAsync));
         return await socket.WaitForAuthenticationAsync() || await GiveUpAsync(socket, "auth confirmation timeout");
     }
 
     async Task<bool> GiveUpAsync(NotificationSocket socket, string reason)
     {
-        if (websocket != socket) return false; // somebody else has closed or replaced it
+        if (_websocket != socket) return false; // somebody else has closed or replaced it
         await DisconnectWebSocket();
         ScheduleWebSocketReconnectIfNeeded(reason);
         return false;
@@ -107,8 +108,8 @@ public sealed partial class APIManager
     /// <summary>Closes the channel silently: nobody is told, and nothing opens it again by itself.</summary>
     Task DisconnectWebSocket()
     {
-        if (websocket is not { } socket) return Task.CompletedTask;
-        websocket = null;
+        if (_websocket is not { } socket) return Task.CompletedTask;
+        _websocket = null;
         RealtimeLogInfo($"disconnect_request | debug_socket_id={socket.Number} socket_state={socket.State}");
         return socket.CloseAsync();
     }
@@ -119,7 +120,7 @@ public sealed partial class APIManager
     {
         while (await socket.ReceiveAsync() is { } message)
         {
-            if (websocket != socket) return;
+            if (_websocket != socket) return;
             try
             {
                 HandleMessage(socket, message);
@@ -129,7 +130,7 @@ public sealed partial class APIManager
                 RealtimeLogError($"message_processing_failed | error={fault.Message}");
             }
         }
-        if (websocket == socket && IsRunning) await HandleCloseAsync(socket);
+        if (_websocket == socket && IsRunning) await HandleCloseAsync(socket);
     }
 
     void HandleMessage(NotificationSocket socket, string text)
@@ -142,7 +143,7 @@ public sealed partial class APIManager
             case null or "" or "heartbeat":
                 break;
             case "auth_ok":
-                HandleAuthenticated(socket);
+                HandleWebSocketAuthenticated(socket);
                 break;
             case "notification":
                 if (data.ValueKind != JsonValueKind.Object || OnNotificationReceived is null) break; // the server keeps it
@@ -152,7 +153,7 @@ public sealed partial class APIManager
                 if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
                 break;
             case "session_replaced":
-                HandleSessionReplaced(socket);
+                HandleSessionReplacementMessage(socket);
                 break;
             default:
                 RealtimeLogWarning($"message_unknown_type | type={type} debug_socket_id={socket.Number}");
@@ -160,7 +161,7 @@ public sealed partial class APIManager
         }
     }
 
-    void HandleAuthenticated(NotificationSocket socket)
+    void HandleWebSocketAuthenticated(NotificationSocket socket)
     {
         if (socket.IsReady) return;
         socket.Authenticate();
@@ -168,21 +169,21 @@ public sealed partial class APIManager
         RealtimeLogInfo($"realtime_ready | debug_socket_id={socket.Number}");
         RunApiBackgroundTask(SendHeartbeatsAsync(socket), nameof(SendHeartbeatsAsync));
         RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeReady, "realtime_ready");
-        if (!IsReconnecting) return;
-        StopReconnecting("auth_ok");
+        if (!IsReconnectEpisodeActive) return;
+        StopReconnectEpisode("auth_ok");
         TryStartNetworkTimeSync(isDoubtful: true);
         OnRealtimeReconnected?.Invoke();
         if (!IsGuest) RunApiBackgroundTask(CompareWalletsAsync(), nameof(CompareWalletsAsync)); // an answer may have been lost on the way
     }
 
     /// <summary>The account logged in elsewhere. The session manager decides whether to take it back.</summary>
-    void HandleSessionReplaced(NotificationSocket socket)
+    void HandleSessionReplacementMessage(NotificationSocket socket)
     {
         if (socket.WasReplaced) return;
         socket.WasReplaced = true;
         RealtimeLogWarning($"session_replaced | debug_socket_id={socket.Number}");
         RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
-        if (websocket == socket) RunApiBackgroundTask(DisconnectWebSocket(), nameof(DisconnectWebSocket));
+        if (_websocket == socket) RunApiBackgroundTask(DisconnectWebSocket(), nameof(DisconnectWebSocket));
     }
 
     async Task HandleCloseAsync(NotificationSocket socket)
@@ -190,11 +191,11 @@ public sealed partial class APIManager
         int code = socket.CloseCode;
         bool wasReady = socket.HasBeenReady, isReplaced = code == SessionReplacedCloseCode, isTokenRefused = code is InvalidTokenCloseCode or PolicyCloseCode;
         RealtimeLogInfo($"disconnect | reason=close_code_{code} debug_socket_id={socket.Number}");
-        websocket = null;
+        _websocket = null;
         socket.Dispose();
         if (isReplaced)
         {
-            HandleSessionReplaced(socket);
+            HandleSessionReplacementMessage(socket);
             return;
         }
         if (!isTokenRefused)

@@ -22,8 +22,8 @@ public sealed partial class APIManager
     static readonly TimeSpan timePatience = TimeSpan.FromSeconds(3), countryPatience = TimeSpan.FromSeconds(5);
 
     static DateTime networkUtcAtSync;
-    static double syncedAt; // seconds since the start
-    bool isAskingForTime;
+    static double _networkTimeSyncedAtRealtime; // seconds since the start
+    bool _isNetworkTimeSyncing;
 
     /// <summary>Once, when the network has told the time.</summary>
     public static event Action? OnNetworkTimeReady;
@@ -31,8 +31,8 @@ public sealed partial class APIManager
     public static event Action<string>? OnCountryIso2Ready;
 
     public static bool HasNetworkTime { get; private set; }
-    public static DateTime NetworkUtcNow => HasNetworkTime ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - syncedAt)) : Clock.UtcNow;
-    public static float NetworkTimeAgeSeconds => HasNetworkTime ? (float)(Clock.SinceStart - syncedAt) : float.PositiveInfinity;
+    public static DateTime NetworkUtcNow => HasNetworkTime ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - _networkTimeSyncedAtRealtime)) : Clock.UtcNow;
+    public static float NetworkTimeAgeSeconds => HasNetworkTime ? (float)(Clock.SinceStart - _networkTimeSyncedAtRealtime) : float.PositiveInfinity;
 
     public static bool HasCountryIso2 => !string.IsNullOrWhiteSpace(UserDetails.Instance?.CountryIso2);
 
@@ -41,8 +41,8 @@ public sealed partial class APIManager
     /// <param name="isDoubtful">the machine may have slept, which not every clock counts</param>
     void TryStartNetworkTimeSync(bool isDoubtful = false)
     {
-        if (isAskingForTime || HasNetworkTime && !isDoubtful) return;
-        isAskingForTime = true;
+        if (_isNetworkTimeSyncing || HasNetworkTime && !isDoubtful) return;
+        _isNetworkTimeSyncing = true;
         RunApiBackgroundTask(AskForTimeAndCountryAsync(), "Time and country");
     }
 
@@ -53,7 +53,7 @@ public sealed partial class APIManager
         using var patience = new CancellationTokenSource(countryPatience, Clock.Source);
         try
         {
-            using var answer = await http.GetAsync(BaseAddress + TimeAndCountryPath, patience.Token);
+            using var answer = await s_httpClient.GetAsync(BaseAddress + TimeAndCountryPath, patience.Token);
             if (await precise is { } time) ApplyNetworkTime(time, "NTP");
             else if (answer.Headers.Date is { } date) ApplyNetworkTime(date.UtcDateTime, "HTTP_Date");
             if (answer.IsSuccessStatusCode) ApplyCountry(ReadCountry(await answer.Content.ReadAsStringAsync()));
@@ -63,7 +63,7 @@ public sealed partial class APIManager
             if (await precise is { } time) ApplyNetworkTime(time, "NTP");
             GameLog.Warn($"[APIManager] Country probe failed: {trouble.Message}");
         }
-        isAskingForTime = false;
+        _isNetworkTimeSyncing = false;
     }
 
     /// <summary>Null when nobody answers with a sensible time.</summary>
@@ -92,7 +92,7 @@ public sealed partial class APIManager
     {
         bool isFirst = !HasNetworkTime;
         GameLog.Info(string.Create(CultureInfo.InvariantCulture, $"[APIManager] Network time synced via {source}. Offset={(utc - Clock.UtcNow).TotalSeconds:F3}s"));
-        (networkUtcAtSync, syncedAt, HasNetworkTime) = (utc, Clock.SinceStart, true);
+        (networkUtcAtSync, _networkTimeSyncedAtRealtime, HasNetworkTime) = (utc, Clock.SinceStart, true);
         if (isFirst) OnNetworkTimeReady?.Invoke();
     }
 
@@ -106,7 +106,7 @@ public sealed partial class APIManager
     // ---- country
 
     /// <summary>From the settings of the machine, until the network knows better. True when something changed.</summary>
-    static bool RefreshCountry(UserDetails details)
+    static bool TryRefreshCountryIso2(UserDetails details)
     {
         string country = RegionInfo.CurrentRegion.TwoLetterISORegionName;
         return country != "IV" && KeepCountry(details, country); // which stands for a machine that names none

@@ -103,9 +103,9 @@ public sealed partial class APIManager
     {
         HttpLogInfo($"login_finalize_start | reason={connectRealtimeReason} invoke_events={invokeLifecycleEvents}");
         ApplySessionToken(answer.Token);
-        startupNotifications = null;
+        _startupNotificationHandoff = null;
         UpdateAndSaveUserDetails(answer.UserId, isGuest: answer.LoginType == "guest");
-        shouldSyncLocalProfileToServer = HadSavedUserDetailsFileAtBoot && answer.IsNewUser;
+        _shouldSyncLocalProfileToServerAfterLogin = HadSavedUserDetailsFileAtBoot && answer.IsNewUser;
         QueueStartupServerProfileCandidate(answer.Username, answer.SelectedProfilePictureId);
         CurrentUserProfile = null;
         authState = AuthLifecycleState.AuthReady;

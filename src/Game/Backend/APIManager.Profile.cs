@@ -9,11 +9,11 @@ namespace Kestrava.Game.Backend;
 /// </summary>
 public sealed partial class APIManager
 {
-    bool isInitializingProfile;
-    bool shouldSyncLocalProfileToServer; // a player of old with a new account
-    bool isSeededProfileRegistered, isProfileCommitted;
+    bool _profileInitializationInProgress;
+    bool _shouldSyncLocalProfileToServerAfterLogin; // a player of old with a new account
+    bool _startupSeedProfileRegistered, _startupProfileCommittedThisSession;
     (string? Username, int? PictureId)? waitingServerProfile; // for the screen that asks for a name
-    List<UserNotification>? startupNotifications;
+    List<UserNotification>? _startupNotificationHandoff;
     int onlinePlayerCount;
 
     /// <summary>A name and picture that the server knows already, for the screen that asks a new player for his.</summary>
@@ -29,15 +29,15 @@ public sealed partial class APIManager
     /// <param name="startup">when it came with the login; otherwise it is fetched</param>
     async Task InitializeProfileStateAsync(StartupResponse? startup = null)
     {
-        if (isInitializingProfile)
+        if (_profileInitializationInProgress)
         {
             GameLog.Error("[APIManager] Re-entrant call to InitializeProfileStateAsync - profile will NOT load. Audit OnAuthReady subscribers.");
             return;
         }
-        isInitializingProfile = true;
+        _profileInitializationInProgress = true;
         try
         {
-            startupNotifications = null;
+            _startupNotificationHandoff = null;
             if (startup is null && ShouldFetchProfileOnStartup)
             {
                 var response = await GetStartupAsync();
@@ -47,10 +47,10 @@ public sealed partial class APIManager
             if (startup is not null)
             {
                 if (ShouldFetchProfileOnStartup) ApplyServerProfile(startup, overwriteCurrency: !IsGuest && !HadSavedUserDetailsFileAtBoot);
-                startupNotifications = startup.Notifications ?? [];
+                _startupNotificationHandoff = startup.Notifications ?? [];
                 SetOnlinePlayerCount(startup.OnlinePlayerCount);
             }
-            if (shouldSyncLocalProfileToServer) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
+            if (_shouldSyncLocalProfileToServerAfterLogin) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
             CurrencyManager.InitializeBalances(UserDetails.Instance);
             if (startup is not null && !IsGuest) CompareWallets(startup);
             authState = AuthLifecycleState.ProfileReady;
@@ -61,7 +61,7 @@ public sealed partial class APIManager
         }
         finally
         {
-            isInitializingProfile = false;
+            _profileInitializationInProgress = false;
         }
     }
 
@@ -102,7 +102,7 @@ public sealed partial class APIManager
     /// <summary>A guest who has played here before needs nothing of it.</summary>
     bool ShouldFetchProfileOnStartup =>
         UserDetails.Instance is not { Account.IsGuest: true } details || !HadSavedUserDetailsFileAtBoot
-        || !shouldSyncLocalProfileToServer && (details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(details.Account.Username));
+        || !_shouldSyncLocalProfileToServerAfterLogin && (details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(details.Account.Username));
 
     void ApplyServerProfile(UserProfile profile, bool overwriteCurrency)
     {
@@ -127,9 +127,9 @@ public sealed partial class APIManager
     /// <summary>What happened while the player was away, as it came with the login. Handed out once.</summary>
     public bool TryConsumeStartupNotifications(out List<UserNotification> notifications)
     {
-        bool isThere = startupNotifications is not null;
-        notifications = Book(startupNotifications ?? []);
-        startupNotifications = null;
+        bool isThere = _startupNotificationHandoff is not null;
+        notifications = Book(_startupNotificationHandoff ?? []);
+        _startupNotificationHandoff = null;
         return isThere;
     }
 
@@ -139,24 +139,24 @@ public sealed partial class APIManager
     {
         if (HadSavedUserDetailsFileAtBoot) return;
         waitingServerProfile = (NullIfBlank(username)?.Trim() ?? waitingServerProfile?.Username, pictureId ?? waitingServerProfile?.PictureId);
-        OfferWaitingServerProfile();
+        TryApplyPendingStartupServerProfileCandidate();
     }
 
     /// <summary>The screen stands there with a name made up for the player.</summary>
     public void RegisterStartupSeededProfile()
     {
-        isSeededProfileRegistered = true;
-        OfferWaitingServerProfile();
+        _startupSeedProfileRegistered = true;
+        TryApplyPendingStartupServerProfileCandidate();
     }
 
     /// <summary>The player has chosen: later offers are void.</summary>
-    public void MarkStartupProfileCommitted() => isProfileCommitted = true;
+    public void MarkStartupProfileCommitted() => _startupProfileCommittedThisSession = true;
 
-    void OfferWaitingServerProfile()
+    void TryApplyPendingStartupServerProfileCandidate()
     {
-        if (!isSeededProfileRegistered || waitingServerProfile is not var (username, pictureId)) return;
+        if (!_startupSeedProfileRegistered || waitingServerProfile is not var (username, pictureId)) return;
         waitingServerProfile = null;
-        if (!isProfileCommitted) OnStartupProfilePrefillAvailable?.Invoke(username ?? "", pictureId ?? UserDetails.Instance?.SelectedProfilePictureId ?? 0);
+        if (!_startupProfileCommittedThisSession) OnStartupProfilePrefillAvailable?.Invoke(username ?? "", pictureId ?? UserDetails.Instance?.SelectedProfilePictureId ?? 0);
     }
 
     public void ConfirmStartupServerProfileApplied(string nickname, int profilePictureId)
@@ -183,6 +183,6 @@ public sealed partial class APIManager
             return; // the next login of this run tries again
         }
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
-        shouldSyncLocalProfileToServer = false;
+        _shouldSyncLocalProfileToServerAfterLogin = false;
     }
 }

@@ -6,37 +6,37 @@ namespace Kestrava.Game.Backend;
 /// <summary>Keeps the notification channel alive and brings it back, ever more patiently, until the session manager has to help.</summary>
 public sealed partial class APIManager
 {
-    const int HeartbeatSilence = 30; // seconds in which nobody said anything
-    const int HeartbeatCheck = 5000; // milliseconds
+    const int WebSocketHeartbeatSilenceSeconds = 30; // in which nobody said anything
+    const int WebSocketHeartbeatCheckIntervalSeconds = 5;
     const int SpareTokenLife = 1800; // seconds: whoever loses the server then still has a valid token to come back with
-    const int MaxReconnectAttempts = 10, LongestReconnectPause = 60_000; // milliseconds
+    const int MaxWebSocketReconnectAttempts = 10, WebSocketReconnectMaxDelaySeconds = 60;
     const string Heartbeat = """{"type":"heartbeat","data":null}""";
 
-    bool isReconnectAllowed = true;
+    bool _realtimeReconnectAllowed = true;
     CancellationTokenSource? reconnecting;
 
     /// <summary>The session manager forbids it while it puts a broken session in order.</summary>
-    public static bool IsRealtimeReconnectAllowed => Instance != null && Instance.isReconnectAllowed;
-    public void SetRealtimeReconnectAllowed(bool allowed) => isReconnectAllowed = allowed;
+    public static bool IsRealtimeReconnectAllowed => Instance != null && Instance._realtimeReconnectAllowed;
+    public void SetRealtimeReconnectAllowed(bool allowed) => _realtimeReconnectAllowed = allowed;
 
-    bool IsReconnecting => reconnecting is not null;
+    bool IsReconnectEpisodeActive => reconnecting is not null;
 
     // ---- alive
 
     async Task SendHeartbeatsAsync(NotificationSocket socket)
     {
-        while (websocket == socket)
+        while (_websocket == socket)
         {
-            if (Clock.SinceStart - socket.LastActivity >= HeartbeatSilence) await ProbeAsync(socket);
+            if (Clock.SinceStart - socket.LastActivity >= WebSocketHeartbeatSilenceSeconds) await ProbeAsync(socket);
             if (!HasAuthTokenLifetime(SpareTokenLife)) RunApiBackgroundTask(RefreshTokenAsync(tokenOnly: true), "Token renewal");
-            await WaitAsync(HeartbeatCheck, socket.Life);
+            await WaitAsync(WebSocketHeartbeatCheckIntervalSeconds * 1000, socket.Life);
         }
     }
 
     /// <summary>True when the line takes a heartbeat. One that does not is closed and opened again.</summary>
     async Task<bool> ProbeAsync(NotificationSocket socket)
     {
-        if (websocket != socket || !socket.IsReady) return false;
+        if (_websocket != socket || !socket.IsReady) return false;
         if (socket.IsSending) return true;
         try
         {
@@ -46,7 +46,7 @@ public sealed partial class APIManager
         catch (Exception fault)
         {
             RealtimeLogWarning($"heartbeat_send_failed | error={fault.Message}");
-            if (websocket != socket) return false;
+            if (_websocket != socket) return false;
             await DisconnectWebSocket();
             RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeUnavailable, "realtime_unavailable");
             ScheduleWebSocketReconnectIfNeeded("heartbeat send failure");
@@ -58,7 +58,7 @@ public sealed partial class APIManager
 
     void ScheduleWebSocketReconnectIfNeeded(string reason)
     {
-        if (!IsRunning || !HasSession || !isReconnectAllowed || IsReconnecting) return;
+        if (!IsRunning || !HasSession || !_realtimeReconnectAllowed || IsReconnectEpisodeActive) return;
         reconnecting = CancellationTokenSource.CreateLinkedTokenSource(Lifetime);
         RunApiBackgroundTask(ReconnectAsync(reason, reconnecting.Token), nameof(ReconnectAsync));
     }
@@ -66,20 +66,22 @@ public sealed partial class APIManager
     async Task ReconnectAsync(string reason, CancellationToken stop)
     {
         RealtimeLogInfo($"reconnect_start | reason={reason}");
-        for (int attempt = 1, pause = FirstPause; attempt <= MaxReconnectAttempts; attempt++, pause = Math.Min(2 * pause, LongestReconnectPause))
+        int pause = FirstPause;
+        for (int attempt = 1; attempt <= MaxWebSocketReconnectAttempts; attempt++)
         {
             await WaitAsync(ApplySmallRetryJitterMs(pause), stop);
-            if (!isReconnectAllowed) break;
-            RealtimeLogInfo($"reconnect_attempt | reason={reason} attempt={attempt} max_attempts={MaxReconnectAttempts}");
-            await EnsureWebSocketConnectedAsync("reconnect loop", isOfEpisode: true);
+            pause = Math.Min(2 * pause, WebSocketReconnectMaxDelaySeconds * 1000);
+            if (!_realtimeReconnectAllowed) break;
+            RealtimeLogInfo($"reconnect_attempt | reason={reason} attempt={attempt} max_attempts={MaxWebSocketReconnectAttempts}");
+            await EnsureWebSocketConnectedAsync("reconnect loop", ownedByReconnectEpisode: true);
             stop.ThrowIfCancellationRequested(); // the channel is open
         }
-        StopReconnecting("given up");
-        if (isReconnectAllowed)
+        StopReconnectEpisode("given up");
+        if (_realtimeReconnectAllowed)
             RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired, "WebSocket reconnection failed after max attempts.");
     }
 
-    void StopReconnecting(string reason)
+    void StopReconnectEpisode(string reason)
     {
         if (reconnecting is not { } episode) return;
         RealtimeLogInfo($"reconnect_stop | reason={reason}");
@@ -91,7 +93,7 @@ public sealed partial class APIManager
 
     public async Task SuspendRealtimeReconnectsAsync()
     {
-        StopReconnecting("suspend_realtime");
+        StopReconnectEpisode("suspend_realtime");
         await DisconnectWebSocket();
     }
 
@@ -100,7 +102,7 @@ public sealed partial class APIManager
     {
         bool wasReady = IsRealtimeReady;
         var result = await EnsureWebSocketConnectedAsync(reason);
-        if (result == RealtimeConnectAttemptResult.Connected && wasReady && !await ProbeAsync(websocket!)) result = RealtimeConnectAttemptResult.ConnectFailed;
+        if (result == RealtimeConnectAttemptResult.Connected && wasReady && !await ProbeAsync(_websocket!)) result = RealtimeConnectAttemptResult.ConnectFailed;
         return result == RealtimeConnectAttemptResult.ConnectFailed ? await EnsureWebSocketConnectedAsync(reason, forceReconnect: true) : result;
     }
 
@@ -110,7 +112,7 @@ public sealed partial class APIManager
     protected override void Paused(bool paused)
     {
         if (paused || !IsRunning || Instance != this) return;
-        if (!isReconnectAllowed) RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.WakeMenuRetryRequested, "app_resume");
-        else if (HasSession && connectTask is null) RunApiBackgroundTask(EnsureRealtimeConnectedForMenuRetryAsync("app resume"), "Resume");
+        if (!_realtimeReconnectAllowed) RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.WakeMenuRetryRequested, "app_resume");
+        else if (HasSession && _webSocketConnectTask is null) RunApiBackgroundTask(EnsureRealtimeConnectedForMenuRetryAsync("app resume"), "Resume");
     }
 }

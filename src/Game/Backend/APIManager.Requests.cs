@@ -23,7 +23,7 @@ public sealed partial class APIManager
     internal static readonly JsonSerializerOptions json =
         new() { PropertyNamingPolicy = JsonNamingPolicy.SnakeCaseLower, PropertyNameCaseInsensitive = true };
 
-    static readonly HttpClient http = NewHttpClient();
+    static readonly HttpClient s_httpClient = CreateSharedHttpClient();
 
     /// <summary>Where the server is, without a slash at the end: "host", "host:port" or a whole address. Without one the player is offline.</summary>
     public static string? ServerAddress { get; set; }
@@ -35,7 +35,7 @@ public sealed partial class APIManager
     /// <summary>An amount that must move once, however often its request is sent.</summary>
     static string NewKey() => Guid.NewGuid().ToString("N");
 
-    static HttpClient NewHttpClient()
+    static HttpClient CreateSharedHttpClient()
     {
         var handler = new SocketsHttpHandler
         {
@@ -68,14 +68,14 @@ public sealed partial class APIManager
         var attempt = new Attempt($"{method} {endpoint}", isRetry, timeoutSeconds);
         using var request = new HttpRequestMessage(method, BaseAddress + endpoint) { Content = newContent?.Invoke() };
         request.Headers.ExpectContinue = false;
-        if (requiresAuth) request.Headers.Authorization = new AuthenticationHeaderValue("Bearer", authToken);
+        if (requiresAuth) request.Headers.Authorization = new AuthenticationHeaderValue("Bearer", _authToken);
         if (key is not null) request.Headers.Add("Idempotency-Key", key);
         attempt.LogStart(requiresAuth);
 
         using var patience = new CancellationTokenSource(TimeSpan.FromSeconds(timeoutSeconds), Clock.Source);
         try
         {
-            using var answer = await Task.Run(() => http.SendAsync(request, patience.Token), patience.Token);
+            using var answer = await Task.Run(() => s_httpClient.SendAsync(request, patience.Token), patience.Token);
             byte[] body = await answer.Content.ReadAsByteArrayAsync(patience.Token);
             attempt.RequestId = FindHeader(answer, "X-Request-ID");
             Server = (FindHeader(answer, "X-Server-Life") ?? "", Server.Answers + 1);

@@ -88,14 +88,14 @@ public sealed partial class APIManager
             case JsonValueKind.Object:
                 foreach (string key in messageKeys)
                     if (value.TryGetProperty(key, out var found) && FindMessage(found) is { } message)
-                        return key != "detail" && FindPlace(value) is { } place ? $"{place}: {message}" : message;
+                        return key != "detail" && FormatValidationLocation(value) is { } place ? $"{place}: {message}" : message;
                 return null;
             default: return null;
         }
     }
 
     /// <summary>Which field a fault is about: "body.price".</summary>
-    static string? FindPlace(JsonElement fault) =>
+    static string? FormatValidationLocation(JsonElement fault) =>
         fault.TryGetProperty("loc", out var steps) && steps.ValueKind == JsonValueKind.Array
             ? NullIfBlank(string.Join('.', steps.EnumerateArray().Select(step => step.ToString()).Where(step => !string.IsNullOrWhiteSpace(step))))
             : null;

@@ -10,9 +10,9 @@ public sealed partial class APIManager
     const float RetryJitterFraction = 0.1f;
     const int RetryJitterMinMs = 50, RetryJitterMaxMs = 250;
 
-    string? authToken;
-    DateTime tokenExpiresAt;
-    Task<bool>? refreshTokenTask;
+    string? _authToken;
+    DateTime _tokenExpiresAt;
+    Task<bool>? _refreshTokenTask;
 
     public sealed class TokenInfo
     {
@@ -28,10 +28,10 @@ public sealed partial class APIManager
     public static bool IsLoggedIn => Instance != null && Instance.HasAuthTokenLifetime(0);
 
     /// <summary>Also with a token that has run out, as after a night with the lid closed: whoever needs one renews it.</summary>
-    bool HasSession => !string.IsNullOrEmpty(authToken);
+    bool HasSession => !string.IsNullOrEmpty(_authToken);
 
     /// <summary>Null when it has run out.</summary>
-    public string? GetAuthToken() => IsLoggedIn ? authToken : null;
+    public string? GetAuthToken() => IsLoggedIn ? _authToken : null;
 
     /// <summary>A token that lives long enough to open a room or the notification channel; a shorter one when the server gives no other.</summary>
     public async Task<string?> GetAuthTokenForRealtimeAsync()
@@ -45,9 +45,9 @@ public sealed partial class APIManager
     }
 
     internal bool HasAuthTokenLifetime(int minimumValiditySeconds) =>
-        HasSession && NetworkUtcNow.AddSeconds(Math.Max(minimumValiditySeconds, 0)) < tokenExpiresAt;
+        HasSession && NetworkUtcNow.AddSeconds(Math.Max(minimumValiditySeconds, 0)) < _tokenExpiresAt;
 
-    void ApplySessionToken(TokenInfo? token) => (authToken, tokenExpiresAt) = (token?.AccessToken, token?.ExpiresAt ?? default);
+    void ApplySessionToken(TokenInfo? token) => (_authToken, _tokenExpiresAt) = (token?.AccessToken, token?.ExpiresAt ?? default);
 
     // ---- renewing
 
@@ -62,7 +62,7 @@ public sealed partial class APIManager
             GameLog.Info("[APIManager] Token refresh skipped: realtime reconnect is gated (recovery in progress).");
             return false;
         }
-        var refresh = refreshTokenTask ??= RequestTokenAsync();
+        var refresh = _refreshTokenTask ??= RefreshTokenInternalAsync();
         bool isRenewed;
         try
         {
@@ -70,7 +70,7 @@ public sealed partial class APIManager
         }
         finally
         {
-            if (refreshTokenTask == refresh) refreshTokenTask = null;
+            if (_refreshTokenTask == refresh) _refreshTokenTask = null;
         }
         if (!isRenewed || tokenOnly) return isRenewed;
         var result = await EnsureWebSocketConnectedAsync("token refresh", forceReconnect: true);
@@ -78,7 +78,7 @@ public sealed partial class APIManager
         return result == RealtimeConnectAttemptResult.Connected;
     }
 
-    async Task<bool> RequestTokenAsync()
+    async Task<bool> RefreshTokenInternalAsync()
     {
         HttpLogInfo("token_refresh_start");
         for (int attempt = 1, pause = FirstPause; IsRunning; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
@@ -120,7 +120,7 @@ public sealed partial class APIManager
     {
         ApplySessionToken(null);
         CurrentUserProfile = null;
-        startupNotifications = null;
+        _startupNotificationHandoff = null;
         SetOnlinePlayerCount(0);
         authState = AuthLifecycleState.Unauthenticated;
         await DisconnectWebSocket();

@@ -26,7 +26,7 @@ public sealed partial class APIManager : Component
     public enum AuthLifecycleState { Unauthenticated, Bootstrapping, AuthReady, ProfileReady, OfflineFallback }
 
     AuthLifecycleState authState;
-    bool isShuttingDown;
+    bool _isShuttingDown;
     readonly StartupTimes startupTimes = new();
 
     public static APIManager? Instance { get; private set; }
@@ -46,7 +46,7 @@ public sealed partial class APIManager : Component
     public bool HadSavedUserDetailsFileAtBoot { get; private set; }
     public string DeviceId => UserDetails.Instance?.Account.DeviceId ?? "";
 
-    bool IsRunning => !isShuttingDown && !GameLoop.IsQuitting && this != null;
+    bool IsRunning => !_isShuttingDown && !GameLoop.IsQuitting && this != null;
 
     protected override void Created()
     {
@@ -77,7 +77,7 @@ public sealed partial class APIManager : Component
     void ShutDown()
     {
         CarJsonHandler.CarWritten -= NoteChangedCar;
-        isShuttingDown = true;
+        _isShuttingDown = true;
         GameLoop.KeepAliveFor(DisconnectWebSocket());
     }
 
@@ -153,7 +153,7 @@ public sealed partial class APIManager : Component
         if (UserDetails.Instance is not null) return;
         HadSavedUserDetailsFileAtBoot = UserDetailsJsonHandler.HasSavedUserDetailsFile;
         var details = UserDetails.Instance = UserDetailsJsonHandler.LoadUserDetails() ?? CreateUserDetails();
-        bool changed = RefreshCountry(details) | UpdateLanguageFromPhone(details);
+        bool changed = TryRefreshCountryIso2(details) | UpdateLanguageFromPhone(details);
         if (IsInvalidDeviceId(details.Account.DeviceId))
         {
             details.Account.DeviceId = BuildDeviceId();

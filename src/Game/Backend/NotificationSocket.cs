@@ -10,7 +10,7 @@ namespace Kestrava.Game.Backend;
 sealed class NotificationSocket(int number) : IDisposable
 {
     const int MostMessageBytes = 1 << 20;
-    const int OpenPatience = 5000, AuthenticationPatience = 3000, ClosePatience = 2000; // milliseconds
+    const int WebSocketOpenTimeoutSeconds = 5, WebSocketAuthConfirmationTimeoutSeconds = 3, WebSocketCloseTimeoutSeconds = 2;
     static readonly TimeSpan pingInterval = TimeSpan.FromSeconds(15), pingPatience = TimeSpan.FromSeconds(10); // finds out that a line was cut
 
     readonly ClientWebSocket socket = new() { Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience, RemoteCertificateValidationCallback = Accept } };
@@ -33,7 +33,7 @@ sealed class NotificationSocket(int number) : IDisposable
 
     public async Task OpenAsync(Uri address)
     {
-        using var patience = Patience(OpenPatience);
+        using var patience = Patience(WebSocketOpenTimeoutSeconds);
         await socket.ConnectAsync(address, patience.Token);
         LastActivity = Clock.SinceStart;
     }
@@ -43,7 +43,7 @@ sealed class NotificationSocket(int number) : IDisposable
 
     public async Task<bool> WaitForAuthenticationAsync()
     {
-        using var patience = Patience(AuthenticationPatience);
+        using var patience = Patience(WebSocketAuthConfirmationTimeoutSeconds);
         await Task.WhenAny(authentication.Task, Task.Delay(Timeout.Infinite, patience.Token));
         return IsReady;
     }
@@ -89,7 +89,7 @@ sealed class NotificationSocket(int number) : IDisposable
     {
         try
         {
-            using var patience = Patience(ClosePatience);
+            using var patience = Patience(WebSocketCloseTimeoutSeconds);
             if (socket.State is WebSocketState.Open or WebSocketState.CloseReceived)
                 await socket.CloseOutputAsync(WebSocketCloseStatus.NormalClosure, null, patience.Token);
         }
@@ -103,10 +103,10 @@ sealed class NotificationSocket(int number) : IDisposable
         socket.Dispose();
     }
 
-    CancellationTokenSource Patience(int milliseconds)
+    CancellationTokenSource Patience(int seconds)
     {
         var patience = CancellationTokenSource.CreateLinkedTokenSource(Life);
-        patience.CancelAfter(milliseconds);
+        patience.CancelAfter(TimeSpan.FromSeconds(seconds));
         return patience;
     }
 }

@@ -84,17 +84,17 @@ public sealed partial class CharacterManager
         if (!HasStateAuthority) return;
         int last = lastModelForDefaults;
         lastModelForDefaults = row.characterId;
-        if (CharacterRegionColorsVersion == 0) WriteDefaults(row);
-        else if (last != 0 && last != row.characterId && CharacterRegistryHolder.TryGetCharacterById(last, out var before) && Wears(before)) WriteDefaults(row);
+        if (CharacterRegionColorsVersion == 0) SetRegionColorsFromDefaults(row);
+        else if (last != 0 && last != row.characterId && CharacterRegistryHolder.TryGetCharacterById(last, out var before) && AreCurrentRegionColorsEqualToDefaults(before)) SetRegionColorsFromDefaults(row);
     }
 
-    void WriteDefaults(CharacterModelData row)
+    void SetRegionColorsFromDefaults(CharacterModelData row)
     {
         for (int region = 0; region < Regions; region++) CharacterRegionColors[region] = new(row.GetColor(region));
         CharacterRegionColorsVersion++;
     }
 
-    bool Wears(CharacterModelData row)
+    bool AreCurrentRegionColorsEqualToDefaults(CharacterModelData row)
     {
         for (int region = 0; region < Regions; region++)
             if (CharacterRegionColors[region] != new NetworkColor(row.GetColor(region))) return false;
@@ -196,7 +196,7 @@ public sealed partial class CharacterManager
 
     // ---- for developers
 
-    internal void ToggleVisibility()
+    internal void ToggleCharacterVisibility()
     {
         if (HasStateAuthority) SetCharacterVisibleState(!CharacterVisible);
         else GameLog.Warn($"[CharacterManager][CharacterModel] Can't toggle visibility without StateAuthority on {Name}.");

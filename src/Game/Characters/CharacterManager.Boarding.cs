@@ -110,7 +110,7 @@ public sealed partial class CharacterManager
         if (seatIndex < 0 || !HasStateAuthority) return;
         var car = leftVehicle = currentVehicle!;
         car.GetOffVehicle(this);
-        if (seatIndex >= 0) LeaveSeat(); // the car's seats are written elsewhere
+        if (seatIndex >= 0) BeginVehicleExitTransition(); // the car's seats are written elsewhere
     }
 
     /// <summary>At the wheel of a car that this peer has just brought along.</summary>
@@ -133,18 +133,18 @@ public sealed partial class CharacterManager
 
     // ---- what the seats say
 
-    void FollowSeats(VehicleManager? changed)
+    void HandleVehicleSeatMembershipChanged(VehicleManager? changed)
     {
         if (!HasSpawned || changed != null && changed != currentVehicle && changed.GetSeatIndex(this) < 0 && changed != leftVehicle) return;
         if (!VehicleManager.TryFindSeatedVehicle(this, out var car, out int seat))
         {
             leftVehicle = null;
-            if (seatIndex >= 0) LeaveSeat();
+            if (seatIndex >= 0) BeginVehicleExitTransition();
         }
-        else if (car != leftVehicle && (car != currentVehicle || seat != seatIndex)) TakeSeat(car, seat);
+        else if (car != leftVehicle && (car != currentVehicle || seat != seatIndex)) BindCharacterToVehicleSeat(car, seat);
     }
 
-    void TakeSeat(VehicleManager car, int seat)
+    void BindCharacterToVehicleSeat(VehicleManager car, int seat)
     {
         if (!car.TryGetSeat(seat, out var place)) return;
         bool climbs = !IsInVehicle && CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts
@@ -158,7 +158,7 @@ public sealed partial class CharacterManager
         characterAnimator.SetSeated(true);
         ClearVehicleActionPending();
         if (climbs) climbing = StartRoutine(ClimbIn(place));
-        else SettleDown(place);
+        else FinishSeatBind(place);
         OnVehicleStateChanged?.Invoke(true);
     }
 
@@ -174,7 +174,7 @@ public sealed partial class CharacterManager
                 Transform.SetLocalPose(Vector3.Lerp(from, Vector3.Zero, share), Maths.Slerp(turn, Quaternion.Identity, Ease(time / (Ducks + Slides))));
                 yield return Wait.NextFrame;
             }
-            SettleDown(place);
+            FinishSeatBind(place);
             yield return Wait.Seconds(Shuts);
         }
         finally
@@ -183,7 +183,7 @@ public sealed partial class CharacterManager
         }
     }
 
-    void SettleDown(CarSeats.Seat place)
+    void FinishSeatBind(CarSeats.Seat place)
     {
         Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
         characterIKManager.SetIK(place.Handler);
@@ -196,7 +196,7 @@ public sealed partial class CharacterManager
 
     // ---- getting up
 
-    void LeaveSeat()
+    void BeginVehicleExitTransition()
     {
         StopClimbing();
         var car = currentVehicle!;
@@ -215,7 +215,7 @@ public sealed partial class CharacterManager
             if (CameraManager.Instance != null) CameraManager.Instance.ExitVehicle();
         }
         characterIKManager.ClearIK();
-        var outside = place.Root.InverseTransformPoint(ExitPlace(place));
+        var outside = place.Root.InverseTransformPoint(ResolveVehicleExitPose(place));
         if (!takesTime)
         {
             Transform.SetLocalPose(outside, Quaternion.Identity);
@@ -264,7 +264,7 @@ public sealed partial class CharacterManager
     }
 
     /// <summary>The car goes: whoever is in it stands where it was, before it takes him along.</summary>
-    internal static void StandUpFrom(VehicleManager car)
+    internal static void OnSeatedVehicleDespawned(VehicleManager car)
     {
         foreach (var person in live.ToArray())
         {
@@ -272,7 +272,7 @@ public sealed partial class CharacterManager
             if (person.currentVehicle != car) continue;
             person.StopClimbing();
             bool hasSeat = car.TryGetSeat(person.seatIndex, out var place);
-            if (hasSeat) person.Transform.Position = person.ExitPlace(place);
+            if (hasSeat) person.Transform.Position = person.ResolveVehicleExitPose(place);
             if (person.HasStateAuthority)
             {
                 person.playerVehicleStateManager.ExitVehicle();
@@ -287,7 +287,7 @@ public sealed partial class CharacterManager
     // ---- doors and places
 
     /// <summary>Beside his own door if there is room, else on the other side, else behind the car.</summary>
-    Vector3 ExitPlace(CarSeats.Seat seat)
+    Vector3 ResolveVehicleExitPose(CarSeats.Seat seat)
     {
         var car = currentVehicle!.Transform;
         var beside = BesideSeat(seat);

@@ -75,7 +75,7 @@ public sealed partial class VehicleManager
     protected override void Despawned()
     {
         Surroundings.OnPresentationActiveChanged -= FollowGround;
-        CharacterManager.StandUpFrom(this);
+        CharacterManager.OnSeatedVehicleDespawned(this);
         DisableLocalDriverMode();
         registered.Remove(this);
         OnVehicleDespawned?.Invoke(this);
