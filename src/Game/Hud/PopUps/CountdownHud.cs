@@ -108,10 +108,10 @@ public sealed class CountdownHud : HudEntity
         useExternalUpdates = false;
         StopCounting();
         onCountdownFinished = onFinished;
-        countdownRoutine = StartRoutine(CountDown(seconds));
+        countdownRoutine = StartRoutine(CountdownRoutine(seconds));
     }
 
-    IEnumerator<Wait> CountDown(int seconds)
+    IEnumerator<Wait> CountdownRoutine(int seconds)
     {
         RequestShow();
         for (int left = seconds; left > 0; left--)
@@ -167,10 +167,10 @@ public sealed class CountdownHud : HudEntity
         }
         if (!IsVisible) RequestShow();
         if (countdownText.Content != Go) Write(Go);
-        hideAfterGoRoutine = StartRoutine(HideAfterGo());
+        hideAfterGoRoutine = StartRoutine(HideAfterGoRoutine());
     }
 
-    IEnumerator<Wait> HideAfterGo()
+    IEnumerator<Wait> HideAfterGoRoutine()
     {
         yield return Wait.RealSeconds(StaysFor);
         hideAfterGoRoutine = null;

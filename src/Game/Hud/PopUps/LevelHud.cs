@@ -107,7 +107,12 @@ public sealed class LevelHud : HudEntity
         yield return Wait.Seconds(xpAnimDuration + autoHideDelay);
         _autoHideCoroutine = null;
         RequestHide();
-        if (_unlockSignal is not { } levels) yield break;
+        SendUnlockSignalIfNeeded();
+    }
+
+    void SendUnlockSignalIfNeeded()
+    {
+        if (_unlockSignal is not { } levels) return;
         _unlockSignal = null;
         OnLevelUpHudFinished?.Invoke(levels.Old, levels.New);
     }

@@ -63,7 +63,7 @@ public sealed class RoomFlashHud : HudEntity
         _makesWay = IsInTheWay;
         if (!TryGetSnapshot(out var now) || Instance!.WaitingForPlayers || now.State != FlashState.Active || _makesWay)
         {
-            if (now.State == FlashState.Completed) TryApplyReward(now);
+            TryApplyRewardIfCompleted(now);
             RequestHide();
             return;
         }
@@ -108,21 +108,21 @@ public sealed class RoomFlashHud : HudEntity
 
     // ---- the prize
 
-    void TryApplyReward(in RoomFlashSnapshot round)
+    void TryApplyRewardIfCompleted(in RoomFlashSnapshot round)
     {
         var sessions = NetworkConnectionManager.Instance;
         string room = sessions != null && sessions.Runner != null ? sessions.Runner.SessionName ?? "" : "";
-        if (!RoomRunner.IsRunning || !settled.Add((room, round.RoundId, round.EndTime))) return;
+        if (round.State != FlashState.Completed || !RoomRunner.IsRunning || !settled.Add((room, round.RoundId, round.EndTime))) return;
         for (int place = 1; place <= 3; place++)
         {
             if (!TryGetWinner(place - 1, out var winner) || winner.playerRef != RoomRunner.LocalPlayer) continue;
             if (TryGetReward(round.Objective, place, out var prize)) prize.Apply();
-            ShowResult(place, prize);
+            ShowChallengeResultToast(place, prize);
             return;
         }
     }
 
-    void ShowResult(int place, Reward prize)
+    void ShowChallengeResultToast(int place, Reward prize)
     {
         if (ResultToast.Instance == null) return;
         string ordinal = place switch { 1 => "1st", 2 => "2nd", _ => "3rd" };

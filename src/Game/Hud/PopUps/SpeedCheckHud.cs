@@ -165,7 +165,11 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
 
     public void HandleStartResetButton()
     {
-        if (_currentRigidbody == null) return;
+        if (_currentRigidbody != null) BeginRun();
+    }
+
+    void BeginRun()
+    {
         _distanceTravelled = 0;
         ClearResults();
         _state = IsStopped ? TimingState.WaitingForLaunch : TimingState.WaitingForStop;

@@ -48,14 +48,14 @@ public sealed class TrapHud : HudEntity
     {
         trapText.Content = $"{pass.displayValue}<size=23>{pass.unitLabel}";
         StopRoutine(starsCoroutine);
-        starsCoroutine = StartRoutine(AnimateStars(pass.oldTier, pass.newTier));
+        starsCoroutine = StartRoutine(AnimateStarsSequence(pass.oldTier, pass.newTier));
         UpdateStatus(pass.newTier > pass.oldTier);
         rows.Ranks(FindRanks(pass));
         if (IsVisible) PlaySequence();
         else RequestShow();
     }
 
-    IEnumerator<Wait> AnimateStars(int from, int to)
+    IEnumerator<Wait> AnimateStarsSequence(int from, int to)
     {
         starImages.Won = from;
         while (starImages.Won < to)

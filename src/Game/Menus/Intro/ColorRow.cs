@@ -19,7 +19,7 @@ public sealed class ColorRow : Component
     Area picker = null!;
 
     public event Action<NetworkColor>? Chosen;
-    public event Action? PickerOpened;
+    public event Action? ColorPickerOpened;
 
     public static ColorRow New(Area list, string name, int region)
     {
@@ -31,10 +31,10 @@ public sealed class ColorRow : Component
         made.swatches = [.. CharacterPalettes.Of(region).Select(color => made.AddSwatch(row, color))];
         made.own = row.Swatch(closed, false, SwatchSize);
         made.own.Icon = Icons.Plus;
-        made.own.Button.Clicked += made.TogglePicker;
+        made.own.Button.Clicked += made.OpenColorPicker;
         made.picker = list.Panel("Own colour", Ground.Card, 14);
         made.picker.ColorPicker(closed, 96).Changed += made.Mix;
-        made.ClosePicker();
+        made.CloseColorPicker();
         return made;
     }
 
@@ -43,7 +43,7 @@ public sealed class ColorRow : Component
         var swatch = row.Swatch(ToInk(color), false, SwatchSize);
         swatch.Button.Clicked += () =>
         {
-            ClosePicker();
+            CloseColorPicker();
             Chosen?.Invoke(color);
         };
         return swatch;
@@ -66,15 +66,15 @@ public sealed class ColorRow : Component
 
     internal Swatch FindSwatch(int color) => swatches[color];
 
-    void TogglePicker()
+    void OpenColorPicker()
     {
         bool opens = !picker.Object.IsActiveSelf;
-        if (opens) PickerOpened?.Invoke();
+        if (opens) ColorPickerOpened?.Invoke();
         picker.Object.SetActive(opens);
         if (opens && Object.FindInParents<ScrollView>() is ScrollView list) list.Show(picker);
     }
 
-    public void ClosePicker() => picker.Object.SetActive(false);
+    public void CloseColorPicker() => picker.Object.SetActive(false);
 
     void Mix(SKColor color) => Chosen?.Invoke(new(color.Red, color.Green, color.Blue, 255));
 

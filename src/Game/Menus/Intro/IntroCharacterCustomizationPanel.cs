@@ -54,13 +54,13 @@ public sealed class IntroCharacterCustomizationPanel : Component
         nextCharacterButton.Clicked += () => OnModelStepped?.Invoke(1);
         randomPresetButton.Clicked += () =>
         {
-            ClosePickers();
+            CloseColorPickers();
             OnRandomizeRequested?.Invoke();
         };
         foreach (var row in colorSections)
         {
             row.Chosen += color => Paint(row, color);
-            row.PickerOpened += ClosePickers;
+            row.ColorPickerOpened += CloseColorPickers;
         }
     }
 
@@ -68,7 +68,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
     {
         if (initialColors is { Length: >= CharacterPalettes.Regions }) initialColors.AsSpan(0, CharacterPalettes.Regions).CopyTo(_workingColors);
         else TakeModelColors(characterModelId);
-        ClosePickers();
+        CloseColorPickers();
         SetCharacterModel(characterModelId);
         BuildUISections();
     }
@@ -104,9 +104,9 @@ public sealed class IntroCharacterCustomizationPanel : Component
         foreach (var row in colorSections) row.Show(_workingColors[row.Region]);
     }
 
-    void ClosePickers()
+    void CloseColorPickers()
     {
-        foreach (var row in colorSections) row.ClosePicker();
+        foreach (var row in colorSections) row.CloseColorPicker();
     }
 
     // ---- colours by chance
@@ -128,7 +128,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
     public void ApplyRandomPreset()
     {
         CharacterPalettes.ApplyPresetToColors(PickRandomPresetIndex(), _workingColors);
-        ClosePickers();
+        CloseColorPickers();
         ShowOnStage();
         BuildUISections();
     }

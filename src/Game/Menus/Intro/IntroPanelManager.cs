@@ -219,15 +219,13 @@ public sealed class IntroPanelManager : Component
         _startupProfileCommittedThisSession = true;
         if (APIManager.Instance != null) APIManager.Instance.MarkStartupProfileCommitted();
         (_nickname, _profilePictureId) = (nickname, profilePictureId);
+        SaveNicknameStepToUserDetails();
         if (_currentMode == IntroMode.FirstTimeSetup)
-        {
-            SaveToUserDetails(IntroFlowStep.Character, saveColors: false);
             GameAnalytics.LogFtueNicknameDone(HasChangedName, GameAnalytics.GetProfilePictureId(_profilePictureId, Pictures), SecondsOfFlow);
-        }
         ShowCharacterStep();
     }
 
-    public void SaveNicknameStepToUserDetails()
+    void SaveNicknameStepToUserDetails()
     {
         if (_currentMode != IntroMode.EditProfile) SaveToUserDetails(IntroFlowStep.Character, saveColors: false);
     }

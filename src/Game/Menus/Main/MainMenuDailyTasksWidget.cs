@@ -77,12 +77,12 @@ public sealed class MainMenuDailyTasksWidget : Component
         for (int i = 0; i < Slots; i++)
         {
             int slot = i;
-            if (Tasks is DailyTasksManager tasks && DailyTasksPanelManager.Describe(tasks, tasks.GetSlot(i)) is { } task) rows[i].SetData(task, () => Claim(slot));
+            if (Tasks is DailyTasksManager tasks && DailyTasksPanelManager.Describe(tasks, tasks.GetSlot(i)) is { } task) rows[i].SetData(task, () => HandleClaimClicked(slot));
             else rows[i].SetEmpty();
         }
     }
 
-    static void Claim(int slotIndex)
+    static void HandleClaimClicked(int slotIndex)
     {
         MenuTransitionManager.Instance!.GoToTasks();
         if (Tasks is DailyTasksManager tasks && tasks.TryClaimTask(slotIndex, out var won)) ProgressPage.ShowWon(won);

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;
@@ -85,15 +86,33 @@ public sealed class PhoneGarageApp : Component
         try
         {
             string key = _ownedCars[index].OwnedCarKey;
-            await MarketplaceService.TryDelistAnyLocalListingsAsync();
+            await TakeOffTheMarket();
             var result = await cars.SwitchToOwnedCarAsync(key);
             if (result == OwnedCarSwitchResult.Failed) InfoToast.Show("Couldn't switch cars. Try again.");
             if (result == OwnedCarSwitchResult.SucceededWithPassengerDrop) InfoToast.Show("Some passengers couldn't fit and were dropped.");
             if (result < OwnedCarSwitchResult.Busy) Remember(key);
+            else GameLog.Warn($"[PhoneGarageApp] Car switch did not complete. result={result}");
+        }
+        catch (Exception fault)
+        {
+            GameLog.Warn($"[PhoneGarageApp] Car selection failed: {fault}");
         }
         finally
         {
             _selectionInProgress = false;
+        }
+    }
+
+    /// <summary>Whoever drives a car does not sell it. Without the market he drives all the same.</summary>
+    static async Task TakeOffTheMarket()
+    {
+        try
+        {
+            await MarketplaceService.TryDelistAnyLocalListingsAsync();
+        }
+        catch (Exception fault)
+        {
+            GameLog.Warn($"[PhoneGarageApp] Delist before switch failed: {fault}");
         }
     }
 

@@ -38,7 +38,7 @@ public sealed class PausePage : Component
         var speed = AddFigure(row, "Average speed");
         var photo = row.Pressable("Photo mode", PressGround.Card, 16).AsRow(14);
         (photo.Area.Grow, photo.Area.SizeDelta) = (1, new(1, 76));
-        photo.Clicked += OpenPhotoMode;
+        photo.Clicked += OnPhotoModeClicked;
         photo.Area.Icon(Icons.Photo, 24);
         var words = photo.Area.Column(4);
         words.Grow = 1;
@@ -61,13 +61,16 @@ public sealed class PausePage : Component
     {
         var advert = row.Pressable("Advert", PressGround.Card, 16).AsRow(14);
         (advert.Area.Grow, advert.Area.SizeDelta) = (1, new(1, 76));
-        advert.Clicked += static () => AdsManager.ShowRewardedAd(Placement, PayForAdvert, static () => InfoToast.Show(InfoToast.ToastId.AdNotAvailable));
+        advert.Clicked += OnRewardedAdClicked;
         advert.Area.Icon(Icons.Watch, 24);
         var words = advert.Area.Column(4);
         words.Grow = 1;
         words.Text("Watch ad", Letters.BodyBold);
         words.Text($"Earn + {rewardedAdReward.cash:N0} {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}", Letters.Label, Ink.Soft);
     }
+
+    static void OnRewardedAdClicked() =>
+        AdsManager.ShowRewardedAd(Placement, PayForAdvert, static () => InfoToast.Show(InfoToast.ToastId.AdNotAvailable));
 
     static void PayForAdvert()
     {
@@ -143,7 +146,7 @@ public sealed class PausePage : Component
         CanvasElementsManager.Instance!.CloseSettingsPanel();
     }
 
-    static void OpenPhotoMode()
+    static void OnPhotoModeClicked()
     {
         CanvasElementsManager.Instance!.CloseSettingsPanel();
         CanvasElementsManager.Instance!.OpenDroneMode();
