@@ -19,10 +19,10 @@ public sealed class CameraManager : Component
     [Needed] public VehicleCameraMode vehicleCameraMode = null!;
     [Needed] public StaticCameraMode staticCameraMode = null!;
 
-    VehicleManager? currentVehicle;
+    VehicleManager? _currentVehicleManager;
     Transform? currentVehicleTransform;
-    bool isDriver;
-    float nextFollowOrbitYaw; // degrees, for the next time the car is followed
+    bool _isDriver;
+    float _nextFollowOrbitYaw; // degrees, for the next time the car is followed
 
     public static CameraManager? Instance { get; private set; }
     public UnifiedCameraSystem UnifiedCameraSystem => unifiedCameraSystem;
@@ -34,28 +34,28 @@ public sealed class CameraManager : Component
     public int GetVehicleCameraCount() => CurrentVehicleHolder != null ? CurrentVehicleHolder.GetCameraCount() : 0;
 
     /// <summary>180 shows the car from the front when it is next followed.</summary>
-    public void SetNextFollowOrbitYaw(float yaw) => nextFollowOrbitYaw = yaw;
-    public void ClearNextFollowOrbitYaw() => nextFollowOrbitYaw = 0;
+    public void SetNextFollowOrbitYaw(float yaw) => _nextFollowOrbitYaw = yaw;
+    public void ClearNextFollowOrbitYaw() => _nextFollowOrbitYaw = 0;
 
     // ---- getting in and out
 
     /// <summary>The player sits in this car now. The chosen view may go along into it.</summary>
     public void SetCurrentVehicle(VehicleManager vehicle, bool isDriver, bool preserveCameraIndex = false)
     {
-        currentVehicle = vehicle;
-        this.isDriver = isDriver;
+        _currentVehicleManager = vehicle;
+        _isDriver = isDriver;
         CurrentVehicleHolder = vehicle.Object.FindInChildren<VehicleCameraHolder>();
         bool isKept = preserveCameraIndex && CurrentCameraIndex >= 0 && CurrentCameraIndex < GetVehicleCameraCount();
         if (!isKept) CurrentCameraIndex = FollowView;
-        if (TryActivate(CurrentCameraIndex, instant: true) || CurrentCameraIndex == FollowView) return;
+        if (TryActivateCameraIndex(CurrentCameraIndex, instant: true) || CurrentCameraIndex == FollowView) return;
         CurrentCameraIndex = FollowView;
-        TryActivate(FollowView, instant: true);
+        TryActivateCameraIndex(FollowView, instant: true);
     }
 
     public void ExitVehicle()
     {
         ShowVehicle(isInterior: false);
-        currentVehicle = null;
+        _currentVehicleManager = null;
         currentVehicleTransform = null;
         CurrentVehicleHolder = null;
         CurrentCameraIndex = FollowView;
@@ -85,7 +85,7 @@ public sealed class CameraManager : Component
     public void NotifyVehicleTeleported(VehicleManager vehicle)
     {
         bool isFollowed = CurrentCameraIndex == FollowView && ReferenceEquals(unifiedCameraSystem.activeMode, vehicleCameraMode);
-        if (currentVehicle != null && vehicle == currentVehicle && isFollowed) TryActivate(FollowView, instant: true);
+        if (_currentVehicleManager != null && vehicle == _currentVehicleManager && isFollowed) TryActivateCameraIndex(FollowView, instant: true);
     }
 
     // ---- choosing
@@ -98,7 +98,7 @@ public sealed class CameraManager : Component
         {
             int previous = CurrentCameraIndex;
             CurrentCameraIndex = previous + 1 > count - 1 ? FollowView : previous + 1;
-            if (TryActivate(CurrentCameraIndex, IsInstant(previous, CurrentCameraIndex))) return;
+            if (TryActivateCameraIndex(CurrentCameraIndex, IsInstant(previous, CurrentCameraIndex))) return;
         }
     }
 
@@ -107,7 +107,7 @@ public sealed class CameraManager : Component
         if (GetVehicleCameraCount() == 0 || index < FollowView || index >= GetVehicleCameraCount()) return;
         int previous = CurrentCameraIndex;
         CurrentCameraIndex = index;
-        TryActivate(index, IsInstant(previous, index));
+        TryActivateCameraIndex(index, IsInstant(previous, index));
     }
 
     /// <summary>A view from somebody's head is entered and left at once: a flight through the seat would be seen.</summary>
@@ -119,29 +119,29 @@ public sealed class CameraManager : Component
         return anchor != null && anchor.useLocalCharacterAnchor;
     }
 
-    bool TryActivate(int index, bool instant) => index == FollowView ? TryFollow(instant) : TryLookFrom(index, instant);
+    bool TryActivateCameraIndex(int index, bool instant) => index == FollowView ? TryActivateVehicleCameraFollow(instant) : TryActivateCustomCamera(index, instant);
 
-    bool TryFollow(bool instant)
+    bool TryActivateVehicleCameraFollow(bool instant)
     {
-        currentVehicleTransform = currentVehicle == null ? null
-            : currentVehicle.vehicleRigidbody != null ? currentVehicle.vehicleRigidbody.Transform : currentVehicle.Transform;
+        currentVehicleTransform = _currentVehicleManager == null ? null
+            : _currentVehicleManager.vehicleRigidbody != null ? _currentVehicleManager.vehicleRigidbody.Transform : _currentVehicleManager.Transform;
         if (currentVehicleTransform is null) return false;
-        float yaw = nextFollowOrbitYaw;
-        nextFollowOrbitYaw = 0;
-        vehicleCameraMode.SetVehicleTransform(currentVehicleTransform, isDriver, unifiedCameraSystem, currentVehicle!.carManager, yaw);
+        float yaw = _nextFollowOrbitYaw;
+        _nextFollowOrbitYaw = 0;
+        vehicleCameraMode.SetVehicleTransform(currentVehicleTransform, _isDriver, unifiedCameraSystem, _currentVehicleManager!.carManager, yaw);
         ShowVehicle(isInterior: false);
         Show(vehicleCameraMode, instant);
         return true;
     }
 
-    bool TryLookFrom(int index, bool instant)
+    bool TryActivateCustomCamera(int index, bool instant)
     {
         var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(index);
         if (anchor == null) return false;
         ShowVehicle(anchor.isInterior);
-        if (TryLookAsDriver(anchor, instant)) return true;
+        if (TryActivateDriverCameraView(anchor, instant)) return true;
         if (anchor.useLocalCharacterAnchor && CharacterManager.LocalInstance is var rider && rider != null) LookAsPassenger(anchor, rider, instant);
-        else Look(anchor, anchor.Transform, anchor.Transform, Vector3.Zero, Quaternion.Identity, anchor.fieldOfView, instant);
+        else ActivateStaticCameraView(anchor, anchor.Transform, anchor.Transform, Vector3.Zero, Quaternion.Identity, anchor.fieldOfView, instant);
         return true;
     }
 
@@ -150,18 +150,18 @@ public sealed class CameraManager : Component
     {
         var body = rider.Object.FindInChildren<CharacterPaintManager>();
         var eyes = body != null && body.firstPersonCameraAnchor is { } own ? own : anchor.Transform;
-        Look(anchor, rider.Transform, rider.Transform, rider.Transform.InverseTransformPoint(eyes.Position), Quaternion.Identity, anchor.fieldOfView, instant);
+        ActivateStaticCameraView(anchor, rider.Transform, rider.Transform, rider.Transform.InverseTransformPoint(eyes.Position), Quaternion.Identity, anchor.fieldOfView, instant);
     }
 
-    bool TryLookAsDriver(CameraReference anchor, bool instant)
+    bool TryActivateDriverCameraView(CameraReference anchor, bool instant)
     {
-        if (!isDriver || anchor.driverCameraViewCalculator == null) return false;
+        if (!_isDriver || anchor.driverCameraViewCalculator == null) return false;
         if (!anchor.driverCameraViewCalculator.TryGetView(out var place, out var frame, out var position, out var rotation, out float fov)) return false;
-        Look(anchor, place!, frame!, position, rotation, fov, instant);
+        ActivateStaticCameraView(anchor, place!, frame!, position, rotation, fov, instant);
         return true;
     }
 
-    void Look(CameraReference anchor, Transform place, Transform frame, Vector3 position, Quaternion rotation, float fov, bool instant)
+    void ActivateStaticCameraView(CameraReference anchor, Transform place, Transform frame, Vector3 position, Quaternion rotation, float fov, bool instant)
     {
         staticCameraMode.SetupCustomView(place, frame, unifiedCameraSystem.Transform, position, rotation, fov,
             anchor.minFOV, anchor.maxFOV, anchor.horizontalLookLimits, anchor.verticalLookLimits);
@@ -170,7 +170,7 @@ public sealed class CameraManager : Component
 
     void ShowVehicle(bool isInterior)
     {
-        if (currentVehicle != null) currentVehicle.vehicleVisualChanger.ChangeVisual(isInterior);
+        if (_currentVehicleManager != null) _currentVehicleManager.vehicleVisualChanger.ChangeVisual(isInterior);
     }
 
     void Show(ICameraMode mode, bool instant) => unifiedCameraSystem.SetMode(mode, instant ? InstantTransitionTime : SmoothTransitionTime);
@@ -179,8 +179,8 @@ public sealed class CameraManager : Component
     public bool TryRefreshActiveDriverCameraView(DriverCameraViewCalculator calculator)
     {
         var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex);
-        if (!isDriver || anchor == null || calculator != anchor.driverCameraViewCalculator) return false;
-        bool refreshed = TryLookAsDriver(anchor, instant: true);
+        if (!_isDriver || anchor == null || calculator != anchor.driverCameraViewCalculator) return false;
+        bool refreshed = TryActivateDriverCameraView(anchor, instant: true);
         GameLog.Info($"[CameraManager] Refresh active driver camera view: refreshed={refreshed} cameraIndex={CurrentCameraIndex}");
         return refreshed;
     }

@@ -29,7 +29,7 @@ public sealed class CameraVolumeEffects : Component
     bool chromaticAberrationAllowed;
     float chromaticAberrationBaseline; // there without any effect
 
-    float crash, nitro;
+    float crashEffectIntensity, nitroEffectIntensity;
     bool nitroIsActive;
     Vector3 lastPlace;
 
@@ -50,8 +50,8 @@ public sealed class CameraVolumeEffects : Component
     public void Tick(float deltaTime)
     {
         if (deltaTime <= 0) return;
-        if (enableCrashEffect) crash = Maths.MoveTowards(crash, 0, crashEffectDecay * deltaTime);
-        if (enableNitroEffect) nitro = Maths.MoveTowards(nitro, nitroIsActive ? 1 : 0, (nitroIsActive ? nitroRampIn : nitroRampOut) * deltaTime);
+        if (enableCrashEffect) crashEffectIntensity = Maths.MoveTowards(crashEffectIntensity, 0, crashEffectDecay * deltaTime);
+        if (enableNitroEffect) nitroEffectIntensity = Maths.MoveTowards(nitroEffectIntensity, nitroIsActive ? 1 : 0, (nitroIsActive ? nitroRampIn : nitroRampOut) * deltaTime);
         ApplyChromaticAberration();
         ApplyMotionBlur(deltaTime);
     }
@@ -63,12 +63,12 @@ public sealed class CameraVolumeEffects : Component
         lastPlace = place;
         if (speed > Jump) return;
         float share = Maths.InverseLerp(blurFromSpeed, blurFullSpeed, speed);
-        PictureEffects.MotionBlur = enableMotionBlur && share > 0 ? share * motionBlurMax + nitro * nitroBlur : 0;
+        PictureEffects.MotionBlur = enableMotionBlur && share > 0 ? share * motionBlurMax + nitroEffectIntensity * nitroBlur : 0;
     }
 
     public void TriggerCrash(float intensity01)
     {
-        if (enableCrashEffect && intensity01 > 0) crash = Maths.Clamp01(MathF.Max(crash, intensity01));
+        if (enableCrashEffect && intensity01 > 0) crashEffectIntensity = Maths.Clamp01(MathF.Max(crashEffectIntensity, intensity01));
     }
 
     public void SetNitroActive(bool isActive) => nitroIsActive = isActive;
@@ -82,10 +82,10 @@ public sealed class CameraVolumeEffects : Component
 
     public void ResetAll()
     {
-        crash = nitro = PictureEffects.MotionBlur = 0;
+        crashEffectIntensity = nitroEffectIntensity = PictureEffects.MotionBlur = 0;
         ApplyChromaticAberration();
     }
 
     void ApplyChromaticAberration() => PictureEffects.ColorFringes = chromaticAberrationAllowed
-        ? Maths.Clamp01(chromaticAberrationBaseline + crash * crashChromaticAberrationMax + nitro * nitroChromaticAberrationMax) : 0;
+        ? Maths.Clamp01(chromaticAberrationBaseline + crashEffectIntensity * crashChromaticAberrationMax + nitroEffectIntensity * nitroChromaticAberrationMax) : 0;
 }

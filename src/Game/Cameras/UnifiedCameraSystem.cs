@@ -25,7 +25,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
     public readonly CameraShake bumpShake = new(new(0.03f, 0.02f, 0.01f), new(0.5f, 0.6f, 0.3f), strength: 0.8f, decay: 8, frequency: 28);
 
     CameraState baseState;            // of the last step, before the shakes
-    CameraState transitionStart;
+    CameraState transitionStartBaseState;
     float transitionProgress, transitionDuration;
 
     public static UnifiedCameraSystem? Instance { get; private set; }
@@ -74,7 +74,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
         transitionProgress += deltaTime;
         float t = Maths.Clamp01(transitionProgress / transitionDuration);
         IsTransitioning = transitionProgress < transitionDuration;
-        return CameraState.Lerp(transitionStart, desired, t * t * (3 - 2 * t));
+        return CameraState.Lerp(transitionStartBaseState, desired, t * t * (3 - 2 * t));
     }
 
     void Apply(float deltaTime)
@@ -104,7 +104,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
         IsTransitioning = transitionTime > 0;
         if (IsTransitioning)
         {
-            (transitionStart, transitionProgress, transitionDuration) = (baseState, 0, transitionTime);
+            (transitionStartBaseState, transitionProgress, transitionDuration) = (baseState, 0, transitionTime);
             return;
         }
         baseState = newMode.GetDesiredState(0);
@@ -136,7 +136,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
     public void OnWorldShifted(Vector3 delta)
     {
         baseState.position -= delta;
-        transitionStart.position -= delta;
+        transitionStartBaseState.position -= delta;
         Transform.Position -= delta;
     }
 }

@@ -31,10 +31,10 @@ public sealed class DroneModeManager : Component
     public DroneViewMode startMode;
     public float enterTransitionTime = 0.15f, exitTransitionTime = 0.15f; // seconds
 
-    ICameraMode? previousCameraMode;
-    Routine? photoRoutine;
+    ICameraMode? _previousCameraMode;
+    Routine? _photoRoutine;
     Vector2 stick;
-    bool isUIHidden;
+    bool _uiHidden;
 
     public bool IsActive { get; private set; }
 
@@ -52,7 +52,7 @@ public sealed class DroneModeManager : Component
             return;
         }
         if (canvasElementsManager != null) canvasElementsManager.SetDroneUI(true);
-        previousCameraMode = host.GetActiveMode();
+        _previousCameraMode = host.GetActiveMode();
         var car = References.CurrentVehicle.CarManager;
         droneCameraMode.Setup(car != null ? car.Transform : null, host.Transform, host.cam);
         CentreSliders();
@@ -76,8 +76,8 @@ public sealed class DroneModeManager : Component
         if (!IsActive) return;
         ShowUI();
         bool isShown = Host is var host && host != null && ReferenceEquals(host.GetActiveMode(), droneCameraMode); // who lost his car looks elsewhere by now
-        if (isShown && Alive.IsAlive(previousCameraMode)) host!.SetMode(previousCameraMode, exitTransitionTime);
-        previousCameraMode = null;
+        if (isShown && Alive.IsAlive(_previousCameraMode)) host!.SetMode(_previousCameraMode, exitTransitionTime);
+        _previousCameraMode = null;
         IsActive = false;
         LockDriver(false);
         if (canvasElementsManager != null) canvasElementsManager.SetDroneUI(false);
@@ -174,21 +174,21 @@ public sealed class DroneModeManager : Component
 
     void SetUIHidden(bool hidden)
     {
-        isUIHidden = hidden;
+        _uiHidden = hidden;
         PutControlsBack();
     }
 
     void PutControlsBack()
     {
-        controls.Alpha = isUIHidden ? 0 : 1;
-        reenableUIButton.SetActive(isUIHidden);
+        controls.Alpha = _uiHidden ? 0 : 1;
+        reenableUIButton.SetActive(_uiHidden);
     }
 
     // ---- photos
 
     public void TakePhoto()
     {
-        if (photoRoutine is null && IsActiveAndEnabled) photoRoutine = StartRoutine(CaptureScreenshotRoutine());
+        if (_photoRoutine is null && IsActiveAndEnabled) _photoRoutine = StartRoutine(CaptureScreenshotRoutine());
     }
 
     IEnumerator<Wait> CaptureScreenshotRoutine()
@@ -209,7 +209,7 @@ public sealed class DroneModeManager : Component
         finally
         {
             PutControlsBack();
-            photoRoutine = null;
+            _photoRoutine = null;
         }
     }
 

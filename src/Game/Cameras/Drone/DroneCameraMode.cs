@@ -31,33 +31,33 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     public int lockRaycastMask = Layers.All;
     public float lockRaycastMaxDistance = 500, lockFallbackDistance = 50;
 
-    Transform? cameraTransform, carTarget;
-    Camera? camera;
-    Vector3 freePosition, lockedWorldPoint;
-    float freeYaw, freePitch, orbitYaw, orbitPitch, orbitDistance;
-    float tiltInput, zoomInput, heightInput;                             // −1 to 1, until they are set again
-    float rollDegrees, currentFov, heightOffset;
-    Vector2 dragStartPointerPos;
-    bool isDragging;
-    long lastFingerId = -1;
+    Transform? _cameraTransform, _carTarget;
+    Camera? _camera;
+    Vector3 _freePosition, _lockedWorldPoint;
+    float _freeYaw, _freePitch, _orbitYaw, _orbitPitch, _orbitDistance;
+    float _tiltInput, _zoomInput, _heightInput;                             // −1 to 1, until they are set again
+    float _rollDegrees, _currentFov, _heightOffset;
+    Vector2 _dragStartPointerPos;
+    bool _isDragging;
+    long _lastFingerId = -1;
 
     public DroneViewMode CurrentViewMode { get; private set; }
     public bool IsLockEnabled { get; private set; }
     public CameraUpdatePhase UpdatePhase => CameraUpdatePhase.LateUpdate;
 
-    bool HasCar => carTarget is { IsThere: true };
+    bool HasCar => _carTarget is { IsThere: true };
     bool IsOrbiting => CurrentViewMode == DroneViewMode.LookAt || IsLockEnabled;
-    Vector3 CarPoint => carTarget!.Position + Vector3.Transform(lookAtOffset, carTarget.Rotation);
-    Vector3 Lift => new(0, heightOffset, 0);
-    Quaternion Roll => Maths.Euler(0, 0, rollDegrees);
+    Vector3 CarPoint => _carTarget!.Position + Vector3.Transform(lookAtOffset, _carTarget.Rotation);
+    Vector3 Lift => new(0, _heightOffset, 0);
+    Quaternion Roll => Maths.Euler(0, 0, _rollDegrees);
 
     protected override void Enabled() => WorldOriginManager.Subscribe(this);
     protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
 
     public void OnWorldShifted(Vector3 delta)
     {
-        freePosition -= delta;
-        lockedWorldPoint -= delta;
+        _freePosition -= delta;
+        _lockedWorldPoint -= delta;
     }
 
     // ---- entering
@@ -65,11 +65,11 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     /// <summary>Takes off from where the camera is.</summary>
     public void Setup(Transform? car, Transform? cameraPlace, Camera? lens)
     {
-        (carTarget, cameraTransform, camera) = (car, cameraPlace, lens);
-        if (camera != null) currentFov = ViewGesture.Clamp(camera.FieldOfView, fovLimits);
+        (_carTarget, _cameraTransform, _camera) = (car, cameraPlace, lens);
+        if (_camera != null) _currentFov = ViewGesture.Clamp(_camera.FieldOfView, fovLimits);
         TakeFreePose();
-        if (HasCar && cameraTransform is not null) InitializeOrbitFromCameraPose(CarPoint);
-        else orbitDistance = Math.Clamp(orbitDistance > 0 ? orbitDistance : lockFallbackDistance, minOrbitDistance, maxOrbitDistance);
+        if (HasCar && _cameraTransform is not null) InitializeOrbitFromCameraPose(CarPoint);
+        else _orbitDistance = Math.Clamp(_orbitDistance > 0 ? _orbitDistance : lockFallbackDistance, minOrbitDistance, maxOrbitDistance);
         ClearLock();
     }
 
@@ -83,9 +83,9 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     void TakeFreePose()
     {
-        if (cameraTransform is null) return;
-        var angles = Maths.ToEuler(cameraTransform.Rotation);
-        (freePosition, freeYaw, freePitch) = (cameraTransform.Position, angles.Y, NormalizePitch(angles.X));
+        if (_cameraTransform is null) return;
+        var angles = Maths.ToEuler(_cameraTransform.Rotation);
+        (_freePosition, _freeYaw, _freePitch) = (_cameraTransform.Position, angles.Y, NormalizePitch(angles.X));
     }
 
     static float NormalizePitch(float pitch) => pitch > 180 ? pitch - 360 : pitch;
@@ -93,18 +93,18 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     /// <summary>Begins to circle a point without moving the picture; only the horizon becomes level.</summary>
     void InitializeOrbitFromCameraPose(Vector3 around)
     {
-        if (cameraTransform is null) return;
-        var offset = cameraTransform.Position - around - Lift;
+        if (_cameraTransform is null) return;
+        var offset = _cameraTransform.Position - around - Lift;
         float length = offset.Length();
         if (length < TooClose)
         {
             length = Math.Clamp(lockFallbackDistance, minOrbitDistance, maxOrbitDistance);
             offset = new(0, 0, -length);
         }
-        orbitDistance = Math.Clamp(length, minOrbitDistance, maxOrbitDistance);
+        _orbitDistance = Math.Clamp(length, minOrbitDistance, maxOrbitDistance);
         var angles = Maths.ToEuler(Maths.LookRotation(-offset));
-        (orbitYaw, orbitPitch) = (angles.Y, ViewGesture.Clamp(NormalizePitch(angles.X), pitchLimits));
-        rollDegrees = 0;
+        (_orbitYaw, _orbitPitch) = (angles.Y, ViewGesture.Clamp(NormalizePitch(angles.X), pitchLimits));
+        _rollDegrees = 0;
     }
 
     // ---- what the player chooses
@@ -131,7 +131,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         if (CurrentViewMode == DroneViewMode.LookAt) return false;
         if (IsLockEnabled) return true;
         if (!TryLockToCenterRay(out var point)) return false;
-        (lockedWorldPoint, IsLockEnabled) = (point, true);
+        (_lockedWorldPoint, IsLockEnabled) = (point, true);
         InitializeOrbitFromCameraPose(point);
         return true;
     }
@@ -141,7 +141,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     bool TryLockToCenterRay(out Vector3 point)
     {
         point = default;
-        var lens = camera != null ? camera : References.camera;
+        var lens = _camera != null ? _camera : References.camera;
         if (lens == null) return false;
         var (origin, direction) = lens.ViewportToRay(new(0.5f));
         point = PhysicsWorld.Raycast(origin, direction, lockRaycastMaxDistance, out var hit, lockRaycastMask) ? hit.Point
@@ -151,52 +151,52 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     void FlyOnFromOrbit()
     {
-        if (cameraTransform is { } place)
+        if (_cameraTransform is { } place)
         {
             var angles = Maths.ToEuler(place.Rotation * Quaternion.Conjugate(Roll));
-            freePosition = place.Position - Lift;
-            (freeYaw, freePitch) = (angles.Y, ViewGesture.Clamp(NormalizePitch(angles.X), pitchLimits));
+            _freePosition = place.Position - Lift;
+            (_freeYaw, _freePitch) = (angles.Y, ViewGesture.Clamp(NormalizePitch(angles.X), pitchLimits));
         }
         ClearLock();
     }
 
-    public void SetTiltInput(float value) => tiltInput = Math.Clamp(value, -1, 1);
-    public void SetZoomInput(float value) => zoomInput = Math.Clamp(value, -1, 1);
-    public void SetHeightInput(float value) => heightInput = Math.Clamp(value, -1, 1);
+    public void SetTiltInput(float value) => _tiltInput = Math.Clamp(value, -1, 1);
+    public void SetZoomInput(float value) => _zoomInput = Math.Clamp(value, -1, 1);
+    public void SetHeightInput(float value) => _heightInput = Math.Clamp(value, -1, 1);
 
     public void ResetAdjustments()
     {
-        heightOffset = rollDegrees = tiltInput = zoomInput = heightInput = 0;
-        currentFov = (fovLimits.X + fovLimits.Y) / 2;
+        _heightOffset = _rollDegrees = _tiltInput = _zoomInput = _heightInput = 0;
+        _currentFov = (fovLimits.X + fovLimits.Y) / 2;
     }
 
     // ---- one frame
 
     public CameraState GetDesiredState(float deltaTime)
     {
-        if (cameraTransform is null) return new(Vector3.Zero, Quaternion.Identity, 60);
+        if (_cameraTransform is null) return new(Vector3.Zero, Quaternion.Identity, 60);
         ApplySliderRates(deltaTime);
         ApplyJoystick(deltaTime);
         HandleDragLook(deltaTime);
         if (CurrentViewMode == DroneViewMode.LookAt)
-            return ComputeOrbitState(HasCar ? CarPoint : cameraTransform.Position + cameraTransform.Forward * lockFallbackDistance);
-        return IsLockEnabled ? ComputeOrbitState(lockedWorldPoint)
-            : new(freePosition + Lift, Maths.Euler(freePitch, freeYaw, 0) * Roll, currentFov);
+            return ComputeOrbitState(HasCar ? CarPoint : _cameraTransform.Position + _cameraTransform.Forward * lockFallbackDistance);
+        return IsLockEnabled ? ComputeOrbitState(_lockedWorldPoint)
+            : new(_freePosition + Lift, Maths.Euler(_freePitch, _freeYaw, 0) * Roll, _currentFov);
     }
 
     CameraState ComputeOrbitState(Vector3 around)
     {
-        orbitPitch = ViewGesture.Clamp(orbitPitch, pitchLimits);
-        orbitDistance = Math.Clamp(orbitDistance, minOrbitDistance, maxOrbitDistance);
-        var place = around + Vector3.Transform(new(0, 0, -orbitDistance), Maths.Euler(orbitPitch, orbitYaw, 0)) + Lift;
-        return new(place, Maths.LookRotation(around - place) * Roll, currentFov);
+        _orbitPitch = ViewGesture.Clamp(_orbitPitch, pitchLimits);
+        _orbitDistance = Math.Clamp(_orbitDistance, minOrbitDistance, maxOrbitDistance);
+        var place = around + Vector3.Transform(new(0, 0, -_orbitDistance), Maths.Euler(_orbitPitch, _orbitYaw, 0)) + Lift;
+        return new(place, Maths.LookRotation(around - place) * Roll, _currentFov);
     }
 
     void ApplySliderRates(float deltaTime)
     {
-        rollDegrees = Math.Clamp(rollDegrees - tiltInput * rollSpeedDegPerSec * deltaTime, -maxRollDegrees, maxRollDegrees);
-        currentFov = ViewGesture.Clamp(currentFov - zoomInput * fovSpeedDegPerSec * deltaTime, fovLimits);
-        heightOffset = ViewGesture.Clamp(heightOffset + heightInput * heightSpeedMPerSec * deltaTime, heightOffsetLimits);
+        _rollDegrees = Math.Clamp(_rollDegrees - _tiltInput * rollSpeedDegPerSec * deltaTime, -maxRollDegrees, maxRollDegrees);
+        _currentFov = ViewGesture.Clamp(_currentFov - _zoomInput * fovSpeedDegPerSec * deltaTime, fovLimits);
+        _heightOffset = ViewGesture.Clamp(_heightOffset + _heightInput * heightSpeedMPerSec * deltaTime, heightOffsetLimits);
     }
 
     void ApplyJoystick(float deltaTime)
@@ -204,10 +204,10 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         float side = Stick(joystickHorizontalAxis), ahead = Stick(joystickVerticalAxis);
         if (IsOrbiting)
         {
-            orbitYaw -= side * orbitYawSpeed * deltaTime;
-            orbitDistance = Math.Clamp(orbitDistance - ahead * orbitZoomSpeed * deltaTime, minOrbitDistance, maxOrbitDistance);
+            _orbitYaw -= side * orbitYawSpeed * deltaTime;
+            _orbitDistance = Math.Clamp(_orbitDistance - ahead * orbitZoomSpeed * deltaTime, minOrbitDistance, maxOrbitDistance);
         }
-        else freePosition += Vector3.Transform(new(side, 0, ahead), Maths.Euler(0, freeYaw, 0)) * (freeMoveSpeed * deltaTime); // always level
+        else _freePosition += Vector3.Transform(new(side, 0, ahead), Maths.Euler(0, _freeYaw, 0)) * (freeMoveSpeed * deltaTime); // always level
     }
 
     static float Stick(string axis) => VirtualControls.Axis(axis) is var value && MathF.Abs(value) < StickAtRest ? 0 : value;
@@ -218,27 +218,27 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         var detector = TouchIgnoreDetector.Instance;
         if (Devices.Touches.Count > 0)
         {
-            if (detector == null || !detector.TryGetActiveTouch(ref lastFingerId, out var touch) || ViewGesture.IsOver(touch)) EndDrag();
-            else if (touch.Phase == TouchPhase.Began) (isDragging, dragStartPointerPos) = (true, touch.Position);
-            else if (isDragging) Turn(touch.Position - dragStartPointerPos, deltaTime);
+            if (detector == null || !detector.TryGetActiveTouch(ref _lastFingerId, out var touch) || ViewGesture.IsOver(touch)) EndDrag();
+            else if (touch.Phase == TouchPhase.Began) (_isDragging, _dragStartPointerPos) = (true, touch.Position);
+            else if (_isDragging) ApplyLookRateFromDragStart(touch.Position - _dragStartPointerPos, deltaTime);
         }
         else if (detector != null && detector.UseTouchDeviceInput) EndDrag();
         else if (Devices.WasPressed(MouseButton.Left) && (detector == null || !detector.IsMouseOverUI))
-            (isDragging, dragStartPointerPos) = (true, Devices.MousePosition);
+            (_isDragging, _dragStartPointerPos) = (true, Devices.MousePosition);
         else if (!Devices.IsHeld(MouseButton.Left)) EndDrag();
-        else if (isDragging) Turn(Devices.MousePosition - dragStartPointerPos, deltaTime);
+        else if (_isDragging) ApplyLookRateFromDragStart(Devices.MousePosition - _dragStartPointerPos, deltaTime);
     }
 
-    void EndDrag() => (isDragging, lastFingerId) = (false, -1);
+    void EndDrag() => (_isDragging, _lastFingerId) = (false, -1);
 
-    void Turn(Vector2 pixels, float deltaTime)
+    void ApplyLookRateFromDragStart(Vector2 pixels, float deltaTime)
     {
-        var turn = new Vector2(Counted(pixels.X), Counted(pixels.Y)) * (dragSensitivity * dragRateMultiplier * deltaTime); // pixels count downwards
-        if (IsOrbiting) (orbitYaw, orbitPitch) = (orbitYaw + turn.X, ViewGesture.Clamp(orbitPitch + turn.Y, pitchLimits));
-        else (freeYaw, freePitch) = (freeYaw + turn.X, ViewGesture.Clamp(freePitch + turn.Y, pitchLimits));
+        var turn = new Vector2(ApplyDeadzoneAndClamp(pixels.X), ApplyDeadzoneAndClamp(pixels.Y)) * (dragSensitivity * dragRateMultiplier * deltaTime); // pixels count downwards
+        if (IsOrbiting) (_orbitYaw, _orbitPitch) = (_orbitYaw + turn.X, ViewGesture.Clamp(_orbitPitch + turn.Y, pitchLimits));
+        else (_freeYaw, _freePitch) = (_freeYaw + turn.X, ViewGesture.Clamp(_freePitch + turn.Y, pitchLimits));
     }
 
-    float Counted(float pixels)
+    float ApplyDeadzoneAndClamp(float pixels)
     {
         float most = MathF.Max(1, dragMaxPixels);
         return MathF.Abs(pixels) < dragDeadzonePixels ? 0 : Math.Clamp(pixels, -most, most);

@@ -20,7 +20,7 @@ public sealed class IdleSway
     /// <summary>What to add to yaw, pitch and distance in this frame.</summary>
     /// <param name="isBusy">the player or a screen moves the camera</param>
     /// <param name="zoomedOut">0 as close as it may be, 1 as far</param>
-    public Vector3 Next(float deltaTime, bool isBusy, float zoomedOut)
+    public Vector3 UpdateIdleMotion(float deltaTime, bool isBusy, float zoomedOut)
     {
         if (deltaTime <= 0) return Vector3.Zero;
         float step = deltaTime / IdleMotionFadeDuration;
@@ -30,9 +30,9 @@ public sealed class IdleSway
         if (idleWeight <= 0) return Vector3.Zero;
         idlePhase += deltaTime;
         float scale = VehicleOrbitMode.EaseInOut01(idleWeight) * float.Lerp(IdleCloseUpAmplitudeScale, 1, zoomedOut);
-        return new Vector3(Sample(0.37f, 1.63f) * YawAmplitude, Sample(4.11f, 6.79f) * PitchAmplitude, Sample(9.23f, 3.05f) * DistanceAmplitude) * scale;
+        return new Vector3(SampleIdleNoise(0.37f, 1.63f) * YawAmplitude, SampleIdleNoise(4.11f, 6.79f) * PitchAmplitude, SampleIdleNoise(9.23f, 3.05f) * DistanceAmplitude) * scale;
     }
 
-    float Sample(float row, float detailRow) => (Maths.Noise(idlePhase * IdleNoiseBaseHz, row) - 0.5f
+    float SampleIdleNoise(float row, float detailRow) => (Maths.Noise(idlePhase * IdleNoiseBaseHz, row) - 0.5f
         + (Maths.Noise(idlePhase * IdleNoiseDetailHz, detailRow) - 0.5f) * IdleNoiseDetailWeight) * IdleNoiseNormalization;
 }

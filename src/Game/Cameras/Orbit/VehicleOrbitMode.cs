@@ -129,7 +129,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
     void LookAtCustomTarget(float deltaTime)
     {
         var at = customTargetTransform!;
-        MoveTo(at.Position + at.Forward * customTargetViewDistance + Vector3.UnitY * customTargetViewHeight, deltaTime);
+        SmoothDampPosition(at.Position + at.Forward * customTargetViewDistance + Vector3.UnitY * customTargetViewHeight, deltaTime);
         currentRotation = Maths.LookRotation(at.Position - currentPosition);
     }
 
@@ -140,12 +140,12 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         if (!isFocused) rotationY = Math.Clamp(rotationY, minVerticalAngle, maxVerticalAngle);
         distance = Math.Clamp(distance, GetCurrentMinDistance(), maxDistance);
         bool isBusy = isDragging || isTransitioning || orbitVelocity != Vector2.Zero;
-        var sway = idle.Next(deltaTime, isBusy, Maths.InverseLerp(GetCurrentMinDistance(), maxDistance, distance));
+        var sway = idle.UpdateIdleMotion(deltaTime, isBusy, Maths.InverseLerp(GetCurrentMinDistance(), maxDistance, distance));
         if (!isFocused) sway.Y = Math.Clamp(rotationY + sway.Y, minVerticalAngle, maxVerticalAngle) - rotationY;
 
         var car = target!;
         var around = car.Rotation * Maths.Euler(rotationY + sway.Y, rotationX + sway.X, 0);
-        MoveTo(PivotOf(targetOffset) - Vector3.Transform(Vector3.UnitZ, around) * (distance + sway.Z), deltaTime);
+        SmoothDampPosition(PivotOf(targetOffset) - Vector3.Transform(Vector3.UnitZ, around) * (distance + sway.Z), deltaTime);
         currentRotation = Maths.LookRotation(PivotOf(targetOffset + lookAtOffset) - currentPosition, car.Up) * Aside();
     }
 
@@ -157,7 +157,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
 
     Vector3 PivotOf(Vector3 offset) => target!.TransformPoint(offset) + new Vector3(0, targetOffsetDeltaY, 0);
 
-    void MoveTo(Vector3 wanted, float deltaTime)
+    void SmoothDampPosition(Vector3 wanted, float deltaTime)
     {
         if (deltaTime > 0 && smoothSpeed > 0)
         {
