@@ -27,6 +27,16 @@ static class CarClips
         .Ring(0, 82, 0.035f, 0.6f, -0.5f).Burst(0, 120, 1.2f, 0.05f, 1.3f, 0.002f).Burst(0, 260, 1, 0.03f, 0.9f, 0.002f)
         .Burst(0.012, 900, 0.8f, 0.012f, 0.25f).Ring(0.02, 340, 0.02f, 0.12f).Finish(0.4f);
 
+    /// <summary>The latch lets go, and the seal with it.</summary>
+    public static float[] DoorOpens() => new Foley(0.3, 6)
+        .Burst(0, 1900, 0.5f, 0.004f, 0.8f).Ring(0, 640, 0.012f, 0.4f).Burst(0.035, 900, 0.7f, 0.01f, 0.6f).Ring(0.035, 210, 0.03f, 0.5f)
+        .Burst(0.05, 2600, 1.2f, 0.05f, 0.06f, 0.02f).Finish(0.25f);
+
+    /// <summary>A heavy thing meets rubber, and the latch falls in.</summary>
+    public static float[] DoorShuts() => new Foley(0.5, 7)
+        .Ring(0, 88, 0.06f, 1, -0.4f).Burst(0, 150, 1, 0.05f, 1.2f, 0.002f).Ring(0.002, 265, 0.03f, 0.35f)
+        .Burst(0.006, 1300, 0.8f, 0.007f, 0.45f).Burst(0.02, 2400, 0.5f, 0.004f, 0.2f).Finish(0.42f);
+
     public static float[] SignalOn() => new Foley(0.09, 4)
         .Burst(0, 3300, 0.35f, 0.0025f, 1).Ring(0, 2150, 0.006f, 0.5f).Ring(0, 880, 0.012f, 0.35f)
         .Burst(0.0042, 2700, 0.4f, 0.002f, 0.35f).Finish(0.2f);

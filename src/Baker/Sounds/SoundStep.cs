@@ -23,8 +23,17 @@ static class SoundStep
         ("props/wood", PropClips.Wood), ("props/metal", PropClips.Metal), ("props/plastic", PropClips.Plastic),
         ("interface/tap", InterfaceClips.Tap), ("interface/back", InterfaceClips.Back),
         ("interface/confirm", InterfaceClips.Confirm), ("interface/refuse", InterfaceClips.Refuse),
+        ("interface/count", InterfaceClips.Count), ("interface/go", InterfaceClips.Go),
+        ("car/door-open", CarClips.DoorOpens), ("car/door-shut", CarClips.DoorShuts),
+        .. Several("people/asphalt", 4, NatureClips.StepOnStone), .. Several("people/gravel", 4, NatureClips.StepOnGravel),
+        .. Several("people/grass", 4, NatureClips.StepOnGrass),
+        .. Several("nature/bird", 8, NatureClips.Bird), .. Several("nature/cricket", 3, NatureClips.Cricket),
         .. EngineRange.All.SelectMany(EngineClips),
     ];
+
+    /// <summary>One sound that is never quite the same.</summary>
+    static IEnumerable<(string, Func<float[]>)> Several(string name, int count, Func<uint, float[]> make) =>
+        Enumerable.Range(0, count).Select(i => ($"{name}-{i}", (Func<float[]>)(() => make((uint)i + 1))));
 
     static (string, Func<float[]>)[] EngineClips(EngineCharacter engine) =>
     [

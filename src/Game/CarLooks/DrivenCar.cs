@@ -34,7 +34,7 @@ public static class DrivenCar
         var body = new SceneObject(Body, car);
         var cabin = new SceneObject(Cabin, body);
         var skin = Show(body, model, paints);
-        var hung = doors.Select(name => AddDoor(body, model, paints, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
+        var hung = doors.Select(name => AddDoor(body, hub, model, paints, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
         Show(cabin, model, paints);
         hub.carDentDeformer.deformableMeshes = skin;
         (hub.carDentDeformer.firmFrom, hub.carDentDeformer.firmTo) = (model.WheelAnchors[2].Z - WellOf(model.WheelAnchors[2]), model.WheelAnchors[0].Z + WellOf(model.WheelAnchors[0]));
@@ -102,12 +102,12 @@ public static class DrivenCar
         return new() { nonRotatingTransform = carrier.Transform, rotatingTransform = spinning.Transform };
     }
 
-    static CarDoor? AddDoor(SceneObject body, CarModel model, CarPaintManager paints, string name, List<MeshRenderer> skin)
+    static CarDoor? AddDoor(SceneObject body, CarManager hub, CarModel model, CarPaintManager paints, string name, List<MeshRenderer> skin)
     {
         if (model.FindPart(name) is not { Hinge: { } hinge }) return null;
         var door = new SceneObject(name, body);
         skin.AddRange(Show(door, model, paints));
-        return door.Add<CarDoor>(swing => swing.Hinge = hinge);
+        return door.Add<CarDoor>(swing => (swing.Car, swing.Hinge) = (hub, hinge));
     }
 
     /// <summary>Its object stands on the column; its forward axis points at the driver.</summary>

@@ -2,6 +2,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Scenes.Workbench;
+using Kestrava.Game.Sounds.Nature;
 using Kestrava.Game.World.Daytime;
 
 namespace Kestrava.Game.Scenes;
@@ -14,6 +15,7 @@ public static class IslandWorldScene
     public static void Build()
     {
         IslandScene.AddWorld();
+        IslandSounds.Build();
         AddForRoom<NetworkTimeController>(NetworkTimeController.SceneKey).startTimeOfDay = IslandScene.Hour;
         AddForRoom<RoomLeaderboard>(RoomLeaderboard.SceneKey);
         AddForRoom<RoomFlash>(RoomFlash.SceneKey).minPlayersToStart = 2;

@@ -171,18 +171,7 @@ public sealed partial class CarSoundManager : Component
     };
 
     /// <summary>Other peers do not say on what their cars slide.</summary>
-    Ground FindGround()
-    {
-        const float above = 0.5f, reach = 2; // m
-        var from = Transform.Position + new Vector3(0, above, 0);
-        if (!PhysicsWorld.Raycast(from, -Vector3.UnitY, reach, out var hit, except: carManager.carRigidbody)) return Ground.Asphalt;
-        return (GroundTags.Of((Surface)hit.Surface) ?? SurfaceTagResolver.ResolveTag(hit.Collider, hit.Point, GroundTags.Untagged)) switch
-        {
-            GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
-            GroundTags.Ground or GroundTags.Rock or GroundTags.Sand => Ground.Gravel,
-            _ => Ground.Asphalt,
-        };
-    }
+    Ground FindGround() => Grounds.Below(Transform.Position, carManager.carRigidbody);
 
     public static void ApplyLoopRatio(BaseLoopSettings settings, float ratio, float volumeMultiplier)
     {

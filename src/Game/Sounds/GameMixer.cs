@@ -28,7 +28,7 @@ public sealed class GameMixer
         Music = Mixer.AddGroup("Music", "MusicVolumeDb");
 
         MixerGroup[] cars = [EngineExterior, EngineOpponent, EngineInterior, SfxExterior, SfxInterior];
-        Outside = new("Outside", EchoSeconds: 0.8f, [.. cars.Select(group => new GroupLevel(group, 0, -25))]);
+        Outside = new("Outside", EchoSeconds: 0.8f, [.. cars.Select(group => new GroupLevel(group, 0, -25)), new(Ambience, 0, -20)]);
         Tunnel = new("Tunnel", EchoSeconds: 2.6f, [.. cars.Select(group => new GroupLevel(group, -1.5f, -7)), new(Ambience, -14, -30)]);
         Mixer.BlendTo(Outside, 0);
     }

@@ -68,6 +68,7 @@ public sealed class CountdownHud : HudEntity
     {
         landedAt = Clock.UnscaledTime;
         Pose(content, 1);
+        ButtonTapSound.Play(content == Go ? ButtonTapSound.Go : ButtonTapSound.Count);
     }
 
     protected override void Frame()

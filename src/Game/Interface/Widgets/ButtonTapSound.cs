@@ -10,6 +10,7 @@ namespace Kestrava.Game.Interface.Widgets;
 public sealed class ButtonTapSound : Component
 {
     public const string Tap = "sounds/interface/tap", Confirm = "sounds/interface/confirm", Back = "sounds/interface/back", Refuse = "sounds/interface/refuse";
+    public const string Count = "sounds/interface/count", Go = "sounds/interface/go"; // before a start
 
     public Button? button;
     public AudioClip? tapClip;

@@ -3,8 +3,6 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Sounds.Road;
 
-public enum Ground { Asphalt, Gravel, Grass }
-
 /// <summary>All four tyres as one voice: they roll, and when they slip they squeal, scrub or throw stones.</summary>
 public sealed class TyreVoice(uint seed = 1) : Voice
 {

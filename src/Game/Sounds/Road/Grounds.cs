@@ -1,0 +1,25 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Driving.Surfaces;
+
+namespace Kestrava.Game.Sounds.Road;
+
+public enum Ground { Asphalt, Gravel, Grass }
+
+/// <summary>What wheels roll on and shoes tread on, as one hears it.</summary>
+static class Grounds
+{
+    /// <param name="except">whoever stands there</param>
+    public static Ground Below(Vector3 place, Rigidbody? except)
+    {
+        const float above = 0.5f, reach = 2; // m
+        if (!PhysicsWorld.Raycast(place + new Vector3(0, above, 0), -Vector3.UnitY, reach, out var hit, except: except)) return Ground.Asphalt;
+        return (GroundTags.Of((Surface)hit.Surface) ?? SurfaceTagResolver.ResolveTag(hit.Collider, hit.Point, GroundTags.Untagged)) switch
+        {
+            GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
+            GroundTags.Ground or GroundTags.Rock or GroundTags.Sand => Ground.Gravel,
+            _ => Ground.Asphalt,
+        };
+    }
+}
