@@ -49,7 +49,7 @@ public sealed class SettingUIElement : Component
     {
         var setting = New(list, name, domain, key);
         setting.toggle = Area.Of(setting).Toggle(false);
-        setting.toggle.Changed += isOn => setting.SetValue(isOn ? 1 : 0);
+        setting.toggle.Changed += isOn => setting.SetValue(Switch(isOn));
     }
 
     /// <summary>Shows the value of now; nobody is told.</summary>
@@ -58,53 +58,98 @@ public sealed class SettingUIElement : Component
         float value = GetValue();
         if (slider != null) slider.SetWithoutNotifying(value);
         if (options != null) options.SetWithoutNotifying(GetClosestOptionIndex(value));
-        if (toggle != null) toggle.SetWithoutNotifying(value >= 0.5f);
+        if (toggle != null) toggle.SetWithoutNotifying(IsOn(value));
     }
 
     float GetOptionValue(int index) => index < optionValues.Length ? optionValues[index] : index;
     int GetClosestOptionIndex(float value) => Enumerable.Range(0, options!.Options.Count).MinBy(index => MathF.Abs(GetOptionValue(index) - value));
 
-    public float GetValue() => (domain, key) switch
+    public float GetValue() => domain switch
     {
-        (SettingDomain.GraphicsQuality, _) => GraphicsSettingsRuntime.GetQualityValue(key, 0),
-        (SettingDomain.Audio, "master_volume") => AudioSettingsRuntime.GetMasterVolume(),
-        (SettingDomain.Audio, "engine_volume") => AudioSettingsRuntime.GetEngineVolume(),
-        (SettingDomain.Audio, "ui_volume") => AudioSettingsRuntime.GetUiVolume(),
-        (SettingDomain.Audio, "ambience_volume") => AudioSettingsRuntime.GetAmbienceVolume(),
-        (SettingDomain.Audio, "tire_volume") => AudioSettingsRuntime.GetTireVolume(),
-        (SettingDomain.Audio, "vehicle_sfx_volume") => AudioSettingsRuntime.GetVehicleSfxVolume(),
-        (SettingDomain.Audio, "music_volume") => AudioSettingsRuntime.GetMusicVolume(),
-        (SettingDomain.General, "speed_unit") => GeneralSettingsRuntime.GetSpeedUnit(),
-        (SettingDomain.General, "show_player_tags") => GeneralSettingsRuntime.GetIsShowPlayerTags() ? 1 : 0,
-        (SettingDomain.Control, "control_method") => ControlSettingsRuntime.GetControlMethod(),
-        (SettingDomain.Control, "sensitivity") => ControlSettingsRuntime.GetSensitivity(),
-        (SettingDomain.Control, "progressive_gas") => ControlSettingsRuntime.GetIsProgressiveGas() ? 1 : 0,
-        (SettingDomain.Control, "haptic_feedback") => ControlSettingsRuntime.GetIsHapticFeedbackEnabled() ? 1 : 0,
-        (SettingDomain.Control, "show_fps") => ControlSettingsRuntime.GetIsShowFps() ? 1 : 0,
-        _ => 0,
+        SettingDomain.GraphicsQuality => GraphicsSettingsRuntime.GetQualityValue(key, 0),
+        SettingDomain.Audio => GetAudioValue(),
+        SettingDomain.General => GetGeneralValue(),
+        _ => GetControlValue(),
     };
 
     public void SetValue(float value)
     {
-        bool isOn = value >= 0.5f;
-        switch (domain, key)
+        switch (domain)
         {
-            case (SettingDomain.GraphicsQuality, _): GraphicsSettingsRuntime.SetQualityValue(key, value); break;
-            case (SettingDomain.Audio, "master_volume"): AudioSettingsRuntime.SetMasterVolume(value); break;
-            case (SettingDomain.Audio, "engine_volume"): AudioSettingsRuntime.SetEngineVolume(value); break;
-            case (SettingDomain.Audio, "ui_volume"): AudioSettingsRuntime.SetUiVolume(value); break;
-            case (SettingDomain.Audio, "ambience_volume"): AudioSettingsRuntime.SetAmbienceVolume(value); break;
-            case (SettingDomain.Audio, "tire_volume"): AudioSettingsRuntime.SetTireVolume(value); break;
-            case (SettingDomain.Audio, "vehicle_sfx_volume"): AudioSettingsRuntime.SetVehicleSfxVolume(value); break;
-            case (SettingDomain.Audio, "music_volume"): AudioSettingsRuntime.SetMusicVolume(value); break;
-            case (SettingDomain.General, "speed_unit"): GeneralSettingsRuntime.SetSpeedUnit(Maths.RoundToInt(value)); break;
-            case (SettingDomain.General, "show_player_tags"): GeneralSettingsRuntime.SetIsShowPlayerTags(isOn); break;
-            case (SettingDomain.Control, "control_method"): ControlSettingsRuntime.SetControlMethod(Maths.RoundToInt(value)); break;
-            case (SettingDomain.Control, "sensitivity"): ControlSettingsRuntime.SetSensitivity(value); break;
-            case (SettingDomain.Control, "progressive_gas"): ControlSettingsRuntime.SetIsProgressiveGas(isOn); break;
-            case (SettingDomain.Control, "haptic_feedback"): ControlSettingsRuntime.SetIsHapticFeedbackEnabled(isOn); break;
-            case (SettingDomain.Control, "show_fps"): ControlSettingsRuntime.SetIsShowFps(isOn); break;
+            case SettingDomain.GraphicsQuality: GraphicsSettingsRuntime.SetQualityValue(key, value); break;
+            case SettingDomain.Audio: SetAudioValue(value); break;
+            case SettingDomain.General: SetGeneralValue(value); break;
+            case SettingDomain.Control: SetControlValue(value); break;
         }
         Refresh();
     }
+
+    // ---- by what each key is called
+
+    float GetAudioValue() => key switch
+    {
+        "master_volume" => AudioSettingsRuntime.GetMasterVolume(),
+        "engine_volume" => AudioSettingsRuntime.GetEngineVolume(),
+        "ui_volume" => AudioSettingsRuntime.GetUiVolume(),
+        "ambience_volume" => AudioSettingsRuntime.GetAmbienceVolume(),
+        "tire_volume" => AudioSettingsRuntime.GetTireVolume(),
+        "vehicle_sfx_volume" => AudioSettingsRuntime.GetVehicleSfxVolume(),
+        "music_volume" => AudioSettingsRuntime.GetMusicVolume(),
+        _ => 0,
+    };
+
+    void SetAudioValue(float value)
+    {
+        switch (key)
+        {
+            case "master_volume": AudioSettingsRuntime.SetMasterVolume(value); break;
+            case "engine_volume": AudioSettingsRuntime.SetEngineVolume(value); break;
+            case "ui_volume": AudioSettingsRuntime.SetUiVolume(value); break;
+            case "ambience_volume": AudioSettingsRuntime.SetAmbienceVolume(value); break;
+            case "tire_volume": AudioSettingsRuntime.SetTireVolume(value); break;
+            case "vehicle_sfx_volume": AudioSettingsRuntime.SetVehicleSfxVolume(value); break;
+            case "music_volume": AudioSettingsRuntime.SetMusicVolume(value); break;
+        }
+    }
+
+    float GetGeneralValue() => key switch
+    {
+        "speed_unit" => GeneralSettingsRuntime.GetSpeedUnit(),
+        "show_player_tags" => Switch(GeneralSettingsRuntime.GetIsShowPlayerTags()),
+        _ => 0,
+    };
+
+    void SetGeneralValue(float value)
+    {
+        switch (key)
+        {
+            case "speed_unit": GeneralSettingsRuntime.SetSpeedUnit(Maths.RoundToInt(value)); break;
+            case "show_player_tags": GeneralSettingsRuntime.SetIsShowPlayerTags(IsOn(value)); break;
+        }
+    }
+
+    float GetControlValue() => key switch
+    {
+        "control_method" => ControlSettingsRuntime.GetControlMethod(),
+        "sensitivity" => ControlSettingsRuntime.GetSensitivity(),
+        "progressive_gas" => Switch(ControlSettingsRuntime.GetIsProgressiveGas()),
+        "haptic_feedback" => Switch(ControlSettingsRuntime.GetIsHapticFeedbackEnabled()),
+        "show_fps" => Switch(ControlSettingsRuntime.GetIsShowFps()),
+        _ => 0,
+    };
+
+    void SetControlValue(float value)
+    {
+        switch (key)
+        {
+            case "control_method": ControlSettingsRuntime.SetControlMethod(Maths.RoundToInt(value)); break;
+            case "sensitivity": ControlSettingsRuntime.SetSensitivity(value); break;
+            case "progressive_gas": ControlSettingsRuntime.SetIsProgressiveGas(IsOn(value)); break;
+            case "haptic_feedback": ControlSettingsRuntime.SetIsHapticFeedbackEnabled(IsOn(value)); break;
+            case "show_fps": ControlSettingsRuntime.SetIsShowFps(IsOn(value)); break;
+        }
+    }
+
+    static bool IsOn(float value) => value >= 0.5f;
+    static float Switch(bool isOn) => isOn ? 1 : 0;
 }

@@ -75,8 +75,8 @@ public sealed class FriendRequestItem : Component
 
     protected override void Created()
     {
-        if (isIncoming) buttons[0].Clicked += () => _ = Answer(static (friends, request) => friends.AcceptFriendRequest(request));
-        buttons[^1].Clicked += () => _ = Answer(static (friends, request) => friends.RejectFriendRequest(request));
+        if (isIncoming) buttons[0].Clicked += HandleAccept;
+        buttons[^1].Clicked += HandleRejectOrCancel;
     }
 
     public void Setup(APIManager.FriendRequestInfo requestInfo)
@@ -85,6 +85,9 @@ public sealed class FriendRequestItem : Component
         row.Show(requestInfo.OtherUsername, requestInfo.OtherUserId, requestInfo.SelectedProfilePictureId,
             isIncoming ? "wants to be your friend" : "has not answered yet");
     }
+
+    void HandleAccept() => _ = Answer(static (friends, request) => friends.AcceptFriendRequest(request));
+    void HandleRejectOrCancel() => _ = Answer(static (friends, request) => friends.RejectFriendRequest(request));
 
     async Task Answer(Func<FriendManager, string, Task> answer)
     {
@@ -124,23 +127,30 @@ public sealed class UserSearchItem : Component
 
     protected override void Created()
     {
-        On(addButton, (friends, user) => friends.ToggleFriendRequest(user));
-        On(cancelOutgoingButton, (friends, user) => friends.ToggleFriendRequest(user));
-        On(acceptButton, (friends, user) => friends.ToggleFriendRequest(user));
-        On(cancelIncomingButton, (friends, user) => friends.RejectFriendRequest(friends.GetReceivedRequestInfo(user)?.RequestId ?? ""));
-        On(removeFriendButton, (friends, user) => friends.RemoveFriend(user));
+        On(addButton, HandleSendFriendRequest);
+        On(acceptButton, HandleAcceptRequest);
+        On(cancelOutgoingButton, HandleCancelOrRejectRequest);
+        On(cancelIncomingButton, HandleCancelOrRejectRequest);
+        On(removeFriendButton, HandleRemoveFriend);
         FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
     }
 
     protected override void Destroyed() => FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
 
-    void On(Button button, Func<FriendManager, string, Task> deed) => button.Clicked += () => _ = Do(button, deed);
+    Task HandleSendFriendRequest(FriendManager friends) => friends.ToggleFriendRequest(UserId);
+    Task HandleAcceptRequest(FriendManager friends) => friends.ToggleFriendRequest(UserId);
+    Task HandleRemoveFriend(FriendManager friends) => friends.RemoveFriend(UserId);
 
-    async Task Do(Button button, Func<FriendManager, string, Task> deed)
+    Task HandleCancelOrRejectRequest(FriendManager friends) => friends.GetReceivedRequestInfo(UserId)?.RequestId is { } request
+        ? friends.RejectFriendRequest(request) : friends.ToggleFriendRequest(UserId);
+
+    void On(Button button, Func<FriendManager, Task> deed) => button.Clicked += () => _ = Do(button, deed);
+
+    async Task Do(Button button, Func<FriendManager, Task> deed)
     {
         if (FriendManager.Instance == null) return;
         button.IsInteractable = false;
-        await deed(FriendManager.Instance, UserId);
+        await deed(FriendManager.Instance);
         if (this != null) button.IsInteractable = true;
     }
 
