@@ -5,6 +5,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
@@ -120,7 +121,9 @@ public sealed class ScreenTests : WholeGame
         Open("road-events", () => road.OpenOfflineEventMenu(), () => Press(Key.Escape));
         Press(Key.Escape);
         road.OpenSettingsPanel();
+        double paused = Clock.Time;
         LookAtSettings("road-settings");
+        Assert.Equal(paused, Clock.Time); // nobody else is there who would drive on
         road.CloseSettingsPanel();
         DrivingWidgets.ForFingers = true;
         Look("road-touch");

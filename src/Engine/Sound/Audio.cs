@@ -86,9 +86,10 @@ public static class Audio
     static void GiveOrders(PlayingSound sound, AudioSource source, bool isNew)
     {
         ref var orders = ref sound.Wanted;
-        orders.Volume = source.IsMuted ? 0 : Math.Max(source.Volume * sound.OwnVolume, 0);
         orders.Pitch = Math.Clamp(source.Pitch * sound.OwnPitch, 0.01f, 8);
         orders.Output = source.Output ?? Mixer.Master;
+        bool isHeard = !source.IsMuted && (Clock.TimeScale > 0 || orders.Output.OutlivesTime);
+        orders.Volume = isHeard ? Math.Max(source.Volume * sound.OwnVolume, 0) : 0;
         orders.SpatialBlend = Math.Clamp(source.SpatialBlend, 0, 1);
         if (orders.SpatialBlend == 0) return;
 

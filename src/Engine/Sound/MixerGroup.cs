@@ -17,6 +17,9 @@ public sealed class MixerGroup
 
     public string Name { get; }
 
+    /// <summary>Heard also while time stands still. Whatever belongs to the world then holds its breath.</summary>
+    public bool OutlivesTime;
+
     internal MixerGroup(string name, MixerParameter? volume, float muffledAbove)
     {
         (Name, this.volume, isMuffled) = (name, volume, muffledAbove > 0);

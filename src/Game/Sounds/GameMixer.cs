@@ -26,6 +26,7 @@ public sealed class GameMixer
         Ui = Mixer.AddGroup("Interface", "UiVolumeDb");
         Ambience = Mixer.AddGroup("Ambience", "AmbienceVolumeDb");
         Music = Mixer.AddGroup("Music", "MusicVolumeDb");
+        Ui.OutlivesTime = Music.OutlivesTime = true;
 
         MixerGroup[] cars = [EngineExterior, EngineOpponent, EngineInterior, SfxExterior, SfxInterior];
         Outside = new("Outside", EchoSeconds: 0.8f, [.. cars.Select(group => new GroupLevel(group, 0, -25)), new(Ambience, 0, -20)]);

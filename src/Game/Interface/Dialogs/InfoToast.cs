@@ -100,7 +100,7 @@ public sealed class InfoToast : Component
         infoToastText.Content = message;
         Area.Of(infoToastAnimator.Object).Hang(IsLow ? At.Bottom : At.Top, y: IsLow ? LowHeight : 62);
         infoToastAnimator.Object.SetActive(true);
-        yield return Wait.Seconds(displayTime);
+        yield return Wait.RealSeconds(displayTime);
         infoToastAnimator.Leave();
         showing = null;
     }

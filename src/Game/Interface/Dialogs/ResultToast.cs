@@ -49,7 +49,7 @@ public sealed class ResultToast : Component
     {
         (mainText.Content, resultText.Content, awardText.Content) = (main, result, award);
         Motion.Object.SetActive(true);
-        yield return Wait.Seconds(displayTime);
+        yield return Wait.RealSeconds(displayTime);
         Dismiss();
     }
 

@@ -53,7 +53,7 @@ public sealed class CustomSlideToggle : Component, IPointerClick
     protected override void Frame()
     {
         if (checkmark != null)
-            checkmark.AnchoredPosition = Vector2.Lerp(checkmark.AnchoredPosition, _targetCheckmarkPosition, Maths.Clamp01(Clock.FrameTime * lerpSpeed));
+            checkmark.AnchoredPosition = Vector2.Lerp(checkmark.AnchoredPosition, _targetCheckmarkPosition, Maths.Clamp01(Clock.UnscaledFrameTime * lerpSpeed));
     }
 
     void UpdateToggleVisuals()

@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Settings;
 using static Kestrava.Game.Menus.Settings.SettingUIElement;
 
@@ -139,6 +140,7 @@ public sealed class SettingPanel : Component
         GraphicsSettingsRuntime.SettingsChanged += HandleGraphics;
         IapManager.OnRestoreCompleted += TellOfRestored;
         currentContext = GameState.IsInMenu ? Context.Menu : Context.Game;
+        if (IsAloneOnRoad) Clock.TimeScale = 0;
         GameHead.SetActive(currentContext == Context.Game);
         tabButtons[0].Object.SetActive(currentContext == Context.Game);
         ShowTab(currentContext == Context.Game ? 0 : GetFirstNonPausedPanelTabIndex());
@@ -148,8 +150,12 @@ public sealed class SettingPanel : Component
     {
         GraphicsSettingsRuntime.SettingsChanged -= HandleGraphics;
         IapManager.OnRestoreCompleted -= TellOfRestored;
+        Clock.TimeScale = 1;
         currentTabIndex = -1;
     }
+
+    /// <summary>Whoever plays with others cannot stop the time for them.</summary>
+    bool IsAloneOnRoad => currentContext == Context.Game && NetworkConnectionManager.Instance is var session && session != null && session.IsSingleplayer;
 
     void HandleGraphics(GraphicsSettingsRuntime.SettingsChange change)
     {

@@ -54,7 +54,7 @@ public sealed class ScrollRectSmoothCenterer : Component
     protected override void Frame()
     {
         if (!_active) return;
-        var position = Vector2.Lerp(_scrollRect.NormalizedPosition, _target, Maths.Clamp01(Clock.FrameTime * smoothSpeed));
+        var position = Vector2.Lerp(_scrollRect.NormalizedPosition, _target, Maths.Clamp01(Clock.UnscaledFrameTime * smoothSpeed));
         if (Vector2.DistanceSquared(position, _target) < 1e-6f)
         {
             position = _target;

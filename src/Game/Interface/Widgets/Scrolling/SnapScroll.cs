@@ -126,7 +126,7 @@ public sealed class SnapScroll : Component
 
     void MoveToTarget()
     {
-        ContentPosition = Maths.Lerp(ContentPosition, targetPosition, Clock.FrameTime * snapSpeed);
+        ContentPosition = Maths.Lerp(ContentPosition, targetPosition, Clock.UnscaledFrameTime * snapSpeed);
         if (MathF.Abs(ContentPosition - targetPosition) >= Arrived) return;
         ContentPosition = targetPosition;
         isSnapping = false;
