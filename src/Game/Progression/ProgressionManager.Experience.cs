@@ -64,5 +64,8 @@ public sealed partial class ProgressionManager
     {
         OnLevelUp = null;
         OnXpGained = null;
+        OnAchievementUnlocked = null;
+        OnReady = null;
+        OnProgressionChanged = null;
     }
 }

@@ -135,21 +135,4 @@ public sealed class IslandChart
         }
         return true;
     }
-
-    /// <summary>The quickest way along the roads, as a line.</summary>
-    public Vector2[] FindRoute(Vector2 from, Vector2 to)
-    {
-        EndpointCandidates start = new(new NavSnapResult[4]), end = new(new NavSnapResult[4]);
-        var route = new NavRoute();
-        if (!NavQuery.TryFindRoute(network, start.items, NavQuery.ResolveEndpoint(network, new(from.X, from.Y), 8, start, true),
-            end.items, NavQuery.ResolveEndpoint(network, new(to.X, to.Y), 8, end, true), new(), route)) return [];
-        List<Vector2> line = [];
-        foreach (var step in route.steps.AsSpan(0, route.stepCount))
-        {
-            var edge = network.edges[step.edgeId];
-            foreach (var sample in network.samples.AsSpan(edge.firstSample, edge.sampleCount))
-                if (sample.s >= step.enterS && sample.s <= step.exitS) line.Add(new(sample.worldPosition.X, sample.worldPosition.Z));
-        }
-        return [.. line];
-    }
 }

@@ -31,7 +31,6 @@ public static class Icons
 
     // ---- lights, signals, controls of the driver
     public static readonly Icon Headlight = Lines("M12.6 5.2h1.2a7.6 6.8 0 0 1 0 13.6h-1.2c-1.3-4-1.3-9.6 0-13.6z M9 6.4L2.8 8.2M8.4 10.4l-5.6 1.7M8.4 14.3l-5.6 1.7M9 18.2L2.8 20");
-    public static readonly Icon HighBeam = Lines("M12.6 5.2h1.2a7.6 6.8 0 0 1 0 13.6h-1.2c-1.3-4-1.3-9.6 0-13.6z M9 6.4H2.8M8.4 10.1H2.8M8.4 13.9H2.8M9 17.6H2.8");
     public static readonly Icon SignalLeft = Solid("M11.2 3.8v4.7h9.4a1 1 0 0 1 1 1v5a1 1 0 0 1-1 1h-9.4v4.7L2.6 12z");
     public static readonly Icon SignalRight = Solid("M12.8 3.8v4.7H3.4a1 1 0 0 0-1 1v5a1 1 0 0 0 1 1h9.4v4.7L21.4 12z");
     public static readonly Icon Hazard = Lines("M12 3.6L22 20.4H2z M12 10.6l4 6.6H8z");

@@ -13,7 +13,6 @@ public static class Motion
     public const float PopUpIn = 0.25f;
     public const float Star = 0.35f, BetweenStars = 0.18f;
     public const float Count = 0.35f, CountPunch = 0.12f;
-    public const float ScreenChange = 0.28f;
 
     /// <summary>The player wants less of it: only fades remain.</summary>
     public static bool IsReduced { get; set; }
