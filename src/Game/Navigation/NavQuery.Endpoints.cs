@@ -17,6 +17,7 @@ public static partial class NavQuery
         if (network is not { IsUsable: true } || output.items.Length == 0) return 0;
         GatherEndpointCandidates(network, new(query.x, query.y ?? 0, query.z), query.Heading, maximumCoarseRings, output.items, ref output.count);
         if (output.count == 0) return 0;
+        NavLog.EndpointCandidates(network, query, output.items.AsSpan(0, output.count));
 
         SelectEndpointLayer(network, query, output);
         SelectEndpointDirections(network, query, output, preferRoad);
@@ -126,6 +127,7 @@ public static partial class NavQuery
                 tier = EndpointLayerTier.NearMiss;
             }
         }
+        NavLog.EndpointLayerSelection(network, query, tier, candidates);
         FilterEndpointLayer(network, query, selected.worldPosition.Y, output);
         return tier;
     }

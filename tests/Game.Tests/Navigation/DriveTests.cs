@@ -1,4 +1,7 @@
+using System.Text.RegularExpressions;
+using Kestrava.Engine;
 using Kestrava.Engine.Content;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.RoadFollowing;
 using Kestrava.Tests.Navigation;
@@ -34,5 +37,36 @@ public sealed class DriveTests(ITestOutputHelper output)
         Assert.Equal(200, drives.Length);
         Assert.True(drives.Count(drive => drive.HasArrived) >= 198, $"{drives.Count(drive => drive.HasArrived)} of 200 arrived");
         Assert.All(drives.Where(drive => drive.HasArrived), drive => Assert.True(drive.IsClean, drive.Verdict));
+    }
+
+    [Fact]
+    public void A_developer_can_read_why_a_route_has_changed()
+    {
+        List<string> lines = [];
+        void Listen(LogLevel level, string line)
+        {
+            lock (lines)
+                if (line.StartsWith("[Road Navigation] ", StringComparison.Ordinal)) lines.Add(line["[Road Navigation] ".Length..]);
+        }
+        bool wereOpen = BuildLoggingRuntime.LogsEnabled;
+        Log.Written += Listen;
+        try
+        {
+            RouteDrives.Run(Island(), count: 1, seed: 2, dreaming: true);
+            Assert.Empty(lines);
+
+            BuildLoggingRuntime.LogsEnabled = NavLog.EnableLogs = NavLog.VerboseEndpointDiagnostics = NavLog.VerboseGeometryDiagnostics = true;
+            RouteDrives.Run(Island(), count: 6, seed: 2, dreaming: true);
+        }
+        finally
+        {
+            BuildLoggingRuntime.LogsEnabled = wereOpen;
+            NavLog.EnableLogs = NavLog.VerboseEndpointDiagnostics = NavLog.VerboseGeometryDiagnostics = false;
+            Log.Written -= Listen;
+        }
+        foreach (var kind in lines.GroupBy(line => string.Join(' ', line.Split(' ').Take(3)))) output.WriteLine($"{kind.Count()} × {kind.First()}");
+        Assert.Contains(lines, line => Regex.IsMatch(line, @"^Repath v=\d+, reason=Deviation, previous=\w+, dt=-?[\d.]+s, .*start=\d+@[\d.]+/t-?[\d.]+, .*source=\w+"));
+        Assert.Contains(lines, line => Regex.IsMatch(line, @"^Intersection \d+ eliminated maneuver \d+, .*, phase=post, reason=diverged, .*canExclude=y"));
+        Assert.Contains(lines, line => line.StartsWith("Drive verdict\ncompletion: earlyRemainFail=0 PASS", StringComparison.Ordinal));
     }
 }

@@ -1,5 +1,8 @@
 namespace Kestrava.Game.Navigation.Following;
 
+/// <summary>Why the tracker gave a car up.</summary>
+public enum SuspectEscalation { Reverse, WindowMiss, EndpointClamp, InJunction, InJunctionTruePositive, SoftShoulder, Other }
+
 /// <summary>How well one drive to a destination was followed. Nothing is decided by it. Distances in metres, times in seconds.</summary>
 public record struct RouteDriveMetrics(
     int repathCount, int semanticEqualCount,

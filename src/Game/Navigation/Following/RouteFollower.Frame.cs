@@ -59,6 +59,7 @@ public sealed partial class RouteFollower
         var tracked = _tracker.Update(_network, _route, _worldPosition, _lastVelocity, maximumHeightDifference, completionTolerance, _network.corridorExitMargin,
             OffRouteEvidenceMeters);
         _hasPublishedLocalizationFrame = true;
+        WarnBesideCorridor();
         ObservePmeFalsePositiveArm();
         if (tracked == NavStatus.Repath(RepathReason.ReverseReset)) _metrics.escalationReverse++;
 
@@ -142,6 +143,7 @@ public sealed partial class RouteFollower
         if (remaining > NearlyThere) _metrics.earlyCompleteRemainFail++;
         NavLog.DestinationCompleted(geoArrival ? "position" : "route", _worldPosition, DestinationWorldPosition, remaining, ArrivalRadius, _tracker, _route.totalDistance);
         NavLog.DriveSummary(_metrics);
+        NavLog.DriveTripwires(VisualSpeedViolationCount, ShortNeedsRepathCount);
         DropDestination();
         return _status = new(RouteTrackerStatus.RouteCompleted);
     }

@@ -105,7 +105,7 @@ public sealed partial class RouteFollower
         if (_tracker.associationState == RouteAssociationState.OffRoute)
         {
             _metrics.suspectEscalatedCount++;
-            ClassifySuspectEscalation(before);
+            CountEscalation(ClassifySuspectEscalation(before));
             if (IsFrameOnOtherEdgeThanItsStep()) _metrics.disagreementCount++;
         }
         else if (_suspectEpisodeBeganOnRoute) _metrics.suspectReassociatedCount++;
@@ -123,23 +123,76 @@ public sealed partial class RouteFollower
     }
 
     /// <summary>Why the car was lost: it drove off, or the tracker should have known better.</summary>
-    void ClassifySuspectEscalation(in TrackerBefore before)
+    SuspectEscalation ClassifySuspectEscalation(in TrackerBefore before)
     {
         const float farBeside = 8, near = 15, sameWay = 25; // metres, metres, degrees
         NavLog.ProbeSuspectEscalationNearest(_network, _route, _tracker.routeStepIndex, _worldPosition, _heading, maximumHeightDifference,
             _network.corridorExitMargin, out float distance, out float pastBand, out float headingDelta, out var nearest);
         bool isHit = _tracker.TryProjectOntoRetainedRoute(_network, _route, _worldPosition, maximumHeightDifference, completionTolerance, OffRouteEvidenceMeters, out _, out _);
-        if (headingDelta >= RouteTracker.UnlatchedReverseHeadingDegrees) _metrics.escalationReverse++;
-        else if (isHit) _metrics.escalationWindowMiss++;
-        else if (distance >= 0 && RouteTracker.IsEndpointClampSnap(_network, nearest)) _metrics.escalationEndpointClamp++;
-        else if (pastBand < farBeside && before.WasLatched)
+        string refusal = isHit ? "retainedHitUpdateMiss" : "noRetainedHit";
+        var bucket = Bucket(before);
+        NavLog.SuspectEscalationBucket(_network, bucket, refusal, distance < 0 ? new() { location = EdgeLocation.Invalid } : nearest, distance, pastBand, headingDelta);
+        NavLog.SuspectEscalationAttribution(_network, _route, _tracker.location.ToEdgeLocation(), _tracker.routeStepIndex, _suspectEpisodePeakMeters,
+            _worldPosition, _heading, maximumHeightDifference, refusal);
+        return bucket;
+
+        SuspectEscalation Bucket(in TrackerBefore before)
         {
-            if (before.Maneuver is { } maneuver && RouteTracker.IsInsideManeuver(_network, maneuver, _worldPosition, maximumHeightDifference,
-                    _network.corridorExitMargin, out _, out _, out _, out _)) _metrics.escalationInJunction++;
-            else _metrics.escalationInJunctionTruePositive++;
+            if (headingDelta >= RouteTracker.UnlatchedReverseHeadingDegrees) return SuspectEscalation.Reverse;
+            if (isHit) return SuspectEscalation.WindowMiss;
+            if (distance >= 0 && RouteTracker.IsEndpointClampSnap(_network, nearest)) return SuspectEscalation.EndpointClamp;
+            if (pastBand < farBeside && before.WasLatched)
+                return before.Maneuver is { } maneuver && RouteTracker.IsInsideManeuver(_network, maneuver, _worldPosition, maximumHeightDifference,
+                    _network.corridorExitMargin, out _, out _, out _, out _) ? SuspectEscalation.InJunction : SuspectEscalation.InJunctionTruePositive;
+            return headingDelta is >= 0 and < sameWay && distance is >= 0 and < near && pastBand < farBeside ? SuspectEscalation.SoftShoulder : SuspectEscalation.Other;
         }
-        else if (headingDelta is >= 0 and < sameWay && distance is >= 0 and < near && pastBand < farBeside) _metrics.escalationSoftShoulder++;
-        else _metrics.escalationOther++;
+    }
+
+    void CountEscalation(SuspectEscalation bucket)
+    {
+        switch (bucket)
+        {
+            case SuspectEscalation.Reverse: _metrics.escalationReverse++; break;
+            case SuspectEscalation.WindowMiss: _metrics.escalationWindowMiss++; break;
+            case SuspectEscalation.EndpointClamp: _metrics.escalationEndpointClamp++; break;
+            case SuspectEscalation.InJunction: _metrics.escalationInJunction++; break;
+            case SuspectEscalation.InJunctionTruePositive: _metrics.escalationInJunctionTruePositive++; break;
+            case SuspectEscalation.SoftShoulder: _metrics.escalationSoftShoulder++; break;
+            default: _metrics.escalationOther++; break;
+        }
+    }
+
+    /// <summary>On the route by the tracker's word, and yet far beside its lanes.</summary>
+    void WarnBesideCorridor()
+    {
+        var frame = _tracker.frame;
+        if (frame.kind != LocalizationKind.RouteStep || _tracker.isApproachingRoute) return;
+        var corridor = NavQuery.SampleCorridor(_network, frame.location.ToEdgeLocation());
+        float halfWidth = MathF.Max(MathF.Abs(corridor.X), MathF.Abs(corridor.Y)), margin = _network.corridorExitMargin;
+        if (MathF.Abs(frame.tRaw) > halfWidth + margin) NavLog.OnRouteCorridorViolation(frame.location.ToEdgeLocation() with { t = frame.tRaw }, halfWidth, margin);
+    }
+
+    // ---- a start far from the car, with what else lay around
+
+    void MaybeLogRecoveryCandidates(in NavSnapResult selected, bool accepted)
+    {
+        if (!NavLog.IsWorthProbing(_network, selected)) return;
+        var probes = new NavSnapResult[4];
+        int count = 0;
+        if (_startCandidates.count > 0) TryAddRecoveryProbe(probes, ref count, _startCandidates.items[0]);
+        foreach (var alternate in (ReadOnlySpan<NavEdgeFlags>)[NavEdgeFlags.None, NavEdgeFlags.Entry | NavEdgeFlags.Exit])
+            if (NavQuery.TrySnapNearby(_network, _worldPosition, _heading, _network.endpointPreferenceRadius, maximumHeightDifference, HeadingDifferenceGateDegrees,
+                    out var road, NavEdgeFlags.Road, alternate, NavEdgeFlags.Internal)) TryAddRecoveryProbe(probes, ref count, road);
+        for (int i = 1; i < _startCandidates.count; i++) TryAddRecoveryProbe(probes, ref count, _startCandidates.items[i]);
+        NavLog.RecoveryCandidateProbe(_network, selected, accepted, _heading, probes.AsSpan(0, count));
+    }
+
+    static void TryAddRecoveryProbe(NavSnapResult[] scratch, ref int count, in NavSnapResult candidate)
+    {
+        if (count == scratch.Length || !candidate.location.IsValid) return;
+        for (int i = 0; i < count; i++)
+            if (scratch[i].location.edgeId == candidate.location.edgeId) return;
+        scratch[count++] = candidate;
     }
 
     // ---- every frame

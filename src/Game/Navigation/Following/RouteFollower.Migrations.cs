@@ -34,26 +34,37 @@ public sealed partial class RouteFollower
 
         ResolveStartCandidates(RoutePointQuery.FromWorldPose(_worldPosition, _heading));
         InjectTrackerApproachMigrateSeed();
+        int gathered = _startCandidates.count;
+        CountApproachMigrateGatherClasses(out int clamps, out int roads, out int stubs, out int internals);
         if (!FilterApproachMigrateCandidates(allowPhysicalBandFallback: accessDiverged))
         {
             float away = Vector3.Distance(_worldPosition, _tracker.approachWorldPosition);
-            if (accessDiverged && away >= _lastApproachRefuseLoggedAccess + _network.endpointPreferenceRadius) _lastApproachRefuseLoggedAccess = away;
+            if (!accessDiverged || away < _lastApproachRefuseLoggedAccess + _network.endpointPreferenceRadius) return false;
+            _lastApproachRefuseLoggedAccess = away;
+            NavLog.ApproachStartReresolveRefused(StartOfRoute, away, _startCandidates.count, gathered, clamps, roads, stubs, internals);
             return false;
         }
         if (!TryFindRouteToFrozenDestination()) return false;
 
         var installed = ResolveInstalledStart(_candidateRoute);
         float access = Vector3.Distance(_worldPosition, _tracker.approachWorldPosition), gain = access - installed.horizontalDistance;
-        if (RouteTracker.IsEndpointClampSnap(_network, installed) || gain < -0.001f) return false;
+        if (RouteTracker.IsEndpointClampSnap(_network, installed))
+        {
+            NavLog.ApproachMigrateRejectedClamp(installed.location);
+            return false;
+        }
+        if (gain < -0.001f) return false;
         ref readonly var edge = ref _network.edges[installed.location.edgeId];
         bool isRoad = (edge.flags & NavEdgeFlags.Road) != 0, isLittleGain = gain <= _network.endpointPreferenceRadius;
         if (accessDiverged ? !isRoad && !NavQuery.IsPhysicalRoadBandEdge(edge) || installed.location.edgeId == firstEdge && isLittleGain
             : !isRoad || isLittleGain && beginsOnRoad) return false;
-        NavLog.ApproachStartMigrated(_route.steps[0], installed.location);
+        NavLog.ApproachStartMigrated(StartOfRoute, installed.location);
         InstallCandidate(installed, clearPmeEpisode: false);
         _lastApproachRefuseLoggedAccess = float.NegativeInfinity;
         return true;
     }
+
+    EdgeLocation StartOfRoute => new(_route.steps[0].edgeId, _route.steps[0].enterS, 0, 0);
 
     /// <summary>The place that the tracker holds is a start as good as any.</summary>
     void InjectTrackerApproachMigrateSeed()
@@ -64,6 +75,20 @@ public sealed partial class RouteFollower
         foreach (ref readonly var candidate in _startCandidates.items.AsSpan(0, _startCandidates.count))
             if (candidate.location.edgeId == place.edgeId && MathF.Abs(candidate.location.s - place.s) <= SamePlace) return;
         _startCandidates.items[_startCandidates.count++] = MeasurePose(new(place.edgeId, place.s, 0, place.segmentHint));
+    }
+
+    /// <summary>What was found, so that one sees why none of it will do.</summary>
+    void CountApproachMigrateGatherClasses(out int endpointClampCount, out int roadCount, out int stubCount, out int internalCount)
+    {
+        endpointClampCount = roadCount = stubCount = internalCount = 0;
+        foreach (ref readonly var candidate in _startCandidates.items.AsSpan(0, _startCandidates.count))
+        {
+            var flags = candidate.location.IsValid ? _network.edges[candidate.location.edgeId].flags : NavEdgeFlags.None;
+            if (RouteTracker.IsEndpointClampSnap(_network, candidate)) endpointClampCount++;
+            if ((flags & NavEdgeFlags.Road) != 0) roadCount++;
+            if ((flags & (NavEdgeFlags.Entry | NavEdgeFlags.Exit)) != 0) stubCount++;
+            if ((flags & NavEdgeFlags.Internal) != 0) internalCount++;
+        }
     }
 
     /// <summary>Keeps open roads or, when asked and there are none, what belongs to one. False when nothing is left.</summary>
@@ -95,7 +120,9 @@ public sealed partial class RouteFollower
         if (!HasRoute || !_hasFrozenDestination) return false;
         ResolveStartCandidates(RoutePointQuery.FromWorldPose(_worldPosition, _heading));
         if (_startCandidates.count == 0 || !TryFindRouteToFrozenDestination()) return false;
-        InstallCandidate(ResolveInstalledStart(_candidateRoute), clearPmeEpisode: true);
+        var installed = ResolveInstalledStart(_candidateRoute);
+        NavLog.ApproachStartReresolved(StartOfRoute, installed.location, Vector3.Distance(_worldPosition, _tracker.approachWorldPosition), installed.horizontalDistance);
+        InstallCandidate(installed, clearPmeEpisode: true);
         (_approachTravelSinceResolve, _status) = (0, NavStatus.Following);
         return true;
     }
@@ -132,7 +159,7 @@ public sealed partial class RouteFollower
         if (!NavQuery.TryFindRoute(_network, _startCandidates.items, 1, ends.items, ends.count, _scratch, _candidateRoute)
             || !TryMatchDestinationEndpoint(_candidateRoute, ends.items, ends.count, out var endpoint)) return false;
         _lastDestMigrateBandId = band;
-        NavLog.DestinationEndpointMigrated(_frozenDestinationCandidate[0].location, endpoint.location);
+        NavLog.DestinationEndpointMigrated("band", "", _frozenDestinationCandidate[0].location, endpoint.location);
         InstallCandidate(ResolveInstalledStart(_candidateRoute), clearPmeEpisode: false);
         SetFrozenDestination(endpoint);
         if (_isMovingDestination) _movingDestinationLocation = FindDestinationLocation(_route.steps[_route.stepCount - 1]);

@@ -142,7 +142,10 @@ public sealed partial class RouteFollower
         if (!autoRepath || !TryResolveRepathStarts(reason, out var source)) return false;
         var seed = _startCandidates.items[0];
         InvalidatePlaceWhenOrdinarySeedBandDiffers(reason, seed);
-        if (!EvaluateAutoRepathGate(seed, out string gate))
+        bool isAllowed = EvaluateAutoRepathGate(seed, out string gate);
+        if (isAllowed || gate != _recoveryAttempt.lastDeniedGate)
+            NavLog.AutoRepathAttempt(isAllowed, reason, gate, seed.location, QuantizeRecoverySeedS(seed.location.s), _recoveryAttempt.deniedCount);
+        if (!isAllowed)
         {
             _recoveryAttempt.deniedCount++;
             _recoveryAttempt.lastDeniedGate = gate;
@@ -176,6 +179,7 @@ public sealed partial class RouteFollower
             rejectedByNearTap = result.rejectedByNearTap,
         };
         _hasRecoveryAttempt = true;
+        if (isUnlocalized) NavLog.UnlocalizedRepathSeedRecorded(_recoveryAttempt);
     }
 
     /// <summary>The car is on another road than the tracker remembers: that place is worth nothing.</summary>
@@ -217,9 +221,10 @@ public sealed partial class RouteFollower
         if (_recoveryAttempt.suppressionLogged) return;
         _recoveryAttempt.suppressionLogged = true;
         _metrics.recoverySuppressedCount++;
+        if (_recoveryAttempt.unlocalized) NavLog.UnlocalizedRepathSuppressed(recoveryStart.location.edgeId, QuantizeRecoverySeedS(recoveryStart.location.s), _recoveryAttempt);
         if (_recoveryAttempt.unlocalized || !NavLog.LogsEnabled) return;
         bool isPhysical = TrySnapToRoad(HeadingDifferenceGateDegrees, out var physical) && NavQuery.IsPhysicalRoadBandEdge(_network.edges[physical.location.edgeId]);
-        NavLog.AutoRepathSuppressed(_network, reason, _tracker.location, recoveryStart, physical, isPhysical, source, _worldPosition);
+        NavLog.AutoRepathSuppressed(_network, reason, _tracker.location.ToEdgeLocation(), recoveryStart, physical, isPhysical, source, _worldPosition);
     }
 
     // ---- the search
@@ -257,6 +262,7 @@ public sealed partial class RouteFollower
     {
         if (_pmeEpisodeSearchCount >= MostPmeSearches) return false;
         _pmeEpisodeSearchCount++;
+        NavLog.PmeEpisodeSearchBound(_pmeEpisodeSearchCount, _tracker.episodeKey);
         return true;
     }
 
@@ -266,7 +272,12 @@ public sealed partial class RouteFollower
         (ranSearch, retryPolicy, rejectedByNearTap) = (false, RecoveryRetryPolicy.Identity, false);
         _lastRepathWasSemanticEqual = false;
         bool isPme = reason == RepathReason.PlannedManeuverEliminated;
-        if (!_hasDestination || isPme && !_tracker.TryGetSurvivingOccupiedConnectorLocation(_network, out _)) return false;
+        if (!_hasDestination) return false;
+        if (isPme && !_tracker.TryGetSurvivingOccupiedConnectorLocation(_network, out _))
+        {
+            NavLog.PmeSeedAnomaly(_tracker);
+            return false;
+        }
 
         float visualDistance = VisualRouteDistance;
         bool usesFrozen = _hasFrozenDestination && _destinationCandidates.count == 0;
@@ -275,14 +286,19 @@ public sealed partial class RouteFollower
 
         ranSearch = true;
         if (!NavQuery.TryFindRoute(_network, _startCandidates.items, _startCandidates.count, ends, endCount, _scratch, _candidateRoute,
-                isPme ? _tracker.ingressIndex : -1, isPme ? _tracker.survivorMask : uint.MaxValue)
-            || isPme && !_tracker.CanInstallPlannedRoute(_network, _candidateRoute)) return Reject(reason);
+                isPme ? _tracker.ingressIndex : -1, isPme ? _tracker.survivorMask : uint.MaxValue)) return Reject(reason);
+        if (isPme && !_tracker.CanInstallPlannedRoute(_network, _candidateRoute))
+        {
+            NavLog.RepathInstallRejected(reason, _tracker.location.ToEdgeLocation(), _tracker.plannedManeuverIndex, _tracker.survivorMask);
+            return Reject(reason);
+        }
 
         var installed = ResolveInstalledStart(_candidateRoute);
         if (!isPme && !IsAcceptableOrdinaryRecoveryInstall(installed))
         {
             retryPolicy = RecoveryRetryPolicy.Progress;
             NavLog.RecoveryStartRejected(_network, reason, installed);
+            MaybeLogRecoveryCandidates(installed, accepted: false);
             return Reject(reason);
         }
         if (RoutesAreSemanticallyEqual(_route, _candidateRoute)) return StayOnSameRoute(reason);
@@ -303,6 +319,7 @@ public sealed partial class RouteFollower
         _metrics.repathCount++;
         NavLog.Repath(_network, _version, reason, _lastRepathReason, (float)Clock.SinceStart - _lastRepathTime, visualDistance - _lastRepathVisualDistance,
             installed, _startCandidates.count, startSource, _destination);
+        MaybeLogRecoveryCandidates(installed, accepted: true);
         (_lastRepathReason, _lastRepathTime, _lastRepathVisualDistance) = (reason, (float)Clock.SinceStart, visualDistance);
         (_status, _justRepathed) = (NavStatus.Following, true);
         return true;
@@ -337,7 +354,13 @@ public sealed partial class RouteFollower
         bool startsFromRoad = reason is not (RepathReason.ReverseReset or RepathReason.TailEditFailed)
             && startSource == RecoveryStartSource.RoadOccupancy && IsSafeOnRouteRecoveryStart(installed);
         var frozen = _frozenDestinationCandidate[0].location;
-        if (!startsFromRoad || endpoint.location.edgeId == frozen.edgeId && MathF.Abs(endpoint.location.s - frozen.s) <= SamePlace) return;
+        if (endpoint.location.edgeId == frozen.edgeId && MathF.Abs(endpoint.location.s - frozen.s) <= SamePlace) return;
+        if (!startsFromRoad)
+        {
+            NavLog.DestinationRoutedToClusterMember(reason.ToString(), startSource.ToString(), frozen, endpoint.location);
+            return;
+        }
+        NavLog.DestinationEndpointMigrated(reason.ToString(), startSource.ToString(), frozen, endpoint.location);
         SetFrozenDestination(endpoint);
         _lastDestMigrateBandId = 0;
     }

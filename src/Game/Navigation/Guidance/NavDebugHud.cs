@@ -38,7 +38,7 @@ public sealed class NavDebugHud : Component
     protected override void Frame()
     {
         if (Devices.WasPressed(_toggleKey)) _panel.Object.SetActive(!_panel.Object.IsActiveSelf);
-        if (Devices.WasPressed(_dumpKey) && NavLog.LogsEnabled) NavLog.Info(Report());
+        if (Devices.WasPressed(_dumpKey) && NavLog.LogsEnabled) NavLog.HudDump(Report());
         if (!_panel.Object.IsActive) return;
         _label.Content = Report();
         _label.Color = StatusColor(PlayerRouteNavigation.Instance != null ? PlayerRouteNavigation.Instance.Follower : null);

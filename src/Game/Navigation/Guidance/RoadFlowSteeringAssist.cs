@@ -45,6 +45,8 @@ public sealed class RoadFlowSteeringAssist : Component
     public int Chosen => _follow.chosen;
     public AssistDriveMetrics Metrics => new(_follow.occupied.edgeId, _follow.heldT, _follow.lastAcceptedTravelSign, _follow.chosen, _secondsFollowing, _secondsZero);
 
+    (NavRoadFollowTickPath, int, RoadSteerConsumer) _lastLogged;
+
     public static string ConsumerLabel(RoadSteerConsumer consumer) => consumer == RoadSteerConsumer.None ? "none" : consumer.ToString().ToLowerInvariant();
 
     public void SetRouteFollower(RouteFollower? follower)
@@ -57,6 +59,7 @@ public sealed class RoadFlowSteeringAssist : Component
 
     void ResetAll()
     {
+        if (_secondsFollowing + _secondsZero > 0) NavLog.AssistSummary(Metrics);
         _follow.Reset();
         RoadSteer.ResetSteerHistory(ref _steerHistory);
         (_driverQuiet, _hasFollowPose, _lastFollowPose, _wasDriverSteering) = (0, false, default, false);
@@ -102,7 +105,21 @@ public sealed class RoadFlowSteeringAssist : Component
         if (Authority > 0) _secondsFollowing += dt;
         else _secondsZero += dt;
         NavRoadFollow.CompleteHoldQuality(ref _follow, RoadSteer.QualityEDot(_follow.debugHoldQuality, _steerHistory, 0, dt), speed);
+        if (NavLog.LogsEnabled) LogNews(tick, speed);
         return CurrentCommand.applied;
+    }
+
+    /// <summary>Another road, another way to find it, or another hand on the wheel.</summary>
+    void LogNews(in NavRoadFollowTickResult tick, float speed)
+    {
+        if (_follow.debugHoldQuality is { valid: true, emit: true }) NavLog.FollowQuality(_follow.debugHoldQuality);
+        var news = (_follow.debugTickPath, _follow.occupied.edgeId, CurrentCommand.consumer);
+        if (news == _lastLogged) return;
+        _lastLogged = news;
+        NavRoadFollow.MeasurePreviewYaw(_routeFollower!.Network, _follow.occupied, _follow.lastAcceptedTravelSign, speed, _follow.chosen, tick.occupiedTangent,
+            out float budgetEndYaw, out float firstChordYaw);
+        NavLog.FollowOccupancy(_follow, CurrentCommand, tick.desiredT, tick.weight, Authority, speed, budgetEndYaw, firstChordYaw, _routeFollower);
+        NavLog.FollowSteer(CurrentCommand);
     }
 
     /// <summary>A route that the car is not on yet says nothing about the next turn.</summary>

@@ -193,7 +193,11 @@ public sealed class NavRoadLineRenderer : Component, IWorldShiftListener
     /// <summary>The old line stays, and the same stretch isn't tried again.</summary>
     void MarkRebuildFailed(long key, int window, NavRibbonBuildFailure failure)
     {
-        if (_failedRebuild != (key, window)) _follower!.ReportRibbonBuildFailure((uint)failure);
+        if (_failedRebuild != (key, window))
+        {
+            _follower!.ReportRibbonBuildFailure((uint)failure);
+            NavLog.RibbonBuildFailure(failure);
+        }
         (_failedRebuild, _originDirty) = ((key, window), false);
         if (!_hasMesh || _probeCount < 2) Vanish();
     }

@@ -98,6 +98,7 @@ public partial struct RouteTracker
         (_lastLatchPresenceWorldPosition, _unconfirmedLatchTravelDistance, _latchedNoneHoldTravel) = (lastWorldPosition, 0, 0);
         _latchedIngressBandId = ResolveLatchedIngressBandId(network, connectorIndex);
         ForgetLeaving();
+        NavLog.IntersectionGeometry(network, intersectionId, ingressIndex, connectorLocation.ToEdgeLocation());
     }
 
     // ---- the route's maneuver
@@ -172,6 +173,29 @@ public partial struct RouteTracker
         }
         ReleasePmeOpen();
         return NavStatus.Repath(RepathReason.AllManeuversEliminated);
+    }
+
+    /// <summary>Tells developers which ways the last frame has closed, or that the car drives on another one than planned.</summary>
+    /// <param name="after">this tracker, one update later</param>
+    readonly void LogIntent(NavNetwork network, in RouteTracker after, Vector3 velocity, float maximumHeightDifference, float margin)
+    {
+        var ingress = network.intersectionIngresses[ingressIndex];
+        uint closed = survivorMask & ~after.survivorMask;
+        bool isElsewhere = after.occupiedConnectorIndex != occupiedConnectorIndex && !after.LeftoverManeuverIsPlanned(network);
+        if (closed == 0 && !isElsewhere || !TryGetTrackedConnector(network, ingress, out int tracked, out _)) return;
+        TryConnectorChainArclength(network, tracked, location, out float driven);
+        ProjectOn(network, location.edgeId, lastWorldPosition, maximumHeightDifference, out var competing);
+        for (int m = 0; m < ingress.maneuverCount; m++)
+        {
+            bool isClosed = (closed >> m & 1) != 0;
+            if (!isClosed && !(isElsewhere && m == plannedManeuverIndex)) continue;
+            var maneuver = network.intersectionManeuvers[ingress.firstManeuver + m];
+            IsInsideManeuver(network, maneuver, lastWorldPosition, maximumHeightDifference, margin, out float lateral, out _, out _, out int nearest);
+            NavSnapResult way = new() { location = EdgeLocation.Invalid };
+            if (nearest >= 0 && TryConnectorInternalLocation(network, nearest, out var inside)) ProjectOn(network, inside.edgeId, lastWorldPosition, maximumHeightDifference, out way);
+            NavLog.IntentEliminated(intersectionId, m, isClosed, lateral, tracked, nearest, driven, maneuver.divergenceS, EarliestDivergence(network, ingress),
+                isClosed ? "diverged" : "other-connector", competing, way, velocity);
+        }
     }
 
     public readonly bool TryGetOccupiedConnectorArclength(NavNetwork network, out float arclength) =>

@@ -275,6 +275,7 @@ public partial struct RouteTracker
         PlantWindowCentreFromPlace();
         NavLanePlanner.ApplyRouteConnectorAt(network, route, routeStart);
         (routeChanged, result) = (true, "rewrite");
+        NavLog.ConnectorCommitted(intersectionId, occupiedConnectorIndex);
         return true;
     }
 

@@ -164,7 +164,9 @@ public partial struct RouteTracker
         if (IsLatched && !_pendingEgressCommit)
         {
             bool isInsideLatched = IntersectionOf(network, location) == intersectionId;
+            var before = NavLog.LogsEnabled ? this : default;
             var intent = UpdateIntersectionIntent(network, worldPosition, maximumHeightDifference, corridorExitMargin, isInside && isInsideLatched);
+            if (NavLog.LogsEnabled) before.LogIntent(network, this, velocity, maximumHeightDifference, corridorExitMargin);
             if (intent.NeedsRepath)
             {
                 MarkOffRoute();
@@ -211,7 +213,10 @@ public partial struct RouteTracker
         var tangent = NavQuery.SampleTangent(network, new(_lastPublishedRoadEdgeId, _lastPublishedRoadS, 0, 0));
         if (tangent.LengthSquared() <= LeastTangentSquared) return false;
         headingDelta = Maths.Angle(velocity, tangent);
-        return headingDelta >= UnlatchedReverseHeadingDegrees;
+        bool isReverse = headingDelta >= UnlatchedReverseHeadingDegrees;
+        if (isReverse || associationState == RouteAssociationState.OnRoute) // not for every metre of a car that goes another way
+            NavLog.UnlatchedReverseCheck(_lastPublishedRoadEdgeId, headingDelta, isReverse, routeExplanation.location.edgeId);
+        return isReverse;
     }
 
     /// <summary>Back inside an intersection every way through it is open again.</summary>
