@@ -177,11 +177,11 @@ public static class Maths
         {
             uint hash = (uint)x * 374761393 + (uint)y * 668265263;
             hash = (hash ^ hash >> 13) * 1274126177;
-            return ((hash >> 16) & 7) switch
-            {
-                0 => dx + dy, 1 => dx - dy, 2 => dy - dx, 3 => -dx - dy,
-                4 => dx * 1.4142f, 5 => dx * -1.4142f, 6 => dy * 1.4142f, _ => dy * -1.4142f,
-            };
+            int way = (int)(hash >> 16) & 7; // a table: the processor could not guess where eight branches lead
+            return dx * WayX[way] + dy * WayY[way];
         }
     }
+
+    static ReadOnlySpan<float> WayX => [1, 1, -1, -1, 1.4142f, -1.4142f, 0, 0];
+    static ReadOnlySpan<float> WayY => [1, -1, 1, -1, 0, 0, 1.4142f, -1.4142f];
 }

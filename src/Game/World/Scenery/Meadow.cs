@@ -26,6 +26,7 @@ public sealed class Meadow : Component, IWorldShiftListener
 
     readonly List<Ring> rings = [];
     readonly float[,] heights = new float[Probes + 1, Probes + 1]; // of the ground under the tile that grows; not a number where no grass grows
+    readonly Vector3[,] colours = new Vector3[Probes + 1, Probes + 1]; // they change slowly
     float reach; // for which the rings were made
 
     /// <summary>Everything around the camera has its grass.</summary>
@@ -119,16 +120,42 @@ public sealed class Meadow : Component, IWorldShiftListener
                 foreach (var kind in plants) kind.Clear();
                 patch.Transform.LocalPosition = new(x * ring.tileSize, 0, z * ring.tileSize);
                 int count = (int)(ring.tileSize / ring.cell);
-                Probe(ring.tileSize / Probes, from);
+                var corner = patch.Transform.Position;
+                var world = WorldOriginManager.WorldFromLocal(corner);
+                float apart = ring.tileSize / Probes;
+                Probe(corner, new(world.X, world.Z), apart, from);
                 for (int i = 0; i < count; i++)
-                    for (int k = 0; k < count; k++) Sow(x * count + i, z * count + k, new Vector2(i, k) * ring.cell, ring, from);
+                    for (int k = 0; k < count; k++)
+                    {
+                        uint hash = (uint)((x * count + i) * 73856093 ^ (z * count + k) * 19349663);
+                        hash = (hash ^ hash >> 13) * 1274126177;
+                        var inTile = new Vector2(i + (hash & 1023) / 1023f, k + (hash >> 10 & 1023) / 1023f) * ring.cell;
+                        Sow(hash, inTile, new Vector2(world.X, world.Z) + inTile, corner, apart, ring.wide, from);
+                    }
             }
 
-            void Probe(float apart, float from)
+            /// <summary>Asks for every second place first; those between are asked only where grass begins or ends.</summary>
+            void Probe(Vector3 corner, Vector2 world, float apart, float from)
             {
-                for (int i = 0; i <= Probes; i++)
-                    for (int k = 0; k <= Probes; k++)
-                        meadow.heights[i, k] = FindGround(patch.Transform.Position + new Vector3(i, 0, k) * apart, from, out float height) ? height : float.NaN;
+                for (int step = 2; step > 0; step--)
+                    for (int i = 0; i <= Probes; i += step)
+                        for (int k = 0; k <= Probes; k += step)
+                        {
+                            int oddI = i & 1, oddK = k & 1;
+                            if (step == 1 && (oddI | oddK) == 0) continue;
+                            meadow.colours[i, k] = MeadowColour.At(world + new Vector2(i, k) * apart);
+                            if (step == 1 && FindBetween(i - oddI, k - oddK, i + oddI, k + oddK, 0.5f * oddI, 0.5f * oddK, out meadow.heights[i, k])) continue;
+                            meadow.heights[i, k] = FindGround(corner + new Vector3(i, 0, k) * apart, from, out float height) ? height : float.NaN;
+                        }
+            }
+
+            /// <summary>The height between four probes, not a number where they met no grass. False when only some of them did: then one has to ask.</summary>
+            bool FindBetween(int i, int k, int nextI, int nextK, float x, float z, out float height)
+            {
+                var heights = meadow.heights;
+                float a = heights[i, k], b = heights[nextI, k], c = heights[i, nextK], d = heights[nextI, nextK];
+                height = Maths.Lerp(Maths.Lerp(a, b, x), Maths.Lerp(c, d, x), z);
+                return !float.IsNaN(height) || float.IsNaN(a) && float.IsNaN(b) && float.IsNaN(c) && float.IsNaN(d);
             }
 
             /// <summary>False where no grass grows.</summary>
@@ -139,34 +166,26 @@ public sealed class Meadow : Component, IWorldShiftListener
                 return isFound && ground.Surface == (byte)Surface.Grass && height >= Lowest && ground.Normal.Y >= Steepest;
             }
 
-            /// <summary>Between four probes that all met grass, or met none, nobody has to ask again.</summary>
-            bool FindGround(Vector2 inTile, float apart, float from, out float height)
+            void Sow(uint hash, Vector2 inTile, Vector2 world, Vector3 corner, float apart, float wide, float from)
             {
                 var (x, z) = (inTile.X / apart, inTile.Y / apart);
                 int i = Math.Min((int)x, Probes - 1), k = Math.Min((int)z, Probes - 1);
-                var heights = meadow.heights;
-                height = Maths.Lerp(Maths.Lerp(heights[i, k], heights[i + 1, k], x - i), Maths.Lerp(heights[i, k + 1], heights[i + 1, k + 1], x - i), z - k);
-                if (!float.IsNaN(height)) return true;
-                bool isBare = float.IsNaN(heights[i, k]) && float.IsNaN(heights[i + 1, k]) && float.IsNaN(heights[i, k + 1]) && float.IsNaN(heights[i + 1, k + 1]);
-                return !isBare && FindGround(patch.Transform.Position + new Vector3(inTile.X, 0, inTile.Y), from, out height);
-            }
-
-            void Sow(int cellX, int cellZ, Vector2 corner, Ring ring, float from)
-            {
-                uint hash = (uint)(cellX * 73856093 ^ cellZ * 19349663);
-                hash = (hash ^ hash >> 13) * 1274126177;
-                float a = (hash & 1023) / 1023f, b = (hash >> 10 & 1023) / 1023f;
-                var inTile = corner + new Vector2(a, b) * ring.cell;
-                if (!FindGround(inTile, ring.tileSize / Probes, from, out float height)) return;
-                var world = WorldOriginManager.WorldFromLocal(patch.Transform.Position + new Vector3(inTile.X, 0, inTile.Y));
-                float clump = Maths.Noise(world.X / 4, world.Z / 4);
-                if (ring.wide > 1 && clump < 0.42f) return;
-                float tall = 0.6f + 1.6f * clump * clump;
-                var pose = Matrix4x4.CreateScale(ring.wide, tall * MathF.Sqrt(ring.wide), ring.wide) * Matrix4x4.CreateRotationY(a * 6.3f)
-                    * Matrix4x4.CreateTranslation(inTile.X, height, inTile.Y);
-                bool blooms = plants.Count > 1 && (hash >> 20 & 7) == 0 && Maths.Noise(world.X / 13, world.Z / 13) > 0.55f;
-                plants[blooms ? 1 : 0].Add(new InstancedMesh.Copy(pose, new(MeadowColour.At(new(world.X, world.Z)), 1)));
+                (x, z) = (x - i, z - k);
+                if (FindBetween(i, k, i + 1, k + 1, x, z, out float height) ? float.IsNaN(height)
+                    : !FindGround(corner + new Vector3(inTile.X, 0, inTile.Y), from, out height)) return;
+                float clump = Maths.Noise(world.X / 4, world.Y / 4);
+                if (wide > 1 && clump < 0.42f) return;
+                var colours = meadow.colours;
+                var colour = Vector3.Lerp(Vector3.Lerp(colours[i, k], colours[i + 1, k], x), Vector3.Lerp(colours[i, k + 1], colours[i + 1, k + 1], x), z);
+                float tall = (0.6f + 1.6f * clump * clump) * MathF.Sqrt(wide);
+                var turn = Turns[hash & (Turns.Length - 1)] * wide;
+                var pose = new Matrix4x4(turn.X, 0, -turn.Y, 0, 0, tall, 0, 0, turn.Y, 0, turn.X, 0, inTile.X, height, inTile.Y, 1);
+                bool blooms = plants.Count > 1 && (hash >> 20 & 7) == 0 && Maths.Noise(world.X / 13, world.Y / 13) > 0.55f;
+                plants[blooms ? 1 : 0].Add(new InstancedMesh.Copy(pose, new(colour, 1)));
             }
         }
     }
+
+    /// <summary>Cosine and sine of the ways in which a plant may be turned.</summary>
+    static readonly Vector2[] Turns = [.. Enumerable.Range(0, 64).Select(static i => new Vector2(MathF.Cos(i * MathF.Tau / 64), MathF.Sin(i * MathF.Tau / 64)))];
 }
