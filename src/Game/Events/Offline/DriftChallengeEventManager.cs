@@ -55,7 +55,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         SetRuntimeGuidanceRoot(definition.runtimeGuidanceRoot, true);
         FollowCourse(definition.roadLineRenderer);
         HoldSession(session);
-        TakeCourse(definition);
+        CollectCourseElements(definition);
         timeRemaining = timeLimitSeconds;
         ScoreUpdated?.Invoke(CurrentScore);
         if (HasCountdownTimer) RaiseTimer();
@@ -69,7 +69,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         return false;
     }
 
-    void TakeCourse(DriftChallengeDefinition definition)
+    void CollectCourseElements(DriftChallengeDefinition definition)
     {
         (timeLimitSeconds, scorePerTrigger) = (MathF.Max(0, definition.timeLimitSeconds), definition.ScorePerTrigger);
         (OneStarTarget, TwoStarTarget, ThreeStarTarget) = (definition.OneStarScore, definition.TwoStarScore, definition.ThreeStarScore);

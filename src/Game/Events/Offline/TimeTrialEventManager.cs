@@ -48,7 +48,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
         FollowCourse(definition.roadLineRenderer);
         ApplyUnlimitedNosState(context.UseUnlimitedNos);
         HoldSession(session);
-        Tell($"Session started for '{session.EventKey}' with total checkpoints {sequence.Count} and time limit {timeLimitSeconds}.");
+        LogDebug($"Session started for '{session.EventKey}' with total checkpoints {sequence.Count} and time limit {timeLimitSeconds}.");
         timeRemaining = timeLimitSeconds;
         onSessionStarted?.Invoke();
         CheckpointAdvanced?.Invoke(nextCheckpointIndex = 0, sequence.Count);
@@ -99,15 +99,15 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
 
     void HandleCheckpointTriggered(EventRaceCheckpoint checkpoint, CharacterManager? character, VehicleManager car)
     {
-        if (!isRunning) Tell("Checkpoint trigger ignored because session is not running or checkpoint is null.");
-        else if (checkpoint != NextCheckpoint) Tell($"Checkpoint triggered out of order. checkpoint='{checkpoint.Name}' at step {nextCheckpointIndex + 1}/{sequence.Count}.");
+        if (!isRunning) LogDebug("Checkpoint trigger ignored because session is not running or checkpoint is null.");
+        else if (checkpoint != NextCheckpoint) LogDebug($"Checkpoint triggered out of order. checkpoint='{checkpoint.Name}' at step {nextCheckpointIndex + 1}/{sequence.Count}.");
         else PassCheckpoint();
     }
 
     void PassCheckpoint()
     {
         nextCheckpointIndex++;
-        Tell($"Checkpoint accepted. Progress {nextCheckpointIndex}/{sequence.Count}.");
+        LogDebug($"Checkpoint accepted. Progress {nextCheckpointIndex}/{sequence.Count}.");
         if (!HasClearedAllCheckpoints && HasCountdownTimer && CheckpointBonusSeconds > 0)
         {
             timeRemaining += CheckpointBonusSeconds;
@@ -129,7 +129,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
     {
         isRunning = false;
         activeSession!.EarnedStars = CalculateEarnedStars(timeRemaining);
-        Tell($"All checkpoints cleared ({nextCheckpointIndex}/{sequence.Count}). Stars awarded: {activeSession.EarnedStars}/3 (timeRemaining={timeRemaining:0.##}s).");
+        LogDebug($"All checkpoints cleared ({nextCheckpointIndex}/{sequence.Count}). Stars awarded: {activeSession.EarnedStars}/3 (timeRemaining={timeRemaining:0.##}s).");
         CompleteSessionSuccessfully();
     }
 
@@ -155,7 +155,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
         nextCheckpointIndex = 0;
     }
 
-    void Tell(string line)
+    void LogDebug(string line)
     {
         if (logDebug) GameLog.Info($"[TimeTrialEventManager] {line}");
     }
