@@ -57,6 +57,20 @@ public class DialogTests
     }
 
     [Fact]
+    public void A_toast_is_seen_on_the_road_and_in_the_menu()
+    {
+        var toast = InfoToast.Instance!;
+        foreach (bool isOverRoad in (bool[])[true, false, true])
+        {
+            toast.IsLow = isOverRoad;
+            InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+            Step(0.5f);
+            Assert.Equal(isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 360 and < 720);
+            Assert.Equal(!isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 0 and < 360);
+        }
+    }
+
+    [Fact]
     public void What_was_won_comes_in_from_the_worst_to_the_best()
     {
         var panel = UnlockItemPanelHandler.Instance!;

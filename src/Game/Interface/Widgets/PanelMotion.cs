@@ -38,12 +38,11 @@ public sealed class PanelMotion : Component
     {
         area = Area.Of(this);
         group = Get<Group>() is Group own ? own : Object.Add<Group>();
-        place = area.AnchoredPosition;
     }
 
     protected override void Enabled()
     {
-        StopAll();
+        place = area.AnchoredPosition; // whoever shows it may have hung it elsewhere
         group.Alpha = 0;
         float duration = Entrance switch
         {
