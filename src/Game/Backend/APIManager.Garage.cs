@@ -16,7 +16,6 @@ public sealed partial class APIManager
 
     public async Task<ApiResponse<SuccessResponse>> SyncAllLocalCarsToServerAsync()
     {
-        if (IsGuest) return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot sync cars.");
         var cars = CarJsonHandler.LoadAllLocalCarsForSync();
         if (cars.Count == 0) return AnswerLocally(HttpStatusCode.OK, data: new SuccessResponse { Success = true, Message = "No local cars to sync." });
         GameLog.Info($"[APIManager] Syncing {cars.Count} local cars to the server...");

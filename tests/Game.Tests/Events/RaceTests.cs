@@ -256,6 +256,11 @@ public sealed class RaceTests : IDisposable
         Everybody("No lobby, and everybody has his money", static () => CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
 
         Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No second lobby");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding)), 5), "A guest sees no lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Drivers == 2), 5), "Nobody comes");
+        bob.Do(static () => Races.RequestExit());
+        Assert.True(town.RunUntil(() => cid.Ask(static () => IsIn && Races.Session!.HasStateAuthority), 5), "The lobby is without a host");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.TryJoinLobby(Binding)), 5), "The host cannot come back as a guest");
         town.Run(0.5);
         Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
         bob.Do(static () => GameLoop.Quit());

@@ -29,13 +29,18 @@ public sealed partial class RaceSessionInstance
         return -1;
     }
 
-    /// <summary>Nobody drives in two races, nor in somebody else's car.</summary>
+    /// <summary>Nobody drives in two races.</summary>
     bool CanDriveHere(PlayerRef player)
     {
-        var (tracker, person) = (RaceSessionTracker.Instance, CharacterManager.FindByPlayerRef(player));
-        if (tracker != null && !tracker.CanReceiveInvite(player, this)) return false;
-        var car = person != null ? person.currentVehicle : null;
-        return car == null || !car.HasDriver || car.currentDriver == person;
+        var tracker = RaceSessionTracker.Instance;
+        return IsPlayerVehicleReady(player) && (tracker == null || tracker.CanReceiveInvite(player, this));
+    }
+
+    /// <summary>He sits at the wheel: who walks or rides along is not asked either.</summary>
+    static bool IsPlayerVehicleReady(PlayerRef player)
+    {
+        var person = CharacterManager.FindByPlayerRef(player);
+        return person != null && person.isDriver;
     }
 
     void ApplyParticipantReady(PlayerRef player, bool isReady)
