@@ -13,8 +13,8 @@ static class InterfaceClips
     public static float[] Refuse() => Bar(Bar(new(0.3, 26), 0, E5 / 2, 0.035f, 1), 0.095, D5 / 2, 0.05f, 1).Finish(0.2f);
 
     /// <summary>The seconds before a start, and the start itself an octave higher.</summary>
-    public static float[] Count() => Lamp(new(0.3, 27), A5 / 2, 0.05f).Finish(0.3f);
-    public static float[] Go() => Lamp(new(0.9, 28), A5, 0.2f).Finish(0.36f);
+    public static float[] Count() => Lamp(new(0.3, 27), A5 / 2, 0.05f).Finish(0.24f);
+    public static float[] Go() => Lamp(new(0.9, 28), A5, 0.2f).Finish(0.22f);
 
     static Foley Lamp(Foley clip, float hertz, float decay) => Bar(Bar(clip, 0, hertz, decay, 1), 0, hertz * 1.5f, decay * 0.8f, 0.45f);
 
