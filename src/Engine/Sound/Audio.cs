@@ -22,6 +22,9 @@ public static class Audio
     /// <summary>The groups and volumes that all sounds pass.</summary>
     public static Mixer Mixer { get; set; } = new("Plain");
 
+    /// <summary>While time stands still the world holds its tones instead of its breath: for whoever sets how loud it is.</summary>
+    public static bool HoldsTones { get; set; }
+
     /// <summary>Hears all that is mixed from now on.</summary>
     public static Recording? Recording { get; set; }
 
@@ -88,7 +91,7 @@ public static class Audio
         ref var orders = ref sound.Wanted;
         orders.Pitch = Math.Clamp(source.Pitch * sound.OwnPitch, 0.01f, 8);
         orders.Output = source.Output ?? Mixer.Master;
-        bool isHeard = !source.IsMuted && (Clock.TimeScale > 0 || orders.Output.OutlivesTime);
+        bool isHeard = !source.IsMuted && (Clock.TimeScale > 0 || HoldsTones || orders.Output.OutlivesTime);
         orders.Volume = isHeard ? Math.Max(source.Volume * sound.OwnVolume, 0) : 0;
         orders.SpatialBlend = Math.Clamp(source.SpatialBlend, 0, 1);
         if (orders.SpatialBlend == 0) return;

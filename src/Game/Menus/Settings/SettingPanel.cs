@@ -1,6 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Foundation;
@@ -151,6 +152,7 @@ public sealed class SettingPanel : Component
         GraphicsSettingsRuntime.SettingsChanged -= HandleGraphics;
         IapManager.OnRestoreCompleted -= TellOfRestored;
         Clock.TimeScale = 1;
+        Audio.HoldsTones = false;
         currentTabIndex = -1;
     }
 
@@ -178,6 +180,7 @@ public sealed class SettingPanel : Component
             tabButtons[i].IsHere = i == currentTabIndex;
         }
         Behind.Ground = currentTabIndex == (int)Tab.Graphics ? Ground.Veil : Ground.FullGlass; // one sees what a setting does
+        Audio.HoldsTones = currentTabIndex == (int)Tab.Audio; // and hears it
         if (currentTabIndex == 0) Pause.Refresh();
         else Refresh(domains[currentTabIndex]!.Value);
         StartRoutine(ResetScroll());
