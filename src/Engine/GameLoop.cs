@@ -45,6 +45,7 @@ public static class GameLoop
 
     public static void Step(float frameTime)
     {
+        double began = Clock.SinceStart;
         Clock.BeginFrame(frameTime);
         Devices.BeginFrame();
         Activation.StartWaiting();
@@ -64,6 +65,7 @@ public static class GameLoop
         IsEndOfFrame = true;
         Routine.AdvanceEndOfFrame();
         IsEndOfFrame = false;
+        FrameTiming.Cpu = (float)(Clock.SinceStart - began) * 1000;
     }
 
     static void RunDueSteps()

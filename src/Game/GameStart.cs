@@ -57,5 +57,6 @@ public static class GameStart
         PartsScene.Register();
         WornCarScene.Register();
         PaintShopScene.Register();
+        CostScene.Register();
     }
 }

@@ -69,7 +69,7 @@ public sealed class Mesh
     };
 
     /// <summary>Winds every triangle so that its front is the side to which its normals point.</summary>
-    void TurnFacesOutwards()
+    public void TurnFacesOutwards()
     {
         for (int i = 0; i + 2 < Indices.Length; i += 3)
         {

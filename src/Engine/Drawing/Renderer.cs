@@ -12,6 +12,7 @@ public static class Renderer
     static GameWindow? window;
     static Painter? painter;
     static ScreenSurface? screen;
+    static CardWatch? watch;
 
     /// <summary>From here on meshes, textures and materials are uploaded and drawn.</summary>
     public static void Open(GameWindow target)
@@ -28,6 +29,9 @@ public static class Renderer
     /// <summary>Pictures that the screen shows in a second; 0 without one.</summary>
     public static float RefreshRate => window?.RefreshRate ?? 0;
 
+    /// <summary>Waits for the screen's beat before showing a picture.</summary>
+    public static bool VerticalSync { set => window?.VerticalSync = value; }
+
     /// <summary>Of the last frame.</summary>
     public static int DrawCalls => painter?.DrawCalls ?? 0;
     public static long Triangles => painter?.Triangles ?? 0;
@@ -35,6 +39,14 @@ public static class Renderer
     internal static void Draw()
     {
         if (window is null || painter is null) return;
+        if (FrameTiming.MeasuresGpu) (watch ??= new(window.Gl)).Begin();
+        else watch = null;
+        DrawFrame(window, painter);
+        watch?.End();
+    }
+
+    static void DrawFrame(GameWindow window, Painter painter)
+    {
         painter.BeginFrame();
         TextureQueue.SendSome(window.Gl);
         foreach (var camera in Camera.All)

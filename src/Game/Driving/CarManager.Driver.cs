@@ -72,7 +72,6 @@ public sealed partial class CarManager
             gradualStopHandler.StartGradualStop();
             return;
         }
-        carRigidbody.Velocity = carRigidbody.AngularVelocity = Vector3.Zero;
         NormalizeDrivetrainForStoppedRelease();
     }
 
@@ -91,5 +90,6 @@ public sealed partial class CarManager
         gasInput = 0;
         if (carInternalState.CanWriteState)
             (carInternalState.Speed, carInternalState.RPM) = (0, engineCalculator.idleRPM);
+        motionSync.PublishRestStateNow();
     }
 }

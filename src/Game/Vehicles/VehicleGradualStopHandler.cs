@@ -62,8 +62,6 @@ public sealed partial class VehicleGradualStopHandler : NetworkedComponent
     void Park()
     {
         GameLog.Info($"[VehicleGradualStopHandler] Applying stop and occupancy tick. car='{vehicleManager.Name}'");
-        var body = vehicleManager.vehicleRigidbody;
-        body.Velocity = body.AngularVelocity = Vector3.Zero;
         vehicleManager.carManager.NormalizeDrivetrainForStoppedRelease();
         vehicleManager.carManager.SetLocalPhysicsState(false);
         vehicleManager.TickVehicle();

@@ -11,51 +11,57 @@ namespace Kestrava.Game.Vehicles;
 /// </summary>
 public sealed partial class VehicleManager
 {
-    bool keepsWhenEmpty; // whoever brought the car keeps it until somebody sat in it
+    bool suppressEmptyParkRelease; // whoever brought the car keeps it until somebody sat in it
 
     public event Action<VehicleManager>? OnStateAuthorityChangedEvent;
 
-    bool IsHeldByLivePlayer => RoomRunner.IsHere(NetworkedObject.StateAuthority);
+    /// <summary>Nobody simulates the car, or somebody who has left the room.</summary>
+    bool IsSaClaimable => !RoomRunner.IsHere(NetworkedObject.StateAuthority);
 
     /// <summary>The player who should simulate the car, or none.</summary>
-    PlayerRef Designated
+    PlayerRef GetDesignatedStateAuthorityPlayer()
     {
-        get
-        {
-            for (int seat = 0; seat < SeatCapacity; seat++)
-                if (IsSeatTaken(seat)) return NetworkPassengers[seat]!.InputAuthority;
-            return PlayerRef.None;
-        }
+        for (int seat = 0; seat < SeatCapacity; seat++)
+            if (IsSeatTaken(seat)) return NetworkPassengers[seat]!.InputAuthority;
+        return PlayerRef.None;
     }
 
     /// <summary>Somebody is about to sit down, or its owner offers it and answers for it.</summary>
     bool IsWantedEmpty => pendingDriver != null || IsForSale && IsOwnedByLocalPlayer;
 
-    public void SuppressEmptyParkRelease() => keepsWhenEmpty = true;
+    public void SuppressEmptyParkRelease() => suppressEmptyParkRelease = true;
 
     public void AllowEmptyParkRelease()
     {
-        keepsWhenEmpty = false;
+        suppressEmptyParkRelease = false;
         TickVehicle();
     }
 
     public void TickVehicle()
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;
-        if (IsKilling)
-        {
-            ProgressKill();
-            return;
-        }
+        if (IsKilling) ProgressKill();
+        else TickOccupancy();
+    }
+
+    void TickOccupancy()
+    {
         if (HasRuntimeStateAuthority) StripStaleSeatOccupants();
-        var next = Designated;
+        var next = GetDesignatedStateAuthorityPlayer();
         bool isWanted = next == RoomRunner.LocalPlayer || next.IsNone && IsWantedEmpty;
         if (!HasRuntimeStateAuthority)
         {
-            if (isWanted && !IsHeldByLivePlayer) NetworkedObject.RequestAuthority();
+            if (isWanted) RequestOccupancyAuthorityIfClaimable(next);
         }
-        else if (!next.IsNone && !isWanted) HandOver(next);
-        else if (!isWanted && !isUsedByLocalPlayer && !keepsWhenEmpty && !gradualStop.IsGradualStopping) Park();
+        else if (!next.IsNone && !isWanted) TryReleaseHeldStateAuthorityForHandoff(next);
+        else if (!isWanted && !isUsedByLocalPlayer && !suppressEmptyParkRelease && !gradualStop.IsGradualStopping) ReleaseVehicle();
+    }
+
+    void RequestOccupancyAuthorityIfClaimable(PlayerRef designated)
+    {
+        if (!IsSaClaimable) return;
+        GameLog.Info($"[VehicleManager] Requesting occupancy state authority. car='{Name}' current={NetworkedObject.StateAuthority} designated={designated}");
+        NetworkedObject.RequestAuthority();
     }
 
     const float LooksAgain = 1; // s
@@ -76,7 +82,7 @@ public sealed partial class VehicleManager
     VehicleGradualStopHandler gradualStop => carManager.gradualStopHandler;
 
     /// <summary>The car goes on at somebody else's, as fast as it is.</summary>
-    void HandOver(PlayerRef next)
+    void TryReleaseHeldStateAuthorityForHandoff(PlayerRef next)
     {
         GameLog.Info($"[VehicleManager] Releasing state authority: handing off to {next}. car='{Name}'");
         gradualStop.CancelGradualStop();
@@ -85,7 +91,7 @@ public sealed partial class VehicleManager
         NetworkedObject.HandAuthorityTo(next);
     }
 
-    void Park()
+    void ReleaseVehicle()
     {
         GameLog.Info($"[VehicleManager] Releasing state authority: car is empty. car='{Name}'");
         carManager.carInternalState.NetworkedObject.ReleaseAuthority();
@@ -94,7 +100,8 @@ public sealed partial class VehicleManager
 
     protected override void AuthorityChanged()
     {
-        GameLog.Info($"[VehicleManager] State authority changed. car='{Name}' hasSA={HasRuntimeStateAuthority} sa={NetworkedObject.StateAuthority}");
+        GameLog.Info($"[VehicleManager] State authority changed. car='{Name}' hasSA={HasRuntimeStateAuthority} sa={NetworkedObject.StateAuthority} "
+            + $"despawning={IsKilling} seats={PassengerCount} pending={NameOf(pendingDriver)}");
         OnStateAuthorityChangedEvent?.Invoke(this);
         if (HasRuntimeStateAuthority) TakeOver();
         else
@@ -103,16 +110,29 @@ public sealed partial class VehicleManager
             DisableLocalDriverMode();
             SetLocalScriptsState(false, true);
         }
+        ProcessPendingExits();
         TickVehicle();
         EvaluateLocalDriverControl();
     }
 
+    static string NameOf(CharacterManager? character) => character != null ? character.Name : "null";
+
+    /// <summary>Whoever got up while nobody simulated the car is let out by its new holder.</summary>
+    void ProcessPendingExits()
+    {
+        if (pendingExitCharacters.Count == 0 || IsSaClaimable) return;
+        var leavers = pendingExitCharacters.ToArray();
+        pendingExitCharacters.Clear();
+        foreach (var character in leavers)
+            if (character != null) GetOffVehicle(character);
+    }
+
     void TakeOver()
     {
-        InitializeOwnedCar();
+        TryInitializeOwnedCarIfNeeded();
         SyncDrivingPhysics();
         carManager.motionSync.GoOn();
-        KeepTelemetry();
+        EnsureCarInternalStateAuthority();
         if (!HasDriver) carManager.carController.LeaveVehicle(); // it comes to a stop with its passengers
         var player = pendingDriver;
         pendingDriver = null;
@@ -124,13 +144,13 @@ public sealed partial class VehicleManager
     {
         var player = CharacterManager.LocalInstance;
         if (player == null) return;
-        if (IsKilling || GetSeatIndex(player) != DriverSeatIndex)
+        if (IsKilling || GetSeatIndex(player) != DriverSeatIndex || pendingExitCharacters.Contains(player))
         {
             DisableLocalDriverMode();
             return;
         }
         if (!HasRuntimeStateAuthority) return;
-        if (!Values.IsLiveDriveReady) InitializeOwnedCar();
+        if (!Values.IsLiveDriveReady) TryInitializeOwnedCarIfNeeded();
         if (Values.IsLiveDriveReady) EnableLocalDriverMode();
         else player.ExitVehicle();
     }

@@ -11,7 +11,7 @@ public sealed partial class VehicleManager
     public enum KillReason { None, OwnerCommand, OwnerGone }
 
     KillReason killReason;
-    PlayerRef askedHolder; // to take the car out; once each
+    PlayerRef killRpcEpochHolder; // was asked to take the car out; once each
 
     /// <summary>The car is being taken out of the world: nobody gets in any more.</summary>
     public bool IsKilling => killReason != KillReason.None;
@@ -25,9 +25,13 @@ public sealed partial class VehicleManager
     bool ArmKill(KillReason reason)
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return false;
-        GameLog.Info($"[VehicleManager] Despawn started: {(reason == KillReason.OwnerGone ? "owner left the session" : "owner commanded it")}. car='{Name}'");
-        if (!IsKilling) killReason = reason;
-        askedHolder = PlayerRef.None;
+        if (!IsKilling)
+        {
+            killReason = reason;
+            GameLog.Info($"[VehicleManager] Despawn started: {(reason == KillReason.OwnerGone ? "owner left the session" : "owner commanded it")}. "
+                + $"car='{Name}' owner='{VehicleOwnerUserId}' hasSA={HasRuntimeStateAuthority} sa={NetworkedObject.StateAuthority}");
+        }
+        killRpcEpochHolder = PlayerRef.None;
         ProgressKill();
         return true;
     }
@@ -35,45 +39,72 @@ public sealed partial class VehicleManager
     void ProgressKill()
     {
         if (killReason == KillReason.OwnerGone && IsOwnerHere) DisarmKillToLive();
-        else if (HasRuntimeStateAuthority) RoomRunner.Despawn(NetworkedObject);
-        else if (!IsHeldByLivePlayer) NetworkedObject.RequestAuthority();
-        else if (askedHolder != NetworkedObject.StateAuthority)
+        else if (HasRuntimeStateAuthority)
         {
-            askedHolder = NetworkedObject.StateAuthority;
-            RPC_RequestDespawnVehicle();
+            GameLog.Info($"[VehicleManager] Despawning now ({WhyKilled}). car='{Name}' SA={NetworkedObject.StateAuthority}");
+            RoomRunner.Despawn(NetworkedObject);
         }
+        else if (IsSaClaimable)
+        {
+            GameLog.Info($"[VehicleManager] Requesting state authority to despawn. car='{Name}' current={NetworkedObject.StateAuthority}");
+            NetworkedObject.RequestAuthority();
+        }
+        else if (killRpcEpochHolder != NetworkedObject.StateAuthority) AskHolderToDespawn();
+    }
+
+    string WhyKilled => killReason == KillReason.OwnerGone ? "owner left" : "owner commanded";
+
+    void AskHolderToDespawn()
+    {
+        killRpcEpochHolder = NetworkedObject.StateAuthority;
+        GameLog.Info($"[VehicleManager] Asking state authority {killRpcEpochHolder} to despawn ({WhyKilled}). car='{Name}'");
+        if (killReason == KillReason.OwnerGone) RPC_DespawnDueToOwnerLeft();
+        else RPC_RequestDespawnVehicle();
     }
 
     /// <summary>The owner came back before his car was gone.</summary>
     void DisarmKillToLive()
     {
-        GameLog.Info($"[VehicleManager] Despawn cancelled: owner is present again. car='{Name}'");
+        GameLog.Info($"[VehicleManager] Despawn cancelled: owner is present again. car='{Name}' hasSA={HasRuntimeStateAuthority}");
         killReason = KillReason.None;
         if (HasRuntimeStateAuthority) SyncDrivingPhysics();
         TickVehicle();
         EvaluateLocalDriverControl();
     }
 
-    bool IsOwnerHere => FindPlayer(VehicleOwnerUserId) is { IsNone: false };
+    bool IsOwnerHere => GetPlayerFromUserId(VehicleOwnerUserId) is { IsNone: false };
 
-    static PlayerRef FindPlayer(string userId)
+    static PlayerRef GetPlayerFromUserId(string userId)
     {
         foreach (var player in RoomRunner.Players)
             if (userId.Length > 0 && RoomRunner.UserIdOf(player) == userId) return player;
         return PlayerRef.None;
     }
 
-    /// <summary>The owner may always ask; anybody else only once the owner is gone.</summary>
+    /// <summary>Only the owner takes his car away.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestDespawnVehicle(CallInfo call)
     {
         if (IsOwnedBy(call.Sender)) ArmKill(KillReason.OwnerCommand);
-        else if (VehicleOwnerUserId.Length > 0 && !IsOwnerHere) ArmKill(KillReason.OwnerGone);
-        else GameLog.Warn($"[VehicleManager] Despawn RPC denied. car='{Name}' source={call.Sender} owner='{VehicleOwnerUserId}'");
+        else GameLog.Warn($"[VehicleManager] Despawn RPC denied. car='{Name}' source={call.Sender} owner='{VehicleOwnerUserId}' sa={NetworkedObject.StateAuthority}");
+    }
+
+    /// <summary>Anybody may notice that the owner is gone; whether it is so is looked up here.</summary>
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void DespawnDueToOwnerLeft()
+    {
+        if (VehicleOwnerUserId.Length == 0) return;
+        if (!IsOwnerHere) ArmKill(KillReason.OwnerGone);
+        else
+        {
+            GameLog.Warn($"[VehicleManager] Owner-left despawn RPC denied: owner is still in session. car='{Name}' owner={VehicleOwnerUserId}");
+            if (killReason == KillReason.OwnerGone) DisarmKillToLive();
+        }
     }
 
     protected override void Despawned()
     {
+        GameLog.Info($"[VehicleManager] Despawned. car='{Name}' id={NetworkedObject.NetworkId} wasDespawning={IsKilling} hasState={HasRuntimeStateAuthority}");
         Surroundings.OnPresentationActiveChanged -= FollowGround;
         CharacterManager.OnSeatedVehicleDespawned(this);
         DisableLocalDriverMode();

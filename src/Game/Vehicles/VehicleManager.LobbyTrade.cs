@@ -38,7 +38,7 @@ public sealed partial class VehicleManager
             : SaleListingId.Length > 0 ? "Vehicle has an online listingId; lobby trade ignored."
             : agreedPrice != MarketPriceCash ? "The price has changed."
             : seller.Length == 0 || buyer.Length == 0 || seller == buyer ? $"ID mismatch: sellerId='{seller}', buyerId='{buyer}'"
-            : FindPlayer(seller).IsNone ? $"No player is here for the seller's user id '{seller}'."
+            : GetPlayerFromUserId(seller).IsNone ? $"No player is here for the seller's user id '{seller}'."
             : SaleOwnedCarKey.Length == 0 ? "Missing SaleOwnedCarKey." : "";
         if (refusal.Length > 0)
         {
@@ -46,7 +46,7 @@ public sealed partial class VehicleManager
             RPC_LobbyTrade_Refused(call.Sender);
             return;
         }
-        var trade = new Trade(++_lobbyTradeIdCounter, FindPlayer(seller), call.Sender, buyer, MarketPriceCash, SaleOwnedCarKey);
+        var trade = new Trade(++_lobbyTradeIdCounter, GetPlayerFromUserId(seller), call.Sender, buyer, MarketPriceCash, SaleOwnedCarKey);
         activeTrade = trade;
         RPC_LobbyTrade_SellerBeginSend(trade.Seller, trade.Id, trade.OwnedCarKey, trade.Buyer, trade.PriceCash);
         StartRoutine(GiveUpTrade(trade.Id));
@@ -218,7 +218,7 @@ public sealed partial class VehicleManager
     /// <summary>A seller who is gone can no longer hand it over.</summary>
     IEnumerator<Wait> TakeFromWhoeverLeft()
     {
-        yield return Wait.Until(() => IsOwnedByLocalPlayer || !IsHeldByLivePlayer);
+        yield return Wait.Until(() => IsOwnedByLocalPlayer || IsSaClaimable);
         if (IsOwnedByLocalPlayer) yield break;
         NetworkedObject.RequestAuthority();
         yield return Wait.Until(() => IsOwnedByLocalPlayer || HasRuntimeStateAuthority);

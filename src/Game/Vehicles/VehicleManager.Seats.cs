@@ -27,6 +27,9 @@ public sealed partial class VehicleManager
     /// <summary>The local player's person, who waits for this car to be his before he sits down at the wheel.</summary>
     public CharacterManager? pendingDriver { get; private set; }
 
+    /// <summary>Local people who got up while nobody simulated the car, so that nobody could write it down.</summary>
+    readonly List<CharacterManager> pendingExitCharacters = [];
+
     CarSeats? seats;
     NetworkedObject? lastDriver; // whom the listeners know
 
@@ -97,8 +100,9 @@ public sealed partial class VehicleManager
         if (!HasSpawned || IsKilling || character == null) return false;
         assignedSeat = FindAvailableSeat(preferredSeatIndex);
         if (assignedSeat < 0 || IsLocked && !IsOwnedBy(character)) return false;
-        if (assignedSeat != DriverSeatIndex) return HasDriver && IsHeldByLivePlayer;
-        if (!IsHeldByLivePlayer && Designated is { IsNone: false } next && next != RoomRunner.LocalPlayer) return false; // an occupant claims the car first
+        if (assignedSeat != DriverSeatIndex) return HasDriver && !IsSaClaimable;
+        bool isClaimedFirst = IsSaClaimable && GetDesignatedStateAuthorityPlayer() is { IsNone: false } next && next != RoomRunner.LocalPlayer;
+        if (isClaimedFirst) return false; // by an occupant
         return (pendingDriver == null || pendingDriver == character) && (Values.IsReadyForConsumers || IsOwnedByLocalPlayer);
     }
 
@@ -106,18 +110,43 @@ public sealed partial class VehicleManager
     public bool GetOnVehicle(CharacterManager character, int preferredSeatIndex)
     {
         if (!CanEnter(character, preferredSeatIndex, out int seat)) return false;
-        var person = character.NetworkedObject;
-        if (seat != DriverSeatIndex) RPC_RequestBoardVehicle(person, seat);
-        else if (HasRuntimeStateAuthority) AssignPassengerToSeat(character, seat);
+        pendingExitCharacters.Remove(character);
+        if (seat == DriverSeatIndex) TakeWheel(character);
         else
         {
-            pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
-            if (!IsHeldByLivePlayer) TickVehicle();
-            else if (PassengerCount == 0) RPC_RequestReleaseVehicle();
-            else RPC_RequestTakeDriverSeat(person);
+            LogEntry($"as passenger. car='{Name}' seat={seat} sa={NetworkedObject.StateAuthority}");
+            RPC_RequestBoardVehicle(character.NetworkedObject, seat);
         }
         return true;
     }
+
+    void TakeWheel(CharacterManager character)
+    {
+        if (HasRuntimeStateAuthority)
+        {
+            LogEntry($"as driver (we have state authority). car='{Name}' seat={DriverSeatIndex}");
+            AssignPassengerToSeat(character, DriverSeatIndex);
+            return;
+        }
+        pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
+        if (IsSaClaimable)
+        {
+            LogEntry($"as driver: claiming empty car. car='{Name}' current={NetworkedObject.StateAuthority}");
+            TickVehicle();
+        }
+        else if (PassengerCount == 0)
+        {
+            LogEntry($"as driver: asking holder to release. car='{Name}' sa={NetworkedObject.StateAuthority}");
+            RPC_RequestReleaseVehicle();
+        }
+        else
+        {
+            LogEntry($"as driver: asking to take the empty driver seat. car='{Name}' sa={NetworkedObject.StateAuthority}");
+            RPC_RequestTakeDriverSeat(character.NetworkedObject);
+        }
+    }
+
+    static void LogEntry(string how) => GameLog.Info($"[VehicleManager] Entering {how}");
 
     /// <summary>Gets up, or asks to; whoever only waited for the wheel waits no more.</summary>
     public void GetOffVehicle(CharacterManager character)
@@ -125,8 +154,22 @@ public sealed partial class VehicleManager
         if (pendingDriver == character) pendingDriver = null;
         int seat = GetSeatIndex(character);
         if (IsKilling || seat < 0) TickVehicle();
-        else if (HasRuntimeStateAuthority) Empty(seat);
-        else RPC_RequestExitVehicle(character.NetworkedObject);
+        else if (HasRuntimeStateAuthority)
+        {
+            GameLog.Info($"[VehicleManager] Getting off locally. car='{Name}' seat={seat} wasDriver={seat == DriverSeatIndex}");
+            ProcessGetOffVehicle(seat);
+        }
+        else if (IsSaClaimable)
+        {
+            if (!pendingExitCharacters.Contains(character)) pendingExitCharacters.Add(character);
+            TickVehicle();
+        }
+        else
+        {
+            GameLog.Info($"[VehicleManager] Requesting get off from state authority {NetworkedObject.StateAuthority}. "
+                + $"car='{Name}' seat={seat} wasDriver={seat == DriverSeatIndex}");
+            RPC_RequestExitVehicle(character.NetworkedObject);
+        }
     }
 
     /// <summary>To another seat of the same car. An occupied one means that the two change places.</summary>
@@ -135,7 +178,7 @@ public sealed partial class VehicleManager
         int seat = GetSeatIndex(passenger);
         if (IsKilling || seat < 0 || (uint)targetSeatIndex >= SeatCapacity || targetSeatIndex == seat) return false;
         if (!HasRuntimeStateAuthority) RPC_RequestSeatMove(passenger.NetworkedObject, targetSeatIndex);
-        else SwapSeats(seat, targetSeatIndex);
+        else ProcessSeatSwap(seat, targetSeatIndex);
         return true;
     }
 
@@ -147,7 +190,7 @@ public sealed partial class VehicleManager
         for (int seat = 0; seat < SeatSlots; seat++)
             if (seat != seatIndex && NetworkPassengers[seat] == character.NetworkedObject) NetworkPassengers[seat] = null;
         NetworkPassengers[seatIndex] = character.NetworkedObject;
-        keepsWhenEmpty = false;
+        suppressEmptyParkRelease = false;
         if (seatIndex == DriverSeatIndex && IsIntangible) IntangibilityUtility.RequestPhaseFor(this, GhostAtWheel, GhostGrace);
         HearSeats();
     }
@@ -186,7 +229,7 @@ public sealed partial class VehicleManager
         return PassengerCount == 0;
     }
 
-    void Empty(int seat)
+    void ProcessGetOffVehicle(int seat)
     {
         NetworkPassengers[seat] = null;
         if (seat == DriverSeatIndex)
@@ -197,7 +240,7 @@ public sealed partial class VehicleManager
         HearSeats();
     }
 
-    void SwapSeats(int from, int to)
+    void ProcessSeatSwap(int from, int to)
     {
         (NetworkPassengers[from], NetworkPassengers[to]) = (NetworkPassengers[to], NetworkPassengers[from]);
         if (!HasDriver) carManager.OnVehicleExit(); // he has slid over, and his foot is off the gas
@@ -208,7 +251,7 @@ public sealed partial class VehicleManager
     void StripStaleSeatOccupants()
     {
         for (int seat = 0; seat < SeatSlots; seat++)
-            if (NetworkPassengers[seat] != null && !IsSeatTaken(seat)) Empty(seat);
+            if (NetworkPassengers[seat] != null && !IsSeatTaken(seat)) ProcessGetOffVehicle(seat);
     }
 
     /// <summary>At once here, and with the next frame for everybody who reads it.</summary>
@@ -228,7 +271,7 @@ public sealed partial class VehicleManager
 
     // ---- what others ask. Nobody asks for a person who is not his.
 
-    static bool TryResolve(NetworkedObject? passenger, CallInfo call, out CharacterManager character)
+    static bool TryResolvePassengerRequest(NetworkedObject? passenger, CallInfo call, out CharacterManager character)
     {
         character = (passenger != null ? passenger.Get<CharacterManager>() : null)!;
         if (character != null && passenger!.InputAuthority == call.Sender) return true;
@@ -241,7 +284,7 @@ public sealed partial class VehicleManager
     {
         if (!HasRuntimeStateAuthority) return;
         string refusal = IsKilling ? "this car is despawning." : "could not resolve passenger.";
-        if (!IsKilling && TryResolve(passenger, call, out var character))
+        if (!IsKilling && TryResolvePassengerRequest(passenger, call, out var character))
         {
             if (GetSeatIndex(character) >= 0) return;
             int seat = IsFull || IsLocked && !IsOwnedBy(call.Sender) || !HasDriver ? -1 : FindAvailableSeat(preferredSeat);
@@ -259,7 +302,7 @@ public sealed partial class VehicleManager
     void RequestTakeDriverSeat(NetworkedObject? driver, CallInfo call)
     {
         if (IsKilling || !HasRuntimeStateAuthority) Refuse(call, "Driver seat refused: car is despawning or this peer is not state authority.");
-        else if (!TryResolve(driver, call, out var character)) Refuse(call, "Driver seat refused: could not resolve driver.");
+        else if (!TryResolvePassengerRequest(driver, call, out var character)) Refuse(call, "Driver seat refused: could not resolve driver.");
         else if (HasDriver || IsLocked && !IsOwnedBy(call.Sender)) Refuse(call, "Driver seat refused: taken or locked.");
         else AssignPassengerToSeat(character, DriverSeatIndex);
     }
@@ -269,21 +312,23 @@ public sealed partial class VehicleManager
     void RequestReleaseVehicle(CallInfo call)
     {
         if (!HasRuntimeStateAuthority || IsKilling) Refuse(call, "Release-for-enter refused: this car is despawning.");
-        else if (PassengerCount > 0 || IsLocked && !IsOwnedBy(call.Sender)) Refuse(call, "Release-for-enter refused: locked or occupied.");
+        else if (!CanRpcRequestRelease(call)) Refuse(call, "Release-for-enter refused: locked or occupied.");
         else if (pendingDriver != null) Refuse(call, "Release-for-enter refused: spawn is reserved.");
-        else HandOver(call.Sender);
+        else TryReleaseHeldStateAuthorityForHandoff(call.Sender);
     }
+
+    bool CanRpcRequestRelease(CallInfo call) => PassengerCount == 0 && (!IsLocked || IsOwnedBy(call.Sender));
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestExitVehicle(NetworkedObject? passenger, CallInfo call)
     {
-        if (!IsKilling && HasRuntimeStateAuthority && TryResolve(passenger, call, out var character) && GetSeatIndex(character) is >= 0 and var seat) Empty(seat);
+        if (!IsKilling && HasRuntimeStateAuthority && TryResolvePassengerRequest(passenger, call, out var character) && GetSeatIndex(character) is >= 0 and var seat) ProcessGetOffVehicle(seat);
     }
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestSeatMove(NetworkedObject? passenger, int targetSeatIndex, CallInfo call)
     {
-        if (IsKilling || !HasRuntimeStateAuthority || !TryResolve(passenger, call, out var character)) return;
+        if (IsKilling || !HasRuntimeStateAuthority || !TryResolvePassengerRequest(passenger, call, out var character)) return;
         bool takesWheel = targetSeatIndex == DriverSeatIndex && (HasDriver || IsLocked && !IsOwnedBy(call.Sender)); // nobody pushes the driver aside
         if (!takesWheel) MovePassengerToSeat(character, targetSeatIndex);
     }
@@ -291,12 +336,14 @@ public sealed partial class VehicleManager
     void Refuse(CallInfo call, string why)
     {
         GameLog.Info($"[VehicleManager] {why} player={call.Sender} car='{Name}'");
-        if (HasRuntimeStateAuthority) RPC_RefuseBoarding(call.Sender); // else the sender hears that the car is free
+        if (HasRuntimeStateAuthority) RPC_RespondToBoardingRequest(call.Sender); // else the sender hears that the car is free
     }
 
+    /// <summary>Only a refusal needs an answer: who may sit down sees it by the seats.</summary>
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
-    void RefuseBoarding()
+    void RespondToBoardingRequest()
     {
+        GameLog.Info($"[VehicleManager] Boarding was refused. car='{Name}'");
         pendingDriver = null;
         var player = CharacterManager.LocalInstance;
         if (player != null && player.IsPendingEnterFor(this)) player.ClearVehicleActionPending();
@@ -307,7 +354,7 @@ public sealed partial class VehicleManager
     /// <summary>Also a car that somebody else drives must be slow enough to leave.</summary>
     public bool AllowsVoluntaryExit(float maxSpeed, out float speed)
     {
-        speed = vehicleRigidbody.Velocity.Length();
-        return IsKilling || speed <= maxSpeed;
+        bool isKnown = carManager.motionSync.TryGetTrustedSpeed(out speed);
+        return IsKilling || isKnown && speed <= maxSpeed;
     }
 }

@@ -43,9 +43,10 @@ public sealed partial class VehicleManager
     public static List<uint> PrepareForLocalLeave_DespawnOwnedVehicles(string userId)
     {
         var underway = new List<uint>();
-        foreach (var car in registered.ToArray())
+        var own = registered.FindAll(car => userId.Length > 0 && car.HasSpawned && car.VehicleOwnerUserId == userId);
+        if (own.Count > 0) GameLog.Info($"[VehicleManager] Leave: despawning {own.Count} owned cars. owner='{userId}'");
+        foreach (var car in own)
         {
-            if (userId.Length == 0 || !car.HasSpawned || car.VehicleOwnerUserId != userId) continue;
             uint id = car.NetworkedObject.NetworkId;
             car.DespawnWithOccupantCleanup();
             if (car != null && car.HasSpawned) underway.Add(id);
@@ -94,7 +95,7 @@ public sealed partial class VehicleManager
         {
             if (car.IsKilling)
             {
-                car.askedHolder = PlayerRef.None;
+                car.killRpcEpochHolder = PlayerRef.None;
                 car.ProgressKill();
             }
             else if (car.VehicleOwnerUserId.Length > 0 && !car.IsOwnerHere) car.ArmKill(KillReason.OwnerGone);

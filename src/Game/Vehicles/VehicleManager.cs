@@ -23,7 +23,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     /// <summary>It drives through other cars and people.</summary>
     [Replicated(OnChanged = nameof(OnIntangibleChanged))] public partial bool IsIntangible { get; set; }
-    [Replicated] internal partial uint CarInternalStateId { get; set; }
+    [Replicated] internal partial uint InternalStateId { get; set; }
 
     public bool HasRuntimeStateAuthority => HasStateAuthority;
 
@@ -34,13 +34,15 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     {
         registered.Add(this);
         seats = Get<CarSeats>();
-        keepsWhenEmpty = HasRuntimeStateAuthority;
+        suppressEmptyParkRelease = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
         Surroundings.OnPresentationActiveChanged += FollowGround;
         SyncDrivingPhysics();
         OnVehicleRegistered?.Invoke(NetworkedObject, this);
+        GameLog.Info($"[VehicleManager] Spawned. car='{Name}' id={NetworkedObject.NetworkId} hasSA={HasRuntimeStateAuthority} "
+            + $"sa={NetworkedObject.StateAuthority} owner='{VehicleOwnerUserId}' pending={NameOf(pendingDriver)}");
         OnIntangibleChanged();
-        KeepTelemetry();
+        EnsureCarInternalStateAuthority();
         if (PassengerCount > 0) HearSeats();
         if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
         else TickVehicle();
@@ -63,7 +65,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     CarValuesManager Values => carManager.carValuesManager;
 
     /// <summary>An owner who could not load the car before does so with the authority.</summary>
-    void InitializeOwnedCar()
+    void TryInitializeOwnedCarIfNeeded()
     {
         var values = Values;
         if (values.ownedCarKey.Length == 0 || !IsOwnedByLocalPlayer) return;
@@ -95,14 +97,14 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     public void RegisterCarInternalStateId(uint networkId)
     {
         if (!HasRuntimeStateAuthority) return;
-        if (CarInternalStateId == 0) CarInternalStateId = networkId;
-        KeepTelemetry();
+        if (InternalStateId == 0) InternalStateId = networkId;
+        EnsureCarInternalStateAuthority();
     }
 
-    public void OnCarInternalStateAuthorityChanged() => KeepTelemetry();
+    public void OnCarInternalStateAuthorityChanged() => EnsureCarInternalStateAuthority();
 
-    void KeepTelemetry()
+    void EnsureCarInternalStateAuthority()
     {
-        if (HasRuntimeStateAuthority && CarInternalStateId != 0) RoomRunner.RequestAuthority(CarInternalStateId);
+        if (HasRuntimeStateAuthority && InternalStateId != 0) RoomRunner.RequestAuthority(InternalStateId);
     }
 }

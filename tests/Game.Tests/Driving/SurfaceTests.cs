@@ -47,6 +47,19 @@ public class SurfaceTests
         Assert.Equal(GroundTags.Asphalt, SurfaceTagResolver.ResolveTag(drive.Car.axles[1].rightWheel, GroundTags.Untagged));
     }
 
+    [Theory]
+    [InlineData("Sandy road", GroundTags.Asphalt)] // roads are looked for first
+    [InlineData("Old CLIFF", GroundTags.Rock)]
+    [InlineData("Mud", GroundTags.Ground)]
+    [InlineData("Plaster", "")]
+    public void A_material_says_in_its_name_what_ground_it_is(string name, string tag)
+    {
+        Assert.Equal(tag.Length > 0, SurfaceTagMap.TryGetKnownLayerTag(name, out string found));
+        Assert.Equal(tag, found);
+        Assert.Equal((true, GroundTags.Rock), (SurfaceTagMap.HasTagForTerrainLayer(Surface.Stone), SurfaceTagMap.GetTagForTerrainLayer(Surface.Stone)));
+        Assert.False(SurfaceTagMap.HasTagForTerrainLayer(Surface.Plaster));
+    }
+
     [Theory] // input, threshold, full response
     [InlineData(0.49f, 0.5f, 0.5f, 0)]
     [InlineData(0.5f, 0.5f, 0.5f, 1)]

@@ -5,7 +5,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
-/// <summary>How well others see a car drive, over a road with delay, jitter and loss.</summary>
+/// <summary>How well others see a car drive, over a road with backtime, jitter and loss.</summary>
 public sealed class RemoteCarTests
 {
     [Fact]
@@ -36,24 +36,24 @@ public sealed class RemoteCarTests
     {
         var body = new Snapshot
         {
-            Tick = 70_000, Rotation = Quaternion.Normalize(new(-0.1f, 0.7f, 0.2f, -0.6f)), Velocity = new(61, -3, 0.5f), AngularVelocity = new(0, 2, -1),
+            OwnerTick = 70_000, Rotation = Quaternion.Normalize(new(-0.1f, 0.7f, 0.2f, -0.6f)), Velocity = new(61, -3, 0.5f), AngularVelocity = new(0, 2, -1),
         };
         var net = NetSnapshot.Of(body, new(-0.1f, 12.345f, 4000.5f), cellSize: 250);
         Assert.Equal((-1, 16), (net.CellX, net.CellZ));
-        Assert.True(Vector3.Distance(new(-0.1f, 12.345f, 4000.5f), net.WorldPosition(250)) < 0.001f);
+        Assert.True(Vector3.Distance(new(-0.1f, 12.345f, 4000.5f), net.ToWorldPosition(250)) < 0.001f);
         Assert.True(MathF.Abs(Quaternion.Dot(body.Rotation, net.Rotation)) > 0.99999f);
-        Assert.Equal(70_000u & 0xFFFF, net.Tick);
+        Assert.Equal(70_000u & 0xFFFF, net.OwnerTick);
     }
 
     [Fact]
     public void TheRingFindsTheTwoSnapshotsAroundAMoment()
     {
         var ring = new SnapshotRing(64);
-        for (int tick = 1; tick <= 70; tick++) Assert.True(ring.TryAppend(new() { Tick = tick, OwnerTime = tick }));
-        Assert.False(ring.TryAppend(new() { Tick = 70 }));
-        Assert.Equal((64, 7), (ring.Count, ring[63].Tick));
+        for (int tick = 1; tick <= 70; tick++) Assert.True(ring.TryAppend(new() { OwnerTick = tick, OwnerTimeSec = tick }));
+        Assert.False(ring.TryAppend(new() { OwnerTick = 70 }));
+        Assert.Equal((64, 7), (ring.Count, ring[63].OwnerTick));
         Assert.True(ring.TryFindBracket(68.25, out int newer, out float share));
-        Assert.Equal((69, 0.25f), (ring[newer].Tick, share));
+        Assert.Equal((69, 0.25f), (ring[newer].OwnerTick, share));
         Assert.False(ring.TryFindBracket(71, out _, out _));
         Assert.False(ring.TryFindBracket(6, out _, out _));
     }

@@ -27,11 +27,16 @@ public static class SurfaceTagResolver
     const float BeachHeight = 2; // metres over the sea up to which meadows are sand, as one sees them
 
     /// <summary>Under a wheel, on every physics step.</summary>
-    public static string ResolveTag(Wheel wheel, string fallbackTag)
+    public static string ResolveTag(Wheel wheel, string fallbackTag) =>
+        ResolveTag(wheel.HitCollider, (Surface)wheel.HitSurface, wheel.HitPoint, fallbackTag);
+
+    /// <summary>Where the material of the triangle that was hit is known.</summary>
+    public static string ResolveTag(Collider? hitCollider, Surface hitSurface, Vector3 hitPoint, string fallbackTag)
     {
-        string? tag = GroundTags.Of((Surface)wheel.HitSurface);
-        if (tag == GroundTags.Grass && References.HasWaterLevel && wheel.HitPoint.Y < References.WaterLevelY + BeachHeight) return GroundTags.Sand;
-        return tag ?? ResolveTag(wheel.HitCollider, wheel.HitPoint, fallbackTag);
+        if (!SurfaceTagMap.HasTagForTerrainLayer(hitSurface)) return ResolveTag(hitCollider, hitPoint, fallbackTag);
+        string tag = SurfaceTagMap.GetTagForTerrainLayer(hitSurface);
+        bool isBeach = tag == GroundTags.Grass && References.HasWaterLevel && hitPoint.Y < References.WaterLevelY + BeachHeight;
+        return isBeach ? GroundTags.Sand : tag;
     }
 
     public static string ResolveTag(Collider? hitCollider, Vector3 hitPoint, string fallbackTag) =>

@@ -1,4 +1,5 @@
 using Kestrava.Engine;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -22,22 +23,37 @@ public sealed class PerformanceBenchmark : Component
 
     sealed class Cost
     {
-        public float Milliseconds;
-        public int Frames;
+        float cpu, gpu; // ms
+        int frames;
 
-        public float Average => Frames > 0 ? Milliseconds / Frames : 0;
+        public void Count()
+        {
+            cpu += Clock.UnscaledFrameTime * 1000;
+            gpu += FrameTiming.Gpu;
+            frames++;
+        }
 
-        public string Describe(string name) =>
-            FormattableString.Invariant($"<b>{name}</b>\n  FPS: {(Average > 0 ? 1000 / Average : 0):F1}  CPU: {Average:F2}ms\n  Samples: {Frames}");
+        public void Reset() => (cpu, gpu, frames) = (0, 0, 0);
+
+        public string Describe(string name)
+        {
+            float frame = frames > 0 ? cpu / frames : 0, card = frames > 0 ? gpu / frames : 0;
+            return FormattableString.Invariant(
+                $"<b>{name}</b>\n  FPS: {(frame > 0 ? 1000 / frame : 0):F1}  CPU: {frame:F2}ms  GPU: {card:F2}ms\n  Samples: {frames}");
+        }
     }
 
+    protected override void Enabled() => FrameTiming.MeasuresGpu = true;
+    protected override void Disabled() => FrameTiming.MeasuresGpu = false;
     protected override void Started() => StartBenchmark();
 
     public void StartBenchmark()
     {
         Log.Info($"[PerformanceBenchmark] StartBenchmark() - WarmupDuration={WarmupDuration}, testDuration={testDuration}, totalCycles={totalCycles}");
-        (costA.Milliseconds, costA.Frames, costB.Milliseconds, costB.Frames) = (0, 0, 0, 0);
+        costA.Reset();
+        costB.Reset();
         (timer, currentCycle, testingA, isRunning, isWarmingUp) = (0, 0, true, true, true);
+        Log.Info("[PerformanceBenchmark] Enter warmup phase. Enabling BOTH objects.");
         objectA.SetActive(true);
         objectB.SetActive(true);
         ShowResults();
@@ -46,7 +62,7 @@ public sealed class PerformanceBenchmark : Component
     protected override void Frame()
     {
         if (!isRunning) return;
-        if (!isWarmingUp) Count(testingA ? costA : costB);
+        if (!isWarmingUp) (testingA ? costA : costB).Count();
         timer += Clock.UnscaledFrameTime;
         if (isWarmingUp && timer >= WarmupDuration)
         {
@@ -55,12 +71,6 @@ public sealed class PerformanceBenchmark : Component
         }
         else if (!isWarmingUp && timer >= testDuration) NextTurn();
         ShowResults();
-    }
-
-    static void Count(Cost cost)
-    {
-        cost.Milliseconds += Clock.UnscaledFrameTime * 1000;
-        cost.Frames++;
     }
 
     void NextTurn()

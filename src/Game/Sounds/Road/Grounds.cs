@@ -15,7 +15,7 @@ static class Grounds
     {
         const float above = 0.5f, reach = 2; // m
         if (!PhysicsWorld.Raycast(place + new Vector3(0, above, 0), -Vector3.UnitY, reach, out var hit, except: except)) return Ground.Asphalt;
-        return (GroundTags.Of((Surface)hit.Surface) ?? SurfaceTagResolver.ResolveTag(hit.Collider, hit.Point, GroundTags.Untagged)) switch
+        return SurfaceTagResolver.ResolveTag(hit.Collider, (Surface)hit.Surface, hit.Point, GroundTags.Untagged) switch
         {
             GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
             GroundTags.Ground or GroundTags.Rock or GroundTags.Sand => Ground.Gravel,

@@ -13,49 +13,49 @@ public sealed class DelayedMotion
     const double TickLength = 1 / 60.0;
 
     // How long snapshots are underway. The estimate keeps to the fastest ones; it moves slowly, because every millisecond is 4 cm at 40 m/s.
-    const double Fall = 0.005, Rise = 0.001; // s for each second
-    const double Haste = 50, HastyFor = 2; // at first it moves faster, for so many seconds
+    const double OwnerDelayDownDriftRate = 0.005, OwnerDelayUpDriftRate = 0.001; // s for each second
+    const double OwnerDelayWarmupBoost = 50, OwnerDelayWarmup = 2; // at first it moves faster, for so many seconds
     const double Astray = 0.15, MostAstray = 0.5; // s off, and for how long, until it begins anew: one of the two games stood still for a while
 
     // How much later they are shown, so that the next one is nearly always there
-    const double LeastDelay = 0.025, MostDelayAtRest = 0.4, MostDelayAtSpeed = 0.1; // s
+    const double MinBacktime = 0.025, MaxBacktimeAtRest = 0.4, MaxBacktimeAtTopSpeed = 0.1; // s
     const float TopSpeed = 120; // m/s
-    const double DelaySettles = 1; // s
+    const double BacktimeEmaTau = 1; // s
 
     // The present of a body: the room's clock tells its owner's, but is set right now and then
     const double LeadSettles = 0.5; // s
     const int BrakingSeenIn = 6; // snapshots
 
-    const double LongestGuess = 0.08; // s past the newest snapshot; then the body waits there
+    const double MaxExtrapolation = 0.08; // s past the newest snapshot; then the body waits there
     const double LongestRoll = 1; // s without any owner
     const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
 
-    const float MistakeFades = 0.1f; // s
-    const float LargestMistake = 5, LargestTurn = 30; // m and degrees; beyond, gliding would look worse than a leap
+    const float RenderPositionErrorTau = 0.1f, RenderRotationErrorTau = 0.08f; // s
+    const float RenderPredictionSnapDistance = 5, RenderPredictionSnapAngle = 30; // m and degrees; beyond, gliding would look worse than a leap
 
-    readonly SnapshotRing heard = new(Remembered);
-    readonly JitterTracker arrivals = new(Remembered);
+    readonly SnapshotRing snapshotRing = new(Remembered);
+    readonly JitterTracker jitterTracker = new(Remembered);
     Snapshot shown;
-    double journey, firstArrival, lastArrival, lastSound;
-    double delay, lead, rollsUntil, lastShown = double.NaN;
+    double ownerDelay, firstArrival, lastArrival, lastSound;
+    double backtime, lead, rollsUntil, lastShown = double.NaN;
 
-    public bool HasHeard => heard.Count > 0;
+    public bool HasHeard => snapshotRing.Count > 0;
 
     /// <summary>Nothing was shown since the last reset.</summary>
     public bool IsNew => double.IsNaN(lastShown);
 
     public void Reset()
     {
-        heard.Clear();
-        arrivals.Reset();
+        snapshotRing.Clear();
+        jitterTracker.Reset();
         lastShown = double.NaN;
     }
 
     /// <summary>Somebody else drives the body now, from where it is.</summary>
     public void ChangeOwner(in Snapshot body, double now)
     {
-        heard.Clear();
-        arrivals.Reset();
+        snapshotRing.Clear();
+        jitterTracker.Reset();
         (shown, lastShown, rollsUntil) = (body, now, now + LongestRoll);
     }
 
@@ -63,36 +63,36 @@ public sealed class DelayedMotion
     public (Vector3 Straight, Vector3 Turning) SpeedAt(double now)
     {
         if (now >= (HasHeard ? lastArrival + LongestRoll : rollsUntil)) return default;
-        var last = HasHeard ? heard[0] : shown;
+        var last = HasHeard ? snapshotRing[0] : shown;
         return (last.Velocity, last.AngularVelocity);
     }
 
     /// <param name="lastRoomTick">the number of the last physics step</param>
     public void Hear(in NetSnapshot net, Vector3 position, double now, int lastRoomTick)
     {
-        int last = HasHeard ? heard[0].Tick : (ushort)net.Tick;
-        int tick = last + (short)(net.Tick - last); // the wire carries its lower half
+        int last = HasHeard ? snapshotRing[0].OwnerTick : (ushort)net.OwnerTick;
+        int tick = last + (short)(net.OwnerTick - last); // the wire carries its lower half
         var snapshot = new Snapshot
         {
-            Tick = tick, OwnerTime = tick * TickLength, Rest = (RestFlags)net.Rest,
+            OwnerTick = tick, OwnerTimeSec = tick * TickLength, Rest = (RestFlags)net.Rest,
             Position = position, Rotation = net.Rotation, Velocity = net.Velocity, AngularVelocity = net.AngularVelocity,
         };
         bool isFirst = !HasHeard;
-        if (!heard.TryAppend(snapshot)) return;
-        arrivals.RecordArrival(now);
+        if (!snapshotRing.TryAppend(snapshot)) return;
+        jitterTracker.RecordReceive(now);
         MeasureLead((tick + (short)(lastRoomTick - net.Ahead - tick)) * TickLength - now, now, isFirst);
-        MeasureJourney(now - snapshot.OwnerTime, now, isFirst);
+        MeasureOwnerDelay(now - snapshot.OwnerTimeSec, now, isFirst);
     }
 
     void MeasureLead(double sample, double now, bool isFirst) => lead = isFirst || Math.Abs(sample - lead) > Astray ? sample
         : lead + (sample - lead) * (1 - Math.Exp((lastArrival - now) / LeadSettles));
 
-    void MeasureJourney(double sample, double now, bool isFirst)
+    void MeasureOwnerDelay(double sample, double now, bool isFirst)
     {
-        if (Math.Abs(sample - journey) < Astray) lastSound = now;
-        if (isFirst || now - lastSound > MostAstray) (journey, firstArrival, lastSound) = (sample, now, now);
-        double passed = (now - lastArrival) * (now - firstArrival < HastyFor ? Haste : 1);
-        journey = sample < journey ? Math.Max(sample, journey - Fall * passed) : Math.Min(sample, journey + Rise * passed);
+        if (Math.Abs(sample - ownerDelay) < Astray) lastSound = now;
+        if (isFirst || now - lastSound > MostAstray) (ownerDelay, firstArrival, lastSound) = (sample, now, now);
+        double passed = (now - lastArrival) * (now - firstArrival < OwnerDelayWarmup ? OwnerDelayWarmupBoost : 1);
+        ownerDelay = sample < ownerDelay ? Math.Max(sample, ownerDelay - OwnerDelayDownDriftRate * passed) : Math.Min(sample, ownerDelay + OwnerDelayUpDriftRate * passed);
         lastArrival = now;
     }
 
@@ -105,41 +105,41 @@ public sealed class DelayedMotion
             lastShown = now;
             return now < rollsUntil ? shown = GoOn(shown, passed) : shown;
         }
-        double most = double.Lerp(MostDelayAtRest, MostDelayAtSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
-        double wished = Math.Clamp(Math.Max(arrivals.Mean, TickLength) + 2 * arrivals.Deviation, LeastDelay, most);
-        delay = IsNew ? wished : delay + (wished - delay) * (1 - Math.Exp(-passed / DelaySettles));
+        double most = double.Lerp(MaxBacktimeAtRest, MaxBacktimeAtTopSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
+        double wished = Math.Clamp(Math.Max(jitterTracker.Mean, TickLength) + 2 * jitterTracker.StdDev, MinBacktime, most);
+        backtime = IsNew ? wished : backtime + (wished - backtime) * (1 - Math.Exp(-passed / BacktimeEmaTau));
         var target = isPresent
-            ? GuessedMotion.Continue(heard[0], heard[Math.Min(BrakingSeenIn, heard.Count - 1)], (float)(now + lead - heard[0].OwnerTime))
-            : Find(now - journey - delay);
-        shown = IsNew ? target : Glide(target, passed);
+            ? GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)], (float)(now + lead - snapshotRing[0].OwnerTimeSec))
+            : Find(now - ownerDelay - backtime);
+        shown = IsNew ? target : ApplyRenderTimePrediction(target, passed);
         lastShown = now;
         return shown;
     }
 
     Snapshot Find(double ownerTime)
     {
-        if (heard.TryFindBracket(ownerTime, out int newer, out float share)) return Between(heard[newer + 1], heard[newer], share);
-        ref readonly var nearest = ref heard[ownerTime > heard[0].OwnerTime ? 0 : heard.Count - 1];
-        float guess = (float)Math.Clamp(ownerTime - nearest.OwnerTime, -LongestGuess, LongestGuess);
+        if (snapshotRing.TryFindBracket(ownerTime, out int newer, out float share)) return Hermite(snapshotRing[newer + 1], snapshotRing[newer], share);
+        ref readonly var nearest = ref snapshotRing[ownerTime > snapshotRing[0].OwnerTimeSec ? 0 : snapshotRing.Count - 1];
+        float guess = (float)Math.Clamp(ownerTime - nearest.OwnerTimeSec, -MaxExtrapolation, MaxExtrapolation);
         return GoOn(nearest, guess);
     }
 
     static Snapshot GoOn(in Snapshot body, float seconds) => body with
     {
         Position = body.Position + body.Velocity * seconds,
-        Rotation = Quaternion.Normalize(Turn(body.AngularVelocity * seconds) * body.Rotation),
+        Rotation = Quaternion.Normalize(ExpMap(body.AngularVelocity * seconds) * body.Rotation),
     };
 
-    static Quaternion Turn(Vector3 radians)
+    static Quaternion ExpMap(Vector3 radians)
     {
         float angle = radians.Length();
         return angle < 1e-6f ? Quaternion.Identity : Quaternion.CreateFromAxisAngle(radians / angle, angle);
     }
 
     /// <summary>A curve that leaves and arrives with the velocities that the owner measured.</summary>
-    static Snapshot Between(in Snapshot a, in Snapshot b, float t)
+    static Snapshot Hermite(in Snapshot a, in Snapshot b, float t)
     {
-        float seconds = (float)(b.OwnerTime - a.OwnerTime), longest = Vector3.Distance(a.Position, b.Position) * LongestTangent;
+        float seconds = (float)(b.OwnerTimeSec - a.OwnerTimeSec), longest = Vector3.Distance(a.Position, b.Position) * LongestTangent;
         float t2 = t * t, t3 = t2 * t;
         return b with
         {
@@ -158,24 +158,23 @@ public sealed class DelayedMotion
     }
 
     /// <summary>A wrong guess is not taken back at once: the body goes on as it should, and the mistake fades.</summary>
-    Snapshot Glide(in Snapshot target, float seconds)
+    Snapshot ApplyRenderTimePrediction(in Snapshot target, float seconds)
     {
         if (seconds <= 0) return shown;
         var expected = GoOn(shown with { Velocity = target.Velocity, AngularVelocity = target.AngularVelocity }, seconds);
         var mistake = target.Position - expected.Position;
-        if (mistake.Length() > LargestMistake || Maths.Angle(expected.Rotation, target.Rotation) > LargestTurn) return target;
-        float fading = 1 - MathF.Exp(-seconds / MistakeFades);
+        if (mistake.Length() > RenderPredictionSnapDistance || Maths.Angle(expected.Rotation, target.Rotation) > RenderPredictionSnapAngle) return target;
         return target with
         {
-            Position = expected.Position + mistake * fading,
-            Rotation = Quaternion.Slerp(expected.Rotation, target.Rotation, fading),
+            Position = expected.Position + mistake * (1 - MathF.Exp(-seconds / RenderPositionErrorTau)),
+            Rotation = Quaternion.Slerp(expected.Rotation, target.Rotation, 1 - MathF.Exp(-seconds / RenderRotationErrorTau)),
         };
     }
 
     /// <summary>The world's origin moved.</summary>
     public void Shift(Vector3 distance)
     {
-        heard.Shift(distance);
+        snapshotRing.RebaseLocalPositions(distance);
         shown.Position -= distance;
     }
 }

@@ -21,7 +21,7 @@ static class GuessedMotion
     public static Snapshot Continue(in Snapshot last, in Snapshot before, float seconds)
     {
         seconds = Math.Clamp(seconds, 0, Longest);
-        float speed = last.Velocity.Length(), since = (float)(last.OwnerTime - before.OwnerTime), turn = last.AngularVelocity.Y * seconds;
+        float speed = last.Velocity.Length(), since = (float)(last.OwnerTimeSec - before.OwnerTimeSec), turn = last.AngularVelocity.Y * seconds;
         if (speed < 0.1f || seconds == 0) return last;
         float gain = since > 0 ? Math.Clamp((speed - before.Velocity.Length()) / since, -HardestBraking, HardestBraking) : 0;
         var (way, direction) = (Vector3.Zero, last.Velocity / speed);

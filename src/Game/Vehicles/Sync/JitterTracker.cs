@@ -1,15 +1,15 @@
 namespace Kestrava.Game.Vehicles.Sync;
 
 /// <summary>How regularly something arrives: mean and spread of the last intervals.</summary>
-public sealed class JitterTracker(int window)
+public sealed class JitterTracker(int windowSize)
 {
-    readonly float[] intervals = new float[Math.Max(window, 2)];
+    readonly float[] intervals = new float[Math.Max(windowSize, 2)];
     double sum, sumOfSquares, last = double.NaN;
     int next;
 
     public int Count { get; private set; }
     public float Mean => Count > 0 ? (float)(sum / Count) : 0;
-    public float Deviation => Count > 1 ? (float)Math.Sqrt(Math.Max(sumOfSquares / Count - sum / Count * (sum / Count), 0)) : 0;
+    public float StdDev => Count > 1 ? (float)Math.Sqrt(Math.Max(sumOfSquares / Count - sum / Count * (sum / Count), 0)) : 0;
 
     public void Reset()
     {
@@ -17,7 +17,7 @@ public sealed class JitterTracker(int window)
         next = Count = 0;
     }
 
-    public void RecordArrival(double time)
+    public void RecordReceive(double time)
     {
         float interval = (float)(time - last);
         last = time;

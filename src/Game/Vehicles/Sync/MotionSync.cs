@@ -22,10 +22,10 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 
     [Replicated(OnChanged = nameof(Hear))] internal partial NetSnapshot Net { get; set; }
 
-    readonly RestDetector positionRest = new(RestSpeed), rotationRest = new(RestTurn);
+    readonly RestDetector positionalRest = new(RestSpeed), rotationalRest = new(RestTurn);
     readonly DelayedMotion motion = new();
     double lastWritten;
-    byte jumps;
+    byte teleportSeq;
     (Vector3 Straight, Vector3 Turning) lastVelocity;
     bool wasSimulatedHere;
 
@@ -41,33 +41,43 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 
     // ---- where it is simulated
 
-    protected override void Announcing() => Write();
+    protected override void Announcing() => WriteSnapshot();
 
     protected override void NetworkTick()
     {
         if (!HasStateAuthority) return;
-        positionRest.Update(body.Velocity.Length(), Clock.FixedStep);
-        rotationRest.Update(body.AngularVelocity.Length(), Clock.FixedStep);
-        bool isStill = positionRest.IsAtRest && rotationRest.IsAtRest;
-        if (!isStill || Clock.FixedTime - lastWritten >= RestInterval) Write();
+        positionalRest.Update(body.Velocity.Length(), Clock.FixedStep);
+        rotationalRest.Update(body.AngularVelocity.Length(), Clock.FixedStep);
+        bool isStill = positionalRest.IsAtRest && rotationalRest.IsAtRest;
+        if (!isStill || Clock.FixedTime - lastWritten >= RestInterval) WriteSnapshot();
     }
 
     /// <summary>The body was put elsewhere: nobody must see it fly there.</summary>
     public void Jump()
     {
         if (!HasStateAuthority) return;
-        jumps++;
-        Write();
+        teleportSeq++;
+        WriteSnapshot();
     }
 
-    void Write()
+    /// <summary>It has been stopped for good: nobody sees it roll on once it belongs to no one.</summary>
+    public void PublishRestStateNow()
+    {
+        if (!HasStateAuthority) return;
+        if (!body.IsKinematic) body.Velocity = body.AngularVelocity = Vector3.Zero;
+        positionalRest.Reset(true);
+        rotationalRest.Reset(true);
+        WriteSnapshot();
+    }
+
+    void WriteSnapshot()
     {
         lastWritten = Clock.FixedTime;
-        var rest = (positionRest.IsAtRest ? RestFlags.Position : 0) | (rotationRest.IsAtRest ? RestFlags.Rotation : 0);
-        var now = new Snapshot { Tick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest };
+        var rest = (positionalRest.IsAtRest ? RestFlags.Position : 0) | (rotationalRest.IsAtRest ? RestFlags.Rotation : 0);
+        var now = new Snapshot { OwnerTick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest };
         Net = NetSnapshot.Of(now, WorldOriginManager.WorldFromLocal(Transform.Position), WorldOriginManager.CellSize) with
         {
-            Jumps = jumps, Ahead = (ushort)(RoomRunner.CurrentTick - Tick),
+            TeleportSeq = teleportSeq, Ahead = (ushort)(RoomRunner.CurrentTick - Tick),
         };
     }
 
@@ -82,10 +92,10 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     void Hear()
     {
         var net = Net;
-        if (HasStateAuthority || !net.IsWritten) return;
-        if (net.Jumps != jumps) motion.Reset();
-        jumps = net.Jumps;
-        motion.Hear(net, WorldOriginManager.LocalFromWorld(net.WorldPosition(WorldOriginManager.CellSize)), Clock.FixedTime,
+        if (HasStateAuthority || !net.HasInitialSnapshot) return;
+        if (net.TeleportSeq != teleportSeq) motion.Reset();
+        teleportSeq = net.TeleportSeq;
+        motion.Hear(net, WorldOriginManager.LocalFromWorld(net.ToWorldPosition(WorldOriginManager.CellSize)), Clock.FixedTime,
             lastRoomTick: RoomRunner.CurrentTick - 1);
         if (!motion.IsNew || !IsEnabled) return;
         var first = motion.At(Clock.FixedTime);
@@ -113,6 +123,14 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     {
         body.Wake();
         if (!body.IsKinematic) (body.Velocity, body.AngularVelocity) = lastVelocity;
+    }
+
+    /// <summary>False as long as nobody simulates the body, or nothing was heard of whoever does.</summary>
+    public bool TryGetTrustedSpeed(out float speed)
+    {
+        bool isKnown = HasSpawned && RoomRunner.IsHere(NetworkedObject.StateAuthority) && (HasStateAuthority || motion.HasHeard);
+        speed = isKnown ? body.Velocity.Length() : 0;
+        return isKnown;
     }
 
     protected override void Enabled() => WorldOriginManager.Subscribe(this);

@@ -9,8 +9,8 @@ public enum RestFlags : byte { None, Position = 1, Rotation = 2 }
 /// <summary>Where a body was at one moment and how it moved, as its owner knew it.</summary>
 public record struct Snapshot
 {
-    public int Tick; // of the owner's physics
-    public double OwnerTime; // s, the same moment
+    public int OwnerTick; // of the owner's physics
+    public double OwnerTimeSec; // s, the same moment
     public Vector3 Position; // in the scene
     public Quaternion Rotation;
     public Vector3 Velocity, AngularVelocity; // m/s, rad/s
@@ -42,11 +42,11 @@ public struct NetSnapshot
     [Replicated(Bits = 10, Step = SpeedStep)] public float SpinX;
     [Replicated(Bits = 10, Step = SpeedStep)] public float SpinY;
     [Replicated(Bits = 10, Step = SpeedStep)] public float SpinZ;
-    [Replicated(Bits = 16)] public uint Tick; // its lower half
+    [Replicated(Bits = 16)] public uint OwnerTick; // its lower half
     [Replicated(Bits = 16)] public uint Ahead; // of it, the room's tick at the same moment: both sides know the room's
     [Replicated(Bits = 2)] public uint Rest;
-    public byte Jumps; // whoever sees another count leaps there instead of gliding
-    public bool IsWritten;
+    public byte TeleportSeq; // whoever sees another count leaps there instead of gliding
+    public bool HasInitialSnapshot;
 
     public static NetSnapshot Of(in Snapshot body, Vector3 worldPosition, float cellSize)
     {
@@ -56,7 +56,7 @@ public struct NetSnapshot
             CellX = x, CellZ = z, X = worldPosition.X - (x + 0.5f) * cellSize, Y = worldPosition.Y, Z = worldPosition.Z - (z + 0.5f) * cellSize,
             VelocityX = body.Velocity.X, VelocityY = body.Velocity.Y, VelocityZ = body.Velocity.Z,
             SpinX = body.AngularVelocity.X, SpinY = body.AngularVelocity.Y, SpinZ = body.AngularVelocity.Z,
-            Tick = (ushort)body.Tick, Rest = (uint)body.Rest, IsWritten = true,
+            OwnerTick = (ushort)body.OwnerTick, Rest = (uint)body.Rest, HasInitialSnapshot = true,
         };
         made.SetRotation(body.Rotation);
         return made;
@@ -88,7 +88,7 @@ public struct NetSnapshot
         }
     }
 
-    public readonly Vector3 WorldPosition(float cellSize) => new((CellX + 0.5f) * cellSize + X, Y, (CellZ + 0.5f) * cellSize + Z);
+    public readonly Vector3 ToWorldPosition(float cellSize) => new((CellX + 0.5f) * cellSize + X, Y, (CellZ + 0.5f) * cellSize + Z);
     public readonly Vector3 Velocity => new(VelocityX, VelocityY, VelocityZ);
     public readonly Vector3 AngularVelocity => new(SpinX, SpinY, SpinZ);
 }

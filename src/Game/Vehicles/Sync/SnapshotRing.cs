@@ -20,7 +20,7 @@ public sealed class SnapshotRing
     /// <summary>False for one that is not newer than the newest.</summary>
     public bool TryAppend(in Snapshot snapshot)
     {
-        if (Count > 0 && snapshot.Tick <= this[0].Tick) return false;
+        if (Count > 0 && snapshot.OwnerTick <= this[0].OwnerTick) return false;
         buffer[next] = snapshot;
         next = next + 1 & buffer.Length - 1;
         Count = Math.Min(Count + 1, buffer.Length);
@@ -36,7 +36,7 @@ public sealed class SnapshotRing
         share = 0;
         for (newer = 0; newer < Count - 1; newer++)
         {
-            double from = this[newer + 1].OwnerTime, to = this[newer].OwnerTime;
+            double from = this[newer + 1].OwnerTimeSec, to = this[newer].OwnerTimeSec;
             if (ownerTime > to) return false;
             if (ownerTime < from) continue;
             if (to - from > SameMoment) share = (float)((ownerTime - from) / (to - from));
@@ -46,7 +46,7 @@ public sealed class SnapshotRing
     }
 
     /// <summary>The world's origin moved.</summary>
-    public void Shift(Vector3 delta)
+    public void RebaseLocalPositions(Vector3 delta)
     {
         for (int age = 0; age < Count; age++) buffer[next - 1 - age & buffer.Length - 1].Position -= delta;
     }
