@@ -77,15 +77,21 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         }
     }
 
-    /// <summary>Along the rear edge.</summary>
+    /// <summary>Along the rear edge, and along the front on either side of the gate where there is room to turn between them.</summary>
     void PaintBays(Lot lot, Vector2 right, Vector2 toRoad, float height)
     {
-        const float length = 5;
-        var rear = lot.Centre - toRoad * lot.Place.Width / 2;
+        const float length = 5, turning = 6, free = HalfDrive + 2.5f; // metres
+        Vector2 rear = lot.Centre - toRoad * lot.Place.Width / 2, front = lot.Centre + toRoad * (lot.Place.Width / 2 - length);
+        bool hasFront = lot.Place.Width >= 2 * length + turning;
         for (float x = -lot.Place.Length / 2 + 0.3f; x <= lot.Place.Length / 2; x += Bay)
         {
-            var line = new Piece(Cut(rear + right * x, height, right, 0), Cut(rear + right * x + toRoad * length, height, right, length),
-                chunks.At(lot.Centre), Detail.Near);
+            Paint(rear + right * x);
+            if (hasFront && MathF.Abs(x) > free) Paint(front + right * x);
+        }
+
+        void Paint(Vector2 from)
+        {
+            var line = new Piece(Cut(from, height, right, 0), Cut(from + toRoad * length, height, right, length), chunks.At(lot.Centre), Detail.Near);
             line.Strip(Surface.Line, new(-0.06f, 0.012f), new(0.06f, 0.012f), Tint.Of(0, 0, 0.7f));
         }
     }

@@ -49,6 +49,8 @@ public static class Kit
         ["bench"] = _ => [new(90, StreetFurniture.Bench())],
         ["planter"] = _ => [new(90, StreetFurniture.Planter())],
         ["bollard"] = _ => [new(90, StreetFurniture.Bollard())],
+        ["pole"] = _ => [new(60, StreetFurniture.Pole(8)), new(260, StreetFurniture.Pole(3))],
+        ["wires"] = _ => [new(75, StreetFurniture.Wires())],
         ["manhole"] = _ => [new(60, StreetFurniture.Manhole())],
         ["kiosk"] = _ => [new(220, Shelters.Kiosk())],
         ["bus stop"] = _ => [new(200, Shelters.BusStop())],

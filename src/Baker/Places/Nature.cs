@@ -84,7 +84,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
     // Beyond the near chunks a tree is a dark shape in the mesh of its chunk; at the horizon every second one is left, a little larger.
     void AddDistantTree(Vector2 p, float height, float size, float kind, bool isFir, int number)
     {
-        var green = Vector3.Lerp(new(0.040f, 0.066f, 0.020f), new(0.064f, 0.088f, 0.028f), kind) * (isFir ? 0.72f : 1);
+        var green = Vector3.Lerp(new(0.040f, 0.066f, 0.020f), new(0.064f, 0.088f, 0.028f), kind) * (isFir ? 0.72f : 1) * Greens.At(p);
         AddShape(chunks.At(p)[Detail.Middle], sides: 5, wide: 1);
         if (number % 2 == 0) AddShape(chunks.At(p)[Detail.Far], sides: 4, wide: 1.35f);
 

@@ -14,7 +14,7 @@ static class Obstacles
     const float HouseHeight = 8;
 
     static readonly string[] houses = ["old town", "boulevard", "high", "suburb", "fishing", "farm", "industrial"];
-    static readonly string[] trunks = ["oak", "fir", "poplar", "palm"];
+    static readonly string[] trunks = ["oak", "fir", "poplar", "palm", "pole"];
     static readonly string[] large =
     [
         "lighthouse", "crane", "container", "ship", "stand", "pits", "gantry", "tower", "hangar", "turbine", "church", "castle", "obelisk",

@@ -41,7 +41,7 @@ public sealed class Stock(Chunks chunks)
     {
         var chunk = chunks.At(at);
         var place = new ThingPlace(0, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One,
-            tint ?? Vector3.One);
+            tint ?? (IsTree(name) || name.StartsWith("bush") ? Greens.At(at) : Vector3.One));
         if (Kit.Lights.TryGetValue(name, out var light)) Shine(light, place.Pose, chunk);
         if (RoadsideBake.Makes(name))
         {

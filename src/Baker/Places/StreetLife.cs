@@ -23,6 +23,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     readonly ILookup<(int, int), Vector2> props =
         world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(p => ((int)(p.X / 8), (int)(p.Y / 8)));
 
+    readonly ILookup<(int, int), Vector2> avenues =
+        world.Placements.Props.Where(prop => prop.Kind == "avenue tree").Select(prop => prop.Pose.Position).ToLookup(p => ((int)(p.X / 32), (int)(p.Y / 32)));
+
     public void Furnish()
     {
         foreach (var link in island.Roads.Links)
@@ -30,6 +33,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             Furnish(link);
             CloseLane(link);
             PutSigns(link);
+            StringWires(link);
         }
         PutUpPosters();
         foreach (var prop in world.Placements.Props) Stand(prop);
@@ -196,6 +200,36 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
+    /// <summary>Wires on wooden poles along country roads. Where a tree or a house is in the way, they end and begin anew behind it.</summary>
+    void StringWires(Link link)
+    {
+        const float span = 38, away = 4.4f, top = 6.7f; // metres between two poles, from the road's edge, and up to the wires
+        if (link.Road.Class is not RoadClass.Country || link.Length < 4 * span) return;
+        Vector3? last = null;
+        bool HasAvenue(Vector2 p) => avenues[((int)(p.X / 32), (int)(p.Y / 32))].Any(tree => Vector2.Distance(tree, p) < 25);
+        for (float s = link.CutAtStart + 12; s < link.Length - link.CutAtEnd - 12; s += span)
+        {
+            var (point, along) = Alignment.At(link.Points, s);
+            var at = point + Right(along) * (link.Road.HalfWidth + away);
+            float foot = island.Land.At(at);
+            bool isFree = link.Spans[(int)(s / link.Spacing)] == Span.Ground && MathF.Abs(foot - link.HeightAt(s)) < 2.5f && island.Ground.IsFree(at, 1)
+                && !island.IsRoad(at) && !island.Ground.IsInDriveway(at, HalfGap) && island.Use.BuiltUp(at) < 0.25f && island.Use.Wood(at) <= 0 && !HasAvenue(at);
+            if (isFree)
+            {
+                stock.Stand("pole", at, foot, along);
+                island.Ground.Claim(at, 2.5f);
+                if (last is { } before) Hang(before, new(at.X, foot + top, at.Y));
+            }
+            last = isFree ? new(at.X, foot + top, at.Y) : null;
+        }
+
+        void Hang(Vector3 from, Vector3 to)
+        {
+            var way = new Vector2(to.X - from.X, to.Z - from.Z);
+            stock.Stand("wires", new(from.X, from.Z), from.Y, Unit(way), null, new(1, 1, Vector3.Distance(from, to)), -MathF.Atan2(to.Y - from.Y, way.Length()));
+        }
+    }
+
     /// <summary>The props of the plan. What they stand on decides their height, not the land below the road.</summary>
     void Stand(Prop prop)
     {
@@ -256,7 +290,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 if (link.Spans[(int)(s / link.Spacing)] != Span.Ground || taken.Any(other =>
                     Vector2.DistanceSquared(other, at) < PosterEvery * PosterEvery)) continue;
                 if (!island.Ground.IsFree(at, 5) || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > 1.6f
-                    || island.Use.Wood(at) > 0) continue;
+                    || island.Use.Wood(at) > 0 || streets.Walk(link, s) > 0) continue; // people live where there are pavements
                 taken.Add(at);
                 for (int i = 0; i < 5; i++) island.Ground.Claim(at - along * i * 9 - right * 0.35f * i, 7); // nothing grows before it
                 stock.Stand("billboard", at, island.Land.At(at), Unit(-along - right * 0.35f));

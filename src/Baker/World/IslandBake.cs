@@ -61,7 +61,7 @@ public static class IslandBake
         new RoadMesher(island, streets, cover, chunks).Lay();
         new JunctionMesher(island, streets, cover, chunks).Lay();
         new TunnelMesher(island, land, chunks, stock).Bore();
-        new HarbourBridge(island, chunks).Build();
+        new HarbourBridge(island, chunks, stock).Build();
 
         new HouseBuilder(island, streets, cover, chunks, stock).Build();
         new StreetLife(world, streets, stock).Furnish();

@@ -113,7 +113,7 @@ public sealed class CarLamps : Component
                 Group.Reverse => (white, 1.2f, 10),
                 _ => (amber, 0.9f, 7),
             };
-            (lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = group == Group.Head ? (70, 0.0022f, true) : (200, 1.2f, false);
+            (lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = group == Group.Head ? (96, 0.0022f, true) : (200, 1.2f, false);
         });
     }
 

@@ -70,4 +70,31 @@ public class CrashTests
         drive.Run(4, () => new(Brake: 1));
         Assert.True(drive.Last.Position.Z < 7, $"It is held at {drive.Last.Position}");
     }
+
+    /// <summary>Deep in a trunk, or between two of them, the shortest way out of one leads into the other.</summary>
+    [Theory]
+    [InlineData(27, 65), InlineData(37, 45)]
+    public void A_car_that_flies_into_the_woods_gets_away_again(int wood, float speed)
+    {
+        const float apart = 6; // metres
+        var dice = new Random(wood);
+        var drive = new TestDrive("supercar", layGround: () =>
+        {
+            LayPlain();
+            for (int x = -8; x < 8; x++)
+                for (int z = 0; z < 16; z++)
+                    if (dice.Next(10) < 7)
+                    {
+                        var foot = new Vector3((x + dice.NextSingle()) * apart, 0, 12 + (z + dice.NextSingle()) * apart);
+                        new SceneObject("trunk").Add<MeshCollider>(trunk => trunk.Mesh = Post(3, 0.25f, foot));
+                    }
+        });
+        drive.Body.Velocity = drive.Body.Forward * speed;
+        drive.Run(4, () => new(Gas: 1));
+        var end = drive.Last.Position;
+        bool IsAway() => Vector3.Distance(drive.Last.Position, end) > 0.6f;
+        drive.Run(3, () => new(Brake: 1), IsAway);
+        if (!IsAway()) drive.Run(3, () => new(Gas: 1), IsAway);
+        Assert.True(IsAway(), $"It is held at {end}");
+    }
 }

@@ -32,6 +32,39 @@ public static class StreetFurniture
         }
     }
 
+    /// <summary>For wires: a tarred trunk with two arms.</summary>
+    public static MeshBuilder Pole(int around)
+    {
+        var mesh = new MeshBuilder();
+        uint tarred = Tint.Of(0.34f, 0.27f, 0.21f);
+        mesh.Tube(new(0, -0.5f, 0), new(0, 7.3f, 0), 0.13f, Surface.Timber, around, 0.09f);
+        foreach (float y in (ReadOnlySpan<float>)[6.1f, 6.7f])
+        {
+            mesh.Box(-0.75f, y - 0.13f, -0.05f, 0.75f, y - 0.03f, 0.05f, Surface.Timber, tarred);
+            if (around > 3)
+                foreach (int side in Sides) mesh.Tube(new(side * 0.66f, y - 0.03f, 0), new(side * 0.66f, y + 0.08f, 0), 0.035f, Surface.Enamel, 6);
+        }
+        return mesh;
+    }
+
+    /// <summary>From a pole at the origin to the next one, a metre away: whoever hangs them stretches them.</summary>
+    public static MeshBuilder Wires()
+    {
+        const int parts = 6;
+        const float sag = 0.65f, thin = 0.011f; // metres
+        var mesh = new MeshBuilder();
+        foreach (float y in (ReadOnlySpan<float>)[-0.55f, 0.05f])
+            foreach (int side in Sides)
+                for (int i = 0; i < parts; i++) mesh.Tube(At(side, y, i), At(side, y, i + 1), thin, Surface.Gap, 3);
+        return mesh;
+
+        static Vector3 At(int side, float y, int i)
+        {
+            float z = i / (float)parts;
+            return new(side * 0.66f, y - sag * 4 * z * (1 - z), z);
+        }
+    }
+
     public static MeshBuilder Bench()
     {
         const float half = 0.8f, seat = 0.42f, leg = 0.62f; // metres

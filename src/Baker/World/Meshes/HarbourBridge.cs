@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
@@ -6,11 +7,12 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.World.Meshes;
 
-/// <summary>The big bridge over the mouth of the bay: a truss under the deck, two towers, two cables with hangers.</summary>
-public sealed class HarbourBridge(Island island, Chunks chunks)
+/// <summary>The big bridge over the mouth of the bay: a truss under the deck, two towers, two cables with hangers, and lights that one sees from the town.</summary>
+public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
 {
     const float HalfSpan = 190, SideSpan = 165, TowerHeight = 62, Walk = 1.9f; // metres; the towers stand on the deck
     const float Bay = 9;                                                       // between two hangers
+    const int BaysToLamp = 4;
 
     static readonly uint paint = Tint.Of(0.62f, 0.16f, 0.10f);
 
@@ -38,8 +40,16 @@ public sealed class HarbourBridge(Island island, Chunks chunks)
                 else if ((int)(s / 45) != (int)(end / 45)) AddPillar(piece, edge);
             }
         }
+        for (int i = 2; i * Bay < length - 4; i += BaysToLamp)
+            if (road.SpanAt(i * Bay) == Span.Bridge) StandLamp(road[i * Bay], i / BaysToLamp % 2 == 0 ? 1 : -1, edge - 0.45f);
         foreach (float tower in (ReadOnlySpan<float>)[middle - HalfSpan, middle + HalfSpan])
             foreach (var detail in Chunk.Details) AddTower(road[tower], edge, detail);
+    }
+
+    void StandLamp(Slice at, int side, float away)
+    {
+        var foot = at.At(side * away, 0.16f);
+        stock.Stand("lamp", new(foot.X, foot.Z), foot.Y, new Vector2(at.Right.X, at.Right.Z) * -side);
     }
 
     static void LayDeck(Piece piece, float edge)
@@ -82,6 +92,9 @@ public sealed class HarbourBridge(Island island, Chunks chunks)
         {
             piece.Mesh.Beam(piece.A.At(side * edge, CableHeight(from)), piece.B.At(side * edge, CableHeight(to)), thick, Surface.Wall,
                 paint);
+            // one string of lights from shore to shore, larger from afar or nobody would see it
+            float bulb = piece.Detail switch { Detail.Near => 0.13f, Detail.Middle => 0.24f, _ => 0.5f };
+            piece.Mesh.Beam(piece.A.At(side * edge, CableHeight(from) + thick), piece.A.At(side * edge, CableHeight(from) + thick + 2 * bulb), bulb, Surface.LampGlow);
             if (piece.Detail == Detail.Far || CableHeight(from) <= 3) continue;
             piece.Mesh.Beam(piece.A.At(side * edge, 0.2f), piece.A.At(side * edge, CableHeight(from)), piece.Detail == Detail.Near ? 0.05f
                 : 0.09f, Surface.Wall, paint);
@@ -95,6 +108,7 @@ public sealed class HarbourBridge(Island island, Chunks chunks)
         foreach (int side in Piece.Sides)
         {
             mesh.Beam(at.At(side * (edge + 2.2f), -at.Middle.Y - 4), at.At(side * (edge + 0.3f), TowerHeight), 1.15f, Surface.Wall, paint);
+            mesh.Beam(at.At(side * (edge + 0.3f), TowerHeight), at.At(side * (edge + 0.3f), TowerHeight + 1.2f), 0.45f, Surface.TailGlow); // for whoever flies
             var foot = at.At(side * (edge + 2), 0) with { Y = 0 };
             mesh.Box(new(-3.6f, -8, -5), new(3.6f, 3, 5), Surface.Kerb, Tint.Grey(0.9f), turn * Matrix4x4.CreateTranslation(foot));
         }

@@ -17,6 +17,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     const float LaneMiddle = 1.95f, WidestLane = 3.8f; // metres, in the shader's road
     const float RailDrop = 2.6f;                       // metres that the land must fall beside a road before it gets rails
     const float PaintHeight = 0.011f;                  // metres over the asphalt
+    const float Median = 3.6f;                         // metres from the asphalt to the rail between the halves of a motorway
 
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
 
@@ -236,6 +237,11 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
         float lowest = MathF.Min(island.Land.At(piece.A.PlanAt(side * (edge + 8))), island.Land.At(piece.A.PlanAt(side * (edge + 13)))
             + 1.5f);
+        if (style.Class == RoadClass.Motorway && side < 0 && style.Name.EndsWith("eastbound") && streets.At(piece.A.PlanAt(-edge - Median), link => link != road.Link) is { Beyond: > 2 })
+        {
+            LayRail(piece, side, edge + Median); // between both halves
+            return;
+        }
         bool mountain = style.Class == RoadClass.Mountain;
         if (town || piece.A.Middle.Y - lowest < (mountain ? RailDrop / 2 : RailDrop)) return;
         if (mountain) LayWall(piece, side, edge + 1.1f);

@@ -45,18 +45,22 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 6))
         {
             float open = RoadMesher.SkyAt(road, (piece.A.S + piece.B.S) / 2);
-            uint tiles = Tint.Of(0.92f, 0.88f, 0.78f, open), soot = Tint.Of(0.34f, 0.33f, 0.31f, open);
+            uint tiles = Tint.Of(0.98f, 0.98f, 0.95f, open), soot = Tint.Of(0.40f, 0.40f, 0.40f, open), stripe = Tint.Of(0.03f, 0.34f, 0.36f, open), foot = Tint.Of(0.30f, 0.30f, 0.30f, open);
             for (int i = 0; i < Stones; i++)
                 piece.Strip(Surface.Wall, Arch(i, radius), Arch(i + 1, radius), i is < 2 or > Stones - 3 ? tiles : soot);
             foreach (int side in Piece.Sides)
             {
                 piece.Sweep(side, Surface.Kerb, Tint.Grey(1, open), new(half, -0.03f), new(half, 0.14f), new(radius, 0.14f));
+                piece.Sweep(side, Surface.Wall, foot, new(radius - 0.06f, 0.14f), new(radius - 0.10f, 0.75f));
+                piece.Sweep(side, Surface.Wall, stripe, new(radius - 0.12f, 1.25f), new(radius - 0.15f, 1.65f));
                 piece.Stop(side, radius - 0.3f, -0.1f, 4);
                 var at = piece.A.At(side * radius * 0.5f, lampHeight);
                 piece.Mesh.Box(new(-0.16f, 0, -1.1f), new(0.16f, 0.07f, 1.1f), Surface.TunnelGlow, pose: Turned(piece.A.Along, at));
             }
+            if (number % 12 == 6)
+                piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.TunnelGlow, Tint.Of(0.05f, 0.75f, 0.35f), Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f))); // the way out
             if (number++ % 2 == 0)
-                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.74f, 0.42f) * 5.5f, 17, 215,
+                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.84f, 0.62f) * 5.5f, 17, 215,
                     0.06f, true));
         }
     }

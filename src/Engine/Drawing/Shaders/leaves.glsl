@@ -11,6 +11,7 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         covers = mix(sharp, mean, smoothstep(1.4, 8., size));
         m.color *= t.rgb * 2.;
     }
+    if (is(SurfaceLeaf) || is(SurfaceNeedle)) m.color *= copyTint.rgb;
     if (is(SurfaceBark)) m.color *= .35 + 1.3 * t.r;
     if (is(SurfaceBlade)) {
         // grass takes the colour of the ground it stands on

@@ -102,7 +102,9 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
             faces = sqrt(faces) * .55;
         }
         // the narrower a beam, the softer its edge: headlights leave no disc on the road
-        float inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), along), arrives = inBeam * edge * edge * faces;
+        float inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), along);
+        if (light.w < 0.) inBeam *= inBeam;
+        float arrives = inBeam * edge * edge * faces;
         if (arrives * light.g < .0012) continue; // less than one sees, also of a strong lamp
         arrives *= pastWalls(texelFetch(numbers, i + 3), -l.xz * sqrt(d2), beam.xz, light.w < 0.);
         vec3 e = light.rgb * (arrives / (1. + d2 * abs(light.w)) * pastCars(at, l, sqrt(d2)));

@@ -67,7 +67,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     vec3 ambient = diffuse * sky, c = diffuse * (sun + lamps * mix(1., shade, .5)) + ambient;
 #ifdef LEAVES
     // leaves glow against the sun, and pass light on to each other; they lie in many layers, so each must be cheap
-    c += ambient * .4;
+    c += ambient * .8;
     float against = max(dot(-v, sunDirection), 0.);
     c += m.color * vec3(1.2, 1.1, .5) * sunColor * (reaches * .55 * against * against * m.open * wrap);
     c += sky * (.02 + .10 * (1. - nv) * (1. - nv));

@@ -35,6 +35,13 @@ Matter things(vec3 v, vec3 n) {
         float foot = smoothstep(0., .7, object.y - .35 * patches + t.r * .4);
         m.color *= copyTint.rgb * mix(.62, 1., foot) * (.86 + .24 * patches) * (1. - .16 * smoothstep(.52, .85, runs));
     }
+    if (is(SurfaceStone)) {
+        // dressed blocks in courses, whichever way the wall runs
+        vec2 face = vec2(abs(objectNormal.x) > abs(objectNormal.z) ? object.z : object.x, object.y);
+        vec4 blocks = texture(detail, vec3(face * vec2(.27, .45), TextureSlabs), -.4), patches = texture(detail, vec3(face * .09, TextureWear));
+        float relief = texture(detail, vec3(face * .6, TextureRock), -.4).r;
+        m.color = a.rgb * tint.rgb * blocks.rgb * 2. * (.62 + .60 * relief) * (.80 + .40 * patches.g);
+    }
     if (is(SurfaceWindow)) {
         // some are lit at night; their pairs of panes differ
         float on = step(.62, tint.a) * step(.05 + .9 * fract(floor(tint.a * 255. + .5) * .37), origin.w), room = fract(sin(dot(floor(uv * vec2(1.7, 2.6)), vec2(12.9, 78.2))) * 4375.5);
