@@ -24,12 +24,12 @@ public sealed class CarContentLoader : Component
 
     readonly List<Drawable> hidden = [], found = [];
     CarContentParts loadedParts;
-    int gate;
+    int pendingInitCount;
 
     public bool IsContentLoaded => loadedParts.HasFlag(CarContentParts.Core);
     public bool IsInteriorLoaded => loadedParts.HasFlag(CarContentParts.Interior);
     public bool IsLoading { get; private set; }
-    public bool IsVisualSuppressed => gate > 0;
+    public bool IsVisualSuppressed => pendingInitCount > 0;
 
     /// <summary>Nobody sees it before its first frame has begun.</summary>
     protected override void Created()
@@ -41,8 +41,10 @@ public sealed class CarContentLoader : Component
     protected override void Started()
     {
         StartRoutine(WaitForValues());
-        LoadParts(ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core);
+        LoadParts(ResolveStartingParts());
     }
+
+    CarContentParts ResolveStartingParts() => ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core;
 
     /// <summary>A car that does not know yet what it wears is white and has no wheels.</summary>
     IEnumerator<Wait> WaitForValues()
@@ -106,13 +108,13 @@ public sealed class CarContentLoader : Component
 
     public void BeginInitGate()
     {
-        if (gate++ == 0) OnVisualSuppressionStarted?.Invoke();
+        if (pendingInitCount++ == 0) OnVisualSuppressionStarted?.Invoke();
     }
 
     public void EndInitGate()
     {
-        gate = Math.Max(0, gate - 1);
-        if (gate > 0) return;
+        pendingInitCount = Math.Max(0, pendingInitCount - 1);
+        if (pendingInitCount > 0) return;
         foreach (var drawable in hidden)
             if (drawable != null) drawable.ForceOff = false;
         hidden.Clear();

@@ -66,15 +66,15 @@ public sealed class CarLightManager : Component
         Tell(OnRightSignalChanged, false);
         if (currentBlinkState == BlinkState.Hazard) Tell(OnHazardLightChanged, false);
         currentBlinkState = wanted;
-        Blink(wanted != BlinkState.None);
+        PerformBlink(wanted != BlinkState.None);
     }
 
     protected override void Frame()
     {
-        if (currentBlinkState != BlinkState.None && Clock.Time >= nextBlink) Blink(!IsBlinkOn);
+        if (currentBlinkState != BlinkState.None && Clock.Time >= nextBlink) PerformBlink(!IsBlinkOn);
     }
 
-    void Blink(bool isLit)
+    void PerformBlink(bool isLit)
     {
         IsBlinkOn = isLit;
         nextBlink = Clock.Time + blinkInterval;

@@ -33,22 +33,22 @@ public sealed class CarRimManager : Component
     protected override void Created()
     {
         if (carManager.carContentLoader == null) return;
-        front = new(carManager.carContentLoader, rim => Put(rim, 0));
-        rear = new(carManager.carContentLoader, rim => Put(rim, 2));
-        carManager.carContentLoader.OnExteriorLoaded += _ => Wear();
-        carManager.carContentLoader.OnExteriorUnloaded += _ => Clear();
+        front = new(carManager.carContentLoader, rim => SpawnWheels(rim, 0));
+        rear = new(carManager.carContentLoader, rim => SpawnWheels(rim, 2));
+        carManager.carContentLoader.OnExteriorLoaded += _ => HandleRimChanged();
+        carManager.carContentLoader.OnExteriorUnloaded += _ => ClearWheels();
     }
 
     protected override void Started()
     {
         rimPaintAxis = (RimPaintAxis)Values.RimPaintAxis;
         Values.Follow(this, CarValuesManager.TIRE_FLAG, UpdateAllWheels);
-        Values.Follow(this, CarValuesManager.RIM_FLAG, _ => Wear());
+        Values.Follow(this, CarValuesManager.RIM_FLAG, _ => HandleRimChanged());
     }
 
-    protected override void Destroyed() => Clear();
+    protected override void Destroyed() => ClearWheels();
 
-    void Clear()
+    void ClearWheels()
     {
         front?.Clear();
         rear?.Clear();
@@ -56,10 +56,10 @@ public sealed class CarRimManager : Component
 
     // ---- what is seen
 
-    void Wear()
+    void HandleRimChanged()
     {
         var values = Values;
-        if (front is null || rear is null || !values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
+        if (front is null || rear is null || !values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded || !HasTires(values)) return;
         rimPaintAxis = (RimPaintAxis)values.RimPaintAxis;
         front.Wear(References.RimDatabase?.GetRimByNetId(values.FrontWheel.rimId)?.rimPrefab);
         rear.Wear(References.RimDatabase?.GetRimByNetId(values.RearWheel.rimId)?.rimPrefab);
@@ -70,13 +70,13 @@ public sealed class CarRimManager : Component
     static WheelConfig WithoutRim(WheelConfig wheel) => wheel with { rimId = 0 };
 
     /// <summary>Two wheels of one axle: each a rim with its tyre, turned outwards.</summary>
-    IEnumerable<SceneObject> Put(CarPart rim, int firstPlace)
+    IEnumerable<SceneObject> SpawnWheels(CarPart rim, int firstPlace)
     {
         bool isFront = firstPlace == 0;
         var size = isFront ? Values.FrontWheel : Values.RearWheel;
         if (isFront) frontTires = WithoutRim(size);
         else rearTires = WithoutRim(size);
-        float up = size.tireDiameter / TireShape.Diameter, across = GetEffectiveTireWidth(size, isFront) / TireShape.Width;
+        float up = size.tireDiameter / TireShape.REFERENCE_RIM_DIAMETER_IN, across = GetEffectiveTireWidth(size, isFront) / TireShape.REFERENCE_TIRE_WIDTH_MM;
         Mesh[] tire = [.. Enumerable.Range(0, CarPart.LevelCount).Select(level => TireShape.At(size, level))];
         for (int place = firstPlace; place < Math.Min(firstPlace + 2, rimAttachmentPoints.Length); place++)
         {
@@ -118,6 +118,7 @@ public sealed class CarRimManager : Component
 
     void UpdateAllWheels(CarValuesManager values)
     {
+        if (!HasTires(values)) return;
         WheelConfig front = values.FrontWheel, rear = values.RearWheel;
         for (int i = 0; i < carManager.axles.Count; i++)
         {
@@ -126,6 +127,17 @@ public sealed class CarRimManager : Component
             int width = GetEffectiveTireWidth(config, isFront: i == 0);
             foreach (var wheel in carManager.axles[i].Wheels) UpdatePhysicsWheel(wheel, radius, width);
         }
+    }
+
+    static bool HasTires(CarValuesManager values) => HasTires(values, values.FrontWheel, "front") && HasTires(values, values.RearWheel, "rear");
+
+    /// <summary>Else the car keeps the wheels that it has.</summary>
+    static bool HasTires(CarValuesManager values, WheelConfig wheel, string axle)
+    {
+        if (CarDriveReady.HasTires(wheel)) return true;
+        if (values.IsReadyForConsumers)
+            GameLog.Warn($"[CarRimManager] Invalid {axle} tire values: {wheel.tireWidth}/{wheel.tireAspectRatio}/R{wheel.tireDiameter}.");
+        return false;
     }
 
     int GetEffectiveTireWidth(WheelConfig wheel, bool isFront) =>

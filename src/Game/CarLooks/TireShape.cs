@@ -10,14 +10,14 @@ namespace Kestrava.Game.CarLooks;
 /// </summary>
 public static class TireShape
 {
-    public const float Width = 230, Diameter = 19;           // mm, inches
+    public const float REFERENCE_TIRE_WIDTH_MM = 230, REFERENCE_RIM_DIAMETER_IN = 19;
     public const float LowestSidewall = 2.3f, Range = 16.1f; // cm
 
     static readonly ConcurrentDictionary<(int Weight, int Level), Mesh> shapes = new();
 
     /// <summary>How tall the sidewall is, 0 to 100, measured against a rim that is scaled to its diameter.</summary>
     public static float Weight(WheelConfig wheel) =>
-        100 * Math.Clamp((wheel.tireAspectRatio / 100f * wheel.tireWidth / 10 / (wheel.tireDiameter / Diameter) - LowestSidewall) / Range,
+        100 * Math.Clamp((wheel.tireAspectRatio / 100f * wheel.tireWidth / 10 / (wheel.tireDiameter / REFERENCE_RIM_DIAMETER_IN) - LowestSidewall) / Range,
             0, 1);
 
     /// <summary>The tyre of a wheel before it is scaled to width and diameter. Equal ones are shared.</summary>

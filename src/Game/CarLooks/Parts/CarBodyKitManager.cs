@@ -18,16 +18,16 @@ public sealed class CarBodyKitManager : Component
         for (int i = 0; i < slots.Length; i++)
         {
             var type = (BodyKitType)i;
-            slots[i] = new(carManager.carContentLoader!, part => [Put(part, type)], TakeOff);
+            slots[i] = new(carManager.carContentLoader!, part => [Put(part, type)], UnregisterBodyKitPart);
         }
-        carManager.carContentLoader!.OnExteriorLoaded += _ => Wear();
-        carManager.carContentLoader.OnExteriorUnloaded += _ => Clear();
+        carManager.carContentLoader!.OnExteriorLoaded += _ => HandleBodyKitChanged();
+        carManager.carContentLoader.OnExteriorUnloaded += _ => ClearAllBodyKits();
     }
 
-    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.BODYKIT_FLAG, _ => Wear());
-    protected override void Destroyed() => Clear();
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.BODYKIT_FLAG, _ => HandleBodyKitChanged());
+    protected override void Destroyed() => ClearAllBodyKits();
 
-    void Clear()
+    void ClearAllBodyKits()
     {
         foreach (var slot in slots) slot?.Clear();
     }
@@ -35,7 +35,7 @@ public sealed class CarBodyKitManager : Component
     /// <summary>In the order front bumper, rear bumper, side skirts, fender.</summary>
     public BodyKitPart[] GetSpawnedBodyKitParts() => [.. worn.Where(static part => part != null)!];
 
-    void Wear()
+    void HandleBodyKitChanged()
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
@@ -54,7 +54,7 @@ public sealed class CarBodyKitManager : Component
         return made;
     }
 
-    void TakeOff(SceneObject made)
+    void UnregisterBodyKitPart(SceneObject made)
     {
         var kit = made.Get<BodyKitPart>()!;
         for (int i = 0; i < worn.Length; i++)

@@ -25,45 +25,45 @@ public sealed class CarBrakeManager : Component
 
     static readonly Vector4 hot = new(1, 0.22f, 0.04f, 1);
 
-    PartSlot discs = null!, calipers = null!;
-    Material? glowing;
+    PartSlot discSlot = null!, caliperSlot = null!;
+    Material? discGlowMaterialInstance;
     float localBrakeGlow, shownGlow;
 
     protected override void Created()
     {
         var loader = carManager.carContentLoader!;
-        discs = new(loader, part => Put(part, discAttachmentPoints, DiscMaterial));
-        calipers = new(loader, part => Put(part, caliperAttachmentPoints, carManager.carPaintManager.MaterialOf));
-        discs.Settled += Fit;
-        calipers.Settled += Fit;
-        loader.OnExteriorLoaded += _ => Wear();
-        loader.OnExteriorUnloaded += _ => Clear();
+        discSlot = new(loader, part => SpawnBrakeParts(part, discAttachmentPoints, DiscMaterial));
+        caliperSlot = new(loader, part => SpawnBrakeParts(part, caliperAttachmentPoints, carManager.carPaintManager.MaterialOf));
+        discSlot.Settled += UpdateSize;
+        caliperSlot.Settled += UpdateSize;
+        loader.OnExteriorLoaded += _ => HandleBrakeChanged();
+        loader.OnExteriorUnloaded += _ => ClearAllBrakes();
     }
 
-    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.BRAKE_FLAG, _ => Wear());
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.BRAKE_FLAG, _ => HandleBrakeChanged());
 
     protected override void Destroyed()
     {
-        Clear();
-        if (glowing != null) glowing.Destroy();
+        ClearAllBrakes();
+        if (discGlowMaterialInstance != null) discGlowMaterialInstance.Destroy();
     }
 
-    void Clear()
+    void ClearAllBrakes()
     {
-        discs?.Clear();
-        calipers?.Clear();
+        discSlot?.Clear();
+        caliperSlot?.Clear();
     }
 
-    void Wear()
+    void HandleBrakeChanged()
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
-        discs.Wear(References.BrakeDatabase?.GetDiscByNetId(values.BrakeDiscId)?.discPrefab);
-        calipers.Wear(References.BrakeDatabase?.GetCaliperByNetId(values.BrakeCaliperId)?.caliperPrefab);
-        Fit();
+        discSlot.Wear(References.BrakeDatabase?.GetDiscByNetId(values.BrakeDiscId)?.discPrefab);
+        caliperSlot.Wear(References.BrakeDatabase?.GetCaliperByNetId(values.BrakeCaliperId)?.caliperPrefab);
+        UpdateSize();
     }
 
-    static IEnumerable<SceneObject> Put(CarPart part, Transform[] places, Func<string, Material> materialOf)
+    static IEnumerable<SceneObject> SpawnBrakeParts(CarPart part, Transform[] places, Func<string, Material> materialOf)
     {
         for (int i = 0; i < places.Length; i++)
         {
@@ -73,13 +73,13 @@ public sealed class CarBrakeManager : Component
         }
     }
 
-    void Fit()
+    void UpdateSize()
     {
         var values = carManager.carValuesManager;
         var size = new Vector3(values.BrakeDiscDiameter / ModelledDiameter);
-        foreach (var made in discs.Worn.Concat(calipers.Worn))
+        foreach (var made in discSlot.Worn.Concat(caliperSlot.Worn))
             if (made != null) made.Transform.LocalScale = size;
-        foreach (var made in calipers.Worn)
+        foreach (var made in caliperSlot.Worn)
             if (made != null) made.Transform.LocalRotation = Maths.Euler(values.BrakeCaliperRotation, 0, 0);
     }
 
@@ -88,20 +88,20 @@ public sealed class CarBrakeManager : Component
     /// <summary>Cold discs look like any metal and share its material.</summary>
     Material DiscMaterial(string subMesh)
     {
-        if (glowing == null) glowing = CarPaintManager.Unpainted(CarMaterial.Fixed).Copy("brake glow");
-        return glowing;
+        if (discGlowMaterialInstance == null) discGlowMaterialInstance = CarPaintManager.Unpainted(CarMaterial.Fixed).Copy("brake glow");
+        return discGlowMaterialInstance;
     }
 
     protected override void Frame()
     {
-        if (GameState.IsInMenu || glowing == null) return;
+        if (GameState.IsInMenu || discGlowMaterialInstance == null) return;
         float speed = carManager.carRigidbody is var body && body != null ? body.Velocity.Length() : 0;
         localBrakeGlow = Maths.Clamp01(localBrakeGlow + (speed * BrakeInput() * heatMultiplier - coolingMultiplier) * Clock.FrameTime);
         bool isCold = localBrakeGlow == 0;
         if (MathF.Abs(localBrakeGlow - shownGlow) < LeastChange && !(isCold && shownGlow > 0)) return;
         shownGlow = localBrakeGlow;
-        glowing.SetKeyword("_EMISSION", !isCold);
-        glowing.SetColor("_EmissionColor", hot * (localBrakeGlow * localBrakeGlow * maxEmissionIntensity));
+        discGlowMaterialInstance.SetKeyword("_EMISSION", !isCold);
+        discGlowMaterialInstance.SetColor("_EmissionColor", hot * (localBrakeGlow * localBrakeGlow * maxEmissionIntensity));
     }
 
     /// <summary>The local player's pedal counts for his own car; of others one sees the brake light.</summary>

@@ -18,7 +18,7 @@ public sealed class CarLightsManager : Component
     [Needed] public CarManager carManager = null!;
     public CarModel? model; // tells neon how large the car is
 
-    PartSlot strobes = null!, lightbar = null!;
+    PartSlot strobeSlot = null!, lightbarSlot = null!;
     public static readonly Vector4 Amber = new(1, 0.48f, 0.05f, 1);
 
     Material? strobeGlow, beaconGlow;
@@ -31,47 +31,47 @@ public sealed class CarLightsManager : Component
 
     protected override void Created()
     {
-        strobes = new(Loader, PutStrobes);
-        lightbar = new(Loader, part => Sockets.GetSocket(CarSocketType.Lightbar) is { } socket ? [PartLooks.Build(part, socket, BeaconMaterial)] : []);
-        Loader.OnExteriorLoaded += _ => Wear();
-        Loader.OnExteriorUnloaded += _ => Clear();
-        Loader.OnVisualSuppressionReleased += Wear;
+        strobeSlot = new(Loader, SpawnStrobeGroups);
+        lightbarSlot = new(Loader, part => Sockets.GetSocket(CarSocketType.Lightbar) is { } socket ? [PartLooks.Build(part, socket, BeaconMaterial)] : []);
+        Loader.OnExteriorLoaded += _ => HandleLightsChanged();
+        Loader.OnExteriorUnloaded += _ => ClearAllLights();
+        Loader.OnVisualSuppressionReleased += HandleLightsChanged;
         Sockets.OnSocketTypesChanged += changed =>
         {
-            if (changed.Contains(CarSocketType.StrobeLights)) strobes.Refit();
+            if (changed.Contains(CarSocketType.StrobeLights)) strobeSlot.Refit();
         };
     }
 
-    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.LIGHTS_FLAG, _ => Wear());
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.LIGHTS_FLAG, _ => HandleLightsChanged());
 
     protected override void Destroyed()
     {
-        Clear();
+        ClearAllLights();
         if (strobeGlow != null) strobeGlow.Destroy();
         if (beaconGlow != null) beaconGlow.Destroy();
     }
 
-    void Clear()
+    void ClearAllLights()
     {
-        strobes?.Clear();
-        lightbar?.Clear();
+        strobeSlot?.Clear();
+        lightbarSlot?.Clear();
         if (neon != null) neon.Destroy();
         neonId = -1;
     }
 
-    void Wear()
+    void HandleLightsChanged()
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !Loader.IsContentLoaded) return;
-        strobes.Wear(Address(values.StrobeLightId, CarLightType.StrobeLight));
-        if (strobeGroupMask != values.StrobeGroupMask) strobes.Refit();
-        lightbar.Wear(Address(values.LightbarId, CarLightType.Lightbar));
-        if (!Loader.IsVisualSuppressed) ShineBelow(values.NeonLightId, values.NeonLightColor);
+        strobeSlot.Wear(Address(values.StrobeLightId, CarLightType.StrobeLight));
+        if (strobeGroupMask != values.StrobeGroupMask) strobeSlot.Refit();
+        lightbarSlot.Wear(Address(values.LightbarId, CarLightType.Lightbar));
+        if (!Loader.IsVisualSuppressed) UpdateNeonLight(values.NeonLightId, values.NeonLightColor);
 
         static string? Address(int id, CarLightType type) => References.CarLightsDatabase?.GetLightByNetIdAndType(id, type)?.lightPrefab;
     }
 
-    void ShineBelow(int id, Vector4 color)
+    void UpdateNeonLight(int id, Vector4 color)
     {
         if (id == neonId && color == neonColor) return;
         (neonId, neonColor) = (id, color);
@@ -81,7 +81,7 @@ public sealed class CarLightsManager : Component
         Underglow.Add(neon, model, id, new(color));
     }
 
-    IEnumerable<SceneObject> PutStrobes(CarPart part)
+    IEnumerable<SceneObject> SpawnStrobeGroups(CarPart part)
     {
         strobeGroupMask = carManager.carValuesManager.StrobeGroupMask;
         var pairs = Sockets.GetPairedSockets(CarSocketType.StrobeLights) ?? [];
@@ -109,8 +109,8 @@ public sealed class CarLightsManager : Component
     {
         double at = Clock.Time / FlashTime % 1;
         bool isLit = GameState.IsInMenu || at is < 0.1 or > 0.2 and < 0.3;
-        if (strobes.Worn.Count > 0) Shine(strobeGlow, carManager.carValuesManager.StrobeLightColor, isLit);
-        if (lightbar.Worn.Count > 0) Shine(beaconGlow, Amber, isLit);
+        if (strobeSlot.Worn.Count > 0) Shine(strobeGlow, carManager.carValuesManager.StrobeLightColor, isLit);
+        if (lightbarSlot.Worn.Count > 0) Shine(beaconGlow, Amber, isLit);
     }
 
     public static void Shine(Material? glow, Vector4 color, bool isLit)

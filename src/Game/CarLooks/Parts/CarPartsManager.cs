@@ -15,7 +15,7 @@ public sealed class CarPartsManager : Component
 {
     [Needed] public CarManager carManager = null!;
 
-    PartSlot exhausts = null!, towbar = null!, frontHood = null!, headHood = null!, flag = null!;
+    PartSlot exhaustSlot = null!, towbarSlot = null!, frontHoodSlot = null!, headHoodSlot = null!, flagSlot = null!;
     FlagData? pendingFlagData; // chosen or only tried on
 
     CarContentLoader Loader => carManager.carContentLoader!;
@@ -24,54 +24,54 @@ public sealed class CarPartsManager : Component
 
     protected override void Created()
     {
-        exhausts = new(Loader, part => (Sockets.GetSockets(CarSocketType.Exhausts) ?? []).Select(socket => PutExhaust(part, socket)));
-        towbar = new(Loader, part => On(CarSocketType.Towbar, socket => PartLooks.Build(part, socket, Paints.MaterialOf)));
-        frontHood = NewHood(CarSocketType.FrontHood, CustomPaintParts.FrontHoodKey);
-        headHood = NewHood(CarSocketType.HeadHood, CustomPaintParts.HeadHoodKey);
-        flag = new(Loader, pole => On(CarSocketType.Flag, socket => PutFlag(pole, socket)));
-        Loader.OnExteriorLoaded += _ => WearAll();
-        Loader.OnExteriorUnloaded += _ => Clear();
-        Sockets.OnSocketTypesChanged += Move;
+        exhaustSlot = new(Loader, part => (Sockets.GetSockets(CarSocketType.Exhausts) ?? []).Select(socket => SpawnExhaust(part, socket)));
+        towbarSlot = new(Loader, part => On(CarSocketType.Towbar, socket => PartLooks.Build(part, socket, Paints.MaterialOf)));
+        frontHoodSlot = NewHood(CarSocketType.FrontHood, CustomPaintParts.FrontHoodPaintKey);
+        headHoodSlot = NewHood(CarSocketType.HeadHood, CustomPaintParts.HeadHoodPaintKey);
+        flagSlot = new(Loader, pole => On(CarSocketType.Flag, socket => SpawnFlag(pole, socket)));
+        Loader.OnExteriorLoaded += _ => HandlePartsChanged();
+        Loader.OnExteriorUnloaded += _ => ClearAllParts();
+        Sockets.OnSocketTypesChanged += HandleSocketTypesChanged;
     }
 
     protected override void Started()
     {
         var values = carManager.carValuesManager;
-        values.Follow(this, CarValuesManager.PARTS_FLAG | CarValuesManager.LIGHTS_FLAG, _ => WearAll()); // the flag goes with the lights
+        values.Follow(this, CarValuesManager.PARTS_FLAG | CarValuesManager.LIGHTS_FLAG, _ => HandlePartsChanged()); // the flag goes with the lights
     }
 
-    protected override void Destroyed() => Clear();
+    protected override void Destroyed() => ClearAllParts();
 
-    void Clear()
+    void ClearAllParts()
     {
-        foreach (var slot in (PartSlot?[])[exhausts, towbar, frontHood, headHood, flag]) slot?.Clear();
+        foreach (var slot in (PartSlot?[])[exhaustSlot, towbarSlot, frontHoodSlot, headHoodSlot, flagSlot]) slot?.Clear();
     }
 
-    void WearAll()
+    void HandlePartsChanged()
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !Loader.IsContentLoaded) return;
-        exhausts.Wear(Address(values.ExhaustId, CarPartType.Exhaust));
-        towbar.Wear(Address(values.TowbarId, CarPartType.Towbar));
-        frontHood.Wear(Address(values.FrontHoodId, CarPartType.FrontHood));
-        headHood.Wear(Address(values.HeadHoodId, CarPartType.HeadHood));
-        flag.Wear(values.FlagId >= 0 ? "flagpole" : null);
+        exhaustSlot.Wear(Address(values.ExhaustId, CarPartType.Exhaust));
+        towbarSlot.Wear(Address(values.TowbarId, CarPartType.Towbar));
+        frontHoodSlot.Wear(Address(values.FrontHoodId, CarPartType.FrontHood));
+        headHoodSlot.Wear(Address(values.HeadHoodId, CarPartType.HeadHood));
+        flagSlot.Wear(values.FlagId >= 0 ? "flagpole" : null);
         if (values.FlagId >= 0 && pendingFlagData?.netId != values.FlagId) ApplyFlagTexture(References.FlagsDatabase?.GetFlagByNetId(values.FlagId));
 
         static string? Address(int id, CarPartType type) => References.CarPartsDatabase?.GetPartByNetIdAndType(id, type)?.partPrefab;
     }
 
     /// <summary>Another bumper or fender has taken over.</summary>
-    void Move(IReadOnlySet<CarSocketType> changed)
+    void HandleSocketTypesChanged(IReadOnlySet<CarSocketType> changed)
     {
-        if (changed.Contains(CarSocketType.Exhausts)) exhausts.Refit();
-        if (changed.Contains(CarSocketType.Towbar)) towbar.Refit();
-        if (changed.Contains(CarSocketType.Flag)) flag.Refit();
+        if (changed.Contains(CarSocketType.Exhausts)) exhaustSlot.Refit();
+        if (changed.Contains(CarSocketType.Towbar)) towbarSlot.Refit();
+        if (changed.Contains(CarSocketType.Flag)) flagSlot.Refit();
     }
 
     IEnumerable<SceneObject> On(CarSocketType type, Func<Transform, SceneObject> put) => Sockets.GetSocket(type) is { } socket ? [put(socket)] : [];
 
-    SceneObject PutExhaust(CarPart part, Transform socket)
+    SceneObject SpawnExhaust(CarPart part, Transform socket)
     {
         var pipe = PartLooks.Build(part, socket, Paints.MaterialOf);
         ExhaustFlames.Add(pipe, carManager);
@@ -90,7 +90,7 @@ public sealed class CarPartsManager : Component
 
     // ---- the flag
 
-    SceneObject PutFlag(CarPart pole, Transform socket)
+    SceneObject SpawnFlag(CarPart pole, Transform socket)
     {
         var stand = PartLooks.Build(pole, socket, Paints.MaterialOf);
         var cloth = FlagItem.Build(stand, default);
@@ -104,7 +104,7 @@ public sealed class CarPartsManager : Component
     {
         pendingFlagData = flagData;
         if (flagData is null || flagData.netId == -1) return;
-        foreach (var pole in flag.Worn)
+        foreach (var pole in flagSlot.Worn)
             if (pole != null && pole.FindInChildren<FlagItem>() is var cloth && cloth != null) cloth.ApplyFlagData(flagData);
     }
 }

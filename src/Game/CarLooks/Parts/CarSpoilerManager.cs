@@ -27,14 +27,14 @@ public sealed class CarSpoilerManager : Component
     {
         slot = new(carManager.carContentLoader!, part => [Put(part)], TakeOff);
         slot.Settled += () => OnSpoilerReady?.Invoke();
-        carManager.carContentLoader!.OnExteriorLoaded += _ => Wear();
+        carManager.carContentLoader!.OnExteriorLoaded += _ => HandleSpoilerChanged();
         carManager.carContentLoader.OnExteriorUnloaded += _ => slot.Clear();
     }
 
-    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.SPOILER_FLAG, _ => Wear());
+    protected override void Started() => carManager.carValuesManager.Follow(this, CarValuesManager.SPOILER_FLAG, _ => HandleSpoilerChanged());
     protected override void Destroyed() => slot?.Clear();
 
-    void Wear()
+    void HandleSpoilerChanged()
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
@@ -54,8 +54,8 @@ public sealed class CarSpoilerManager : Component
         handle ??= FindHandle(loader.exteriorRoot);
         if (isCustom)
         {
-            paints.RegisterCustomPaintPart(CustomPaintParts.SpoilerKey);
-            return PartLooks.Build(part, handle, name => paints.MaterialOfCustom(name, CustomPaintParts.SpoilerKey));
+            paints.RegisterCustomPaintPart(CustomPaintParts.SpoilerPaintKey);
+            return PartLooks.Build(part, handle, name => paints.MaterialOfCustom(name, CustomPaintParts.SpoilerPaintKey));
         }
         var made = PartLooks.Build(part, loader.exteriorRoot, paints.MaterialOf);
         var found = new List<Engine.Drawing.MeshRenderer>();
@@ -75,6 +75,6 @@ public sealed class CarSpoilerManager : Component
     void TakeOff(SceneObject made)
     {
         if (made.Get<SpoilerPart>() is var own && own != null && carManager.carDentDeformer != null) carManager.carDentDeformer.UnregisterSpoilerPart(own);
-        if (!isCustom && carManager.carPaintManager != null) carManager.carPaintManager.UnregisterCustomPaintPart(CustomPaintParts.SpoilerKey);
+        if (!isCustom && carManager.carPaintManager != null) carManager.carPaintManager.UnregisterCustomPaintPart(CustomPaintParts.SpoilerPaintKey);
     }
 }
