@@ -9,6 +9,7 @@ namespace Kestrava.Game.Sounds;
 public static class LastingSounds
 {
     const float MusicBesideEngines = 0.4f;
+    const float BothAtOnce = 3; // s; the pieces have beats of their own, and longer they would stumble over each other
 
     public static SceneObject Build()
     {
@@ -19,7 +20,7 @@ public static class LastingSounds
         sounds.Add<SimpleMusicController>(player =>
         {
             (player.sourceA, player.sourceB) = (AddSource(sounds, GameMixer.Current.Music), AddSource(sounds, GameMixer.Current.Music));
-            player.baseVolume = MusicBesideEngines;
+            (player.baseVolume, player.gameplayCrossfadeSeconds) = (MusicBesideEngines, BothAtOnce);
             player.menuTracks = [AudioClip.Baked("music/menu")];
             player.lowTracks = [AudioClip.Baked("music/coast")];
             player.mediumTracks = [AudioClip.Baked("music/cruise")];

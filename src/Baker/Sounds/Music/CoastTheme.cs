@@ -26,7 +26,7 @@ static class CoastTheme
     public static Reel Compose()
     {
         var band = new Players(Tempo, 61);
-        Reel guitar = new(Tempo), piano = new(Tempo), pad = new(Tempo), tune = new(Tempo), bass = new(Tempo), drums = new(Tempo);
+        Reel guitar = new(Tempo), piano = new(Tempo), pad = new(Tempo), tune = new(Tempo), bells = new(Tempo), bass = new(Tempo), drums = new(Tempo);
 
         band.Arpeggio(guitar, Chart, 0, 8, "1.2.3.4.3.2.4.3.", 0.25, Instruments.Guitar, 0.5f, 0, 0.25f);
         band.Arpeggio(guitar, Chart, 8, 24, "1.23.4.31.2.4.3+", 0.25, Instruments.Guitar, 0.42f, 0, 0.25f);
@@ -35,6 +35,7 @@ static class CoastTheme
         band.Sing(tune, 8, Tune, Instruments.Vibraphone, 0.32f, 0.15f);
         band.Sing(tune, 16, Reply, Instruments.Guitar, 0.7f, -0.1f);
         band.Sing(tune, 16, Reply, Instruments.Vibraphone, 0.1f, 0.2f, 12);
+        band.Arpeggio(bells, Chart, 0, 24, "......4....3....", 0.5, Instruments.Vibraphone, 0.16f, 12);
         band.Bass(bass, Chart, 0, 8, "r--.o-r---f-.oa-", GMajor, Instruments.Bass, 0.36f);
         band.Bass(bass, Chart, 8, 24, "r--.o-.f--.o-ra-", GMajor, Instruments.Bass, 0.38f);
 
@@ -42,10 +43,15 @@ static class CoastTheme
         band.Drum(drums, 4, 24, "x......ox.......", Drums.SoftKick, 0.52f);
         band.Drum(drums, 8, 24, "....x.......x...", Drums.Rim, 0.42f, -0.2f, 6);
 
-        var room = new Reel(Tempo)
-            .Mix(guitar, 0.4f).Mix(piano, 0.3f).Mix(pad, 0.4f).Mix(tune, 0.6f).Mix(drums, 0.15f).Hall(1.1f, 2.4f, 4600);
-        var echo = new Reel(Tempo).Mix(tune, 0.4f).Echo(band.Seconds(0.75));
-        return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(guitar).Mix(tune).Mix(bass).Mix(drums)
-            .Mix(room, 0.5f).Mix(echo, 1.8f).Master(1, 0.7f);
+        return Round(tune).Then(Round(bells));
+
+        Reel Round(Reel singer)
+        {
+            var room = new Reel(Tempo)
+                .Mix(guitar, 0.4f).Mix(piano, 0.3f).Mix(pad, 0.4f).Mix(singer, 0.6f).Mix(drums, 0.15f).Hall(1.1f, 2.4f, 4600);
+            var echo = new Reel(Tempo).Mix(singer, 0.4f).Echo(band.Seconds(0.75));
+            return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(guitar).Mix(singer).Mix(bass).Mix(drums)
+                .Mix(room, 0.5f).Mix(echo, 1.8f).Master(1, 0.7f);
+        }
     }
 }

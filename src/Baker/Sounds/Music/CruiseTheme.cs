@@ -22,7 +22,7 @@ static class CruiseTheme
     public static Reel Compose()
     {
         var band = new Players(Tempo, 41);
-        Reel pad = new(Tempo), pluck = new(Tempo), stab = new(Tempo), lead = new(Tempo), bass = new(Tempo), drums = new(Tempo);
+        Reel pad = new(Tempo), pluck = new(Tempo), stab = new(Tempo), lead = new(Tempo), bell = new(Tempo), bass = new(Tempo), drums = new(Tempo);
         double[] kicks = Enumerable.Range(0, 32 * 4).Select(beat => (double)beat).ToArray();
 
         band.Comp(pad, Chart.Changes, Instruments.Pad(2.2f, 0.25f), 0.28f, 0, (0, 4, 0.7f));
@@ -35,6 +35,8 @@ static class CruiseTheme
         band.Sing(lead, 24, Verse, Instruments.Lead, 0.42f);
         band.Sing(lead, 24, Verse, Instruments.Vibraphone, 0.12f, 0.3f, 12);
         band.Sing(lead, 28, Close, Instruments.Lead, 0.42f);
+        band.Sing(bell, 24, Verse, Instruments.Vibraphone, 0.24f, 0.2f);
+        band.Sing(bell, 28, Close, Instruments.Vibraphone, 0.24f, 0.2f);
 
         band.Bass(bass, Chart, 0, 16, "r--.r-.r--.r..a-", BMinor, Instruments.DrivenBass(0.6f), 0.42f);
         band.Bass(bass, Chart, 16, 32, "r-.r--o.r-.r--a-", BMinor, Instruments.DrivenBass(0.75f), 0.42f);
@@ -47,9 +49,14 @@ static class CruiseTheme
         band.Drum(drums, 15, 16, "............x.xx", Drums.Snare, 0.35f);
         band.Drum(drums, 16, 17, "x...............", Drums.Crash, 0.5f, 0.3f);
 
-        var moving = pad.Chorus().Mix(pluck).Mix(stab, 1).Duck(Tempo, kicks, 0.55f);
-        var room = new Reel(Tempo).Mix(moving, 0.4f).Mix(lead, 0.5f).Mix(drums, 0.12f).Hall(1, 2, 4800);
-        var echo = new Reel(Tempo).Mix(pluck, 0.55f).Mix(lead, 0.4f).Echo(band.Seconds(0.75), 0.45f).Duck(Tempo, kicks, 0.4f);
-        return moving.Mix(lead).Mix(bass.Duck(Tempo, kicks, 0.5f, 0.4f)).Mix(drums).Mix(room, 0.5f).Mix(echo, 2).Master(1, 1);
+        return Round(lead).Then(Round(bell));
+
+        Reel Round(Reel singer)
+        {
+            var moving = pad.Chorus().Mix(pluck).Mix(stab, 1).Duck(Tempo, kicks, 0.55f);
+            var room = new Reel(Tempo).Mix(moving, 0.4f).Mix(singer, 0.5f).Mix(drums, 0.12f).Hall(1, 2, 4800);
+            var echo = new Reel(Tempo).Mix(pluck, 0.55f).Mix(singer, 0.4f).Echo(band.Seconds(0.75), 0.45f).Duck(Tempo, kicks, 0.4f);
+            return moving.Mix(singer).Mix(bass.Duck(Tempo, kicks, 0.5f, 0.4f)).Mix(drums).Mix(room, 0.5f).Mix(echo, 2).Master(1, 1);
+        }
     }
 }

@@ -24,7 +24,7 @@ static class MenuTheme
     public static Reel Compose()
     {
         var band = new Players(Tempo, 31);
-        Reel piano = new(Tempo), pad = new(Tempo), guitar = new(Tempo), vibes = new(Tempo), bass = new(Tempo), drums = new(Tempo);
+        Reel piano = new(Tempo), pad = new(Tempo), guitar = new(Tempo), picking = new(Tempo), vibes = new(Tempo), bass = new(Tempo), drums = new(Tempo);
 
         band.Comp(piano, Chart.Changes, Instruments.ElectricPiano, 0.3f, 9, (0, 1.4, 0.55f), (1.75, 0.7, 0.32f), (2.5, 1.4, 0.45f));
         band.Comp(pad, Chart.Between(4, 24), Instruments.Pad(0.8f), 0.22f, 0, (0, 4, 0.6f));
@@ -37,6 +37,7 @@ static class MenuTheme
         band.Sing(guitar, 8, Higher, Instruments.Guitar, 0.66f, -0.15f);
         band.Sing(guitar, 12, Home, Instruments.Guitar, 0.66f, -0.15f);
         band.Arpeggio(guitar, Chart, 16, 24, "13243+42", 0.5, Instruments.Guitar, 0.36f);
+        band.Arpeggio(picking, Chart, 0, 24, "13243+42", 0.5, Instruments.Guitar, 0.36f);
         band.Sing(vibes, 16, Bridge, Instruments.Vibraphone, 0.3f, 0.2f);
         band.Arpeggio(vibes, Chart, 8, 16, "......4....3....", 0.5, Instruments.Vibraphone, 0.12f, 12);
 
@@ -44,10 +45,15 @@ static class MenuTheme
         band.Drum(drums, 4, 24, "x.....o.x.......", Drums.SoftKick, 0.5f);
         band.Drum(drums, 8, 24, "........x.....o.", Drums.Rim, 0.4f, -0.2f, 8);
 
-        var room = new Reel(Tempo)
-            .Mix(piano, 0.35f).Mix(pad, 0.4f).Mix(guitar, 0.5f).Mix(vibes, 0.7f).Mix(drums, 0.2f).Hall(1.1f, 2.6f, 4200);
-        var echo = new Reel(Tempo).Mix(guitar, 0.3f).Mix(vibes, 0.4f).Echo(band.Seconds(0.75));
-        return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(guitar).Mix(vibes).Mix(bass).Mix(drums)
-            .Mix(room, 0.5f).Mix(echo, 2).Master(1, 1.1f);
+        return Round(guitar).Then(Round(picking));
+
+        Reel Round(Reel strings)
+        {
+            var room = new Reel(Tempo)
+                .Mix(piano, 0.35f).Mix(pad, 0.4f).Mix(strings, 0.5f).Mix(vibes, 0.7f).Mix(drums, 0.2f).Hall(1.1f, 2.6f, 4200);
+            var echo = new Reel(Tempo).Mix(strings, 0.3f).Mix(vibes, 0.4f).Echo(band.Seconds(0.75));
+            return piano.Chorus(0.25f).Mix(pad.Chorus()).Mix(strings).Mix(vibes).Mix(bass).Mix(drums)
+                .Mix(room, 0.5f).Mix(echo, 2).Master(1, 1.1f);
+        }
     }
 }

@@ -25,7 +25,7 @@ static class RaceTheme
     public static Reel Compose()
     {
         var band = new Players(Tempo, 51);
-        Reel pad = new(Tempo), riff = new(Tempo), stab = new(Tempo), lead = new(Tempo), bass = new(Tempo), drums = new(Tempo);
+        Reel pad = new(Tempo), riff = new(Tempo), stab = new(Tempo), lead = new(Tempo), reply = new(Tempo), bass = new(Tempo), drums = new(Tempo);
         double[] kicks = Enumerable.Range(0, 40 * 4).Where(beat => beat is < 96 or >= 128).Select(beat => (double)beat).ToArray();
 
         foreach (var (from, to) in new[] { (0, 8), (16, 24) })
@@ -44,6 +44,8 @@ static class RaceTheme
             band.Sing(lead, from + 4, Rise, Instruments.Lead, 0.5f);
             band.Drum(drums, from, from + 1, "X...............", Drums.Crash, 0.6f, 0.3f);
         }
+        band.Sing(reply, 32, Call, Instruments.Pluck(), 0.45f, 0.15f);
+        band.Sing(reply, 36, Rise, Instruments.Pluck(), 0.45f, 0.15f);
         band.Comp(pad, Chart.Changes, Instruments.Pad(1.5f, 0.12f), 0.22f, 0, (0, 4, 0.7f));
         band.Arpeggio(riff, Chart, 24, 32, "1234321+1234+432", 0.25, Instruments.Pluck(0.55f), 0.34f, 12, 0.6f);
         band.Bass(bass, Chart, 24, 30, "r-------------a-", EMinor, Instruments.DrivenBass(), 0.45f, 33);
@@ -63,9 +65,14 @@ static class RaceTheme
         band.Drum(drums, 23, 24, "........x.x.xxxx", force => Drums.Tom(95, force), 0.5f, 0.3f);
         drums.Add(4 * 28, () => Drums.Riser(band.Seconds(16)), 0.5f);
 
-        var moving = pad.Chorus(0.8f).Mix(stab.Chorus(0.7f)).Duck(Tempo, kicks, 0.6f, 0.6f).Mix(riff);
-        var room = new Reel(Tempo).Mix(moving, 0.3f).Mix(lead, 0.4f).Mix(drums, 0.1f).Hall(0.8f, 1.5f, 5200);
-        var echo = new Reel(Tempo).Mix(riff, 0.3f).Mix(lead, 0.45f).Echo(band.Seconds(0.75), 0.35f).Duck(Tempo, kicks, 0.4f, 0.5f);
-        return moving.Mix(lead).Mix(bass.Duck(Tempo, kicks, 0.45f, 0.35f)).Mix(drums).Mix(room, 0.45f).Mix(echo, 1.8f).Master(1, 0.4f);
+        return Round(lead).Then(Round(reply));
+
+        Reel Round(Reel singer)
+        {
+            var moving = pad.Chorus(0.8f).Mix(stab.Chorus(0.7f)).Duck(Tempo, kicks, 0.6f, 0.6f).Mix(riff);
+            var room = new Reel(Tempo).Mix(moving, 0.3f).Mix(singer, 0.4f).Mix(drums, 0.1f).Hall(0.8f, 1.5f, 5200);
+            var echo = new Reel(Tempo).Mix(riff, 0.3f).Mix(singer, 0.45f).Echo(band.Seconds(0.75), 0.35f).Duck(Tempo, kicks, 0.4f, 0.5f);
+            return moving.Mix(singer).Mix(bass.Duck(Tempo, kicks, 0.45f, 0.35f)).Mix(drums).Mix(room, 0.45f).Mix(echo, 1.8f).Master(1, 0.4f);
+        }
     }
 }

@@ -52,6 +52,28 @@ sealed class Reel(Tempo tempo)
         return result;
     }
 
+    /// <summary>
+    /// Another round of the same bars by other players: a loop is heard for an hour, and a tune that returns every minute tires. Both rounds
+    /// run in step, so a fader changes between them within a bar.
+    /// </summary>
+    public Reel Then(Reel next)
+    {
+        Record(0);
+        next.Record(0);
+        var both = new Reel(tempo with { Bars = 2 * tempo.Bars });
+        int fader = Rate.Samples(4 * 60 / tempo.BeatsPerMinute);
+        for (int i = 0; i < both.left.Length; i++)
+        {
+            bool isFirst = i < left.Length;
+            int at = isFirst ? i : Math.Min(i - left.Length, left.Length - 1);
+            float share = Math.Min((float)at / fader, 1);
+            var (now, before) = isFirst ? (this, next) : (next, this);
+            both.left[i] = float.Lerp(before.left[at], now.left[at], share);
+            both.right[i] = float.Lerp(before.right[at], now.right[at], share);
+        }
+        return both;
+    }
+
     public Reel Mix(Reel other, float gain = 1)
     {
         Record(0);
