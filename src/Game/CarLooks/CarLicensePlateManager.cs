@@ -147,13 +147,13 @@ public sealed class CarLicensePlateManager : Component
 
     public void OnNetworkedLicensePlateVinylIdChanged(string vinylId)
     {
-        VinylPath = VinylPaths.Of(vinylId);
+        VinylPath = VinylTextureHandler.GetVinylUrlPath(vinylId);
         carManager.carVinylManager.OnNetworkedLicensePlateVinylIdChanged(vinylId);
     }
 
     public void SetLicensePlateVinylTextureId(string? textureId)
     {
-        VinylPath = VinylPaths.Of(textureId ?? "");
+        VinylPath = VinylTextureHandler.GetVinylUrlPath(textureId ?? "");
         Values.LicensePlateVinylTextureId = textureId ?? "";
     }
 }

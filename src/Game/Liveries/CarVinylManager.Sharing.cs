@@ -1,4 +1,3 @@
-using System.Security.Cryptography;
 using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.Backend;
@@ -13,8 +12,8 @@ public sealed partial class CarVinylManager
     /// <summary>Sends the server the pictures that it lacks, and tells the room which ones the car wears. Changes meanwhile follow.</summary>
     public void RequestOwnedVinylSetSync()
     {
-        if (isSyncing) syncsAgain = true;
-        else _ = SyncOwnedVinylSet();
+        if (isSyncingOwnedVinyls) ownedVinylSyncQueued = true;
+        else _ = RunOwnedVinylSyncLoopAsync();
     }
 
     void SendWhatWaits()
@@ -22,20 +21,20 @@ public sealed partial class CarVinylManager
         if (waitsForLogin) RequestOwnedVinylSetSync();
     }
 
-    async Task SyncOwnedVinylSet()
+    async Task RunOwnedVinylSyncLoopAsync()
     {
         if (Values.ownedCarKey.Length == 0 || APIManager.Instance == null) return;
         waitsForLogin = !APIManager.IsLoggedIn;
         if (waitsForLogin) return;
-        isSyncing = true;
+        isSyncingOwnedVinyls = true;
         try
         {
             do
             {
-                syncsAgain = false;
+                ownedVinylSyncQueued = false;
                 byte[]?[] files = [await Draw(VinylTarget.CarBody, Values.Vinyls, OwnBody), await DrawPlate(), await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows)];
-                string[]? ids = this == null || syncsAgain ? null : await FindOnServer(files);
-                if (this == null || syncsAgain) continue;
+                string[]? ids = this == null || ownedVinylSyncQueued ? null : await ResolveBulkSyncAsync(files);
+                if (this == null || ownedVinylSyncQueued) continue;
                 waitsForLogin = ids is null; // the others keep what they see
                 if (ids is null) continue;
                 (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
@@ -44,9 +43,9 @@ public sealed partial class CarVinylManager
                     if (document.carValues.visual is { } looks) (looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId) = (ids[0], ids[1], ids[2]);
                 }, createIfMissing: false);
             }
-            while (this != null && syncsAgain);
+            while (this != null && ownedVinylSyncQueued);
         }
-        finally { isSyncing = false; }
+        finally { isSyncingOwnedVinyls = false; }
     }
 
     async Task<byte[]?> Draw(VinylTarget target, VinylDecalData?[] records, int pixels) =>
@@ -68,23 +67,22 @@ public sealed partial class CarVinylManager
     }
 
     /// <summary>The ids of the three pictures; one that came with a bought car stays. Null when the server could not take them all.</summary>
-    async Task<string[]?> FindOnServer(byte[]?[] files)
+    async Task<string[]?> ResolveBulkSyncAsync(byte[]?[] files)
     {
         string key = Values.ownedCarKey;
-        string[] hashes = await Task.Run(() => files.Select(static file => file is null ? "" : Convert.ToHexStringLower(SHA256.HashData(file))).ToArray());
+        string[] hashes = await Task.Run(() => files.Select(static file => file is null ? "" : VinylTextureHandler.CalculateHash(file)).ToArray());
         var known = await APIManager.Instance!.CheckVinylHashesBulkAsync(
-            [.. hashes.Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, layer + 1, hash)).Where(static check => check.FileHash.Length > 0)]);
+            [.. hashes.Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer), hash)).Where(static check => check.FileHash.Length > 0)]);
         if (!known.IsSuccess) return Refuse(key, known.Error);
         string[] ids = [Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId];
         for (int layer = 0; layer < files.Length; layer++)
         {
             if (files[layer] is not { } file) continue;
-            string? id = known.Data!.Checks!.Find(answer => answer.Exists && answer.FileHash == hashes[layer])?.VinylTextureId;
+            string? id = known.Data!.Checks!.Find(answer => answer.Exists && answer.VinylType == VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer) && answer.FileHash == hashes[layer])?.VinylTextureId;
             if (id is null)
             {
-                var sent = await APIManager.Instance.UploadVinylTextureAsync(key, file, layer + 1);
-                if (sent is not { IsSuccess: true, Data.VinylTextureId: { } given }) return Refuse(key, sent.Error);
-                id = given;
+                (id, string? error) = await VinylTextureHandler.UploadTextureBytesToServerAsync(key, (VinylType)layer, file);
+                if (id is null) return Refuse(key, error);
             }
             ids[layer] = id;
         }

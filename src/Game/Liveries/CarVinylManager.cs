@@ -20,7 +20,7 @@ public sealed partial class CarVinylManager : Component
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
     readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
-    bool isSyncing, syncsAgain, hasOffered, waitsForLogin;
+    bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin;
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
     sealed class Layer(VinylTarget target, int ownPixels, int othersPixels)
@@ -74,7 +74,7 @@ public sealed partial class CarVinylManager : Component
         };
         bool isSold = Values.IsNetworkedMode && !Values.IsOwner; // then its new owner's picture counts, as soon as he has one
         if (records.Length > 0 && !(isSold && id.Length > 0)) _ = ShowRecords(layer, records);
-        else if (id.Length > 0) _ = ShowPicture(layer, id);
+        else if (id.Length > 0) _ = LoadVinylTextureFromNetworkAsync(layer, id);
         else if (layer.Shown is not null) Show(layer, null, null);
     }
 
@@ -132,19 +132,23 @@ public sealed partial class CarVinylManager : Component
     public void OnNetworkedWindowVinylIdChanged(string vinylId) => Refresh(windows);
     public void OnNetworkedLicensePlateVinylIdChanged(string vinylId) => Refresh(plate);
 
-    async Task ShowPicture(Layer layer, string id)
+    async Task LoadVinylTextureFromNetworkAsync(Layer layer, string id)
     {
-        if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylPaths.Of(id) is not { Length: > 0 } path) return;
+        if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylTextureHandler.GetVinylUrlPath(id) is not { Length: > 0 } path) return;
         layer.Shown = id;
-        byte[]? file = await Task.Run(() => VinylTextureHandler.TryRead(id));
-        if (file is null && await APIManager.Instance.DownloadVinylTextureAsync(path) is { IsSuccess: true, Data: { } sent })
+        byte[]? file = await Task.Run(() => VinylTextureHandler.TryReadVinylPngBytes(id));
+        if (file is null && await VinylTextureHandler.DownloadTextureFromNetworkAsync(path) is { } sent)
         {
             file = sent;
-            if (this != null && Values.IsOwner) await Task.Run(() => VinylTextureHandler.Save(id, sent));
+            if (this != null && Values.IsOwner) await Task.Run(() => VinylTextureHandler.TryWritePngBytes(id, sent));
         }
-        var picture = file is null ? null : await Task.Run(() => VinylPicture.Read(file, layer.OthersPixels));
+        var picture = file is null ? null : await Task.Run(() => VinylPicture.CreateTextureFromBytes(file, layer.OthersPixels));
         if (picture != null) await Renderer.Send(picture);
-        if (this != null && id.Equals(layer.Shown)) Show(layer, picture == null ? null : id, picture);
+        if (this != null && id.Equals(layer.Shown))
+        {
+            Show(layer, picture == null ? null : id, picture);
+            if (picture != null) GameLog.Info($"[CarVinylManager] Applied network {$"{(VinylType)layer.Target}".ToLowerInvariant()} vinyl from {path}");
+        }
         else if (picture != null) picture.Destroy();
     }
 }

@@ -1,8 +1,5 @@
 using System.Buffers.Binary;
-using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
-using Kestrava.Game.Foundation;
-using Kestrava.Game.Saves;
 using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
@@ -14,7 +11,7 @@ public static class VinylPicture
     static ReadOnlySpan<byte> PngStart => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
     /// <summary>None for what is no picture of a fitting size.</summary>
-    public static Texture? Read(byte[] file, int largestSide)
+    public static Texture? CreateTextureFromBytes(byte[] file, int largestSide)
     {
         const int HeadLength = 24, WidthAt = 16, HeightAt = 20;
         if (file.Length is < HeadLength or > LargestFile || !file.AsSpan().StartsWith(PngStart)) return null;
@@ -38,42 +35,4 @@ public static class VinylPicture
         using var file = picture.Encode(SKEncodedImageFormat.Png, 100);
         return file.ToArray();
     }
-}
-
-/// <summary>Keeps the pictures of liveries that the player has bought with a car and could not paint again. The same id always means the same picture.</summary>
-public static class VinylTextureHandler
-{
-    static string PathOf(string id) => PersistentDataPathHelper.GetSaveFilePath("VinylTextures", id + ".png");
-
-    /// <summary>The id must have been checked by <see cref="VinylPaths"/>.</summary>
-    public static byte[]? TryRead(string id)
-    {
-        try
-        {
-            return File.Exists(PathOf(id)) ? File.ReadAllBytes(PathOf(id)) : null;
-        }
-        catch (IOException fault)
-        {
-            GameLog.Warn($"[VinylTextureHandler] Failed reading vinyl bytes at {PathOf(id)}: {fault.Message}");
-            return null;
-        }
-    }
-
-    public static void Save(string id, byte[] png)
-    {
-        try
-        {
-            Storage.WriteAtomically(PathOf(id), png);
-        }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
-        {
-            GameLog.Warn($"[VinylTextureHandler] Failed writing vinyl bytes at {PathOf(id)}: {fault.Message}");
-        }
-    }
-}
-
-/// <summary>Where the server keeps pictures. Ids come from other players: only letters, digits, "-" and "_" reach an address.</summary>
-static class VinylPaths
-{
-    public static string Of(string id) => id.Length > 0 && id.All(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '_') ? "/vinyls/" + id : "";
 }

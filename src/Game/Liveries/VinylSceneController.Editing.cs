@@ -84,7 +84,7 @@ public sealed partial class VinylSceneController
         if (!IsInteracting || carManager == null) return;
         if (gesture == Gesture.Move)
         {
-            if (TryHitPlace(PointerInView - grip / Display.Size, out var place)) Shift(place - Middle(before[0]));
+            if (HitTestUVPosition(PointerInView - grip / Display.Size, out var place)) Shift(place - Middle(before[0]));
             return;
         }
         if (gesture == Gesture.Scale)
@@ -152,15 +152,17 @@ public sealed partial class VinylSceneController
     public bool IsFlippedHorizontal => HasSelection && Selected.data.scale.X < 0;
     public bool IsFlippedVertical => HasSelection && Selected.data.scale.Y < 0;
 
+    /// <summary>One decal turns over where it lies. A group becomes its mirror image, slanted shapes too, as the other side of the car wants it.</summary>
     void Flip(Vector2 way)
     {
         if (!HasSelection) return;
         var middle = Middle(Selected.data);
+        bool isGroup = selectedGroupIndices.Count > 1;
         foreach (var entry in SelectedEntries)
         {
             entry.data.scale *= way;
             entry.data.position = new(middle + (Middle(entry.data) - middle) * way, entry.data.position.Z);
-            if (entry != Selected) entry.data.rotation = Maths.Repeat(-entry.data.rotation, 360);
+            if (isGroup) entry.data.rotation = Maths.Repeat(-entry.data.rotation, 360);
         }
         Change();
     }

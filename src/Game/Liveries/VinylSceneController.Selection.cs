@@ -47,7 +47,7 @@ public sealed partial class VinylSceneController
         var decal = looks.Clone();
         (decal.netId, decal.isText) = (info.netId, info.isText);
         decal.scale = new(!isOnPlate ? info.defaultScale : info.isText ? PlateLetters : PlateShape);
-        if ((AwaitedPlace ?? FindDefaultPlacement()) is { } place) decal.position = new(place, 0);
+        if ((AwaitedPlace ?? FindDefaultPlacementPosition()) is { } place) decal.position = new(place, 0);
         vinylEntries.Add(new(decal, isCommitted: false));
         SelectVinylAtIndex(vinylEntries.Count - 1);
         return false;
@@ -82,16 +82,16 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    Vector2? FindDefaultPlacement()
+    Vector2? FindDefaultPlacementPosition()
     {
         foreach (float x in across)
             foreach (float y in up)
-                if (TryHitPlace(new(x, y), out var place)) return place;
+                if (HitTestUVPosition(new(x, y), out var place)) return place;
         return null;
     }
 
     /// <param name="viewport">0, 0 is the lower left corner of the picture</param>
-    public bool TryHitPlace(Vector2 viewport, out Vector2 place)
+    public bool HitTestUVPosition(Vector2 viewport, out Vector2 place)
     {
         place = default;
         var camera = Camera.Main;

@@ -30,12 +30,12 @@ public sealed partial class CustomizePanelManager
     {
         var choice = list.Choices[index];
         var item = choice.Store;
-        int price = PartExchange.PriceOf(item) + choice.Price;
+        int price = PartExchange.GetDisplayPrice(item) + choice.Price;
         return new(choice.Title, choice.Photo != null ? choice.Photo : ItemPhoto.Of(item))
         {
             Tier = item is { hideTierInfo: false } ? item.tier : null,
             Price = price, Currency = item?.currency ?? CurrencyType.Cash,
-            Lock = ItemLocks.Of(item), Level = item?.requiredLevel ?? 0,
+            Lock = ItemLocks.ResolveLockBadge(item), Level = item?.requiredLevel ?? 0,
             IsOwned = price < 1, Count = InventoryService.GetCount(item),
             ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
             CanPay = CurrencyManager.HasEnough(item?.currency ?? CurrencyType.Cash, price),
@@ -52,7 +52,7 @@ public sealed partial class CustomizePanelManager
     /// <summary>What was tried before goes back first: only what is asked about can be kept.</summary>
     void Try(PartList list, int index)
     {
-        if (pending is not null && !list.AsksItself) Revert(pending);
+        if (pending is not null && !list.AsksItself) RevertToEquipped(pending);
         partsManager.HighlightSelection(index, scrollIntoView: true);
         list.Preview(index);
         if (list.AsksItself) return;
@@ -78,6 +78,9 @@ public sealed partial class CustomizePanelManager
         else if (change is not null) (part.Kept, part.Reverted) = (change.Kept, change.Reverted);
     }
 
+    /// <summary>Somebody else may have taken the wheel meanwhile.</summary>
+    static bool CanCommitCurrentVehicle() => VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager);
+
     // ---- one question at a time
 
     void Propose(LookChange? change)
@@ -92,21 +95,21 @@ public sealed partial class CustomizePanelManager
         var exchange = change.Exchange;
         if (exchange.Locked is { } locked)
         {
-            var badge = ItemLocks.Of(locked);
+            var badge = ItemLocks.ResolveLockBadge(locked);
             string? source = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(locked) : null;
-            question.ShowLocked(badge, locked.requiredLevel, () => Revert(change), source, about: locked.displayName);
+            question.ShowLocked(badge, locked.requiredLevel, () => RevertToEquipped(change), source, about: locked.displayName);
         }
         else if (exchange.Cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change);
         else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
-            question.ShowRewarded(() => WatchAdvert(change), () => Revert(change), exchange.Cost.ToFormattedString(), change.About);
-        else question.Show(() => Keep(change), change.Remove is null ? () => Revert(change) : () => Remove(change), exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(),
+            question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), exchange.Cost.ToFormattedString(), change.About);
+        else question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : () => Remove(change), exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(),
             change.About, CurrencyManager.HasEnough(exchange.Cost), change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
     }
 
-    void WatchAdvert(LookChange change) => AdsManager.ShowRewardedAd(AdvertPlace, () =>
+    void ShowRewardedItemAd(LookChange change) => AdsManager.ShowRewardedAd(AdvertPlace, () =>
     {
         if (pending == change) Keep(change, isPaidByAdvert: true);
-    }, () => Revert(change));
+    }, () => RevertToEquipped(change));
 
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
     bool Keep(LookChange change, bool isPaidByAdvert = false)
@@ -114,14 +117,14 @@ public sealed partial class CustomizePanelManager
         var cost = change.Exchange.Cost;
         if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost))
         {
-            Revert(change);
+            RevertToEquipped(change);
             StoreRouting.NotEnough(cost);
             return false;
         }
-        if (!VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager)
+        if (!CanCommitCurrentVehicle()
             || !change.Exchange.TryComplete(change.Commit ?? carValuesManager!.CommitAppearanceFromLive, isPaidByAdvert))
         {
-            Revert(change);
+            RevertToEquipped(change);
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
             return false;
         }
@@ -146,7 +149,7 @@ public sealed partial class CustomizePanelManager
     void Remove(LookChange change)
     {
         pending = null;
-        if (VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager) && change.Remove!())
+        if (CanCommitCurrentVehicle() && change.Remove!())
         {
             initialVisualData = carValuesManager!.CopyLiveVisual();
             MarkCurrentCustomizeTabChanged(purchased: false);
@@ -154,7 +157,7 @@ public sealed partial class CustomizePanelManager
         else InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
-    void Revert(LookChange change)
+    void RevertToEquipped(LookChange change)
     {
         if (pending != change) return;
         pending = null;
@@ -166,7 +169,7 @@ public sealed partial class CustomizePanelManager
     /// <summary>The player turns to something else.</summary>
     void DropPreview()
     {
-        if (pending is not null) Revert(pending);
+        if (pending is not null) RevertToEquipped(pending);
         Confirmation.Hide();
     }
 }

@@ -92,13 +92,13 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         SessionOpen = true;
         ForgetVisit();
-        TryBegin(null);
+        TryInitializeForCurrentVehicle(null);
         if (initialized || !Object.IsActive) return;
         _waitingForCurrentVehicle = true;
-        References.OnCurrentVehicleChanged += TryBegin;
+        References.OnCurrentVehicleChanged += TryInitializeForCurrentVehicle;
     }
 
-    void TryBegin(VehicleManager? vehicle)
+    void TryInitializeForCurrentVehicle(VehicleManager? vehicle)
     {
         var car = References.CurrentVehicle;
         if (initialized || car.VehicleManager == null) return;
@@ -114,18 +114,18 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
             Log.Error("[CustomizePanelManager] Required car managers are missing on the current vehicle.");
             return;
         }
-        StopWaiting();
-        Begin();
+        StopWaitingForCurrentVehicle();
+        InitializeAfterVehicleReady();
     }
 
-    void StopWaiting()
+    void StopWaitingForCurrentVehicle()
     {
         if (!_waitingForCurrentVehicle) return;
         _waitingForCurrentVehicle = false;
-        References.OnCurrentVehicleChanged -= TryBegin;
+        References.OnCurrentVehicleChanged -= TryInitializeForCurrentVehicle;
     }
 
-    void Begin()
+    void InitializeAfterVehicleReady()
     {
         initialVisualData = carValuesManager!.CopyLiveVisual();
         initialized = true;
@@ -184,7 +184,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         AdsManager.CancelRewardedWaitIfAny(AdvertPlace);
         EndVisitIfActive();
-        StopWaiting();
+        StopWaitingForCurrentVehicle();
         Confirmation.Hide();
         if (initialized) End();
         SessionOpen = false;

@@ -17,7 +17,7 @@ public sealed class PartExchange
     public bool UsesUpAnItem { get; private set; }
 
     /// <summary>The first thing that the player may not have yet.</summary>
-    public StoreItem? Locked => taken.Find(static item => ItemLocks.Of(item) != ItemLockBadge.None);
+    public StoreItem? Locked => taken.Find(static item => ItemLocks.ResolveLockBadge(item) != ItemLockBadge.None);
 
     /// <summary>What an advert can pay for: one thing alone.</summary>
     public StoreItem? ForAdvert => taken is [{ allowRewardedPurchase: true } only] && !cost.IsEmpty ? only : null;
@@ -28,7 +28,7 @@ public sealed class PartExchange
         if (item is null or { ownership: OwnershipModel.StockDefault }) return this;
         int alreadyTaken = taken.Count(other => other == item);
         taken.Add(item);
-        cost.Add(item.ownership == OwnershipModel.Licensed ? CurrencyType.Cash : item.currency, PriceOf(item, alreadyTaken));
+        cost.Add(item.ownership == OwnershipModel.Licensed ? CurrencyType.Cash : item.currency, GetDisplayPrice(item, alreadyTaken));
         bool isNew = InventoryService.GetCount(item) <= alreadyTaken;
         switch (item.ownership)
         {
@@ -57,7 +57,7 @@ public sealed class PartExchange
     }
 
     /// <summary>What it takes to put a thing on a car now. Licensed ones cost their fee each time.</summary>
-    public static int PriceOf(StoreItem? item, int alreadyTaken = 0) => item switch
+    public static int GetDisplayPrice(StoreItem? item, int alreadyTaken = 0) => item switch
     {
         null or { ownership: OwnershipModel.StockDefault } => 0,
         { ownership: OwnershipModel.Licensed } => EconomyEquipFee.GetFee(item),

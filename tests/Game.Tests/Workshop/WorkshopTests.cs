@@ -41,6 +41,16 @@ public sealed class WorkshopTests : WholeGame
         cards.First(card => card.Object.IsActive && card.Label.Content == item).Get<Button>()!.Press();
     }
 
+    static VinylSceneController Editor
+    {
+        get
+        {
+            var editors = new List<VinylSceneController>(); // the plate has one of its own
+            Workshop.Object.FindInChildren(editors);
+            return editors.Single(static editor => editor.IsActiveAndEnabled);
+        }
+    }
+
     static void Answer(string label)
     {
         var buttons = new List<ButtonLook>();
@@ -96,9 +106,7 @@ public sealed class WorkshopTests : WholeGame
     public void Every_step_in_the_livery_editor_can_be_taken_back()
     {
         Open("Vinyls");
-        var editors = new List<VinylSceneController>(); // the plate has one of its own
-        Workshop.Object.FindInChildren(editors);
-        var editor = editors.Single(static editor => editor.IsActiveAndEnabled);
+        var editor = Editor;
         string[] steps = [Layers()];
         void Do(Action deed)
         {
@@ -123,12 +131,30 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_copied_group_turned_over_fits_the_other_side_of_the_car()
+    {
+        Open("Vinyls");
+        var editor = Editor;
+        int shark = VinylSceneController.Vinyls!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        editor.PlaceGroup([new() { netId = shark, rotation = 30 }, new() { netId = shark, position = new(0.3f, 0.1f, 0), rotation = 350 }]);
+        editor.PlaceGroup(editor.CopySelection());
+        var before = editor.GetVinylDataAtIndex(2)!;
+        editor.OnFlipHorizontal();
+        VinylDecalData first = editor.GetVinylDataAtIndex(2)!, second = editor.GetVinylDataAtIndex(3)!;
+        Assert.Equal((before.position, -before.scale.X, 330f), (first.position, first.scale.X, first.rotation));
+        Assert.Equal((-0.3f, 0.1f, -before.scale.X, 10f),
+            (MathF.Round(second.position.X - first.position.X, 4), MathF.Round(second.position.Y - first.position.Y, 4), second.scale.X, second.rotation));
+        Assert.Equal(30, editor.GetVinylDataAtIndex(0)!.rotation); // what was copied stays
+        editor.SelectVinylAtIndex(2);
+        editor.OnFlipHorizontal();
+        Assert.Equal((before.scale.X, 330f), (editor.GetVinylDataAtIndex(2)!.scale.X, editor.GetVinylDataAtIndex(2)!.rotation));
+    }
+
+    [Fact]
     public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
     {
         Open("Vinyls");
-        var editors = new List<VinylSceneController>();
-        Workshop.Object.FindInChildren(editors);
-        var editor = editors.Single(static editor => editor.IsActiveAndEnabled);
+        var editor = Editor;
         Tap("Square");
         Steps(90); // the camera turns to it
         var before = editor.GetVinylDataAtIndex(0)!;

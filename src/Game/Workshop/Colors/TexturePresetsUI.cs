@@ -39,7 +39,7 @@ public sealed class TexturePresetsUI : Component
         {
             int index = i;
             var item = TexturePresetItem.New(scrollRect.Content);
-            item.button.Clicked += () => Choose(index);
+            item.button.Clicked += () => OnPresetClicked(index);
             spawnedItems.Add(item);
         }
         SetEquippedByTextureId(equippedId);
@@ -75,7 +75,7 @@ public sealed class TexturePresetsUI : Component
         }
     }
 
-    void Choose(int index)
+    void OnPresetClicked(int index)
     {
         SetSelection(index);
         ScrollRectSmoothCenterer.Center(scrollRect, spawnedItems[index].Area);
@@ -95,7 +95,7 @@ public sealed class TexturePresetsUI : Component
         {
             var store = currentTextures[i];
             spawnedItems[i].IsEquipped = i == equipped;
-            spawnedItems[i].SetPurchaseState(ItemLocks.Of(store), store?.requiredLevel ?? 0, PartExchange.PriceOf(store), store?.currency ?? CurrencyType.Cash);
+            spawnedItems[i].SetPurchaseState(ItemLocks.ResolveLockBadge(store), store?.requiredLevel ?? 0, PartExchange.GetDisplayPrice(store), store?.currency ?? CurrencyType.Cash);
         }
         SetSelection(equipped);
     }

@@ -34,11 +34,11 @@ public sealed class BodyKitPanelController : WorkshopPanel
         {
             Choices = [.. kits.Select(static kit => new PartChoice(kit.store))],
             Headers = [.. headers],
-            Worn = () => OrderedBodyKitTypes.Select(type => kits.FindIndex(kit => kit.bodyKitType == type && kit.netId == GetCurrent(type))).Where(static index => index >= 0),
+            Worn = () => OrderedBodyKitTypes.Select(type => kits.FindIndex(kit => kit.bodyKitType == type && kit.netId == GetCurrentBodyKitIndex(type))).Where(static index => index >= 0),
             Preview = index =>
             {
                 UpdateCameraView(kits[index].bodyKitType);
-                SetCurrent(kits[index].bodyKitType, kits[index].netId);
+                SetCurrentBodyKitIndex(kits[index].bodyKitType, kits[index].netId);
             },
         });
     }
@@ -59,7 +59,7 @@ public sealed class BodyKitPanelController : WorkshopPanel
         _ => CustomizationViewType.Default,
     });
 
-    static int GetCurrent(BodyKitType type) => type switch
+    static int GetCurrentBodyKitIndex(BodyKitType type) => type switch
     {
         BodyKitType.FrontBumper => Values.FrontBumperId,
         BodyKitType.RearBumper => Values.RearBumperId,
@@ -67,7 +67,7 @@ public sealed class BodyKitPanelController : WorkshopPanel
         _ => Values.FenderId,
     };
 
-    static void SetCurrent(BodyKitType type, int id)
+    static void SetCurrentBodyKitIndex(BodyKitType type, int id)
     {
         switch (type)
         {

@@ -42,14 +42,25 @@ public sealed class BrakeCaliperPanelController : WorkshopPanel
         bool isDiscSelected = page.Chosen == 0;
         discDiameterSlider.Object.Parent!.SetActive(isDiscSelected);
         caliperRotationSlider.Object.Parent!.SetActive(!isDiscSelected);
+        if (isDiscSelected) SelectDiscCategory();
+        else SelectCaliperCategory();
+    }
+
+    void SelectDiscCategory()
+    {
         var brakes = References.BrakeDatabase!;
-        if (isDiscSelected) Offer(new()
+        Offer(new()
         {
             Choices = [.. brakes.brakeDiscs.Select(static disc => new PartChoice(disc?.store))],
             Worn = () => Found(brakes.brakeDiscs.FindIndex(disc => disc?.netId == Values.BrakeDiscId)),
             Preview = index => Values.BrakeDiscId = brakes.brakeDiscs[index]!.netId,
         });
-        else Offer(new()
+    }
+
+    void SelectCaliperCategory()
+    {
+        var brakes = References.BrakeDatabase!;
+        Offer(new()
         {
             Choices = [.. brakes.brakeCalipers.Select(static caliper => new PartChoice(caliper?.store))],
             Worn = () => Found(brakes.brakeCalipers.FindIndex(caliper => caliper?.netId == Values.BrakeCaliperId)),

@@ -64,7 +64,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
             Worn = () => [Math.Max(lights.FindIndex(light => light.netId == CurrentId), 0)],
             Preview = index => OnCarLightChanged(lights[index]),
         });
-        UpdateBaseline();
+        UpdateEquippedState();
         ShowTools();
     }
 
@@ -75,7 +75,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         _ => Values.NeonLightId,
     };
 
-    CarLightData Current => lights.Find(light => light.netId == CurrentId) ?? lights[0];
+    CarLightData currentLightData => lights.Find(light => light.netId == CurrentId) ?? lights[0];
 
     void OnCarLightChanged(CarLightData light)
     {
@@ -96,7 +96,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         bool isStrobe = currentSelectedType == CarLightType.StrobeLight;
         selectionForStrobe.Object.SetActive(isStrobe && CurrentId >= 0);
         for (int i = 0; i < strobeGroups.Length; i++) strobeGroups[i].IsOn = (Values.StrobeGroupMask >> i & 1) != 0;
-        colorPicker.Object.SetActive(Current.hasCustomColor && CurrentId >= 0);
+        colorPicker.Object.SetActive(currentLightData.hasCustomColor && CurrentId >= 0);
         colorPicker.SetWithoutNotifying(Color);
     }
 
@@ -104,7 +104,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
 
     (int Id, NetworkColor Color, int Groups) saved;
 
-    void UpdateBaseline() => saved = (CurrentId, Color, Values.StrobeGroupMask);
+    void UpdateEquippedState() => saved = (CurrentId, Color, Values.StrobeGroupMask);
 
     NetworkColor Color => currentSelectedType switch
     {
@@ -138,8 +138,8 @@ public sealed class CarLightsPanelController : WorkshopPanel
             Tell(null);
             return;
         }
-        var change = new LookChange { About = hasOtherColor ? "New color" : "Strobe groups", AsksAlways = true, Kept = UpdateBaseline, Reverted = ShowTools };
-        if (hasOtherColor) change.Exchange.Charge(CurrencyType.Cash, Current.colorChangeCost);
+        var change = new LookChange { About = hasOtherColor ? "New color" : "Strobe groups", AsksAlways = true, Kept = UpdateEquippedState, Reverted = ShowTools };
+        if (hasOtherColor) change.Exchange.Charge(CurrencyType.Cash, currentLightData.colorChangeCost);
         Tell(change);
     }
 }

@@ -46,7 +46,7 @@ public sealed class CarPartsPanelController : WorkshopPanel
 
     protected override void Enabled()
     {
-        APIManager.OnCountryIso2Ready += HandleCountry;
+        APIManager.OnCountryIso2Ready += HandleCountryIso2Ready;
         ReadFlagsAhead();
         Select(0);
     }
@@ -58,12 +58,12 @@ public sealed class CarPartsPanelController : WorkshopPanel
         Task.Run(() => Array.ForEach(pictures, static picture => CarContent.Picture(picture)));
     }
 
-    protected override void Disabled() => APIManager.OnCountryIso2Ready -= HandleCountry;
+    protected override void Disabled() => APIManager.OnCountryIso2Ready -= HandleCountryIso2Ready;
 
     /// <summary>The player's own flag comes to the front.</summary>
-    void HandleCountry(string iso2)
+    void HandleCountryIso2Ready(string iso2)
     {
-        if (open == FlagTab) OfferFlags();
+        if (open == FlagTab) SelectFlagMode();
     }
 
     void Select(int tab)
@@ -72,11 +72,11 @@ public sealed class CarPartsPanelController : WorkshopPanel
         open = tab;
         for (int i = 0; i < buttons.Length; i++) buttons[i].IsHere = i == tab;
         Look(tabs[tab].View, tabs[tab].Anchor);
-        if (tab == FlagTab) OfferFlags();
-        else OfferParts((CarPartType)tab);
+        if (tab == FlagTab) SelectFlagMode();
+        else SelectCarPartType((CarPartType)tab);
     }
 
-    void OfferParts(CarPartType type)
+    void SelectCarPartType(CarPartType type)
     {
         List<CarPartData> parts = [.. References.CarPartsDatabase!.GetPartsByType(type).OfType<CarPartData>()];
         if (type != CarPartType.Exhaust) parts.Insert(0, new() { netId = -1, partType = type });
@@ -88,7 +88,7 @@ public sealed class CarPartsPanelController : WorkshopPanel
         });
     }
 
-    void OfferFlags()
+    void SelectFlagMode()
     {
         List<FlagData> flags = [new() { netId = -1 }, .. References.FlagsDatabase!.flags.OfType<FlagData>()];
         if (UserDetails.Instance?.CountryIso2 is { Length: > 0 } country

@@ -25,7 +25,7 @@ public sealed class PaintPanelController : WorkshopPanel
     TexturePresetsUI texturePresetsUI = null!;
 
     PaintData[] equippedPaints = []; // as they are saved
-    int[] visibleGroups = [];
+    int[] visibleGroupIndices = [];
     RimApplicationMode _rimPaintMode;
 
     /// <summary>The group of surfaces in hand, which is also its paint slot.</summary>
@@ -41,12 +41,12 @@ public sealed class PaintPanelController : WorkshopPanel
             (panel.colorPicker, panel.paintGroupSelectionPanel, panel.wheelPlacementPanel, panel.texturePresetsUI) = (picker, groups, wheels, textures);
             picker.UseCategories(pages);
             picker.SetCategories([.. AllCategories.Select(CarPaintManager.GetCategoryDisplayName)], 0, silent: true);
-            picker.OnCategoryChanged += (_, _) => panel.ShowCategory();
+            picker.OnCategoryChanged += (_, _) => panel.OnPaintCategoryChanged();
             picker.onColorChange += color => panel.Edit(paint => paint with { color = color });
             picker.onEditEnd += panel.CheckAndNotifyChanges;
-            groups.OnSelectionChanged += (index, _) => panel.SetPaintGroup(panel.visibleGroups[index]);
+            groups.OnSelectionChanged += (index, _) => panel.SetPaintGroup(panel.visibleGroupIndices[index]);
             wheels.OnSelectionChanged += (mode, _) => panel.SetRimPaintMode((RimApplicationMode)mode);
-            textures.OnTextureClicked += panel.OnTextureChanged;
+            textures.OnTextureClicked += panel.HandleTexturePresetClicked;
         });
     }
 
@@ -55,22 +55,22 @@ public sealed class PaintPanelController : WorkshopPanel
     protected override void Enabled()
     {
         CacheEquippedPaintColors();
-        Paints.OnCustomEntriesChanged += ShowAvailableCategories;
-        ShowAvailableCategories();
+        Paints.OnCustomEntriesChanged += UpdateCategoryVisibility;
+        UpdateCategoryVisibility();
         colorPicker.SetSelectedCategory(0, silent: true);
-        ShowCategory();
+        OnPaintCategoryChanged();
     }
 
     protected override void Disabled()
     {
-        if (Paints != null) Paints.OnCustomEntriesChanged -= ShowAvailableCategories;
+        if (Paints != null) Paints.OnCustomEntriesChanged -= UpdateCategoryVisibility;
     }
 
     void CacheEquippedPaintColors() => equippedPaints = [.. Enumerable.Range(0, Values.PaintCount).Select(Values.GetPaint)];
 
     // ---- what is painted
 
-    void ShowAvailableCategories() => colorPicker.SetCategoryVisibility([.. AllCategories.Select(static category => GroupsOf(category).Length > 0)]);
+    void UpdateCategoryVisibility() => colorPicker.SetCategoryVisibility([.. AllCategories.Select(static category => GroupsOf(category).Length > 0)]);
 
     /// <summary>Rear rims have no line of their own, and parts that a player can add only while they are on the car.</summary>
     static int[] GroupsOf(PaintCategory category) => category == PaintCategory.Custom
@@ -87,11 +87,11 @@ public sealed class PaintPanelController : WorkshopPanel
         var inside => inside.ToString(),
     };
 
-    void ShowCategory()
+    void OnPaintCategoryChanged()
     {
-        visibleGroups = GroupsOf(AllCategories[colorPicker.currentCategoryIndex]);
-        paintGroupSelectionPanel.SetOptions([.. visibleGroups.Select(NameOf)], 0);
-        SetPaintGroup(visibleGroups[0]);
+        visibleGroupIndices = GroupsOf(AllCategories[colorPicker.currentCategoryIndex]);
+        paintGroupSelectionPanel.SetOptions([.. visibleGroupIndices.Select(NameOf)], 0);
+        SetPaintGroup(visibleGroupIndices[0]);
     }
 
     RendererGroupType GroupType => Paints.rendererGroups[CurrentPaintIndex].groupType;
@@ -104,11 +104,11 @@ public sealed class PaintPanelController : WorkshopPanel
         wheelPlacementPanel.SetSelection(0, silent: true);
         wheelPlacementPanel.Object.SetActive(GroupType == RendererGroupType.Rim);
         colorPicker.IsLow = GroupType == RendererGroupType.Rim; // it has the most lines, and the finishes stand below
-        ApplyCamera();
+        ApplyCameraForCurrentPaintGroup();
         RefreshFromValues();
     }
 
-    void ApplyCamera()
+    void ApplyCameraForCurrentPaintGroup()
     {
         switch (GroupType)
         {
@@ -135,19 +135,19 @@ public sealed class PaintPanelController : WorkshopPanel
         _rimPaintMode = mode;
         var axis = mode is RimApplicationMode.Left or RimApplicationMode.Right ? CarRimManager.RimPaintAxis.LeftRight : CarRimManager.RimPaintAxis.FrontRear;
         References.CurrentVehicle.CarManager!.carRimManager.SetRimPaintAxis(axis);
-        ApplyCamera();
+        ApplyCameraForCurrentPaintGroup();
         RefreshFromValues();
     }
 
     static int SecondRims => Paints.GetGroupIndexForType(RendererGroupType.Rim, variant: 1);
-    int ActivePaintIndex => GroupType == RendererGroupType.Rim && _rimPaintMode is RimApplicationMode.Rear or RimApplicationMode.Right && SecondRims >= 0 ? SecondRims : CurrentPaintIndex;
+    int GetActivePaintIndex() => GroupType == RendererGroupType.Rim && _rimPaintMode is RimApplicationMode.Rear or RimApplicationMode.Right && SecondRims >= 0 ? SecondRims : CurrentPaintIndex;
     bool PaintsBothRims => GroupType == RendererGroupType.Rim && _rimPaintMode == RimApplicationMode.Both && SecondRims >= 0;
 
     // ---- painting
 
     void Edit(Func<PaintData, PaintData> change)
     {
-        int active = ActivePaintIndex;
+        int active = GetActivePaintIndex();
         Paint(active, change(Values.GetPaint(active)));
         if (PaintsBothRims) Paint(SecondRims, Values.GetPaint(active));
         Paints.ApplyVisualProperties();
@@ -160,10 +160,10 @@ public sealed class PaintPanelController : WorkshopPanel
         Paints.PropagatePaintEditToLinks(index, before);
     }
 
-    void OnTextureChanged(PaintTextureItem? texture)
+    void HandleTexturePresetClicked(PaintTextureItem? texture)
     {
         Edit(paint => paint with { customMaterialId = texture?.id ?? "", color = texture is { defaultColor: { a: > 0 } own } ? own : paint.color });
-        colorPicker.SetWithoutNotifying(Values.GetPaint(ActivePaintIndex).color);
+        colorPicker.SetWithoutNotifying(Values.GetPaint(GetActivePaintIndex()).color);
         CheckAndNotifyChanges();
     }
 
@@ -175,7 +175,7 @@ public sealed class PaintPanelController : WorkshopPanel
 
     void CheckAndNotifyChanges()
     {
-        int active = ActivePaintIndex;
+        int active = GetActivePaintIndex();
         var (now, saved) = (Values.GetPaint(active), equippedPaints[active]);
         if (CarPaintManager.PaintsEqual(now, saved) && (!PaintsBothRims || CarPaintManager.PaintsEqual(Values.GetPaint(SecondRims), equippedPaints[SecondRims])))
         {
@@ -201,7 +201,7 @@ public sealed class PaintPanelController : WorkshopPanel
     void ConfirmEquipped()
     {
         CacheEquippedPaintColors();
-        var paint = Values.GetPaint(ActivePaintIndex);
+        var paint = Values.GetPaint(GetActivePaintIndex());
         texturePresetsUI.SetEquippedByTextureId(paint.customMaterialId);
         foreach (var finish in CarPaintManager.GetFinishesForType(GroupType)) ItemPhoto.OfPaint(finish, paint.color);
     }
@@ -213,7 +213,7 @@ public sealed class PaintPanelController : WorkshopPanel
 
     public void RefreshFromValues()
     {
-        var paint = Values.GetPaint(ActivePaintIndex);
+        var paint = Values.GetPaint(GetActivePaintIndex());
         colorPicker.SetAlphaSliderVisible(GroupType == RendererGroupType.Window);
         colorPicker.SetWithoutNotifying(GroupType == RendererGroupType.Window ? paint.color : paint.color with { a = 255 });
         var textures = References.PaintTextureDatabase?.GetTexturesForGroup(GroupType) ?? [];
@@ -234,7 +234,7 @@ public sealed class PaintPanelController : WorkshopPanel
                     Photo = ItemPhoto.OfPaint(finish, paint.color), Price = GetStoreForMaterial(finish) is null ? defaultMaterialPrice : 0,
                 }),
             ],
-            Worn = () => Enumerable.Range(0, finishes.Length).Where(index => finishes[index] == equippedPaints[ActivePaintIndex].material),
+            Worn = () => Enumerable.Range(0, finishes.Length).Where(index => finishes[index] == equippedPaints[GetActivePaintIndex()].material),
             Preview = index => OnMaterialChanged(finishes[index]),
             AsksItself = true,
         });

@@ -21,7 +21,7 @@ namespace Kestrava.Game.Workshop.Panels;
 /// </summary>
 public sealed class VinylPanelController : WorkshopPanel
 {
-    const float BodyFocusDistance = 2.2f, WindowFocusDistance = 1.9f, HorizontalInflation = 1.2f; // metres; looks more from the side than from above
+    const float bodyFocusDistance = 2.2f, windowFocusDistance = 1.9f, cameraFocusHorizontalInflation = 1.2f; // metres; looks more from the side than from above
 
     VinylSceneController scene = null!;
     DecalTools tools = null!;
@@ -29,7 +29,7 @@ public sealed class VinylPanelController : WorkshopPanel
     DecalHandles handles = null!;
     Choice mode = null!, source = null!;
     Button undo = null!;
-    bool isPlate, isGroupModeActive, toldOfMixedGroup;
+    bool isPlate, isGroupModeActive, _mixedGroupToastShown;
     List<(int Id, string Name)> templates = [];
     NetworkColor currentColor = NetworkColor.White;
 
@@ -56,11 +56,11 @@ public sealed class VinylPanelController : WorkshopPanel
 
     void Bind()
     {
-        scene.OnVinylsChanged += Refresh;
+        scene.OnVinylsChanged += RefreshSelectionUiFromScene;
         mode.Changed += choice =>
         {
             if (isPlate) OnPlateTemplateChanged(choice);
-            else SwitchMode((choice == 0 ? VinylTarget.CarBody : VinylTarget.Window));
+            else SwitchModeInternal((choice == 0 ? VinylTarget.CarBody : VinylTarget.Window));
         };
         source.Changed += _ => OfferDecals();
         layers.Selected += OnUsedVinylSelected;
@@ -99,7 +99,7 @@ public sealed class VinylPanelController : WorkshopPanel
     void FinishEdit()
     {
         scene.Remember();
-        Refresh();
+        RefreshSelectionUiFromScene();
     }
 
     // ---- what is worked on
@@ -116,7 +116,7 @@ public sealed class VinylPanelController : WorkshopPanel
             mode.SetOptions([.. templates.Select(static template => template.Name)], templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
             Look(CustomizationViewType.LicensePlate);
             scene.EnterLiveryMode(VinylTarget.LicensePlate);
-            SelectPlateText();
+            PlaceDefaultLicensePlateText();
         }
         else
         {
@@ -128,13 +128,13 @@ public sealed class VinylPanelController : WorkshopPanel
     }
 
     /// <summary>A plate without letters gets some to begin with, free of charge.</summary>
-    void SelectPlateText()
+    void PlaceDefaultLicensePlateText()
     {
         if (scene.GetVinylCount() > 0) scene.SelectVinylAtIndex(scene.GetVinylCount() - 1);
         else scene.PlaceGroup(CarValuesManager.NewPlateText().OfType<VinylDecalData>());
     }
 
-    void SwitchMode(VinylTarget target)
+    void SwitchModeInternal(VinylTarget target)
     {
         TurnPage();
         isGroupModeActive = false;
@@ -144,43 +144,49 @@ public sealed class VinylPanelController : WorkshopPanel
     void OnPlateTemplateChanged(int choice)
     {
         scene.SetPlateTemplate(templates[choice].Id);
-        TellSelection();
+        NotifyPreviewForCurrentSelection();
     }
 
     // ---- what is on offer
 
     void OfferDecals()
     {
-        if (source.Chosen == 0)
-        {
-            var all = VinylSceneController.Vinyls!.vinyls;
-            Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
-            return;
-        }
+        if (source.Chosen == 0) SwitchToAllShopMode();
+        else SwitchToSavedShopMode();
+    }
+
+    void SwitchToAllShopMode()
+    {
+        var all = VinylSceneController.Vinyls!.vinyls;
+        Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
+    }
+
+    void SwitchToSavedShopMode()
+    {
         SavedVinylGroup[] groups = [.. SavedVinylGroupManager.GetAllGroups(), .. isPlate ? [] : SavedVinylGroupManager.Designs];
         Offer(new()
         {
             Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group) })],
-            Worn = static () => [], Preview = index => PlaceGroup(groups[index].vinyls), AsksItself = true,
+            Worn = static () => [], Preview = index => OnSavedVinylGroupSelected(groups[index]), AsksItself = true,
         });
     }
 
     /// <summary>It may lie all over the car.</summary>
-    void PlaceGroup(List<VinylDecalData> decals)
+    void OnSavedVinylGroupSelected(SavedVinylGroup group)
     {
         if (!isPlate) Look(CustomizationViewType.SideFront);
-        scene.PlaceGroup(decals);
+        scene.PlaceGroup(group.vinyls);
     }
 
     static int PriceOf(SavedVinylGroup group) =>
-        group.vinyls.Sum(static decal => PartExchange.PriceOf(VinylSceneController.Vinyls!.GetVinylByNetId(decal.netId)?.store));
+        group.vinyls.Sum(static decal => PartExchange.GetDisplayPrice(VinylSceneController.Vinyls!.GetVinylByNetId(decal.netId)?.store));
 
     void OnVinylSelected(VinylInfo vinyl)
     {
         var inHand = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
-        var looks = vinyl.isText && inHand is { isText: true } ? inHand : new VinylDecalData { text = "Text", isBold = true };
+        var looks = vinyl.isText && inHand is { isText: true } ? inHand : new VinylDecalData { text = "Text" };
         looks.color = (inHand is not null || isPlate ? currentColor : SeenOnCar(vinyl.defaultColor)).ToColor();
-        if (!scene.PlaceVinyl(vinyl, looks)) FocusCamera();
+        if (!scene.PlaceVinyl(vinyl, looks)) FocusCameraOnHit();
     }
 
     /// <summary>White on a white car would leave the player wondering where his decal is.</summary>
@@ -198,7 +204,7 @@ public sealed class VinylPanelController : WorkshopPanel
         else
         {
             scene.SelectVinylAtIndex(index);
-            FocusCamera();
+            FocusCameraOnHit();
         }
     }
 
@@ -206,7 +212,7 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         bool wasOnCar = scene.IsVinylCommittedAt(index);
         scene.SelectVinylAtIndex(index);
-        if (wasOnCar) Tell(new() { AsksAlways = true, About = "Take it off?", Remove = RemoveSelected, Reverted = Restore, Commit = scene.CommitVinyl, Kept = Deselect });
+        if (wasOnCar) Tell(new() { AsksAlways = true, About = "Take it off?", Remove = RemoveSelected, Reverted = HandleCancel, Commit = scene.CommitVinyl, Kept = Deselect });
         else scene.CancelVinyl();
     }
 
@@ -214,7 +220,7 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         isGroupModeActive = !isGroupModeActive;
         if (!isGroupModeActive && scene.HasSelection) scene.SelectVinylAtIndex(scene.selectedVinylIndex);
-        else Refresh();
+        else RefreshSelectionUiFromScene();
     }
 
     List<VinylDecalData> GroupedDecals => [.. scene.GetGroupSelectionIndices().Select(scene.GetVinylDataAtIndex).OfType<VinylDecalData>()];
@@ -224,12 +230,12 @@ public sealed class VinylPanelController : WorkshopPanel
         if (!isSure || GroupedDecals is not { Count: > 1 } decals) return;
         SavedVinylGroupManager.SaveGroup(decals);
         if (source.Chosen == 1) OfferDecals();
-        Refresh();
+        RefreshSelectionUiFromScene();
     });
 
     // ---- what the player sees of it
 
-    void Refresh()
+    void RefreshSelectionUiFromScene()
     {
         if (!Object.IsActive) return;
         undo.IsInteractable = scene.CanUndo;
@@ -239,7 +245,7 @@ public sealed class VinylPanelController : WorkshopPanel
         layers.Object.SetActive(decals.Count > 0);
         var body = Values.GetPaint(0).color;
         layers.Show(isPlate ? SKColors.White : new(body.r, body.g, body.b), decals, [.. scene.SelectedIndices], isGroupModeActive, isGroup && !SavedVinylGroupManager.IsGroupAlreadySaved(GroupedDecals));
-        TellSelection();
+        NotifyPreviewForCurrentSelection();
     }
 
     protected override void Frame()
@@ -271,7 +277,7 @@ public sealed class VinylPanelController : WorkshopPanel
     /// <summary>A new decal jumps there; otherwise the one that lies there comes in hand. On bare paint the tap awaits a decal.</summary>
     void Tap(Vector2 viewport)
     {
-        if (!scene.TryHitPlace(viewport, out var place)) return;
+        if (!scene.HitTestUVPosition(viewport, out var place)) return;
         if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.MoveSelectedTo(place);
         else if (scene.FindVinylAt(place) is >= 0 and var index) OnUsedVinylSelected(index);
         else if (!isGroupModeActive && !isPlate && !(scene.HasSelection && scene.CanUndo)) // what is half done stays in hand
@@ -325,37 +331,37 @@ public sealed class VinylPanelController : WorkshopPanel
         });
     }
 
-    void FocusCamera()
+    void FocusCameraOnHit()
     {
         var decal = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
         if (isPlate || decal is null || References.vehicleOrbitMode == null || !scene.TryFindPoint(new(decal.position.X, decal.position.Y), out var point)) return;
-        var away = (point - References.CurrentVehicle.CarManager!.Transform.Position) * new Vector3(HorizontalInflation, 1, HorizontalInflation);
-        References.vehicleOrbitMode.FocusOnPointWithDirection(point, away, scene.target == VinylTarget.Window ? WindowFocusDistance : BodyFocusDistance);
+        var away = (point - References.CurrentVehicle.CarManager!.Transform.Position) * new Vector3(cameraFocusHorizontalInflation, 1, cameraFocusHorizontalInflation);
+        References.vehicleOrbitMode.FocusOnPointWithDirection(point, away, scene.target == VinylTarget.Window ? windowFocusDistance : bodyFocusDistance);
     }
 
     // ---- what it costs
 
-    void TellSelection()
+    void NotifyPreviewForCurrentSelection()
     {
         bool hasOtherPlate = isPlate && templates[mode.Chosen].Id != Values.LicensePlateTemplateId;
         if (scene.HasMixedCommittedSelection)
         {
-            if (!toldOfMixedGroup) InfoToast.Show("Apply unpaid decals separately.");
-            toldOfMixedGroup = true;
+            if (!_mixedGroupToastShown) InfoToast.Show("Apply unpaid decals separately.");
+            _mixedGroupToastShown = true;
             Tell(null);
             return;
         }
-        toldOfMixedGroup = false;
+        _mixedGroupToastShown = false;
         if (!scene.HasSelection && !hasOtherPlate)
         {
             Tell(null);
             return;
         }
         int[] chosen = [.. scene.SelectedIndices];
-        var change = new LookChange { AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = Restore, About = chosen.Length > 1 ? $"{chosen.Length} decals" : "" };
+        var change = new LookChange { AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = HandleCancel, About = chosen.Length > 1 ? $"{chosen.Length} decals" : "" };
         if (scene.HasSelection)
         {
-            change.Duplicate = CopySelected;
+            change.Duplicate = HandleDuplicate;
             if (scene.AreAllSelectedVinylsCommitted) change.Remove = RemoveSelected;
         }
         foreach (int index in chosen)
@@ -372,7 +378,7 @@ public sealed class VinylPanelController : WorkshopPanel
         isGroupModeActive = false;
         scene.ClearSelection();
         LookAtWholeCar();
-        Refresh();
+        RefreshSelectionUiFromScene();
     }
 
     /// <summary>The camera leaves the decal.</summary>
@@ -382,7 +388,7 @@ public sealed class VinylPanelController : WorkshopPanel
     }
 
     /// <summary>What is not paid goes, and what was moved about goes back.</summary>
-    void Restore()
+    void HandleCancel()
     {
         if (scene.IsAnySelectedVinylCommitted || !scene.HasSelection) scene.EnterLiveryMode(scene.target);
         else scene.CancelVinyl();
@@ -396,7 +402,7 @@ public sealed class VinylPanelController : WorkshopPanel
         return scene.TryBakeAndCommitCurrentTarget();
     }
 
-    Action CopySelected()
+    Action HandleDuplicate()
     {
         var copies = scene.CopySelection();
         return () => scene.PlaceGroup(copies);
