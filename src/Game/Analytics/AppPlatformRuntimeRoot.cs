@@ -199,7 +199,7 @@ public sealed class AppPlatformRuntimeRoot : Component
         if (details is null) return;
         AnalyticsService.SetUserProperty("is_guest", details.Account.IsGuest ? "true" : "false");
         AnalyticsService.SetUserProperty("language", details.LanguageCode);
-        AnalyticsService.SetUserProperty("player_level", $"{ItemLocks.PlayerLevel}");
+        AnalyticsService.SetUserProperty("player_level", $"{ItemLocks.GetPlayerLevel()}");
         if (!string.IsNullOrEmpty(details.LastConnectedRegionCode)) AnalyticsService.SetUserProperty("region", details.LastConnectedRegionCode);
     }
 

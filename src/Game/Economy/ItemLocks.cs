@@ -8,14 +8,14 @@ public enum ItemLockBadge { None, LevelLocked, CrateLocked, SequentialLocked }
 
 public static class ItemLocks
 {
-    public static int PlayerLevel => UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
+    public static int GetPlayerLevel() => UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
 
     /// <summary>What is owned is never locked.</summary>
-    public static ItemLockBadge Of(StoreItem? item) =>
-        item is null or { ownership: OwnershipModel.StockDefault } || InventoryService.GetCount(item) > 0 ? ItemLockBadge.None : OfNew(item, PlayerLevel);
+    public static ItemLockBadge ResolveLockBadge(StoreItem? item) =>
+        item is null or { ownership: OwnershipModel.StockDefault } || InventoryService.GetCount(item) > 0 ? ItemLockBadge.None : ResolveStoreLockBadge(item, GetPlayerLevel());
 
     /// <summary>For whoever buys another one.</summary>
-    public static ItemLockBadge OfNew(StoreItem item, int playerLevel)
+    public static ItemLockBadge ResolveStoreLockBadge(StoreItem item, int playerLevel)
     {
         bool isToBeFound = item is { scope: StoreScope.Global, requiresPreOwnership: true } or { acquisition: StoreAcquisition.Crate, price: 0 };
         if (isToBeFound && !InventoryService.IsPreOwned(item)) return ItemLockBadge.CrateLocked;

@@ -20,11 +20,11 @@ public static class CarComparison
         Fact("0 to 100", "S", now.ToHundred, then.ToHundred, decimals: 1, isInverted: true);
         Fact("Power", "HP", now.Power, then.Power);
         panel.Line();
-        panel.Change(Icons.Steering, "Handling", "", now.Handling / CarWidgets.Best.Handling, then.Handling / CarWidgets.Best.Handling)
+        panel.Change(Icons.Steering, "Handling", "", now.Handling / CarWidgets.CarStatMaxValues.Handling, then.Handling / CarWidgets.CarStatMaxValues.Handling)
             .Count(now.Handling, then.Handling, "NM");
-        panel.Change(Icons.Brakes, "Braking", "", now.Braking / CarWidgets.Best.Braking, then.Braking / CarWidgets.Best.Braking)
+        panel.Change(Icons.Brakes, "Braking", "", now.Braking / CarWidgets.CarStatMaxValues.Braking, then.Braking / CarWidgets.CarStatMaxValues.Braking)
             .Count(now.Braking, then.Braking, "KG");
-        panel.Change(Icons.Weight, "Weight", "", 1 - now.Weight / CarWidgets.Best.Weight, 1 - then.Weight / CarWidgets.Best.Weight)
+        panel.Change(Icons.Weight, "Weight", "", 1 - now.Weight / CarWidgets.CarStatMaxValues.Weight, 1 - then.Weight / CarWidgets.CarStatMaxValues.Weight)
             .Count(now.Weight, then.Weight, "KG", isInverted: true);
         return panel;
 

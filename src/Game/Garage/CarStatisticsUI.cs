@@ -71,15 +71,15 @@ public sealed class CarStatisticsUI : Component
             case UpgradePartType.Downforce: StatBarGraph.Show(part, "Downforce", values.downforceFactor, changed.downforceFactor); break;
             case UpgradePartType.Clutch: StatBarGraph.Show(part, "Clutch", values.clutch, changed.clutch); break;
             case UpgradePartType.Differential:
-                ShowCharacter(upgrade, tier, equippedTier, CarInformationPanel.GetDifferentialScores(values.differential), CarInformationPanel.GetDifferentialScores(changed.differential));
+                ShowCarInformationForUpgrade(upgrade, tier, equippedTier, CarInformationPanel.GetDifferentialScores(values.differential), CarInformationPanel.GetDifferentialScores(changed.differential));
                 break;
             case UpgradePartType.Drivetrain:
-                ShowCharacter(upgrade, tier, equippedTier, CarInformationPanel.GetDrivetrainScores(values.driveTrain), CarInformationPanel.GetDrivetrainScores(changed.driveTrain));
+                ShowCarInformationForUpgrade(upgrade, tier, equippedTier, CarInformationPanel.GetDrivetrainScores(values.driveTrain), CarInformationPanel.GetDrivetrainScores(changed.driveTrain));
                 break;
         }
     }
 
-    void ShowCharacter(UpgradeDefinition upgrade, int tier, int equippedTier, (float Drift, float Grip) was, (float Drift, float Grip) willBe)
+    void ShowCarInformationForUpgrade(UpgradeDefinition upgrade, int tier, int equippedTier, (float Drift, float Grip) was, (float Drift, float Grip) willBe)
     {
         var info = upgrade.GetTierInfo(tier);
         string name = info?.store?.displayName is { Length: > 0 } given ? given : upgrade.upgradeName;

@@ -16,7 +16,7 @@ public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score,
     int TopSpeed, float ToHundred, int Power, int Handling, int Braking, int Weight, int Price = 0, int Level = 0);
 
 /// <summary>What pressing a card does, or why it does nothing.</summary>
-public enum CardState { Buy, Equip, Equipped, Crate, LevelLocked }
+public enum CarCardActionState { Buy, Equip, Equipped, Crate, LevelLocked }
 
 /// <summary>What the screens round a car have in common, written like the widgets in <see cref="Building"/>.</summary>
 public static class CarWidgets
@@ -48,13 +48,13 @@ public static class CarWidgets
     }
 
     /// <summary>One car of a list. The whole card is the button; its last line says what a press does.</summary>
-    public static Button CarCard(this Area parent, ShownCar car, CardState state, bool isChosen = false, bool canPay = true,
+    public static Button CarCard(this Area parent, ShownCar car, CarCardActionState state, bool isChosen = false, bool canPay = true,
         bool isNew = false, string seller = "")
     {
         var card = parent.Pressable(car.Name, padding: 11, isChosen: isChosen);
         card.Area.SizeDelta = new(CardWidth, CardHeight);
         card.Get<Column>()!.Gap = 3;
-        bool isLocked = state is CardState.Crate or CardState.LevelLocked;
+        bool isLocked = state is CarCardActionState.Crate or CarCardActionState.LevelLocked;
         card.Area.TierLight(car.Tier, isLocked ? 0.25f : 0.6f, 0.46f);
         var head = card.Area.Row();
         head.Plate(car.Score, 18, car.Tier);
@@ -70,29 +70,29 @@ public static class CarWidgets
     }
 
     /// <summary>The last line of a card.</summary>
-    public static void CardLine(this Area card, CardState state, string price, int level, bool canPay = true, string seller = "")
+    public static void CardLine(this Area card, CarCardActionState state, string price, int level, bool canPay = true, string seller = "")
     {
         var line = card.Row(6);
         line.SizeDelta = new(0, 18);
         switch (state)
         {
-            case CardState.Buy:
+            case CarCardActionState.Buy:
                 line.Price(price, canPay, Letters.LabelBold).Area.Grow = 1;
                 if (seller.Length == 0) break;
                 line.Avatar(seller, size: 20);
                 break;
-            case CardState.Equip:
+            case CarCardActionState.Equip:
                 line.Text("Equip", Letters.Label, Ink.Soft);
                 break;
-            case CardState.Equipped:
+            case CarCardActionState.Equipped:
                 line.Icon(Icons.Check, 13, Ink.Rising);
                 line.Text("Equipped", Letters.Label, Ink.Rising);
                 break;
-            case CardState.Crate:
+            case CarCardActionState.Crate:
                 line.Icon(Icons.Crate, 14, Ink.Gold);
                 line.Text("CRATES", Letters.Label, Ink.Soft);
                 break;
-            case CardState.LevelLocked:
+            case CarCardActionState.LevelLocked:
                 line.Icon(Icons.Lock, 12, Ink.Falling);
                 line.Text(level > 0 ? $"LEVEL {level}" : price, Letters.Label, Ink.Soft);
                 break;
@@ -157,9 +157,9 @@ public static class CarWidgets
         Fact($"{car.ToHundred:F2}", "0 to 100");
         Fact($"{car.Power}HP", "Power");
         panel.Line();
-        panel.Measure(Icons.Steering, "Handling", $"{car.Handling}NM", car.Handling / Best.Handling);
-        panel.Measure(Icons.Brakes, "Braking", $"{car.Braking}KG", car.Braking / Best.Braking);
-        panel.Measure(Icons.Weight, "Weight", $"{car.Weight}KG", 1 - car.Weight / Best.Weight);
+        panel.Measure(Icons.Steering, "Handling", $"{car.Handling}NM", car.Handling / CarStatMaxValues.Handling);
+        panel.Measure(Icons.Brakes, "Braking", $"{car.Braking}KG", car.Braking / CarStatMaxValues.Braking);
+        panel.Measure(Icons.Weight, "Weight", $"{car.Weight}KG", 1 - car.Weight / CarStatMaxValues.Weight);
         return panel;
 
         void Fact(string figure, string what)
@@ -185,7 +185,7 @@ public static class CarWidgets
     }
 
     /// <summary>What fills a bar.</summary>
-    public static class Best
+    public static class CarStatMaxValues
     {
         public const float Handling = 900, Braking = 1100, Weight = 2500;
     }

@@ -24,7 +24,7 @@ public sealed partial class CarsPanelManager
         browsedCarIds.Add(model.carId);
         if (Stage != null) Stage.SpawnPreviewCarByIndex(CarRegistryHolder.FindCarIndexById(model.carId));
         ShowFigures(row);
-        var badge = ResolveCarCardLockBadge(row, PlayerLevel, out int level);
+        var badge = ResolveCarCardLockBadge(row, ItemLocks.GetPlayerLevel(), out int level);
         bool looksAtTheFirst = cars[0].CarId == row.CarId;
         ftueIdleTimer = badge != ItemLockBadge.None && garageManager.IsInitialCarSelection && !looksAtTheFirst ? ftueIdleFallbackDelay : -1;
         var question = Confirmation;
@@ -39,7 +39,7 @@ public sealed partial class CarsPanelManager
     {
         requiredLevel = 0;
         if (car.OwnedCarKey.Length > 0 || !CarRegistryHolder.TryGetCarById(car.CarId, out var model)) return ItemLockBadge.None;
-        var badge = model.store is null ? ItemLockBadge.None : ItemLocks.OfNew(model.store, playerLevel);
+        var badge = model.store is null ? ItemLockBadge.None : ItemLocks.ResolveStoreLockBadge(model.store, playerLevel);
         if (!garageManager.IsInitialCarSelection) requiredLevel = model.store?.requiredLevel ?? 0;
         else if (badge == ItemLockBadge.None && model.store?.GetPrice().CanAfford() == false) badge = ItemLockBadge.LevelLocked;
         return badge;

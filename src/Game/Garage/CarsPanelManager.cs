@@ -11,7 +11,6 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Stage;
-using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Workshop;
 
@@ -68,7 +67,6 @@ public sealed partial class CarsPanelManager : Component
 
     public void Initialize(CarGarageManager manager) => garageManager = manager;
 
-    static int PlayerLevel => UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
     static ConfirmationPanelController Confirmation => PersistentReferenceHolder.ConfirmationPanel;
     static MenuVehicleManager? Stage => MenuVehicleManager.Instance;
 
@@ -93,7 +91,7 @@ public sealed partial class CarsPanelManager : Component
         cars = GarageCarDataUtility.GetOwnedCarsData();
         selectedOwnedCarKey = UserDetails.Instance?.SelectedOwnedCarKey ?? "";
         garageManager.NoteOwnedCarBrowsed(selectedOwnedCarKey);
-        FillCards();
+        PopulateCarCards();
         int selected = cars.FindIndex(car => car.OwnedCarKey == selectedOwnedCarKey);
         if (!TrySelectOwnedCar(selected, allowMainMenuTransition: false) && !TrySelectOwnedCar(0, allowMainMenuTransition: false)) ShowNothing();
     }
@@ -102,7 +100,7 @@ public sealed partial class CarsPanelManager : Component
     {
         cars = GarageCarDataUtility.ConvertToUIData(CarRegistryHolder.GetCarList());
         browsedCarIds.Clear();
-        FillCards();
+        PopulateCarCards();
         if (cars.Count > 0) OnNewCarSelected(0);
         else ShowNothing();
     }
@@ -114,7 +112,7 @@ public sealed partial class CarsPanelManager : Component
         Confirmation.Hide();
     }
 
-    void FillCards()
+    void PopulateCarCards()
     {
         chosen = -1;
         cards.Clear();
@@ -129,16 +127,16 @@ public sealed partial class CarsPanelManager : Component
         }
     }
 
-    (ShownCar Shown, CardState State) Describe(GarageCarUIData car)
+    (ShownCar Shown, CarCardActionState State) Describe(GarageCarUIData car)
     {
         CarRegistryHolder.TryGetCarById(car.CarId, out var model);
         var shown = ShownCars.ToCard(car, model);
-        if (car.OwnedCarKey.Length > 0) return (shown, car.OwnedCarKey == selectedOwnedCarKey ? CardState.Equipped : CardState.Equip);
-        return ResolveCarCardLockBadge(car, PlayerLevel, out int level) switch
+        if (car.OwnedCarKey.Length > 0) return (shown, car.OwnedCarKey == selectedOwnedCarKey ? CarCardActionState.Equipped : CarCardActionState.Equip);
+        return ResolveCarCardLockBadge(car, ItemLocks.GetPlayerLevel(), out int level) switch
         {
-            ItemLockBadge.CrateLocked => (shown, CardState.Crate),
-            ItemLockBadge.LevelLocked => (shown with { Level = level }, CardState.LevelLocked),
-            _ => (shown, CardState.Buy),
+            ItemLockBadge.CrateLocked => (shown, CarCardActionState.Crate),
+            ItemLockBadge.LevelLocked => (shown with { Level = level }, CarCardActionState.LevelLocked),
+            _ => (shown, CarCardActionState.Buy),
         };
     }
 

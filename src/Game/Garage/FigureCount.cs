@@ -8,21 +8,21 @@ namespace Kestrava.Game.Garage;
 /// <summary>A figure that runs from what the car has to what it would have, green when that is better.</summary>
 public sealed class FigureCount : Component
 {
-    const float Delay = 0.15f, Duration = 0.6f; // seconds
-    const int MaxSteps = 40;
+    const float topStatCountStartDelaySeconds = 0.15f, topStatCountDurationSeconds = 0.6f; // seconds
+    const int topStatCountMaxSteps = 40;
 
     Figure figure = null!;
     float from, to, time;
     string unit = "", format = "";
     int steps, shown = -1;
 
-    internal static void Begin(Figure figure, float from, float to, string unit, int decimals, bool isInverted)
+    internal static void AnimateStatUpgradeCount(Figure figure, float from, float to, string unit, int decimals, bool isInverted)
     {
         float change = MathF.Round(to - from, decimals);
         figure.Object.Add<FigureCount>(count =>
         {
             (count.figure, count.from, count.to, count.unit, count.format) = (figure, from, to, unit, $"F{decimals}");
-            count.steps = Math.Clamp((int)MathF.Ceiling(MathF.Abs(change) * MathF.Pow(10, decimals)), 1, MaxSteps);
+            count.steps = Math.Clamp((int)MathF.Ceiling(MathF.Abs(change) * MathF.Pow(10, decimals)), 1, topStatCountMaxSteps);
             count.Show(0);
         });
         figure.Color = change == 0 ? Ink.Text : change > 0 != isInverted ? Ink.Rising : Ink.Falling;
@@ -31,7 +31,7 @@ public sealed class FigureCount : Component
     protected override void Frame()
     {
         time += Clock.UnscaledFrameTime;
-        Show((int)(steps * Math.Clamp((time - Delay) / Duration, 0, 1)));
+        Show((int)(steps * Math.Clamp((time - topStatCountStartDelaySeconds) / topStatCountDurationSeconds, 0, 1)));
         if (shown == steps) IsEnabled = false;
     }
 
@@ -47,5 +47,5 @@ public static class FigureCounts
 {
     /// <param name="isInverted">less is better</param>
     public static void Count(this Figure figure, float from, float to, string unit, int decimals = 0, bool isInverted = false) =>
-        FigureCount.Begin(figure, from, to, unit, decimals, isInverted);
+        FigureCount.AnimateStatUpgradeCount(figure, from, to, unit, decimals, isInverted);
 }

@@ -23,9 +23,9 @@ public enum OwnedCarSwitchResult { Succeeded, SucceededWithPassengerDrop, Succee
 public sealed class OwnedCarSwitchCoordinator : Component
 {
     const string Tag = "[OwnedCarSwitchCoordinator]", Elsewhere = "Exit vehicle first.", NotCleanedUp = "Couldn't clean up the previous car. Try again.";
-    const float PostSwitchCooldownSeconds = 0.25f, SwitchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
-    const float DespawnConfirmationTimeoutSeconds = 3, TransferCommitTimeoutSeconds = 5;
-    const float FirstOrphanReapDelaySeconds = 3, OrphanReapMaximumDelaySeconds = 30;
+    const float postSwitchCooldownSeconds = 0.25f, switchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
+    const float despawnConfirmationTimeoutSeconds = 3, transferCommitTimeoutSeconds = 5;
+    const float FirstOrphanReapDelaySeconds = 3, orphanReapMaximumDelaySeconds = 30;
 
     public float spawnForwardDistance = 6, spawnRightOffset = 1.5f; // metres from whoever walks
 
@@ -50,7 +50,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
     public async Task<OwnedCarSwitchResult> SwitchToOwnedCarAsync(string? ownedCarKey)
     {
         if (string.IsNullOrEmpty(ownedCarKey)) return OwnedCarSwitchResult.Denied;
-        if (_lifecycleInProgress || _purchaseEnforceQueued) return Refuse(OwnedCarSwitchResult.Busy, "Car switch in progress.");
+        if (_lifecycleInProgress || _purchaseEnforceQueued)
+            return Refuse(OwnedCarSwitchResult.Busy, "Car switch in progress.", "Switch already in progress. Ignoring request.");
         var local = CharacterManager.LocalInstance;
         if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
         var current = local.currentVehicle;
@@ -58,10 +59,11 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)
             return Refuse(OwnedCarSwitchResult.AlreadySelected, "You are already in this car.");
         _lifecycleInProgress = true;
+        GameLog.Info($"{Tag} Routine starting. ownedCarKey='{ownedCarKey}', ownedVehicle='{NameOf(ResolveOwnedVehicle())}', currentVehicle='{NameOf(current)}', isDriver={local.isDriver}");
         try
         {
             var result = current != null ? await SwitchWhileDriving(local, current, ownedCarKey) : await SwitchWhileOutside(local, ownedCarKey);
-            if (result < OwnedCarSwitchResult.Busy) await Wait(PostSwitchCooldownSeconds);
+            if (result < OwnedCarSwitchResult.Busy) await Wait(postSwitchCooldownSeconds);
             return result;
         }
         finally
@@ -70,11 +72,14 @@ public sealed class OwnedCarSwitchCoordinator : Component
         }
     }
 
-    static OwnedCarSwitchResult Refuse(OwnedCarSwitchResult result, string message)
+    static OwnedCarSwitchResult Refuse(OwnedCarSwitchResult result, string message, string? reason = null)
     {
+        if (reason != null) GameLog.Info($"{Tag} {reason}");
         InfoToast.Show(message);
         return result;
     }
+
+    static string NameOf(VehicleManager? car) => car != null ? car.Name : "null";
 
     static OwnedCarSwitchResult Fail(string reason)
     {
@@ -91,15 +96,20 @@ public sealed class OwnedCarSwitchCoordinator : Component
         var (place, rotation) = GetSpawnPoseNearPlayerWorld(local.Transform, key);
         var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation);
         if (car == null) return Fail("The selected car failed to spawn.");
+        GameLog.Info($"{Tag} On-foot switch: spawned parked replacement. car='{car.Name}'");
         PublishOwnedReplacement(local, car, key);
-        IntangibilityUtility.RequestPhaseFor(car, SwitchSpawnIntangibleSeconds, GhostGrace);
+        IntangibilityUtility.RequestPhaseFor(car, switchSpawnIntangibleSeconds, GhostGrace);
         return await RetirePrevious(previous) ? OwnedCarSwitchResult.Succeeded : OwnedCarSwitchResult.SucceededWithRetirementPending;
     }
 
     async Task<OwnedCarSwitchResult> SwitchWhileDriving(CharacterManager local, VehicleManager old, string key)
     {
-        if (!local.isDriver) return Refuse(OwnedCarSwitchResult.Failed, "You must be the driver to switch cars.");
-        if (!old.HasRuntimeStateAuthority) return Refuse(OwnedCarSwitchResult.Failed, "Vehicle control is still synchronizing. Try again.");
+        if (!local.isDriver) return Refuse(OwnedCarSwitchResult.Failed, "You must be the driver to switch cars.", "Cannot switch cars while you are a passenger.");
+        if (ResolveOwnedVehicle() is var owned && owned != null && owned != old)
+            return Refuse(OwnedCarSwitchResult.Failed, Elsewhere, $"You are not driving your owned vehicle (current='{old.Name}', owned='{owned.Name}'); switch denied.");
+        if (!old.HasRuntimeStateAuthority)
+            return Refuse(OwnedCarSwitchResult.Failed, "Vehicle control is still synchronizing. Try again.",
+                "Switch denied because the local driver does not yet have State Authority over the current vehicle.");
         if (!await OwnedCarSpawnService.PreloadOwnedCarAsync(key)) return Fail("The selected car could not be loaded.");
         if (local == null || old == null || local.currentVehicle != old || !local.isDriver || !old.HasRuntimeStateAuthority)
             return Fail("Vehicle state changed while the selected car was loading.");
@@ -120,9 +130,10 @@ public sealed class OwnedCarSwitchCoordinator : Component
             RestoreAfterSwitchOverlap(old, wasKinematic);
             return Fail("Could not assign driver to the replacement vehicle.");
         }
+        GameLog.Info($"{Tag} Drive switch: transferred fitters. old='{old.Name}' new='{car.Name}' dropPassengers={hadPassengerDrop}");
         PublishOwnedReplacement(local, car, key);
         IntangibilityUtility.SetIntangibleNow(car, false);
-        IntangibilityUtility.RequestPhaseFor(car, SwitchSpawnIntangibleSeconds, GhostGrace);
+        IntangibilityUtility.RequestPhaseFor(car, switchSpawnIntangibleSeconds, GhostGrace);
         bool isGone = await RetirePrevious(old);
         return hadPassengerDrop ? OwnedCarSwitchResult.SucceededWithPassengerDrop
             : isGone ? OwnedCarSwitchResult.Succeeded : OwnedCarSwitchResult.SucceededWithRetirementPending;
@@ -193,7 +204,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (car != null && CharacterManager.LocalInstance is var local && local != null)
             local.RemoveSpawnedOwnedCarKey(car.carManager.carValuesManager.ownedCarKey);
         if (await DespawnAndWait(car)) return true;
-        if (_orphanedVehicles.Add(car!)) _ = ReapOrphanVehicle(car!);
+        if (_orphanedVehicles.Add(car!)) _ = Co_ReapOrphanVehicle(car!);
         return false;
     }
 
@@ -201,14 +212,14 @@ public sealed class OwnedCarSwitchCoordinator : Component
     static async Task<bool> DespawnAndWait(VehicleManager? car)
     {
         for (int request = 0; request < 2 && car != null; request++)
-            if (car.DespawnWithOccupantCleanup()) await WaitUntil(() => car == null, DespawnConfirmationTimeoutSeconds);
+            if (car.DespawnWithOccupantCleanup()) await WaitUntil(() => car == null, despawnConfirmationTimeoutSeconds);
         if (car == null) return true;
         GameLog.Warn($"{Tag} Old vehicle retirement was not confirmed after retrying '{car.Name}'.");
         return false;
     }
 
     /// <summary>Ever more patiently, and never while somebody changes cars.</summary>
-    async Task ReapOrphanVehicle(VehicleManager car)
+    async Task Co_ReapOrphanVehicle(VehicleManager car)
     {
         for (float delay = FirstOrphanReapDelaySeconds; car != null && this != null; delay = GetNextOrphanReapDelay(delay))
         {
@@ -219,7 +230,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         _orphanedVehicles.RemoveWhere(static gone => gone == null);
     }
 
-    public static float GetNextOrphanReapDelay(float delay) => MathF.Min(delay * 2, MathF.Max(delay, OrphanReapMaximumDelaySeconds));
+    public static float GetNextOrphanReapDelay(float delay) => MathF.Min(delay * 2, MathF.Max(delay, orphanReapMaximumDelaySeconds));
 
     // ---- a car was bought: it is the only one from now on
 
@@ -236,13 +247,18 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     public async Task<OwnedCarSwitchResult> EnforceSingleCarAfterPurchaseAsync(VehicleManager newOwnedVehicle)
     {
-        if (_purchaseEnforceQueued) return OwnedCarSwitchResult.Busy;
+        if (_purchaseEnforceQueued)
+        {
+            GameLog.Info($"{Tag} Purchase enforce already in progress; ignoring.");
+            return OwnedCarSwitchResult.Busy;
+        }
         _purchaseEnforceQueued = true;
+        GameLog.Info($"{Tag} Purchase enforce requested. newOwnedVehicle='{NameOf(newOwnedVehicle)}'");
         try
         {
             await WaitUntil(() => !_lifecycleInProgress, float.PositiveInfinity);
             _lifecycleInProgress = true;
-            return await EnforceSingleCar(newOwnedVehicle);
+            return await Co_EnforceSingleCarAfterPurchase(newOwnedVehicle);
         }
         finally
         {
@@ -250,7 +266,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         }
     }
 
-    async Task<OwnedCarSwitchResult> EnforceSingleCar(VehicleManager car)
+    async Task<OwnedCarSwitchResult> Co_EnforceSingleCarAfterPurchase(VehicleManager car)
     {
         var local = CharacterManager.LocalInstance;
         if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
@@ -260,8 +276,9 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (sitsElsewhere)
         {
             local.ExitVehicle();
-            await WaitUntil(() => local == null || !local.IsInVehicle || local.currentVehicle == car, TransferCommitTimeoutSeconds);
-            if (local == null || local.IsInVehicle && local.currentVehicle != car) return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp);
+            await WaitUntil(() => local == null || !local.IsInVehicle || local.currentVehicle == car, transferCommitTimeoutSeconds);
+            if (local == null || local.IsInVehicle && local.currentVehicle != car)
+                return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp, "Purchase enforce could not confirm the local vehicle exit.");
         }
         References.SetOwnedVehicle(car);
         bool hadPrevious = previous != null;

@@ -168,7 +168,7 @@ public sealed class CarWashUI(CarManager car, int price) : ConditionStation(car,
 
 public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_oil")
 {
-    const float NoDegradation = 0.6f, SomeDegradation = 0.3f; // the quality from which on
+    const float noDegradationAtOrAbove = 0.6f, someDegradationAtOrAbove = 0.3f; // the quality from which on
 
     bool HasOil => Car.engineOilSystem != null && Car.carValuesManager!.VehicleType == VehicleType.ICE;
 
@@ -180,8 +180,8 @@ public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(ca
     {
         float quality = HasOil ? Car.engineOilSystem!.GetOilConditionByte() / 255f : 1;
         if (!HasOil) Tell(1, Ink.Success, "No oil needed for EV.");
-        else if (quality >= NoDegradation) Tell(quality, Ink.Success, "No performance degradation.");
-        else if (quality >= SomeDegradation) Tell(quality, Ink.Warning, "Some performance degradation.");
+        else if (quality >= noDegradationAtOrAbove) Tell(quality, Ink.Success, "No performance degradation.");
+        else if (quality >= someDegradationAtOrAbove) Tell(quality, Ink.Warning, "Some performance degradation.");
         else Tell(quality, Ink.Error, "Engine failure imminent!");
     }
 

@@ -63,6 +63,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     public static bool CanOpenForCurrentVehicle() => VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager);
 
+    SuspensionCategory currentCategory => (SuspensionCategory)category.Chosen;
     public bool HasPreviewChanges => !SuspensionSetting.AreAlike(previewSettings, enteredSettings);
     public bool HasSavedChangesDuringVisit { get; private set; }
 
@@ -96,11 +97,11 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     void ShowSliders()
     {
-        bool isByAxle = category.Chosen is 0 or 3;
+        bool isByAxle = currentCategory is SuspensionCategory.Alignment or SuspensionCategory.Damping;
         axle.Object.SetActive(isByAxle);
         (car.IsFront, car.IsBoth) = (axle.Chosen == 0, !isByAxle);
         sliders.Clear();
-        foreach (var setting in SuspensionSetting.For(category.Chosen, isFront: axle.Chosen == 0)) AddSlider(setting);
+        foreach (var setting in SuspensionSetting.For(currentCategory, isFront: axle.Chosen == 0)) AddSlider(setting);
         if (Suspension != null) Suspension.ResetSteeringPreview();
         save.IsInteractable = HasPreviewChanges;
     }
@@ -142,7 +143,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     public void RevertToOriginalSettings()
     {
         if (!CanOpenForCurrentVehicle()) return;
-        foreach (var setting in SuspensionSetting.For(category.Chosen, isFront: axle.Chosen == 0)) setting.Set(ref previewSettings, setting.Read(stockSettings));
+        foreach (var setting in SuspensionSetting.For(currentCategory, isFront: axle.Chosen == 0)) setting.Set(ref previewSettings, setting.Read(stockSettings));
         Preview(steers: false);
         ShowSliders();
     }

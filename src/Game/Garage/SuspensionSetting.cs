@@ -3,6 +3,8 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Garage;
 
+public enum SuspensionCategory { Alignment, Spacers, AntiRoll, Damping }
+
 /// <summary>One thing that can be set on an axle: its limits, how it is written, and where it lies in the settings.</summary>
 public sealed record SuspensionSetting(
     string Name, float Low, float High, string Format, string Unit, float Per, Func<SuspensionSettings, float> Read, SuspensionSetting.Change Set)
@@ -61,12 +63,11 @@ public sealed record SuspensionSetting(
     static readonly SuspensionSetting[] all =
         [.. frontAlignment, .. rearAlignment, .. spacers, .. antiRoll, .. frontDamping, .. rearDamping];
 
-    /// <summary>Alignment, spacers, anti-roll bars and damping, by number.</summary>
-    public static SuspensionSetting[] For(int category, bool isFront) => category switch
+    public static SuspensionSetting[] For(SuspensionCategory category, bool isFront) => category switch
     {
-        0 => isFront ? frontAlignment : rearAlignment,
-        1 => spacers,
-        2 => antiRoll,
+        SuspensionCategory.Alignment => isFront ? frontAlignment : rearAlignment,
+        SuspensionCategory.Spacers => spacers,
+        SuspensionCategory.AntiRoll => antiRoll,
         _ => isFront ? frontDamping : rearDamping,
     };
 

@@ -4,7 +4,6 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
-using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Workshop;
 
@@ -38,8 +37,7 @@ public sealed partial class UpgradePanelManager
         bool isToBeFound = store is { scope: StoreScope.Global, requiresPreOwnership: true }
             || store.acquisition == StoreAcquisition.Crate && economy is { price: 0 };
         if (!hasEconomy || isToBeFound && !InventoryService.IsPreOwned(store)) return ItemLockBadge.CrateLocked;
-        int level = UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
-        return EconomyDebugOptions.DisableLevelLocks || level >= (economy?.requiredLevel ?? 0) ? ItemLockBadge.None : ItemLockBadge.LevelLocked;
+        return EconomyDebugOptions.DisableLevelLocks || ItemLocks.GetPlayerLevel() >= (economy?.requiredLevel ?? 0) ? ItemLockBadge.None : ItemLockBadge.LevelLocked;
     }
 
     void Approve(int tier)
@@ -73,7 +71,7 @@ public sealed partial class UpgradePanelManager
         if (!CanModifyCurrentVehicle() || !Fit(tierIndex)) return;
         _changedTabs.Add(TabName);
         InfoToast.Show(InfoToast.ToastId.Equipped);
-        FillSteps();
+        SetupUpgradesForCategory();
         OnTierSelected(tierIndex);
     }
 
@@ -82,7 +80,7 @@ public sealed partial class UpgradePanelManager
         _changedTabs.Add(TabName);
         _purchasedTabs.Add(TabName);
         InfoToast.Show(toast);
-        FillSteps();
+        SetupUpgradesForCategory();
         OnTierSelected(FirstUnboughtTier() is > 0 and var next ? next : tier);
     }
 

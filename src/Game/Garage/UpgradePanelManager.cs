@@ -169,14 +169,14 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         selectedUpgrade = Database.allUpgrades[categoryIndex]!;
         _browsedTabs.Add(TabName);
         CacheEngineCurveMax();
-        FillSteps();
+        SetupUpgradesForCategory();
         int next = EquippedTier + 1;
         bool leadsOn = selectedUpgrade.isSequential && next < selectedUpgrade.tiers.Count && !IsTierOwned(next);
         OnTierSelected(leadsOn ? next : EquippedTier, isInstant: true);
         TellPageChanged();
     }
 
-    void FillSteps()
+    void SetupUpgradesForCategory()
     {
         strip.Content.Clear();
         steps.Clear();
@@ -194,15 +194,15 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         var info = selectedUpgrade!.tiers[tier];
         string name = info?.store?.displayName is { Length: > 0 } given ? given : "As built";
         var rarity = info?.store?.tier ?? (StoreTier)Math.Min(tier, (int)StoreTier.S);
-        if (tier == EquippedTier) return new(name, rarity, CardState.Equipped);
-        if (IsTierOwned(tier)) return new(name, rarity, CardState.Equip);
+        if (tier == EquippedTier) return new(name, rarity, CarCardActionState.Equipped);
+        if (IsTierOwned(tier)) return new(name, rarity, CarCardActionState.Equip);
         bool hasEconomy = TryResolveUpgradeEconomy(info, out var economy);
         var badge = ResolveStoreLockBadge(info?.store, economy, hasEconomy, isOwned: false);
-        if (badge == ItemLockBadge.CrateLocked) return new(name, rarity, CardState.Crate);
-        if (badge == ItemLockBadge.LevelLocked) return new(name, rarity, CardState.LevelLocked, Level: economy?.requiredLevel ?? 0);
+        if (badge == ItemLockBadge.CrateLocked) return new(name, rarity, CarCardActionState.Crate);
+        if (badge == ItemLockBadge.LevelLocked) return new(name, rarity, CarCardActionState.LevelLocked, Level: economy?.requiredLevel ?? 0);
         bool isForTokens = economy?.currency == CurrencyType.Token;
         string price = isForTokens ? $"{InventoryService.GetCount(selectedUpgrade.partToken)} of {economy!.price}" : PriceText(economy);
-        return new(name, rarity, CardState.Buy, price, ComesAfterAnother: IsTierLocked(tier), IsForTokens: isForTokens);
+        return new(name, rarity, CarCardActionState.Buy, price, ComesAfterAnother: IsTierLocked(tier), IsForTokens: isForTokens);
     }
 
     static string PriceText(UpgradeDefinition.CarTierEconomy? economy) =>
@@ -215,7 +215,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         card.Area.TierLight(step.Tier, 0.5f, 0.3f);
         var head = card.Area.Row();
         head.SizeDelta = new(0, 46);
-        head.Icon(icon, 36, step.State == CardState.Crate || step.ComesAfterAnother ? Ink.Faint : null);
+        head.Icon(icon, 36, step.State == CarCardActionState.Crate || step.ComesAfterAnother ? Ink.Faint : null);
         head.Spring();
         head.TierLetter(step.Tier);
         card.Area.Text(step.Name, Letters.BodyBold).Cuts = true;
@@ -350,7 +350,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 }
 
 /// <summary>A part of the car that can be made better, one step of it, with what it costs or why it cannot be had.</summary>
-public sealed record ShownStep(string Name, StoreTier Tier, CardState State, string Price = "", int Level = 0,
+public sealed record ShownStep(string Name, StoreTier Tier, CarCardActionState State, string Price = "", int Level = 0,
     bool ComesAfterAnother = false, bool IsForTokens = false);
 
 /// <summary>How long a visit to a screen took, in whole seconds.</summary>

@@ -26,7 +26,7 @@ public sealed partial class IapManager
         string key = GetOrderKey(order);
         if (UserDetails.Instance is not { } details || !processing.Add(key)) return; // the store repeats it at the next start
         IsPurchasing = true;
-        var purchase = Describe(order);
+        var purchase = CreatePurchaseResult(order);
         var fulfilled = details.FulfilledOrders ??= new(StringComparer.Ordinal);
         bool isNew = fulfilled.Add(key); // before the money comes: no save may hold the one without the other
         if (isNew && !IapPurchaseFulfillmentService.Instance.FulfillAsync(purchase).Result)
@@ -38,12 +38,12 @@ public sealed partial class IapManager
         }
         bool isSaved = UserDetailsJsonHandler.SaveUserDetailsSync(details);
         processing.Remove(key);
-        if (isNew) Settle(purchase);
+        if (isNew) NotifyPurchaseSettled(purchase);
         IsPurchasing = false;
         if (isSaved) Store.ConfirmPending(order);
     }
 
-    static void Settle(IapPurchaseResult purchase)
+    static void NotifyPurchaseSettled(IapPurchaseResult purchase)
     {
         IsPurchasing = false; // whoever listens may offer the next one
         GameAnalytics.LogIapPurchaseSucceeded(purchase.ProductId, purchase.ProductTypeName, StoreName, purchase.TransactionId,
@@ -62,7 +62,7 @@ public sealed partial class IapManager
     /// <summary>Somebody else must agree first. Nothing else can be bought until the order comes back.</summary>
     void HandleDeferred(StoreOrder order)
     {
-        var purchase = Describe(order);
+        var purchase = CreatePurchaseResult(order);
         GameAnalytics.LogIapPurchaseDeferred(purchase.ProductId, purchase.ProductTypeName, StoreName);
         OnPurchaseDeferred?.Invoke(purchase);
     }
@@ -75,7 +75,7 @@ public sealed partial class IapManager
         OnPurchaseFailed?.Invoke(productId, reason);
     }
 
-    IapPurchaseResult Describe(StoreOrder order)
+    IapPurchaseResult CreatePurchaseResult(StoreOrder order)
     {
         var product = products.GetValueOrDefault(order.ProductId);
         var kind = IapPurchaseDefinitions.TryGet(order.ProductId, out var pack) ? pack.ProductType : product?.Kind ?? IapProductKind.Unknown;

@@ -97,10 +97,10 @@ public sealed partial class IapManager : Component
         (isConnected, IsReady, FailureReason) = (false, false, $"IAP store disconnected: {reason}");
         Log.Warn($"[IapManager] {FailureReason}");
         OnFailed?.Invoke(FailureReason);
-        StartRoutine(Reconnect());
+        StartRoutine(RequestStoreReconnect());
     }
 
-    IEnumerator<Wait> Reconnect()
+    IEnumerator<Wait> RequestStoreReconnect()
     {
         yield return Wait.NextFrame;
         if (!isConnected) Store.Connect();

@@ -16,6 +16,8 @@ public sealed class InventoryPanelManager : Component
 {
     const float CardHeight = 162;
 
+    enum InventorySort { Category, Tier, Name, Count }
+
     static readonly (string Name, StoreCategory[] Categories)[] tabs =
     [
         ("All", []),
@@ -24,12 +26,10 @@ public sealed class InventoryPanelManager : Component
         ("Wheels", [StoreCategory.Rim, StoreCategory.BrakeDisc, StoreCategory.BrakeCaliper]),
         ("Lights", [StoreCategory.StrobeLight, StoreCategory.Lightbar, StoreCategory.Neon]),
         ("Paints", [StoreCategory.PaintTexture, StoreCategory.PaintFinish, StoreCategory.Vinyl]),
-        ("Accessories", [StoreCategory.Flag, StoreCategory.LicensePlate]),
+        ("Accessories", [StoreCategory.Flag, StoreCategory.LicensePlate, StoreCategory.Unknown]),
         ("Emotes", [StoreCategory.Emote]),
         ("Tokens", [StoreCategory.Upgrade]),
     ];
-
-    static readonly string[] orders = ["Category", "Tier", "Name", "Count"];
 
     /// <summary>One kind of thing: how many lie in the store room, and how many are on cars.</summary>
     sealed class OwnedEntry(StoreItem item)
@@ -53,7 +53,7 @@ public sealed class InventoryPanelManager : Component
         line.Spring();
         line.Text("Not used", Letters.Label, Ink.Soft);
         var onlyNotUsed = line.Toggle(false);
-        var order = line.DropDown(0, orders);
+        var order = line.DropDown(0, Enum.GetNames<InventorySort>());
         order.Area.SizeDelta = new(150, 36);
         var list = screen.Child("List").Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6);
         list.Object.Add<Clip>();
@@ -122,16 +122,21 @@ public sealed class InventoryPanelManager : Component
         var wanted = tabs[tab.Chosen].Categories;
         var shown = entries.Values
             .Where(entry => (wanted.Length == 0 || wanted.Contains(entry.item.category)) && !(onlyNotUsed.IsOn && entry.IsEquipped));
-        var sorted = order.Chosen switch
-        {
-            1 => shown.OrderByDescending(entry => entry.item.tier),
-            2 => shown.OrderBy(entry => 0),
-            3 => shown.OrderByDescending(entry => entry.Total),
-            _ => shown.OrderBy(entry => CategoryOrder(entry.item.category)).ThenByDescending(entry => entry.item.tier)
-                .ThenBy(entry => CompatibleCarName(entry.item) is null).ThenBy(entry => CompatibleCarName(entry.item), StringComparer.OrdinalIgnoreCase),
-        };
-        foreach (var entry in sorted.ThenBy(entry => entry.item.displayName, StringComparer.OrdinalIgnoreCase)) AddItem(entry.item, entry.Total);
+        foreach (var entry in SortEntries(shown)) AddItem(entry.item, entry.Total);
         nothing.Object.SetActive(grid.Object.Children.Count == 0);
+    }
+
+    IEnumerable<OwnedEntry> SortEntries(IEnumerable<OwnedEntry> shown)
+    {
+        var sorted = (InventorySort)order.Chosen switch
+        {
+            InventorySort.Tier => shown.OrderByDescending(static entry => entry.item.tier),
+            InventorySort.Name => shown.OrderBy(static entry => 0),
+            InventorySort.Count => shown.OrderByDescending(static entry => entry.Total),
+            _ => shown.OrderBy(static entry => CategoryOrder(entry.item.category)).ThenByDescending(static entry => entry.item.tier)
+                .ThenBy(static entry => CompatibleCarName(entry.item) is null).ThenBy(static entry => CompatibleCarName(entry.item), StringComparer.OrdinalIgnoreCase),
+        };
+        return sorted.ThenBy(static entry => entry.item.displayName, StringComparer.OrdinalIgnoreCase);
     }
 
     static readonly StoreCategory[] categoryOrder =
@@ -158,7 +163,7 @@ public sealed class InventoryPanelManager : Component
         else picture.Icon(ItemIcons.Of(item), 46).Area.Fill();
         var head = card.Area.Row();
         head.SizeDelta = new(0, 22);
-        head.TierLetter(item.tier);
+        if (!item.hideTierInfo) head.TierLetter(item.tier);
         head.Spring();
         head.Text($"{count}", Letters.Lead);
         card.Area.Spring();

@@ -27,9 +27,9 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
 
     readonly List<string> offersTapped = [], offersBought = [];
     Choice tabs = null!;
-    ScrollView page = null!;
-    IapOffersPanel offers = null!;
-    StoreCasePanelManager crates = null!;
+    ScrollView storeScrollRect = null!;
+    IapOffersPanel iapOffersPanel = null!;
+    StoreCasePanelManager casePanelManager = null!;
     bool isVisited;
     double visitStartedAt;
 
@@ -47,15 +47,15 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
         var content = window.Row(SectionGap, name: "Sections").Pillar(0);
         content.Pivot = new(0, 0.5f);
         (content.Object.Get<Row>()!.Padding, content.Object.Get<Row>()!.Across) = (new(Surfaces.Margin, 0), Across.Stretch);
-        var page = window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
-        var offers = IapOffersPanel.Build(content);
-        var crates = StoreCasePanelManager.Build(content, root.Object, screen);
+        var storeScrollRect = window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
+        var iapOffersPanel = IapOffersPanel.Build(content);
+        var casePanelManager = StoreCasePanelManager.Build(content, root.Object, screen);
         screen.Object.Add<StoreManager>(store =>
         {
-            (store.tabs, store.page, store.offers, store.crates) = (tabs, page, offers, crates);
+            (store.tabs, store.storeScrollRect, store.iapOffersPanel, store.casePanelManager) = (tabs, storeScrollRect, iapOffersPanel, casePanelManager);
             tabs.Changed += section => store.SelectCategory((StoreCategoryId)section, animate: true);
-            offers.OfferTapped += product => Note(store.offersTapped, product);
-            offers.OfferBought += product => Note(store.offersBought, product);
+            iapOffersPanel.OfferTapped += product => Note(store.offersTapped, product);
+            iapOffersPanel.OfferBought += product => Note(store.offersBought, product);
         });
     }
 
@@ -116,9 +116,9 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
 
     void ShowStoreRoot(StoreCategoryId category, bool animate)
     {
-        crates.ShowStoreScreen();
-        crates.RefreshOffers();
-        offers.RefreshOffers();
+        casePanelManager.ShowStoreScreen();
+        casePanelManager.RefreshOffers();
+        iapOffersPanel.RefreshOffers();
         SelectCategory(category, animate);
         RefreshBackButton();
     }
@@ -126,18 +126,18 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
     void SelectCategory(StoreCategoryId category, bool animate)
     {
         tabs.SetWithoutNotifying((int)category);
-        var section = category == StoreCategoryId.Crates ? crates.Section : offers.SectionOf((CurrencyType)(int)category);
-        ScrollRectSmoothCenterer.Center(page, section, instant: !animate);
+        var section = category == StoreCategoryId.Crates ? casePanelManager.Section : iapOffersPanel.SectionOf((CurrencyType)(int)category);
+        ScrollRectSmoothCenterer.Center(storeScrollRect, section, instant: !animate);
     }
 
     // ---- back: first out of a crate
 
-    public bool HasInternalBack => crates.HasInternalBack;
+    public bool HasInternalBack => casePanelManager.HasInternalBack;
     public string InternalBackLabel => "Store";
 
     public bool HandleBackButton()
     {
-        if (!crates.HandleBackButton()) return false;
+        if (!casePanelManager.HandleBackButton()) return false;
         RefreshBackButton();
         return true;
     }
@@ -154,7 +154,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
         (isVisited, visitStartedAt) = (true, Clock.SinceStart);
         offersTapped.Clear();
         offersBought.Clear();
-        crates.ResetAnalyticsCounters();
+        casePanelManager.ResetAnalyticsCounters();
     }
 
     public void EndVisitIfActive()
@@ -165,7 +165,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
             Count(2, 0), Count(2, 1), Count(2, 2), Count(3, 0), Count(3, 1), Count(3, 2), VisitSeconds.Since(visitStartedAt));
     }
 
-    int Count(int tier, int action) => crates.GetCrateCounter(tier, action);
+    int Count(int tier, int action) => casePanelManager.GetCrateCounter(tier, action);
 
     static StoreManager() => Statics.ResetWith(static () => (pendingCategory, Active) = (null, null));
 }
