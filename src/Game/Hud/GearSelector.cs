@@ -43,8 +43,17 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
     static Transmission.TransmissionMode Mode =>
         InputManager.Instance is var input && input != null ? input.GetCurrentTransmissionMode() : Transmission.TransmissionMode.Drive;
 
-    protected override void Enabled() => Transmission.OnTransmissionModeChanged += OnTransmissionModeChanged;
-    protected override void Disabled() => Transmission.OnTransmissionModeChanged -= OnTransmissionModeChanged;
+    protected override void Enabled()
+    {
+        Transmission.OnTransmissionModeChanged += OnTransmissionModeChanged;
+        OnTransmissionModeChanged(Mode); // it may have changed behind a map or a menu
+    }
+
+    protected override void Disabled()
+    {
+        Transmission.OnTransmissionModeChanged -= OnTransmissionModeChanged;
+        isDragging = false; // nobody hears the finger leave
+    }
 
     /// <summary>The car changes between forwards and backwards by itself.</summary>
     void OnTransmissionModeChanged(Transmission.TransmissionMode mode)

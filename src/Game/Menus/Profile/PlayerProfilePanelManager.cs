@@ -231,6 +231,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         }
         if (wanted == previous)
         {
+            Log.Info("Username is the same, no change needed.");
             ShowMainProfilePanel();
             yield break;
         }

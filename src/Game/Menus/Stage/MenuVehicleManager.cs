@@ -99,19 +99,24 @@ public sealed class MenuVehicleManager : Component
 
     public bool SpawnCarByIndex(int index, bool forceRespawn = false)
     {
+        Tell($"SpawnCarByIndex called with index {index}. Current vehicleIndex: {vehicleIndex}");
         bool isSameModel = index == vehicleIndex && spawnedVehicle != null;
         bool isOtherCar = _pendingOwnedCarKey.Length > 0 && _pendingOwnedCarKey != _currentOwnedCarKey;
         if (isSameModel && !forceRespawn && !isOtherCar)
         {
+            Tell("Requested car index is the same as current. No spawn needed.");
             _pendingOwnedCarKey = "";
             return false;
         }
+        if (isSameModel && forceRespawn) Tell("Forcing respawn of same model index.");
+        else if (isSameModel) Tell($"Same model index but different owned car selected. Forcing respawn: {_currentOwnedCarKey} -> {_pendingOwnedCarKey}");
         if (index < 0 || index >= CarRegistryHolder.GetCarCount())
         {
             Warn($"Invalid car index {index}. Valid range: 0 - {CarRegistryHolder.GetCarCount() - 1}.");
             return false;
         }
         (vehicleAddress, vehicleIndex) = (CarRegistryHolder.GetCarData(index)!.carId, index);
+        Tell($"Updating vehicleAddress to '{vehicleAddress}' for index {index}.");
         Spawn();
         return true;
     }
@@ -137,6 +142,7 @@ public sealed class MenuVehicleManager : Component
         string selected = details?.SelectedOwnedCarKey ?? "";
         if (selected.Length > 0)
         {
+            Tell($"Spawning last selected owned car '{selected}'.");
             if (SpawnCarByOwnedKey(selected) != SpawnCarResult.Failed)
             {
                 TryReportPresentation();
@@ -144,7 +150,8 @@ public sealed class MenuVehicleManager : Component
             }
             Warn($"Failed to spawn selected owned car '{selected}'. Falling back to first owned car (if any).");
         }
-        if (!TryGetFirstOwnedCarKey(out string first)) Tell("No owned cars found.");
+        if (TryGetFirstOwnedCarKey(out string first)) Tell($"Auto-selecting first owned car '{first}'.");
+        if (first.Length == 0) Tell("No owned cars found.");
         else if (SpawnCarByOwnedKey(first) == SpawnCarResult.Failed) Warn($"Failed to spawn first owned car '{first}'.");
         else if (details is not null)
         {
@@ -186,6 +193,7 @@ public sealed class MenuVehicleManager : Component
             return;
         }
         (spawnedVehicle, vehicleManager, carManager) = (car, car.Get<VehicleManager>(), car.Get<CarManager>());
+        Tell($"OnCarSpawned succeeded. Spawned vehicle: {car.Name}, VehicleManager found: {vehicleManager != null}, CarManager found: {carManager != null}");
         string owned = _pendingOwnedCarKey;
         _pendingOwnedCarKey = "";
         Identify(owned);

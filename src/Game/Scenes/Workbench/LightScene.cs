@@ -8,7 +8,10 @@ using Kestrava.Game.CarLooks;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>A road through a meadow with everything that the renderer draws, at three hours of the day, for looking at light.</summary>
+/// <summary>
+/// A road through a meadow with everything that the renderer draws, at three hours of the day, for looking at light. The player's quality settings do
+/// not count here, so that its pictures can be compared.
+/// </summary>
 public static class LightScene
 {
     const float RoadHalf = 3.9f, LaneLine = 0.06f; // metres

@@ -224,10 +224,10 @@ public sealed partial class FriendManager
         CharacterManager.OnFriendRemovedBy -= OnFriendRemoved;
     }
 
-    /// <summary>Nobody makes himself a friend: one of the two must have asked.</summary>
+    /// <summary>Nobody makes himself a friend, not even by asking: this player must have asked him too.</summary>
     void BelieveFriend(string userId)
     {
-        if (GetFriendStatus(userId) is FriendStatus.Pending or FriendStatus.Incoming) OnBecameFriends(userId);
+        if (GetFriendStatus(userId) == FriendStatus.Pending) OnBecameFriends(userId);
     }
 
     public void NotifyNewFriendRequest()
@@ -256,7 +256,7 @@ public sealed partial class FriendManager
     public void OnReceivedFriendRequestSent(string senderUserId)
     {
         GameLog.Info($"[FriendManager] Received notification that {senderUserId} sent us a friend request");
-        if (!_sentRequests.ContainsKey(senderUserId)) return;
+        if (GetFriendStatus(senderUserId) is not (FriendStatus.Pending or FriendStatus.Friend)) return; // the server's yes may have been faster
         GameLog.Info($"[FriendManager] Mutual friend requests detected with {senderUserId} - becoming friends instantly!");
         if (CharacterManager.FindByUserId(senderUserId) is var sender && sender != null) sender.RPC_BecameFriends(LocalUserId);
         OnBecameFriends(senderUserId);

@@ -159,9 +159,11 @@ public sealed partial class FriendManager : Component
     {
         _friends.Clear();
         foreach (var friend in all.Friends!) SetFriendData(friend.FriendId, friend.Username, friend.SelectedProfilePictureId);
+        GameLog.Info($"[FriendManager] Loaded {_friends.Count} friends.");
         KeepSentRequests(all.SentRequests!);
+        GameLog.Info($"[FriendManager] Loaded {_sentRequests.Count} sent requests.");
         KeepReceivedRequests(all.ReceivedRequests!);
-        GameLog.Info($"[FriendManager] Loaded {_friends.Count} friends, {_sentRequests.Count} sent requests and {_receivedRequests.Count} received requests.");
+        GameLog.Info($"[FriendManager] Loaded {_receivedRequests.Count} received requests.");
     }
 
     void KeepSentRequests(List<FriendRequestInfo> requests)

@@ -1,0 +1,67 @@
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Friends;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.Social;
+
+/// <summary>What players in one room tell each other about being friends, and what nobody believes.</summary>
+public sealed class FriendTests : IDisposable
+{
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly PeerWorld ann, bob;
+
+    public FriendTests()
+    {
+        (ann, bob) = (Enter("ann"), Enter("bob"));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => CharacterManager.FindByUserId("ann") != null)));
+    }
+
+    public void Dispose() => town.Dispose();
+
+    PeerWorld Enter(string userId)
+    {
+        var world = town.Enter(userId, static () =>
+        {
+            Statics.Reset();
+            new SceneObject("people").Add<CharacterRegistryHolder>(holder => holder.characterRegistry = CharacterContent.Register());
+            CharacterTemplate.Register();
+            new SceneObject("friends").Add<FriendManager>();
+        });
+        world.Do(static (string id) => UserDetails.Instance = new() { Account = new() { UserId = id, Username = id } }, userId);
+        town.Run(0.5);
+        world.Do(static () => CharacterTemplate.Spawn(1, UserDetails.Instance));
+        return world;
+    }
+
+    string WhatBobIsToAnn => ann.Ask(static () => FriendManager.Instance!.GetFriendStatus("bob").ToString());
+
+    [Fact]
+    public void Who_only_asked_cannot_make_himself_a_friend()
+    {
+        ann.Do(static () => FriendManager.Instance!.AddOrUpdateReceivedRequest("1", "bob", "Bob"));
+        bob.Do(static () => CharacterManager.FindByUserId("ann")!.RPC_BecameFriends("bob"));
+        town.Run(0.5);
+        Assert.Equal(nameof(FriendStatus.Incoming), WhatBobIsToAnn);
+    }
+
+    [Fact]
+    public void A_friend_parts_for_himself_and_for_nobody_else()
+    {
+        ann.Do(static () =>
+        {
+            FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+            FriendManager.Instance.OnFriendRequestAccepted("2", "cem", "Cem");
+        });
+        bob.Do(static () =>
+        {
+            CharacterManager.FindByUserId("ann")!.RPC_FriendRemoved("cem");
+            CharacterManager.FindByUserId("ann")!.RPC_FriendRemoved("bob");
+        });
+        town.Run(0.5);
+        Assert.Equal((nameof(FriendStatus.None), 1), (WhatBobIsToAnn, ann.Ask(static () => FriendManager.Instance!.GetAllFriends().Count)));
+    }
+}
