@@ -244,7 +244,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case "chevron" when road?.Link.Road.Name != "Beach Road": stock.Stand("chevron", p, height, facing); break;
             case "direction sign":
                 stock.Stand($"board {dice.Next(4)}", p, height, facing);
-                stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing);
+                if (road?.Link.Road.Class is RoadClass.Country) stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing); // for walkers
                 break;
             case "marker post": stock.Stand("marker", p, height, facing); break;
             case "bench" when island.Use.IsIndustry(p): break;

@@ -20,6 +20,9 @@ public sealed record Daylight
     public float Clouds { get; init; }      // 0 clear to 1 overcast
     public float Bloom { get; init; }
 
+    /// <summary>1: the horizon is warm near the sun alone. It still is when the sun has set and the moon gives the light.</summary>
+    public float Warmth => MathF.Max(Maths.Clamp01(1 - Direction.Y * 3), 4 * Night * (1 - Night));
+
     /// <summary>Hand-picked moods by the height of the sun in degrees; everything between is a blend.</summary>
     static readonly (float Height, Daylight Mood)[] moods =
     [

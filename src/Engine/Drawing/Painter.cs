@@ -207,7 +207,7 @@ sealed unsafe class Painter
         frame.SunAndRain = new(light.Direction, rain);
         frame.SunColorAndFog = new(light.Sun, light.Fog);
         frame.ZenithAndSea = new(light.Zenith, own != null ? own.SeaLevel : 0);
-        frame.HorizonAndWarmth = new(light.Horizon, Math.Clamp(1 - light.Direction.Y * 3, 0, 1));
+        frame.HorizonAndWarmth = new(light.Horizon, light.Warmth);
         frame.GlowAndClouds = new(light.Glow, own != null && own.Clouds >= 0 ? own.Clouds : light.Clouds);
         frame.GroundAndRoad = new(light.Ground, surroundings.RoadLevel);
         frame.Origin = new(Maths.Repeat(PhysicsWorld.Offset.X, GroundSquare), 0, Maths.Repeat(PhysicsWorld.Offset.Z, GroundSquare),

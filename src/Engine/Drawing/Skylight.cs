@@ -43,11 +43,11 @@ static class Skylight
     static Vector3 Color(Daylight light, Vector3 direction)
     {
         if (direction.Y < 0) return Vector3.Lerp(light.Horizon, light.Ground, MathF.Min(1, -direction.Y * 10));
-        float warmth = Math.Clamp(1 - light.Direction.Y * 3, 0, 1), toSun = MathF.Max(0, Vector3.Dot(direction, light.Direction));
+        float warmth = light.Warmth, toSun = MathF.Max(0, Vector3.Dot(direction, light.Direction));
         Vector2 here = Vector2.Normalize(new(direction.X + 1e-4f, direction.Z)),
             sun = Vector2.Normalize(new(light.Direction.X + 1e-4f, light.Direction.Z));
         float near = 0.5f + 0.5f * Vector2.Dot(here, sun);
-        var away = Vector3.Lerp(light.Horizon, light.Zenith * 1.9f + new Vector3(0.10f, 0.05f, 0.035f) * (1 - light.Night), 0.55f * warmth);
+        var away = Vector3.Lerp(light.Horizon, light.Zenith * 1.8f + new Vector3(0.05f, 0.08f, 0.02f) * (1 - light.Night), 0.78f * warmth);
         var rim = Vector3.Lerp(away, light.Horizon, near * near);
         var clear = Vector3.Lerp(rim, light.Zenith, 1 - MathF.Exp(-direction.Y * 4.2f));
         clear += light.Glow * (MathF.Pow(toSun, 6) * 0.32f * MathF.Exp(-direction.Y * 2.2f) + MathF.Pow(toSun, 48) * 0.55f);

@@ -58,7 +58,7 @@ static class SurfaceLooks
         Surface.Manhole => new(Grey(0.12f), 0.55f, 0.4f, Grain: Grain.Mesh, Scale: 1.6f, Strength: 0.5f),
         Surface.Steel => new(new(0.40f, 0.41f, 0.42f), 0.58f, 0.22f),
         Surface.LampGlow => new(new(1, 0.72f, 0.42f), 0.4f, Glow: 12),
-        Surface.TunnelGlow => new(new(1, 0.80f, 0.52f), 0.4f, Glow: 7),
+        Surface.TunnelGlow => new(new(1, 0.90f, 0.74f), 0.4f, Glow: 7),
         Surface.Sign => new(Grey(1), 0.45f, Glow: 0.10f, Grain: Grain.Signs),
         Surface.Board => new(Grey(1), 0.45f, Glow: 0.10f, Grain: Grain.Boards),
         Surface.Painted => new(Grey(0.6f), 0.58f, Grain: Grain.Plaster, Scale: 0.1f, Strength: 0.5f),

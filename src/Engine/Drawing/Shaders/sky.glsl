@@ -2,8 +2,8 @@
 vec3 air(vec3 d) {
     float up = max(d.y, 0.), toSun = max(dot(d, sunDirection), 0.);
     float near = .5 + .5 * dot(normalize(d.xz + 1e-4), normalize(sunDirection.xz));
-    // at a low sun the horizon is warm only near it, and violet on the other side
-    vec3 rim = mix(mix(horizon, zenith * 1.9 + vec3(.10, .05, .035) * (1. - night), .55 * warmth), horizon, near * near);
+    // at a low sun the horizon is warm only near it, and blue on the other side
+    vec3 rim = mix(mix(horizon, zenith * 1.8 + vec3(.05, .08, .02) * (1. - night), .78 * warmth), horizon, near * near);
     float toSun2 = toSun * toSun, toSun6 = toSun2 * toSun2 * toSun2;
     return mix(rim, zenith, 1. - exp(-up * 4.2)) + glowOfSun * toSun6 * .32 * exp(-up * 2.2);
 }
