@@ -25,7 +25,7 @@ static class CarClips
     /// <summary>A wheel drops into a hole or climbs a kerb.</summary>
     public static float[] Bump() => new Foley(0.35, 3)
         .Ring(0, 82, 0.035f, 0.6f, -0.5f).Burst(0, 120, 1.2f, 0.05f, 1.3f, 0.002f).Burst(0, 260, 1, 0.03f, 0.9f, 0.002f)
-        .Burst(0.012, 900, 0.8f, 0.012f, 0.25f).Ring(0.02, 340, 0.02f, 0.12f).Finish(0.4f);
+        .Burst(0.012, 900, 0.8f, 0.012f, 0.25f).Ring(0.02, 340, 0.02f, 0.12f).Finish(0.26f); // rough ground brings many
 
     /// <summary>The latch lets go, and the seal with it.</summary>
     public static float[] DoorOpens() => new Foley(0.3, 6)

@@ -1,9 +1,9 @@
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>Four quiet answers of the buttons, like small wooden bars tuned to the key of the menu's music (D major).</summary>
+/// <summary>Quiet answers of the buttons and of the road, like small wooden bars tuned to the key of the menu's music (D major).</summary>
 static class InterfaceClips
 {
-    const float D5 = 587.33f, E5 = 659.26f, A5 = 880, D6 = 1174.66f;
+    const float D5 = 587.33f, E5 = 659.26f, FSharp5 = 739.99f, A5 = 880, D6 = 1174.66f, E6 = 1318.51f, A6 = 1760;
 
     public static float[] Tap() => Bar(new(0.14, 22), 0, A5, 0.022f, 1).Finish(0.17f);
     public static float[] Back() => Bar(Bar(new(0.2, 23), 0, A5, 0.018f, 0.7f), 0.045, D5, 0.03f, 1).Finish(0.15f);
@@ -11,6 +11,15 @@ static class InterfaceClips
 
     /// <summary>Two low, damped knocks a tone apart: no, but nobody is scolded.</summary>
     public static float[] Refuse() => Bar(Bar(new(0.3, 26), 0, E5 / 2, 0.035f, 1), 0.095, D5 / 2, 0.05f, 1).Finish(0.2f);
+
+    /// <summary>Through the light of a gate, and on.</summary>
+    public static float[] Gate() => Bar(Bar(new(0.6, 29), 0, D6, 0.06f, 0.8f), 0.06, A6, 0.14f, 1).Finish(0.2f);
+
+    /// <summary>Coins. It comes often, so it is the softest of all.</summary>
+    public static float[] Earned() => Bar(Bar(new(0.4, 30), 0, E6, 0.03f, 0.8f), 0.05, A6, 0.08f, 0.9f).Finish(0.09f);
+
+    public static float[] Triumph() =>
+        Bar(Bar(Bar(Bar(new(1.2, 31), 0, D5, 0.12f, 0.8f), 0.09, FSharp5, 0.12f, 0.8f), 0.18, A5, 0.14f, 0.9f), 0.27, D6, 0.3f, 1).Finish(0.26f);
 
     /// <summary>The seconds before a start, and the start itself an octave higher.</summary>
     public static float[] Count() => Lamp(new(0.3, 27), A5 / 2, 0.05f).Finish(0.24f);

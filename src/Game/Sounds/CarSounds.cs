@@ -54,7 +54,7 @@ public static class CarSounds
     /// <summary>Computed sounds grow by themselves; recorded ones are made louder and faster.</summary>
     static void AddLoops(SceneObject place, CarSoundManager sounds)
     {
-        sounds.tireSkid = new() { source = AddSource(place, 1), minVolume = 1, minPitch = 1, maxPitch = 1 };
+        sounds.tireSkid = new() { source = AddSource(place, 1), minVolume = 1.5f, maxVolume = 1.5f, minPitch = 1, maxPitch = 1 };
         sounds.tireSkid.source.Voice = new TyreVoice((uint)place.Id);
         // m/s
         sounds.sideScrape = new() { source = AddSource(place, 1), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 1, maxVal = 15 };

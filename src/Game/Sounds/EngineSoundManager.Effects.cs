@@ -1,3 +1,4 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 
@@ -20,6 +21,8 @@ public sealed partial class EngineSoundManager
         float gas = useExternalMenuControl ? externalMenuGas : InputManager.GasInput;
         var gearbox = carManager.transmission;
         TryPlayMenuExhaustPop(rpm, gas);
+        _presence = values == null ? 1 : Maths.Lerp(RestingPresence, 1, rpm / MathF.Max(values.IdleRPM, 1) - 1);
+        ApplyEngineVolume();
         Write(rpm, 0, gas, gearbox != null ? gearbox.currentGear : 0, gearbox != null && gearbox.IsShifting);
     }
 

@@ -20,6 +20,7 @@ public sealed partial class EngineSoundManager : Component
 {
     const float GAS_THRESHOLD = 0.05f;
     const float MENU_EXHAUST_POP_MIN_RPM = 2500, MENU_EXHAUST_POP_CHANCE = 0.5f;
+    const float RestingPresence = 0.35f; // of an idling car in the showroom, which nobody drives away
     const double ExhaustPopRpcCooldown = 0.2; // s
     const float UnknownShiftDelay = 0.5f; // s
     const float UnknownTopSpeed = 300; // km/h
@@ -42,6 +43,7 @@ public sealed partial class EngineSoundManager : Component
     double _shiftEndTime, _lastExhaustPopRpcTime = double.NegativeInfinity;
     bool? _appliedIgnition; // none until the first is known, so that a running car does not start again when one meets it
     float _menuPrevGas, _menuPrevRpm;
+    float _presence = 1;
     bool _maxValuesDirty;
 
     VehicleVisualChanger _visualChanger => carManager.vehicleManager.vehicleVisualChanger;
@@ -154,7 +156,7 @@ public sealed partial class EngineSoundManager : Component
 
     public void ApplyEngineVolume()
     {
-        if (synthesiser != null) synthesiser.MasterVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Engine);
+        if (synthesiser != null) synthesiser.MasterVolume = _presence * AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Engine);
     }
 
     void OnAudioSettingsChanged(AudioSettingsRuntime.SettingsChange change) => ApplyEngineVolume();

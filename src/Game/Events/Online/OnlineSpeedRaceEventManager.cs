@@ -1,6 +1,7 @@
 using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Online;
@@ -34,6 +35,7 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager
     {
         if (!isRunning || Context is not { IsRacing: true } context || !gate.MatchesOrder(checkpointProgress % checkpoints.Length + 1)) return;
         checkpointProgress++;
+        ButtonTapSound.Play(ButtonTapSound.Gate);
         ShowOnlyNextCheckpoint();
         if (checkpointProgress < totalCheckpointCount) return;
         isRunning = false;

@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Screens;
@@ -175,6 +176,7 @@ public abstract class EventUIController : Component
 
     public virtual void OnCheckpointAdvanced(int currentIndex, int totalCount)
     {
+        if (currentIndex > 0) ButtonTapSound.Play(ButtonTapSound.Gate);
         float bonus = attached is ICheckpointProgressProvider course ? course.CheckpointBonusSeconds : 0;
         if (infoHud != null && currentIndex > 0 && bonus > 0)
             infoHud.Flash(FormattableString.Invariant($"+{bonus:0.#}s"), CheckpointFlashSeconds, Ink.Rising);

@@ -78,6 +78,7 @@ public sealed class CollectibleHud : HudEntity
 
     void Show(CollectibleSet set, bool isComplete)
     {
+        ButtonTapSound.Play(isComplete ? ButtonTapSound.Triumph : ButtonTapSound.Earned);
         StopRoutine(_autoHideRoutine);
         photo.Clear();
         var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;

@@ -158,6 +158,7 @@ public sealed class LevelHud : HudEntity
 
     void PlayLevelUp()
     {
+        ButtonTapSound.Play(ButtonTapSound.Triumph);
         StopRoutine(_shakeCoroutine);
         _shakeCoroutine = StartRoutine(ShakeLevelUp());
     }

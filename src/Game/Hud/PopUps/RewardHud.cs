@@ -107,6 +107,7 @@ public sealed class RewardHud : HudEntity
     void AddToCurrentReward(CurrencyType type, int amount, RewardHudEventType eventType)
     {
         (_currentType, _currentEventType, _lastAddTime) = (type, eventType, Clock.UnscaledTime);
+        if (CurrentTotal == 0) ButtonTapSound.Play(ButtonTapSound.Earned);
         CurrentTotal += amount;
         (rewardText.Before, rewardText.Value, rewardText.Unit, rewardText.Icon) = ("+ ", CurrentTotal, "", ItemIcons.Of(type));
         photo.Object.SetActive(false);

@@ -11,6 +11,7 @@ public sealed class ButtonTapSound : Component
 {
     public const string Tap = "sounds/interface/tap", Confirm = "sounds/interface/confirm", Back = "sounds/interface/back", Refuse = "sounds/interface/refuse";
     public const string Count = "sounds/interface/count", Go = "sounds/interface/go"; // before a start
+    public const string Gate = "sounds/interface/gate", Earned = "sounds/interface/earned", Triumph = "sounds/interface/triumph"; // on the way
 
     public Button? button;
     public AudioClip? tapClip;
