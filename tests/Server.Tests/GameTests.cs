@@ -9,6 +9,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social;
 using Kestrava.Game.Social.Clans;
@@ -164,6 +165,38 @@ public sealed class GameTests : Town, IDisposable
         Do(() => ClanManager.Instance!.AcceptInvite(ClanManager.Instance.GetInvites()[0].InviteId!));
         Do(ClanManager.Instance!.RefreshClanInfo);
         Assert.Equal((clan, 0), (ClanManager.Instance.GetCurrentClanInfo()!.ClanId, ClanManager.Instance.GetInvites().Count));
+    }
+
+    [Fact]
+    public void TheServerLearnsEveryNewNameAlsoOneChosenWithoutIt()
+    {
+        StartOnline();
+        UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
+        Rename("Ann");
+        Assert.Equal(("Ann", "Ann"), (APIManager.CurrentUserProfile!.Username, ServerName()));
+        EndGame();
+        StartGame(server: null);
+        Rename("Bea");
+        EndGame();
+        StartOnline();
+        Assert.Equal("Bea", ServerName());
+        EndGame();
+
+        StartOnline();
+        Assert.Equal(("Bea", false), (UserDetails.Instance!.Account.Username, UserDetails.Instance.Account.HasUnsentProfile));
+
+        static void Rename(string name)
+        {
+            var screen = Canvas.New("menu").Area;
+            PlayerProfilePanelManager.Build(screen);
+            var panel = screen.Object.Get<PlayerProfilePanelManager>()!;
+            panel.ShowChangeNamePanel();
+            panel.newUsernameInput.Text = name;
+            panel.approveUsernameChangeButton.Press();
+            Until(() => UserDetails.Instance!.Account.Username == name, seconds: 5);
+        }
+
+        static string? ServerName() => Ask(APIManager.Instance!.GetUserProfileAsync).Data?.Username;
     }
 
     [Fact]

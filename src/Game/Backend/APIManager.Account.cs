@@ -151,12 +151,21 @@ public sealed partial class APIManager
         return response;
     }
 
-    public Task<ApiResponse<SuccessResponse>> ChangeUsernameAsync(string newUsername) =>
-        SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/username", new { newUsername });
+    public async Task<ApiResponse<SuccessResponse>> ChangeUsernameAsync(string newUsername)
+    {
+        var response = await SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/username", new { newUsername });
+        if (response.IsSuccess && CurrentUserProfile is { } known) known.Username = newUsername;
+        return response;
+    }
 
     /// <summary>What is null stays as it is.</summary>
-    public Task<ApiResponse<ProfileUpdateResponse>> UpdateMyProfileAsync(string? newUsername = null, int? selectedProfilePictureId = null) =>
-        SendRequestAsync<ProfileUpdateResponse>(HttpMethod.Put, "/users/me/profile", new { newUsername, selectedProfilePictureId });
+    public async Task<ApiResponse<ProfileUpdateResponse>> UpdateMyProfileAsync(string? newUsername = null, int? selectedProfilePictureId = null)
+    {
+        var response = await SendRequestAsync<ProfileUpdateResponse>(HttpMethod.Put, "/users/me/profile", new { newUsername, selectedProfilePictureId });
+        if (response is { IsSuccess: true, Data: { } kept } && CurrentUserProfile is { } known)
+            (known.Username, known.SelectedProfilePictureId) = (kept.Username, kept.SelectedProfilePictureId);
+        return response;
+    }
 
     public Task<ApiResponse<UserCurrency>> GetUserCurrencyAsync() => SendRequestAsync<UserCurrency>(HttpMethod.Get, "/users/me/currency");
 

@@ -105,7 +105,8 @@ public sealed partial class APIManager
         ApplySessionToken(answer.Token);
         _startupNotificationHandoff = null;
         UpdateAndSaveUserDetails(answer.UserId, isGuest: answer.LoginType == "guest");
-        _shouldSyncLocalProfileToServerAfterLogin = HadSavedUserDetailsFileAtBoot && answer.IsNewUser;
+        _shouldSyncLocalProfileToServerAfterLogin =
+            HadSavedUserDetailsFileAtBoot && answer.IsNewUser || UserDetails.Instance!.Account.HasUnsentProfile;
         QueueStartupServerProfileCandidate(answer.Username, answer.SelectedProfilePictureId);
         CurrentUserProfile = null;
         authState = AuthLifecycleState.AuthReady;

@@ -10,7 +10,7 @@ namespace Kestrava.Game.Backend;
 public sealed partial class APIManager
 {
     bool _profileInitializationInProgress;
-    bool _shouldSyncLocalProfileToServerAfterLogin; // a player of old with a new account
+    bool _shouldSyncLocalProfileToServerAfterLogin; // a player of old with a new account, or one who chose another name while he was offline
     bool _startupSeedProfileRegistered, _startupProfileCommittedThisSession;
     (string? Username, int? PictureId)? waitingServerProfile; // for the screen that asks for a name
     List<UserNotification>? _startupNotificationHandoff;
@@ -171,7 +171,7 @@ public sealed partial class APIManager
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    // ---- a known device with a new account: name and picture go up
+    // ---- the device knows better: name and picture go up
 
     async Task SyncAuthoritativeLocalProfileToServerIfNeededAsync()
     {
@@ -182,6 +182,7 @@ public sealed partial class APIManager
             GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
             return; // the next login of this run tries again
         }
+        account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
         _shouldSyncLocalProfileToServerAfterLogin = false;
     }

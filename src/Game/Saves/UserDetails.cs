@@ -54,6 +54,7 @@ public sealed class AccountInfo
     public string? UserId { get; set; }
     public string? Username { get; set; }
     public bool IsGuest { get; set; }
+    public bool HasUnsentProfile { get; set; } // a name or picture chosen without the server, which still knows the old one
 
     public static bool IsRealUserId(string? userId) => !string.IsNullOrWhiteSpace(userId) && userId.Any(static character => character != '0');
 }

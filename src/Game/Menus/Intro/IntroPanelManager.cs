@@ -271,14 +271,13 @@ public sealed class IntroPanelManager : Component
         _characterModelId = characterModelId;
         regionColors.AsSpan().CopyTo(_regionColors);
 
-        if (APIManager.IsLoggedIn && APIManager.CurrentUserProfile is { } known
-            && (_profilePictureId != known.SelectedProfilePictureId || _nickname.Length > 0 && _nickname != known.Username))
+        if (APIManager.IsLoggedIn && (APIManager.CurrentUserProfile is not { } known || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
         {
             var update = APIManager.Instance!.UpdateMyProfileAsync(_nickname, _profilePictureId);
             yield return Wait.Until(() => update.IsCompleted);
             if (update.Result is { IsSuccess: true, Data: { } accepted })
                 (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
-            else Refuse(update.Result.Error, known);
+            else Refuse(update.Result.Error);
         }
         if (_currentMode == IntroMode.FirstTimeSetup)
         {
@@ -292,16 +291,18 @@ public sealed class IntroPanelManager : Component
     }
 
     /// <summary>The server keeps the old name, and so does the game.</summary>
-    void Refuse(string? reason, APIManager.UserProfile known)
+    void Refuse(string? reason)
     {
         Log.Error($"Failed to update profile: {reason}");
         InfoToast.Show(string.IsNullOrEmpty(reason) ? InfoToast.MessageFor(InfoToast.ToastId.ActionFailed) : reason);
-        (_nickname, _profilePictureId) = (known.Username ?? _nickname, known.SelectedProfilePictureId);
+        if (APIManager.CurrentUserProfile is { } known) (_nickname, _profilePictureId) = (known.Username ?? _nickname, known.SelectedProfilePictureId);
+        else if (UserDetails.Instance is { } saved) (_nickname, _profilePictureId) = (saved.Account.Username ?? _nickname, saved.SelectedProfilePictureId);
     }
 
     void SaveToUserDetails(IntroFlowStep introFlowStep, bool saveColors)
     {
         var details = UserDetails.Instance ??= new();
+        if (!APIManager.IsLoggedIn) details.Account.HasUnsentProfile = true;
         details.Account.Username = _nickname;
         (details.SelectedCharacterModelId, details.SelectedProfilePictureId) = (_characterModelId, _profilePictureId);
         if (introFlowStep > details.IntroFlowStep) details.IntroFlowStep = introFlowStep;

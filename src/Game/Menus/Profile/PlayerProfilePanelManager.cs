@@ -251,7 +251,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         }
         if (UserDetails.Instance is { } details)
         {
-            details.Account.Username = wanted;
+            (details.Account.Username, details.Account.HasUnsentProfile) = (wanted, !APIManager.IsLoggedIn);
             UserDetailsJsonHandler.SaveUserDetails(details);
         }
         SetPlayerNameText(wanted);
