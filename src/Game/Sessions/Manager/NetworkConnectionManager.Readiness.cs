@@ -28,7 +28,7 @@ public sealed partial class NetworkConnectionManager
         bool HasMenuRetryLoop, bool RealtimeReconnectAllowed, bool IsOfflineFallback, ConnectionState State, SessionMode CurrentSessionMode)
     {
         /// <summary>The lobby is there, and the notification channel comes back by itself.</summary>
-        public bool ShouldWaitForPlayNowRealtimeCatchup => IsLobbyReady && !IsRealtimeReady && RealtimeReconnectAllowed;
+        public bool IsRealtimeCatchupPending => IsLobbyReady && !IsRealtimeReady && RealtimeReconnectAllowed;
     }
 
     const int PlayNowAuthSessionWaitTimeoutMs = 15000;
@@ -42,7 +42,7 @@ public sealed partial class NetworkConnectionManager
 
     bool IsOfflineFallback => Account is null or { IsOfflineFallback: true };
 
-    internal static bool ShouldAttemptPlayNowSessionRecovery(StartupSnapshot now) =>
+    internal static bool CanAttemptSessionRecovery(StartupSnapshot now) =>
         now.State == ConnectionState.Offline || now.HasMenuRetryLoop || now is { IsLobbyReady: true, IsRealtimeReady: false };
 
     internal static StartupFailureReason ClassifyStartupFailure(StartupSnapshot now) => now switch
@@ -72,7 +72,7 @@ public sealed partial class NetworkConnectionManager
 
         SetStartupPhase(StartupPhase.EnsuringSessionReady);
         if (await EnsureSessionReadyAsync(plan)) return Exit(plan, "session_ready_now", OnlineStartupResult.Ready);
-        bool mayRecover = plan.AllowSessionReadyRecoveryWait && ShouldAttemptPlayNowSessionRecovery(GetStartupSnapshot());
+        bool mayRecover = plan.AllowSessionReadyRecoveryWait && CanAttemptSessionRecovery(GetStartupSnapshot());
         if (mayRecover)
         {
             SetStartupPhase(StartupPhase.WaitingForRecovery);

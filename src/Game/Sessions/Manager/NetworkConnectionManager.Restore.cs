@@ -31,7 +31,7 @@ public sealed partial class NetworkConnectionManager
             RequestImmediateMenuRecoveryForPlayNow();
             TryResolveSessionReadyWaitFromCurrentState(wait, "play_now_recovery");
             var budget = new PlayNowRecoveryBudget(2, 1);
-            if (!IsMenuRetryLoopActive && ShouldAttemptPlayNowSessionRecovery(GetStartupSnapshot()) && budget.TryConsumeRestoreAttempt())
+            if (!IsMenuRetryLoopActive && CanAttemptSessionRecovery(GetStartupSnapshot()) && budget.TryConsumeRestoreAttempt())
             {
                 Diagnose($"play_now_recovery_step | action=restore_with_lobby_ready");
                 if (await TryRecoverSessionReadyForPlayNowOnceAsync() || await TryWaitForPlayNowRealtimeCatchupAsync(wait, budget)) return true;
@@ -76,7 +76,7 @@ public sealed partial class NetworkConnectionManager
     /// <summary>Gives the notification channel a short while to come back by itself.</summary>
     async Task<bool> TryWaitForPlayNowRealtimeCatchupAsync(Signal<bool> wait, PlayNowRecoveryBudget? budget)
     {
-        if (budget is null || !GetStartupSnapshot().ShouldWaitForPlayNowRealtimeCatchup || !budget.TryConsumeRealtimeCatchupWait()) return false;
+        if (budget is null || !GetStartupSnapshot().IsRealtimeCatchupPending || !budget.TryConsumeRealtimeCatchupWait()) return false;
         Diagnose($"play_now_recovery_step | action=wait_realtime_catchup timeout_ms={PlayNowRealtimeCatchupTimeoutMs}");
         return await WaitForTaskWithTimeoutAsync(wait.Task, PlayNowRealtimeCatchupTimeoutMs,
             $"Play Now timed out waiting for realtime catch-up after {PlayNowRealtimeCatchupTimeoutMs}ms.") && await wait.Task;
