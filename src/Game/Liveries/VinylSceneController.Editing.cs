@@ -167,12 +167,11 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    public void OnSwapForward() => Swap(1);
-    public void OnSwapBackward() => Swap(-1);
+    public void OnSwapForward() => SwapVinylLayers(selectedVinylIndex, selectedVinylIndex + 1);
+    public void OnSwapBackward() => SwapVinylLayers(selectedVinylIndex, selectedVinylIndex - 1);
 
-    void Swap(int by)
+    void SwapVinylLayers(int from, int to)
     {
-        int from = selectedVinylIndex, to = from + by;
         if (!IsValid(from) || !IsValid(to)) return;
         (vinylEntries[from], vinylEntries[to]) = (vinylEntries[to], vinylEntries[from]);
         for (int i = 0; i < selectedGroupIndices.Count; i++)

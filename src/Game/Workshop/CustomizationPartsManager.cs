@@ -23,7 +23,7 @@ public sealed class CustomizationPartsManager : Component
 
     [Needed] public ScrollView scrollRect = null!;
 
-    readonly List<ItemCard> itemPool = [];
+    readonly List<CustomizationListItemUI> itemPool = [];
     readonly List<Text> headerPool = [];
     readonly HashSet<int> selectedIndices = [], equippedIndices = [];
 
@@ -177,6 +177,6 @@ public sealed class CustomizationPartsManager : Component
         var ground = element.Add<PressLook>(look => look.Control = button);
         var area = Area.Of(element);
         var (photo, label, cover) = (area.Child<Image>("Photo"), area.Text("", Letters.LabelBold, align: 0.5f), area.Child<CardCover>("Cover"));
-        itemPool.Add(element.Add<ItemCard>(card => (card.Ground, card.Photo, card.Label, card.Cover) = (ground, photo, label, cover)));
+        itemPool.Add(element.Add<CustomizationListItemUI>(card => (card.Ground, card.Photo, card.Label, card.Cover) = (ground, photo, label, cover)));
     });
 }

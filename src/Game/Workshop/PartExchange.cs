@@ -87,7 +87,11 @@ public sealed class PartExchange
     void Undo(int moved, bool isPaidByAdvert)
     {
         while (--moved >= 0) Move(backpack[moved].Item, -backpack[moved].Amount);
-        if (isPaidByAdvert) return;
+        if (!isPaidByAdvert) RefundCostBundle(cost);
+    }
+
+    static void RefundCostBundle(CurrencyCostBundle cost)
+    {
         for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++) CurrencyManager.RefundCurrency(currency, cost.GetAmount(currency));
     }
 

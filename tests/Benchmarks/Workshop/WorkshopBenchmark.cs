@@ -75,7 +75,7 @@ static class WorkshopBenchmark
     /// <summary>From the tap to the end of the frame in which the part is on the car.</summary>
     static void MeasureTaps(string what, CustomizationPartsManager list)
     {
-        var cards = new List<ItemCard>();
+        var cards = new List<CustomizationListItemUI>();
         list.Object.FindInChildren(cards);
         var times = cards.Where(static card => card.Object.IsActive).Select(static card => Worked(() =>
         {

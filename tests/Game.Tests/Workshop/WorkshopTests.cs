@@ -36,7 +36,7 @@ public sealed class WorkshopTests : WholeGame
 
     static void Tap(string item)
     {
-        var cards = new List<ItemCard>();
+        var cards = new List<CustomizationListItemUI>();
         Workshop.Object.FindInChildren(cards);
         cards.First(card => card.Object.IsActive && card.Label.Content == item).Get<Button>()!.Press();
     }

@@ -12,13 +12,13 @@ public static partial class CrateService
         CrateDefinition crate, CrateRollEngine.CrateRewardView[] rewards, CrateRollEngine.CrateRewardView headlineReward, bool pityTriggered);
 
     public static CrateRollEngine.CrateDropChanceView[] GetDropChanceViews(CrateDefinition crate) =>
-        CrateRollEngine.GetDropChanceViews(crate, CrateUserState.Read(GetSelectedFocusCarId(crate)));
+        CrateRollEngine.GetDropChanceViews(crate, CrateUserState.Read(GetFocusCarModelId(crate)));
 
     /// <summary>Every way to open a crate ends here.</summary>
     public static bool RollAndGrant(CrateDefinition crate, out CrateOpenResult? result, out string reason)
     {
         (result, reason) = (null, "");
-        var state = CrateUserState.Read(GetSelectedFocusCarId(crate));
+        var state = CrateUserState.Read(GetFocusCarModelId(crate));
         var rewards = new List<CrateRollEngine.CrateRewardView>();
         CrateRollEngine.Roll(crate, state, rewards);
         bool hasPity = ApplyPity(crate, state, rewards, out bool resetCounter);

@@ -31,7 +31,7 @@ public static partial class CrateService
 
     // ---- the car that a crate is for
 
-    public static string? GetSelectedFocusCarId(CrateDefinition? crate)
+    public static string? GetFocusCarModelId(CrateDefinition? crate)
     {
         if (crate is not { focusSelectedCar: true, id.Length: > 0 }) return null;
         if (GetOrCreateCrateInventory().FocusCarModelIdByCrateId.GetValueOrDefault(crate.id) is { Length: > 0 } chosen) return chosen;
@@ -66,7 +66,7 @@ public static partial class CrateService
     public static CurrencyAmount GetFocusPrice(CrateDefinition? crate, string? carModelId) => crate?.GetFocusPrice(ResolveCarTier(carModelId)) ?? default;
 
     public static CurrencyAmount GetCurrentPrice(CrateDefinition? crate) =>
-        crate is null ? default : crate.focusSelectedCar ? GetFocusPrice(crate, GetSelectedFocusCarId(crate)) : crate.GetPrice(GetCashBuysInCycle(crate));
+        crate is null ? default : crate.focusSelectedCar ? GetFocusPrice(crate, GetFocusCarModelId(crate)) : crate.GetPrice(GetCashBuysInCycle(crate));
 
     /// <summary>A crate for one car is of no use to a car that has everything.</summary>
     public static bool CanPurchase(CrateDefinition? crate, out string reason)
@@ -75,7 +75,7 @@ public static partial class CrateService
         if (crate is null) reason = "Crate is null.";
         else if (crate.focusSelectedCar)
         {
-            var state = CrateUserState.Read(GetSelectedFocusCarId(crate));
+            var state = CrateUserState.Read(GetFocusCarModelId(crate));
             if (state.focusCarModelId.Length == 0) reason = "No focused car selected.";
             else if (!state.HasFocusedCarHeadroom) reason = "Selected car is fully upgraded.";
         }

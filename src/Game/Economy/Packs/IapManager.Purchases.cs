@@ -29,11 +29,11 @@ public sealed partial class IapManager
         var purchase = CreatePurchaseResult(order);
         var fulfilled = details.FulfilledOrders ??= new(StringComparer.Ordinal);
         bool isNew = fulfilled.Add(key); // before the money comes: no save may hold the one without the other
-        if (isNew && !IapPurchaseFulfillmentService.Instance.FulfillAsync(purchase).Result)
+        if (isNew && !TryFulfill(purchase, out string reason))
         {
             fulfilled.Remove(key);
             processing.Remove(key);
-            FailPurchase(order.ProductId, "Purchase was not fulfilled.");
+            FailPurchase(order.ProductId, reason);
             return;
         }
         bool isSaved = UserDetailsJsonHandler.SaveUserDetailsSync(details);
@@ -41,6 +41,21 @@ public sealed partial class IapManager
         if (isNew) NotifyPurchaseSettled(purchase);
         IsPurchasing = false;
         if (isSaved) Store.ConfirmPending(order);
+    }
+
+    /// <summary>A fault on the way must not count as a delivery: the store brings the order again.</summary>
+    static bool TryFulfill(IapPurchaseResult purchase, out string reason)
+    {
+        reason = "Purchase was not fulfilled.";
+        try
+        {
+            return IapPurchaseFulfillmentService.Instance.FulfillAsync(purchase).Result;
+        }
+        catch (Exception fault)
+        {
+            reason = $"Purchase processing failed unexpectedly: {fault.GetBaseException().Message}";
+            return false;
+        }
     }
 
     static void NotifyPurchaseSettled(IapPurchaseResult purchase)

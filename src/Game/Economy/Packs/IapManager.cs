@@ -86,10 +86,16 @@ public sealed partial class IapManager : Component
     void TryBecomeReady()
     {
         if (!isConnected || IsReady) return;
-        if (!hasAskedForPurchases) Store.FetchPurchases(); // what was paid when the game last ended
-        hasAskedForPurchases = true;
+        TryFetchPurchasesOnce();
         (IsReady, FailureReason) = (true, "");
         OnReady?.Invoke();
+    }
+
+    /// <summary>What was paid when the game last ended comes again.</summary>
+    void TryFetchPurchasesOnce()
+    {
+        if (!hasAskedForPurchases) Store.FetchPurchases();
+        hasAskedForPurchases = true;
     }
 
     void HandleDisconnected(string reason)

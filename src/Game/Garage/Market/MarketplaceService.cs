@@ -28,7 +28,8 @@ public static class MarketplaceService
 
     static string LocalUserId => RoomRunner.IsRunning ? RoomRunner.UserIdOf(RoomRunner.LocalPlayer) : "";
     static string KeyOf(VehicleManager vehicle) => vehicle.carManager.carValuesManager.ownedCarKey;
-    static bool IsOnline => APIManager.Instance != null && APIManager.IsLoggedIn && UserDetails.Instance is { Account.IsGuest: false };
+    static bool IsLoggedIn => APIManager.Instance != null && APIManager.IsLoggedIn;
+    static bool IsGuest => UserDetails.Instance is not { Account.IsGuest: false };
 
     static bool Refuse(string reason)
     {
@@ -61,7 +62,8 @@ public static class MarketplaceService
     /// <summary>Offers the car through the server.</summary>
     public static async Task<bool> TryListCurrentOwnedVehicleForSaleAsync(VehicleManager? vehicle, CurrencyAmount price)
     {
-        if (!IsOnline) return Refuse("List failed: Only players with an account sell cars online.");
+        if (!IsLoggedIn) return Refuse("List failed: Not logged in.");
+        if (IsGuest) return Refuse("List failed: Guests can't sell cars online.");
         if (!CanList(vehicle)) return false;
         IsBusy = true;
         try
@@ -112,13 +114,14 @@ public static class MarketplaceService
 
     public static async Task<bool> TryDelistVehicleAsync(VehicleManager? vehicle)
     {
-        if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing || vehicle.SaleSellerUserId != LocalUserId || !IsOnline) return false;
+        if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing || vehicle.SaleSellerUserId != LocalUserId || !IsLoggedIn) return false;
         IsBusy = true;
         try
         {
             var delisted = await APIManager.Instance!.DelistCarAsync(listing);
             if (!delisted.IsSuccess) return Refuse($"Delist failed listingId='{listing}' error='{delisted.Error}'");
             if (vehicle != null) vehicle.RPC_SetMarketSaleState(false, 0, "", "", "");
+            GameLog.Info($"{Tag} Delisted listingId='{listing}'");
             return true;
         }
         finally
@@ -157,9 +160,11 @@ public static class MarketplaceService
     public static async Task<bool> TryBuyVehicleAsync(VehicleManager? vehicle)
     {
         if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing) return false;
-        if (!IsOnline) return Refuse("Buy failed: Only players with an account buy cars online.");
+        if (!IsLoggedIn) return Refuse("Buy failed: Not logged in.");
+        if (IsGuest) return Refuse("Buy failed: Guests can't buy cars online.");
         if (!CanPay(vehicle)) return false;
         var (price, key) = (vehicle.SalePriceCash, vehicle.SaleOwnedCarKey);
+        if (key.Length == 0) return Refuse("Buy failed: This listing is missing car data.");
         if (!vehicle.carManager.carValuesManager.IsReadyForConsumers)
         {
             InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
@@ -175,7 +180,9 @@ public static class MarketplaceService
                 return Refuse($"Buy failed listingId='{listing}' error='{bought.Error ?? bought.Data?.Message}' status={bought.StatusCode}");
             }
             bool isSaved = await TryWriteBoughtCar(key, bought.Data.BoughtCar);
-            CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price, queueServerDelta: false); // the server has moved the money already
+            if (!isSaved) GameLog.Warn($"{Tag} Bought car, but failed to save locally for ownedCarKey='{key}'");
+            if (!CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price, queueServerDelta: false)) // the server has moved the money already
+                GameLog.Warn($"{Tag} Local cash debit failed after buy listingId='{listing}' price={price}");
             if (isSaved)
             {
                 CarJsonHandler.RegisterOwnedCarKey(key, setSelected: true);
@@ -199,8 +206,13 @@ public static class MarketplaceService
         return all.IsSuccess && TryWrite(key, FindUserCarByOwnedKey(key, all.Data));
     }
 
-    static bool TryWrite(string key, APIManager.UserCarResponse? car) => car is { CarData: { } values } && car.CarName == key
-        && CarDriveReady.Evaluate(values) == CarDriveReadyFail.None && CarJsonHandler.TryReplaceCarValuesFromServer(key, values);
+    static bool TryWrite(string key, APIManager.UserCarResponse? car)
+    {
+        if (car is not { CarData: { } values } || car.CarName != key) return false;
+        var lack = CarDriveReady.Evaluate(values);
+        if (lack != CarDriveReadyFail.None) return Refuse($"Buy local write refused {lack} for {key}");
+        return CarJsonHandler.TryReplaceCarValuesFromServer(key, values);
+    }
 
     /// <summary>The owner first: only he may take the sign away.</summary>
     static void TakeOver(VehicleManager vehicle, string key)

@@ -16,10 +16,10 @@ public sealed class IapOffersPanel : Component
     const float PackWidth = 268;
 
     /// <summary>One pack on its shelf.</summary>
-    sealed record Slot(string ProductId, Button Card, Button Price);
+    sealed record IapOfferSlotView(string ProductId, Button Card, Button Price);
 
     readonly List<Area> sections = [];
-    readonly List<Slot> slots = [];
+    readonly List<IapOfferSlotView> slots = [];
 
     public event Action<string>? OfferTapped, OfferBought;
 

@@ -59,7 +59,7 @@ public sealed class StoreCasePanelManager : Component
         CrateService.CrateOpenResult? opened = null;
         string reason;
         var price = CrateService.GetCurrentPrice(crate);
-        bool isDone = crate.focusSelectedCar ? CrateService.TryBuyOpenForCar(crate, CrateService.GetSelectedFocusCarId(crate), out opened, out reason)
+        bool isDone = crate.focusSelectedCar ? CrateService.TryBuyOpenForCar(crate, CrateService.GetFocusCarModelId(crate), out opened, out reason)
             : crate.freeClaim ? CrateService.TryBuyOpen(crate, out opened, out reason)
             : CrateService.TryPurchase(crate, out reason); // joins those that wait to be opened
         if (!isDone && !price.CanAfford())
@@ -91,7 +91,7 @@ public sealed class StoreCasePanelManager : Component
     {
         if (!crate.focusSelectedCar) return null;
         var cars = CrateService.GetFocusableCars();
-        string? chosen = CrateService.GetSelectedFocusCarId(crate);
+        string? chosen = CrateService.GetFocusCarModelId(crate);
         var car = cars.Find(car => car.carId == chosen) ?? cars.FirstOrDefault();
         if (car is not null && car.carId != chosen) CrateService.SetFocusCar(crate, car.carId);
         return car;
@@ -101,7 +101,7 @@ public sealed class StoreCasePanelManager : Component
     {
         var cars = CrateService.GetFocusableCars();
         if (cars.Count < 2) return;
-        string? chosen = CrateService.GetSelectedFocusCarId(crate);
+        string? chosen = CrateService.GetFocusCarModelId(crate);
         int now = Math.Max(cars.FindIndex(car => car.carId == chosen), 0);
         CrateService.SetFocusCar(crate, cars[(now + direction + cars.Count) % cars.Count].carId);
         RefreshOffers();

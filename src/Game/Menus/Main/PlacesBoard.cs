@@ -1,5 +1,8 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -14,9 +17,10 @@ public sealed class PlacesBoard : Component
 {
     const float Inset = 17; // the icons stand on the margin, and the light of a row reaches beyond it
 
-    [Needed] public PlaceLook Garage = null!, Inventory = null!, Progress = null!;
+    [Needed] public PlaceLook Garage = null!, Store = null!, Inventory = null!, Progress = null!;
 
-    int shownReady;
+    int shownReady, shownCrates;
+    double nextLookAtCrates;
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
@@ -25,11 +29,19 @@ public sealed class PlacesBoard : Component
         var board = screen.Column(2, "Places").Hang(At.Left, 264 + Inset + 14, x: Surfaces.Margin - Inset, y: 48);
         var garage = board.Place("Garage", Icons.Garage, static () => Menu.GoGarage());
         board.Place("Tuning", Icons.Wrench, static () => Menu.GoTuning());
-        board.Place("Store", Icons.Store, static () => Menu.GoStore());
+        PlacesBoard places = null!;
+        var store = board.Place("Store", Icons.Store, () => places.GoStore());
         var progress = board.Place("Progress", Icons.Tasks, static () => Menu.GoToTasks());
         var inventory = board.Place("Inventory", Icons.Crate, static () => Menu.GoInventoryTab());
         board.Place("Friends", Icons.Players, static () => Menu.GoToFriends());
-        board.Object.Add<PlacesBoard>(places => (places.Garage, places.Inventory, places.Progress) = (garage, inventory, progress));
+        places = board.Object.Add<PlacesBoard>(made => (made.Garage, made.Store, made.Inventory, made.Progress) = (garage, store, inventory, progress));
+    }
+
+    /// <summary>Straight to the crates when one of them waits.</summary>
+    void GoStore()
+    {
+        if (shownCrates > 0) StoreManager.OpenCrates();
+        else Menu.GoStore();
     }
 
     protected override void Enabled()
@@ -48,10 +60,26 @@ public sealed class PlacesBoard : Component
 
     protected override void Frame()
     {
-        int ready = ProgressPanelManager.CountReady();
-        if (ready == shownReady) return;
-        shownReady = ready;
-        (Progress.Figure, Progress.Calls) = (ready > 0 ? $"{ready} ready" : "", ready > 0);
+        ShowReady(Progress, ProgressPanelManager.CountReady(), ref shownReady);
+        if (Clock.UnscaledTime < nextLookAtCrates) return;
+        nextLookAtCrates = Clock.UnscaledTime + 1;
+        ShowReady(Store, CountReadyCrates(), ref shownCrates);
+    }
+
+    static void ShowReady(PlaceLook place, int ready, ref int shown)
+    {
+        if (ready == shown) return;
+        shown = ready;
+        (place.Figure, place.Calls) = (ready > 0 ? $"{ready} ready" : "", ready > 0);
+    }
+
+    /// <summary>Those that can be opened now for nothing.</summary>
+    static int CountReadyCrates()
+    {
+        int ready = 0;
+        foreach (var crate in References.CrateDatabase?.crates ?? [])
+            if (CrateService.GetOwnedCount(crate) > 0 || CrateService.CanClaimFree(crate, out _)) ready++;
+        return ready;
     }
 
     static string Count(int amount) => amount > 0 ? $"{amount}" : "";

@@ -173,11 +173,18 @@ public sealed class PaintPanelController : WorkshopPanel
         CheckAndNotifyChanges();
     }
 
+    bool HasAnyChanges()
+    {
+        return IsOther(GetActivePaintIndex()) || PaintsBothRims && IsOther(SecondRims);
+
+        bool IsOther(int index) => !CarPaintManager.PaintsEqual(Values.GetPaint(index), equippedPaints[index]);
+    }
+
     void CheckAndNotifyChanges()
     {
         int active = GetActivePaintIndex();
         var (now, saved) = (Values.GetPaint(active), equippedPaints[active]);
-        if (CarPaintManager.PaintsEqual(now, saved) && (!PaintsBothRims || CarPaintManager.PaintsEqual(Values.GetPaint(SecondRims), equippedPaints[SecondRims])))
+        if (!HasAnyChanges())
         {
             Tell(null);
             return;
@@ -216,10 +223,15 @@ public sealed class PaintPanelController : WorkshopPanel
         var paint = Values.GetPaint(GetActivePaintIndex());
         colorPicker.SetAlphaSliderVisible(GroupType == RendererGroupType.Window);
         colorPicker.SetWithoutNotifying(GroupType == RendererGroupType.Window ? paint.color : paint.color with { a = 255 });
+        PopulateTextureList(paint.customMaterialId);
+        OfferFinishes(paint);
+    }
+
+    void PopulateTextureList(string? textureId)
+    {
         var textures = References.PaintTextureDatabase?.GetTexturesForGroup(GroupType) ?? [];
         texturePresetsUI.Object.SetActive(textures.Count > 0);
-        if (textures.Count > 0) texturePresetsUI.Populate(textures, paint.customMaterialId);
-        OfferFinishes(paint);
+        if (textures.Count > 0) texturePresetsUI.Populate(textures, textureId);
     }
 
     void OfferFinishes(PaintData paint)

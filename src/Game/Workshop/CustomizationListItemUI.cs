@@ -34,7 +34,7 @@ public sealed record ListItem(string Name, Texture? Photo = null)
 }
 
 /// <summary>A thing to put on the car: what it looks like, and in the last line what a press does.</summary>
-public sealed class ItemCard : Graphic
+public sealed class CustomizationListItemUI : Graphic
 {
     [Needed] public PressLook Ground = null!;
     [Needed] public Image Photo = null!;
