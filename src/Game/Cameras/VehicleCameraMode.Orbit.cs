@@ -72,6 +72,11 @@ public sealed partial class VehicleCameraMode
             var drag = ViewGesture.MouseAxes * (desktopOrbitSpeed * MouseDragSensitivity);
             ApplyOrbitInput(drag.X, drag.Y);
         }
+        if (ViewGesture.StickTurn is var turn && turn != Vector2.Zero)
+        {
+            (isOrbiting, manipulatedWhileMoving, forceOrbitReset) = (true, false, false); // swings back when the stick is let go
+            ApplyOrbitInput(turn.X, turn.Y);
+        }
         if (Devices.Wheel != 0 && !isOverUI) ApplyZoom(Devices.Wheel * zoomSpeed * MouseWheelZoomScale);
     }
 

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 
@@ -13,6 +14,7 @@ struct ViewGesture()
     const float CustomDoubleTapTime = 0.3f; // s, unscaled
     const float CustomDoubleTapMaxDistance = 50; // reference pixels
     const float MouseAxisPerPixel = 0.05f;
+    const float StickDeadzone = 0.15f, StickTurnSpeed = 150; // degrees a second
 
     double lastTapTime = -999;
     Vector2 lastTapPosition;
@@ -24,6 +26,16 @@ struct ViewGesture()
 
     /// <summary>The mouse's movement in this frame, in the units that sensitivities are made for; up is positive.</summary>
     public static Vector2 MouseAxes => new Vector2(Devices.MouseMove.X, -Devices.MouseMove.Y) * MouseAxisPerPixel;
+
+    /// <summary>Degrees by which the pad's right stick turns the view in this frame; up is positive.</summary>
+    public static Vector2 StickTurn
+    {
+        get
+        {
+            var stick = Focus.HasPanel ? Vector2.Zero : new Vector2(Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY));
+            return stick.Length() < StickDeadzone ? Vector2.Zero : stick * (StickTurnSpeed * Clock.UnscaledFrameTime);
+        }
+    }
 
     public readonly bool IsPinching => pinchFingerId0 >= 0;
 

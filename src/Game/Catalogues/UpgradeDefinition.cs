@@ -43,6 +43,9 @@ public sealed class UpgradeDefinition
         public int requiredLevel; // of the player
     }
 
+    /// <summary>An electric car neither breathes, burns nor shifts: such parts would do nothing for it.</summary>
+    public bool Suits(VehicleType car) => car == VehicleType.ICE || category != UpgradeCategory.Engine && partType != UpgradePartType.Clutch;
+
     public TierInfo? GetTierInfo(int tierLevel) => (uint)tierLevel < (uint)tiers.Count ? tiers[tierLevel] : null;
 
     public float GetTierMultiplier(int tierLevel) => GetTierInfo(tierLevel)?.effects is [var first, ..] ? first.multiplier : 1;

@@ -36,7 +36,7 @@ public sealed class CarTuningPanelManager : Component
         if (document is null) return;
 
         if (menu.customizePanel != null) AddRoom("Customize", Icons.Paint, "Paint, wheels, vinyls").Clicked += menu.GoCustomize;
-        var (done, all) = CountSteps(document.upgrades);
+        var (done, all) = CountSteps(document.upgrades, car.vehicleType);
         int score = GarageCarDataUtility.CalculateScore(document.carValues);
         var upgrade = AddRoom("Upgrade", Icons.Turbo, $"{done} of {all} steps", (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(car, score), score);
         upgrade.Clicked += menu.GoUpgrade;
@@ -47,12 +47,12 @@ public sealed class CarTuningPanelManager : Component
         AddMaintenance(document.carValues).Clicked += menu.GoMaintenance;
     }
 
-    static (int Done, int All) CountSteps(UpgradesData upgrades)
+    static (int Done, int All) CountSteps(UpgradesData upgrades, VehicleType car)
     {
         int done = 0, all = 0;
         foreach (var upgrade in References.UpgradeDatabase!.allUpgrades)
         {
-            if (upgrade is null) continue;
+            if (upgrade is null || !upgrade.Suits(car)) continue;
             done += upgrades.GetEquippedTier(upgrade.partType);
             all += upgrade.tiers.Count - 1;
         }

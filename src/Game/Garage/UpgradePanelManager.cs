@@ -112,9 +112,9 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         for (int i = 0; i < upgrades.Count; i++)
         {
             int index = i;
-            if (upgrades[i] is not { } upgrade) continue;
+            if (upgrades[i] is not { } upgrade || CarModel is { } model && !upgrade.Suits(model.vehicleType)) continue;
             var card = AddPart(upgrade);
-            card.IsFirst = last is null ? i == 0 : upgrade == last;
+            card.IsFirst = last is null ? strip.Content.Object.Children.Count == 1 : upgrade == last;
             card.Clicked += () => OnCategorySelected(index);
         }
         statistics.SetPanelActive(true, true);

@@ -60,8 +60,8 @@ public sealed partial class CanvasElementsManager
         bool isFree = ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck && !ChatUIController.IsOpen;
         if (!isFree || !Focus.Reaches(Object)) return;
         if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
-        else if (Devices.WasPressed(Key.P)) TogglePhoneUI();
-        else if (Devices.WasPressed(Key.Q)) OpenMinimap();
+        else if (Devices.WasPressed(Key.P) || Devices.WasPressed(PadButton.RightStick)) TogglePhoneUI();
+        else if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)) OpenMinimap();
         else if (Devices.WasPressed(Key.U)) OpenOfflineEventMenu();
     }
 

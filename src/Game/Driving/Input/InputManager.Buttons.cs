@@ -23,6 +23,7 @@ public sealed partial class InputManager
             if (Pressed(Key.LeftShift, PadButton.RightShoulder) || Devices.WasPressed(Key.RightShift)) ShiftUp();
             else if (Pressed(Key.LeftCtrl, PadButton.LeftShoulder) || Devices.WasPressed(Key.RightCtrl)) ShiftDown();
         }
+        else if (Devices.WasPressed(PadButton.RightShoulder)) InOutVehicle();
         if (Pressed(Key.C, PadButton.North)) CycleCamera();
         if (Pressed(Key.F, PadButton.East)) ToggleDriftMode();
         if (Pressed(Key.L, PadButton.Up)) SetHeadlight();
@@ -41,7 +42,7 @@ public sealed partial class InputManager
     void ReadPassengersKeys()
     {
         if (Pressed(Key.C, PadButton.North)) CycleCamera();
-        if (Devices.WasPressed(Key.G)) InOutVehicle();
+        if (Pressed(Key.G, PadButton.RightShoulder)) InOutVehicle();
         var player = CharacterManager.LocalInstance;
         if (player != null && (Devices.WasPressed(Key.W) || Devices.WasPressed(Key.Up))) player.vehicleInOutController.TakeFreeWheel();
     }

@@ -127,8 +127,8 @@ public sealed partial class InputManager : Component
             case PlayerState.Walk:
                 HorizontalInput = GasInput = BrakeInput = 0;
                 SteerWalker(KeysOrStick(), WalkAhead());
-                isJumpPending |= VirtualControls.WasPressed(JumpButton) || HasKeys && Devices.WasPressed(Key.Space);
-                if (HasKeys && Devices.WasPressed(Key.G)) InOutVehicle();
+                isJumpPending |= VirtualControls.WasPressed(JumpButton) || HasKeys && Pressed(Key.Space, PadButton.South);
+                if (HasKeys && Pressed(Key.G, PadButton.RightShoulder)) InOutVehicle();
                 break;
             case PlayerState.Driver:
                 isJumpPending = false;

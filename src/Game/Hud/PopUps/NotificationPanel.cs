@@ -102,7 +102,7 @@ public sealed class NotificationPanel : HudEntity
 
     void ReadKeys(Notification now)
     {
-        if (CanAccept(now) && Devices.WasPressed(Key.Y)) OnAcceptClicked();
+        if (CanAccept(now) && (Devices.WasPressed(Key.Y) || Devices.WasPressed(PadButton.LeftShoulder))) OnAcceptClicked();
         else if (now.ShowDeclineButton && Devices.WasPressed(Key.N)) TriggerDecline();
     }
 

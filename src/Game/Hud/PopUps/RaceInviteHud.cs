@@ -30,16 +30,16 @@ public sealed class RaceInviteHud : HudEntity
         hud.raceTitle = row.Text("", Letters.BodyBold);
         (hud.raceTitle.Wraps, hud.raceTitle.IsLiteral, hud.raceTitle.Area.Grow) = (true, true, 1);
         (hud.approveButton, hud.declineButton) = (row.IconButton(Icons.Check, 42, ButtonKind.Main), row.IconButton(Icons.Close, 42));
-        Answer(hud.approveButton, Key.Y);
+        Answer(hud.approveButton, Key.Y, PadButton.LeftShoulder);
         Answer(hud.declineButton, Key.N);
         hud.timeFillImage = card.TimeLeft(1);
         panel.Object.Add<PanelMotion>();
     });
 
-    static void Answer(Button button, Key key)
+    static void Answer(Button button, Key key, PadButton? pad = null)
     {
         button.Area.Cap($"{key}");
-        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, key));
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, key, pad));
     }
 
     protected override void OnCreated()
