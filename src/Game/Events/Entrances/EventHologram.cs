@@ -44,7 +44,7 @@ public sealed class EventHologram : HologramObject
         (CurrentCharacter, CurrentVehicle) = (character, vehicle);
         if (FindController())
         {
-            EventUIController? other = eventMode.IsOnline() ? OfflineEventUIController.Instance : OnlineEventUIController.Instance;
+            EventUIController? other = Mode.IsOnline() ? OfflineEventUIController.Instance : OnlineEventUIController.Instance;
             if (other != null) other.HandleHologramExit(null);
             _uiController!.HandleHologramEnter(this);
         }

@@ -25,7 +25,7 @@ public sealed partial class NetworkConnectionManager
 
     // ---- who we are, and where to
 
-    async Task<AuthValues?> BuildAuthValuesAsync(string context, string? userError)
+    async Task<AuthValues?> TryBuildNetcodeAuthValuesAsync(string context, string? userError)
     {
         string? token = Account is { } account ? await account.GetAuthTokenForRealtimeAsync() : null;
         if (!string.IsNullOrEmpty(token)) return new(token);
@@ -162,7 +162,7 @@ public sealed partial class NetworkConnectionManager
         SetState(ConnectionState.Connecting);
         var settings = BuildCustomAppSettings(region);
         var nearest = settings.FixedRegion == "" ? ResolveBestRegionAsync() : Task.FromResult<string?>(null);
-        var identity = BuildAuthValuesAsync("ConnectToLobbyAsync", "Authentication token not found.");
+        var identity = TryBuildNetcodeAuthValuesAsync("ConnectToLobbyAsync", "Authentication token not found.");
         await Task.WhenAll(nearest, identity);
         stop.ThrowIfCancellationRequested();
         if (await identity is not { } auth)

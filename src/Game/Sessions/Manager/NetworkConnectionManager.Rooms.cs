@@ -49,7 +49,7 @@ public sealed partial class NetworkConnectionManager
         string name = NormalizeInput(roomName), code = NormalizeInput(passCode);
         bool isLocked = isPrivate && code != "";
         if (isLocked && !TryReadOwnRoomCode(ref code)) return;
-        if (await BuildAuthValuesAsync("CreateCustomRoom", "Authentication required to create a room.") is not { } auth) return;
+        if (await TryBuildNetcodeAuthValuesAsync("CreateCustomRoom", "Authentication required to create a room.") is not { } auth) return;
         string session = isLocked ? code : name != "" ? name : GenerateRandomRoomName();
         string said = isLocked ? Masked(session) : session; // whoever reads the log must not get in
         if (!TryPrepareOnlineScene(out var scenes, NoScenes))
@@ -99,7 +99,7 @@ public sealed partial class NetworkConnectionManager
 
     async Task<JoinRoomAttemptResult> TryStartJoinSpecificRoomAttemptAsync(string roomName)
     {
-        if (await BuildAuthValuesAsync("JoinSpecificRoom", "Authentication required to join a room.") is not { } auth) return default;
+        if (await TryBuildNetcodeAuthValuesAsync("JoinSpecificRoom", "Authentication required to join a room.") is not { } auth) return default;
         string said = Said(roomName);
         if (!TryPrepareOnlineScene(out var scenes, NoScenes))
         {
