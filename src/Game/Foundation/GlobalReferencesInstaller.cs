@@ -7,16 +7,16 @@ namespace Kestrava.Game.Foundation;
 /// <summary>Puts the catalogues where everybody finds them. The first one in a run does it for good.</summary>
 public sealed class GlobalReferencesInstaller : Component
 {
-    static GlobalReferencesInstaller() => Statics.ResetWith(() => hasInitialized = false);
+    static GlobalReferencesInstaller() => Statics.ResetWith(() => _hasInitialized = false);
 
-    static bool hasInitialized;
+    static bool _hasInitialized;
 
     [Needed] public GameContent content = null!;
 
     protected override void Created()
     {
-        if (hasInitialized) return;
-        hasInitialized = true;
+        if (_hasInitialized) return;
+        _hasInitialized = true;
         References.UpgradeDatabase = content.Upgrades;
         References.StoreItemDatabase = content.StoreItems;
         References.RewardConfig = content.Rewards;

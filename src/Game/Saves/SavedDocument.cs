@@ -14,7 +14,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     public sealed record Messages(string Save, string SaveSync, string Load);
 
     readonly Lock disk = new();
-    bool isSaving, isPending;
+    bool _isSaving, _pendingSave;
     int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
     Task running = Task.CompletedTask;
 
@@ -77,27 +77,27 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     /// <summary>Saves what <paramref name="current"/> gives at that moment. The game does not end before it is done.</summary>
     public Task Save(Func<T?> current)
     {
-        if (isSaving) isPending = true;
+        if (_isSaving) _pendingSave = true;
         else if (current() is T) GameLoop.KeepAliveFor(running = SaveUntilQuiet(current));
         return running;
     }
 
     async Task SaveUntilQuiet(Func<T?> current)
     {
-        isSaving = true;
+        _isSaving = true;
         try
         {
             do
             {
                 await Task.Yield(); // what belongs together, such as a price and its goods, is done within a frame
-                isPending = false;
+                _pendingSave = false;
                 byte[] sealedJson = Seal(current()!, out string json);
                 var (path, number) = (FilePath, ++lastSealed);
                 if (After is not null) await After();
                 if (await Task.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
                 Saved?.Invoke();
             }
-            while (isPending);
+            while (_pendingSave);
         }
         catch (Exception fault)
         {
@@ -105,7 +105,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         }
         finally
         {
-            isSaving = false;
+            _isSaving = false;
         }
     }
 
@@ -145,7 +145,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     /// <summary>For a game that begins in the same process as another.</summary>
     public void Forget()
     {
-        isSaving = isPending = false;
+        _isSaving = _pendingSave = false;
         Saved = null;
     }
 

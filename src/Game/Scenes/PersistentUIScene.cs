@@ -14,6 +14,7 @@ using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
 using Kestrava.Game.Social.Friends;
+using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Scenes;
@@ -57,7 +58,7 @@ public static class PersistentUIScene
         toast.Add<AchievementNotices>();
         ResultToast.Build(Screen("Result", Toasts));
         NotificationPanel.Build(Screen("Notice", Toasts));
-        DebugConsole.Build(Screen("Console", Console));
+        DebugConsole.Build(Screen("Console", Console)).Commands["logmotion"] = MotionSync.LogAllMetrics;
         SceneLoader.KeepAlive(shell);
     }
 

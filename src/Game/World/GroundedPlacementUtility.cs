@@ -15,7 +15,7 @@ public static class GroundedPlacementUtility
     const float GroundLandingLift = 0.05f;   // over the ground
     const float CapsuleMinHeight = 0.5f;     // beyond its two caps
 
-    static readonly Collider[] overlaps = new Collider[128];
+    static readonly Collider[] s_overlapBuffer = new Collider[128];
 
     /// <summary>What the last search met, for whoever asks why it failed.</summary>
     public struct ClearPositionSearchDiagnostics
@@ -65,9 +65,9 @@ public static class GroundedPlacementUtility
         if (!TryGetOwnBox(body, out var middle, out var half)) return false;
         float top = middle.Y + half.Y, bottom = MathF.Max(middle.Y - half.Y, lowest);
         (middle.Y, half.Y) = ((top + bottom) / 2, (top - bottom) / 2);
-        int count = PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, overlaps, ObstructionMask);
+        int count = PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, s_overlapBuffer, ObstructionMask);
         for (int i = 0; i < count; i++)
-            if (!ignoredColliders.Contains(overlaps[i])) return false;
+            if (!ignoredColliders.Contains(s_overlapBuffer[i])) return false;
         return true;
     }
 
@@ -76,9 +76,9 @@ public static class GroundedPlacementUtility
     {
         height = MathF.Max(height, 2 * radius + CapsuleMinHeight);
         int count = PhysicsWorld.OverlapCapsule(position + Vector3.UnitY * radius, position + Vector3.UnitY * (height - radius), radius,
-            overlaps, ObstructionMask);
+            s_overlapBuffer, ObstructionMask);
         for (int i = 0; i < count; i++)
-            if (ignoredColliders is null || !ignoredColliders.Contains(overlaps[i])) return false;
+            if (ignoredColliders is null || !ignoredColliders.Contains(s_overlapBuffer[i])) return false;
         return true;
     }
 

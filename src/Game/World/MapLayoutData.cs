@@ -18,8 +18,8 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
 {
     const float SamePlaceSquared = 1e-10f;
 
-    readonly List<Transform> shiftRoots = new(32);
-    Vector3 lastAppliedOriginWorld;
+    readonly List<Transform> _shiftRoots = new(32);
+    Vector3 _lastAppliedOriginWorld;
 
     public Transform? NormalObjectsRoot, EventObjectsRoot;
     public readonly List<EventSceneRegistry.Binding> Bindings = [];
@@ -49,29 +49,29 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
         MapRegistry.UnregisterLayoutInstance(this);
         WorldOriginManager.Unsubscribe(this);
         IsReadyForMapRegistry = false;
-        shiftRoots.Clear();
+        _shiftRoots.Clear();
     }
 
     void FindRoots()
     {
-        shiftRoots.Clear();
-        foreach (var root in Object.Scene.Roots) shiftRoots.Add(root.Transform);
+        _shiftRoots.Clear();
+        foreach (var root in Object.Scene.Roots) _shiftRoots.Add(root.Transform);
     }
 
     /// <summary>Moves the whole scene to where the origin is now, which also makes up for shifts that it missed.</summary>
     public void OnWorldShifted(Vector3 delta)
     {
-        var missing = WorldOriginManager.OriginWorld - lastAppliedOriginWorld;
+        var missing = WorldOriginManager.OriginWorld - _lastAppliedOriginWorld;
         if (missing.LengthSquared() < SamePlaceSquared) return;
         if (Object.Scene.Roots.Count == 0)
         {
-            GameLog.Warn($"[MapLayoutData][SpawnTrace] ApplyShiftDelta frame={Clock.Frame} delta={missing:F3} -> scene '{Object.Scene.Name}' not valid (likely unloading). Skipped, _lastAppliedOriginWorld kept at {lastAppliedOriginWorld:F3} so the next OnWorldShifted replays this delta.");
+            GameLog.Warn($"[MapLayoutData][SpawnTrace] ApplyShiftDelta frame={Clock.Frame} delta={missing:F3} -> scene '{Object.Scene.Name}' not valid (likely unloading). Skipped, _lastAppliedOriginWorld kept at {_lastAppliedOriginWorld:F3} so the next OnWorldShifted replays this delta.");
             return;
         }
-        if (shiftRoots.Count == 0) FindRoots();
-        foreach (var root in shiftRoots)
+        if (_shiftRoots.Count == 0) FindRoots();
+        foreach (var root in _shiftRoots)
             if (root.Object != null) root.Position -= missing;
-        lastAppliedOriginWorld += missing;
+        _lastAppliedOriginWorld += missing;
     }
 
     // ---- questions

@@ -7,9 +7,9 @@ namespace Kestrava.Game.World;
 /// <summary>Knows every loaded map layout and names the active one: the usable layout that was registered last.</summary>
 public sealed class MapRegistry : Component
 {
-    static readonly List<MapLayoutData> pendingLayouts = new(4); // registered while there was no registry
+    static readonly List<MapLayoutData> s_pendingLayouts = new(4); // registered while there was no registry
 
-    readonly List<MapLayoutData> registeredLayouts = new(4);
+    readonly List<MapLayoutData> _registeredLayouts = new(4);
 
     public bool verboseLogging;
     public MapLayoutData? CurrentLayout;
@@ -26,7 +26,7 @@ public sealed class MapRegistry : Component
     public static void Reset()
     {
         Instance = null;
-        pendingLayouts.Clear();
+        s_pendingLayouts.Clear();
         ActiveLayoutChanged = null;
     }
 
@@ -35,15 +35,15 @@ public sealed class MapRegistry : Component
         if (layout == null) return;
         var live = Instance;
         if (live != null) live.RegisterLayout(layout);
-        else if (!pendingLayouts.Contains(layout)) pendingLayouts.Add(layout);
+        else if (!s_pendingLayouts.Contains(layout)) s_pendingLayouts.Add(layout);
     }
 
     public static void UnregisterLayoutInstance(MapLayoutData? layout)
     {
         if (layout == null) return;
-        pendingLayouts.Remove(layout);
+        s_pendingLayouts.Remove(layout);
         var live = Instance;
-        if (live != null && live.registeredLayouts.Remove(layout)) live.SelectActiveLayout();
+        if (live != null && live._registeredLayouts.Remove(layout)) live.SelectActiveLayout();
     }
 
     protected override void Created()
@@ -56,15 +56,15 @@ public sealed class MapRegistry : Component
         }
         Instance = this;
         SceneLoader.SceneUnloaded += ForgetScene;
-        foreach (var layout in pendingLayouts) RegisterLayout(layout);
-        pendingLayouts.Clear();
+        foreach (var layout in s_pendingLayouts) RegisterLayout(layout);
+        s_pendingLayouts.Clear();
     }
 
     protected override void Destroyed()
     {
         if (Instance != this) return;
         SceneLoader.SceneUnloaded -= ForgetScene;
-        registeredLayouts.Clear();
+        _registeredLayouts.Clear();
         SetActiveLayout(null);
         Instance = null;
     }
@@ -74,20 +74,20 @@ public sealed class MapRegistry : Component
     void RegisterLayout(MapLayoutData layout)
     {
         if (!IsUsable(layout)) return;
-        if (!registeredLayouts.Contains(layout)) registeredLayouts.Add(layout);
+        if (!_registeredLayouts.Contains(layout)) _registeredLayouts.Add(layout);
         SelectActiveLayout();
     }
 
     void ForgetScene(Scene scene)
     {
-        registeredLayouts.RemoveAll(layout => layout == null || layout.Object.Scene == scene);
+        _registeredLayouts.RemoveAll(layout => layout == null || layout.Object.Scene == scene);
         SelectActiveLayout();
     }
 
     void SelectActiveLayout()
     {
-        while (registeredLayouts.Count > 0 && !IsUsable(registeredLayouts[^1])) registeredLayouts.RemoveAt(registeredLayouts.Count - 1);
-        SetActiveLayout(registeredLayouts.Count > 0 ? registeredLayouts[^1] : null);
+        while (_registeredLayouts.Count > 0 && !IsUsable(_registeredLayouts[^1])) _registeredLayouts.RemoveAt(_registeredLayouts.Count - 1);
+        SetActiveLayout(_registeredLayouts.Count > 0 ? _registeredLayouts[^1] : null);
     }
 
     void SetActiveLayout(MapLayoutData? layout)

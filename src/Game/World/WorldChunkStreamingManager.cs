@@ -23,23 +23,23 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     {
         public ChunkStreamingManifest.ChunkEntry Entry = entry;
         public ChunkState State;
-        public double LastWantedTime;   // unscaled seconds
+        public double lastWantedTime;   // unscaled seconds
         public AssetHandle<ChunkData>? Handle;
         public SceneObject? Instance;
         public ChunkRuntimeBindings? Bindings;
     }
 
-    readonly Dictionary<ChunkCoord, RuntimeChunk> runtimeChunks = new(256);
-    readonly Dictionary<ChunkCoord, ChunkStreamingManifest.ChunkEntry> manifestChunks = new(256);
+    readonly Dictionary<ChunkCoord, RuntimeChunk> _runtimeChunks = new(256);
+    readonly Dictionary<ChunkCoord, ChunkStreamingManifest.ChunkEntry> _manifestChunks = new(256);
     readonly HashSet<string> namedFailures = [];
     readonly Predicate<ChunkCoord> isLoading;
-    SceneObject? streamRoot;
-    ChunkStreamingManifest? manifest;
+    SceneObject? _streamRoot;
+    ChunkStreamingManifest? _manifest;
     VehicleManager? followedVehicle;
-    Vector3 smoothedVelocity;
-    Vector3? warmupTarget;
-    double nextUpdateTime;              // unscaled seconds
-    int inFlightLoads, inFlightInstantiates;
+    Vector3 _smoothedVelocity;
+    Vector3? _startupWarmupTargetWorld;
+    double _nextUpdateTime;              // unscaled seconds
+    int _inFlightLoads, _inFlightInstantiates;
 
     /// <summary>The things that stand in many copies.</summary>
     public InstancedPropLibrary? propLibrary;
@@ -52,25 +52,25 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool verbose;
     public readonly WantedChunks wanted = new();
 
-    public WorldChunkStreamingManager() => isLoading = chunk => runtimeChunks.TryGetValue(chunk, out var known)
+    public WorldChunkStreamingManager() => isLoading = chunk => _runtimeChunks.TryGetValue(chunk, out var known)
         && known.State != ChunkState.Unloaded;
 
-    public bool IsReady => manifest is { chunkSize: > 0 };
-    float ChunkSize => MathF.Max(manifest?.chunkSize ?? 1, 1);
+    public bool IsReady => _manifest is { chunkSize: > 0 };
+    float ChunkSize => MathF.Max(_manifest?.chunkSize ?? 1, 1);
 
     // ---- what others ask
 
     /// <summary>Also true where nothing is streamed.</summary>
     public bool IsChunkLoadedWorld(Vector3 worldPosition) =>
-        !IsReady || runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
+        !IsReady || _runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
 
     /// <summary>Everything that the player's place asks for stands in the scene.</summary>
     public bool IsSettled =>
-        inFlightLoads == 0 && wanted.Scores.Keys.All(chunk => !manifestChunks.ContainsKey(chunk) || FindLoaded(chunk) != null);
+        _inFlightLoads == 0 && wanted.Scores.Keys.All(chunk => !_manifestChunks.ContainsKey(chunk) || FindLoaded(chunk) != null);
 
     /// <summary>What is drawn of a chunk that stands whole in the scene; otherwise null.</summary>
     public ChunkRuntimeBindings? FindLoaded(ChunkCoord coord) =>
-        runtimeChunks.TryGetValue(coord, out var chunk) && chunk.State == ChunkState.Loaded ? chunk.Bindings : null;
+        _runtimeChunks.TryGetValue(coord, out var chunk) && chunk.State == ChunkState.Loaded ? chunk.Bindings : null;
 
     public ChunkCoord WorldToChunk(Vector3 worldPosition) => ChunkCoord.At(worldPosition, ChunkSize);
 
@@ -79,10 +79,10 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     public void SetManifest(ChunkStreamingManifest? newManifest)
     {
-        if (ReferenceEquals(newManifest, manifest)) return;
-        manifest = newManifest;
+        if (ReferenceEquals(newManifest, _manifest)) return;
+        _manifest = newManifest;
         ReadManifest();
-        nextUpdateTime = 0;
+        _nextUpdateTime = 0;
     }
 
     public void ForceRefresh() => Tick();
@@ -90,21 +90,21 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     /// <summary>Loads the surroundings of a place where the player will arrive, until <see cref="ClearStartupWarmup"/>.</summary>
     public void BeginStartupWarmupWorld(Vector3 worldPosition)
     {
-        warmupTarget = worldPosition;
-        smoothedVelocity = Vector3.Zero;
-        nextUpdateTime = 0;
+        _startupWarmupTargetWorld = worldPosition;
+        _smoothedVelocity = Vector3.Zero;
+        _nextUpdateTime = 0;
     }
 
     public void ClearStartupWarmup()
     {
-        if (warmupTarget is null) return;
-        warmupTarget = null;
-        nextUpdateTime = 0;
+        if (_startupWarmupTargetWorld is null) return;
+        _startupWarmupTargetWorld = null;
+        _nextUpdateTime = 0;
     }
 
     public void OnWorldShifted(Vector3 delta)
     {
-        if (streamRoot != null) streamRoot.Transform.Position -= delta;
+        if (_streamRoot != null) _streamRoot.Transform.Position -= delta;
     }
 
     // ---- life
@@ -114,7 +114,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     protected override void Enabled()
     {
         References.SetWorldChunkStreamingManager(this);
-        manifest ??= References.ChunkStreamingManifest;
+        _manifest ??= References.ChunkStreamingManifest;
         ReadManifest();
         WorldOriginManager.Subscribe(this);
     }
@@ -124,18 +124,18 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (References.WorldChunkStreamingManager == this) References.SetWorldChunkStreamingManager(null);
         WorldOriginManager.Unsubscribe(this);
         StopRoutines();
-        foreach (var chunk in runtimeChunks.Values) Assets.Release(chunk.Handle);
-        runtimeChunks.Clear();
-        if (streamRoot != null) streamRoot.Destroy();
-        inFlightLoads = inFlightInstantiates = 0;
+        foreach (var chunk in _runtimeChunks.Values) Assets.Release(chunk.Handle);
+        _runtimeChunks.Clear();
+        if (_streamRoot != null) _streamRoot.Destroy();
+        _inFlightLoads = _inFlightInstantiates = 0;
     }
 
     void ReadManifest()
     {
-        WorldOriginManager.SetRuntimeCellSize(manifest?.chunkSize ?? WorldOriginManager.DefaultCellSize);
-        manifestChunks.Clear();
-        if (manifest is null) return;
-        foreach (var entry in manifest.chunks) manifestChunks[WorldToChunk(new(entry.chunkX, 0, entry.chunkZ))] = entry;
+        WorldOriginManager.SetRuntimeCellSize(_manifest?.chunkSize ?? WorldOriginManager.DefaultCellSize);
+        _manifestChunks.Clear();
+        if (_manifest is null) return;
+        foreach (var entry in _manifest.chunks) _manifestChunks[WorldToChunk(new(entry.chunkX, 0, entry.chunkZ))] = entry;
     }
 
     protected override void Frame()
@@ -144,11 +144,11 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (References.CurrentVehicle.VehicleManager != followedVehicle)
         {
             followedVehicle = References.CurrentVehicle.VehicleManager;
-            smoothedVelocity = Vector3.Zero;
-            nextUpdateTime = 0;
+            _smoothedVelocity = Vector3.Zero;
+            _nextUpdateTime = 0;
         }
-        if (Clock.UnscaledTime < nextUpdateTime) return;
-        nextUpdateTime = Clock.UnscaledTime + MathF.Max(updateInterval, 0.02f);
+        if (Clock.UnscaledTime < _nextUpdateTime) return;
+        _nextUpdateTime = Clock.UnscaledTime + MathF.Max(updateInterval, 0.02f);
         Tick();
     }
 
@@ -157,14 +157,14 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     void Tick()
     {
         if (!IsReady || !TryFindTarget(out var target, out var velocity)) return;
-        smoothedVelocity += (velocity - smoothedVelocity) * Math.Clamp(velocitySmoothing, 0, 1);
-        wanted.Find(target, smoothedVelocity, ChunkSize);
+        _smoothedVelocity += (velocity - _smoothedVelocity) * Math.Clamp(velocitySmoothing, 0, 1);
+        wanted.Find(target, _smoothedVelocity, ChunkSize);
         wanted.Trim(isLoading);
         foreach (var chunk in wanted.Scores.Keys)
         {
-            if (!manifestChunks.TryGetValue(chunk, out var entry)) continue;
-            if (!runtimeChunks.TryGetValue(chunk, out var known)) runtimeChunks[chunk] = known = new(entry);
-            known.LastWantedTime = Clock.UnscaledTime;
+            if (!_manifestChunks.TryGetValue(chunk, out var entry)) continue;
+            if (!_runtimeChunks.TryGetValue(chunk, out var known)) _runtimeChunks[chunk] = known = new(entry);
+            known.lastWantedTime = Clock.UnscaledTime;
         }
         StartLoads(target);
         ReleaseStale();
@@ -173,8 +173,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     bool TryFindTarget(out Vector3 position, out Vector3 velocity)
     {
         velocity = default;
-        position = warmupTarget ?? default;
-        if (warmupTarget is not null) return true;
+        position = _startupWarmupTargetWorld ?? default;
+        if (_startupWarmupTargetWorld is not null) return true;
         if (!WorldTrackedTargetResolver.TryGetLocalGameplayTarget(out var tracked)) return false;
         (position, velocity) = (tracked.WorldPosition, tracked.Velocity);
         return true;
@@ -182,19 +182,19 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     void StartLoads(Vector3 target)
     {
-        foreach (var chunk in wanted.InLoadingOrder(target, smoothedVelocity, ChunkSize))
+        foreach (var chunk in wanted.InLoadingOrder(target, _smoothedVelocity, ChunkSize))
         {
-            if (inFlightLoads >= Math.Max(maxConcurrentLoads, 1)) return;
-            if (runtimeChunks.TryGetValue(chunk, out var known) && known.State == ChunkState.Unloaded) StartRoutine(Load(chunk, known));
+            if (_inFlightLoads >= Math.Max(maxConcurrentLoads, 1)) return;
+            if (_runtimeChunks.TryGetValue(chunk, out var known) && known.State == ChunkState.Unloaded) StartRoutine(Load(chunk, known));
         }
     }
 
     void ReleaseStale()
     {
-        foreach (var (coord, chunk) in runtimeChunks)
+        foreach (var (coord, chunk) in _runtimeChunks)
         {
             if (chunk.State != ChunkState.Loaded || wanted.IsSafe(coord) || wanted.Scores.ContainsKey(coord)) continue;
-            if (Clock.UnscaledTime - chunk.LastWantedTime < unloadGraceSeconds) continue;
+            if (Clock.UnscaledTime - chunk.lastWantedTime < unloadGraceSeconds) continue;
             Unload(chunk);
             if (verbose) GameLog.Info($"[WorldChunkStreaming] Unloaded chunk {chunk.Entry.address}");
         }
@@ -208,19 +208,19 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     IEnumerator<Wait> Load(ChunkCoord coord, RuntimeChunk chunk)
     {
         chunk.State = ChunkState.Loading;
-        inFlightLoads++;
+        _inFlightLoads++;
         chunk.Handle = Assets.Load<ChunkData>(chunk.Entry.address);
         while (!chunk.Handle.IsDone) yield return Wait.NextFrame;
         if (chunk.Handle.Result is not { Fault: null } data)
         {
-            inFlightLoads--;
+            _inFlightLoads--;
             NameOnce(chunk);
             Unload(chunk);
             yield break;
         }
-        while (inFlightInstantiates >= Math.Max(maxConcurrentInstantiates, 1)) yield return Wait.NextFrame;
+        while (_inFlightInstantiates >= Math.Max(maxConcurrentInstantiates, 1)) yield return Wait.NextFrame;
 
-        inFlightInstantiates++;
+        _inFlightInstantiates++;
         var instance = chunk.Instance = new SceneObject($"chunk {coord.x} {coord.z}", StreamRoot);
         instance.Transform.LocalPosition = new(coord.x * ChunkSize, 0, coord.z * ChunkSize);
         var bindings = chunk.Bindings = instance.Add<ChunkRuntimeBindings>();
@@ -232,8 +232,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
             yield return Wait.NextFrame;
             begin = Clock.SinceStart;
         }
-        inFlightInstantiates--;
-        inFlightLoads--;
+        _inFlightInstantiates--;
+        _inFlightLoads--;
         chunk.State = ChunkState.Loaded;
         if (verbose) GameLog.Info($"[WorldChunkStreaming] Loaded chunk {chunk.Entry.address}");
     }
@@ -271,10 +271,10 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     {
         get
         {
-            if (streamRoot != null) return streamRoot;
-            streamRoot = new("__StreamedWorldChunks__", Object);
-            streamRoot.Transform.Position = -WorldOriginManager.OriginWorld;
-            return streamRoot;
+            if (_streamRoot != null) return _streamRoot;
+            _streamRoot = new("__StreamedWorldChunks__", Object);
+            _streamRoot.Transform.Position = -WorldOriginManager.OriginWorld;
+            return _streamRoot;
         }
     }
 }

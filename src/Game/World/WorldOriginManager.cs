@@ -19,15 +19,15 @@ public sealed partial class WorldOriginManager : Component
     // of a cell that one must have gone into it, so that nobody who drives along a border shifts all the time
     const float MarginShare = 0.125f;
 
-    static readonly List<IWorldShiftListener> pendingListeners = new(64); // those who came before there was a manager
+    static readonly List<IWorldShiftListener> s_pendingListeners = new(64); // those who came before there was a manager
 
-    readonly List<IWorldShiftListener> listeners = new(64);
-    IWorldShiftListener[] notified = new IWorldShiftListener[64];
-    double originX, originZ;
-    (int X, int Z) currentCell;
-    bool isDispatching, hadShifts;
-    long lastEvaluatedFrame = -1;
-    Routine? endOfFrame;
+    readonly List<IWorldShiftListener> _listeners = new(64);
+    IWorldShiftListener[] _dispatchScratch = new IWorldShiftListener[64];
+    double _originWorldX_d, _originWorldZ_d;
+    (int X, int Z) _currentCell;
+    bool _isDispatching, _shiftsEnabledLastEvaluate;
+    long _lastShiftEvaluatedFrame = -1;
+    Routine? _endOfFrameCoroutine;
 
     /// <summary>Off: cells are followed, but the origin stays at zero.</summary>
     public bool EnableShifts = true;
@@ -46,12 +46,12 @@ public sealed partial class WorldOriginManager : Component
 
     /// <summary>Zero without a manager: then world and scene are the same.</summary>
     public static Vector3 OriginWorld => Instance is var live && live != null ? live.Origin : Vector3.Zero;
-    public static (int X, int Z) CurrentCell => Instance is var live && live != null ? live.currentCell : default;
+    public static (int X, int Z) CurrentCell => Instance is var live && live != null ? live._currentCell : default;
 
     public static Vector3 LocalFromWorld(Vector3 worldPosition) => worldPosition - OriginWorld;
     public static Vector3 WorldFromLocal(Vector3 localPosition) => localPosition + OriginWorld;
 
-    Vector3 Origin => new((float)originX, 0, (float)originZ);
+    Vector3 Origin => new((float)_originWorldX_d, 0, (float)_originWorldZ_d);
 
     static (int X, int Z) CellOf(Vector3 world) => (Maths.FloorToInt(world.X / CellSize), Maths.FloorToInt(world.Z / CellSize));
 
@@ -65,14 +65,14 @@ public sealed partial class WorldOriginManager : Component
     public static void Subscribe(IWorldShiftListener? listener)
     {
         if (!Alive.IsAlive(listener)) return;
-        var list = Instance is var live && live != null ? live.listeners : pendingListeners;
+        var list = Instance is var live && live != null ? live._listeners : s_pendingListeners;
         if (!list.Contains(listener)) list.Add(listener);
     }
 
     public static void Unsubscribe(IWorldShiftListener listener)
     {
-        if (Instance is var live && live != null) live.listeners.Remove(listener);
-        pendingListeners.Remove(listener);
+        if (Instance is var live && live != null) live._listeners.Remove(listener);
+        s_pendingListeners.Remove(listener);
     }
 
     // ---- life
@@ -87,23 +87,23 @@ public sealed partial class WorldOriginManager : Component
         }
         Instance = this;
         RefreshCellSizeFromReferences();
-        hadShifts = EnableShifts;
-        foreach (var listener in pendingListeners)
-            if (!listeners.Contains(listener)) listeners.Add(listener);
-        pendingListeners.Clear();
+        _shiftsEnabledLastEvaluate = EnableShifts;
+        foreach (var listener in s_pendingListeners)
+            if (!_listeners.Contains(listener)) _listeners.Add(listener);
+        s_pendingListeners.Clear();
     }
 
     protected override void Enabled()
     {
-        if (Instance == this) endOfFrame = StartRoutine(FollowTarget());
+        if (Instance == this) _endOfFrameCoroutine = StartRoutine(FollowTarget());
     }
 
-    protected override void Disabled() => StopRoutine(endOfFrame);
+    protected override void Disabled() => StopRoutine(_endOfFrameCoroutine);
 
     protected override void Destroyed()
     {
         if (Instance != this) return;
-        listeners.Clear();
+        _listeners.Clear();
         Instance = null;
     }
 
@@ -129,12 +129,12 @@ public sealed partial class WorldOriginManager : Component
         }
         var old = Origin;
         IsOriginInitialized = true;
-        currentCell = CellOf(worldPosition);
-        if (EnableShifts) (originX, originZ) = (currentCell.X * (double)CellSize, currentCell.Z * (double)CellSize);
-        GameLog.Info($"[WorldOriginManager] InitializeOrigin worldPos={worldPosition} cell={currentCell} originWorld=({originX},{originZ})");
+        _currentCell = CellOf(worldPosition);
+        if (EnableShifts) (_originWorldX_d, _originWorldZ_d) = (_currentCell.X * (double)CellSize, _currentCell.Z * (double)CellSize);
+        GameLog.Info($"[WorldOriginManager] InitializeOrigin worldPos={worldPosition} cell={_currentCell} originWorld=({_originWorldX_d},{_originWorldZ_d})");
         if (Origin == old) return;
-        Dispatch(Origin - old);
-        lastEvaluatedFrame = Clock.Frame;
+        DispatchShift(Origin - old);
+        _lastShiftEvaluatedFrame = Clock.Frame;
     }
 
     /// <summary>Moves the origin at once. Whoever teleports the player calls this first, so that he arrives in the shifted scene.</summary>
@@ -146,26 +146,26 @@ public sealed partial class WorldOriginManager : Component
             InitializeOrigin(worldPosition);
             return;
         }
-        if (CellOf(worldPosition) == currentCell) return;
+        if (CellOf(worldPosition) == _currentCell) return;
         ShiftTo(CellOf(worldPosition));
-        lastEvaluatedFrame = Clock.Frame;
+        _lastShiftEvaluatedFrame = Clock.Frame;
     }
 
     void EvaluateShift()
     {
-        if (lastEvaluatedFrame == Clock.Frame) return;
-        lastEvaluatedFrame = Clock.Frame;
+        if (_lastShiftEvaluatedFrame == Clock.Frame) return;
+        _lastShiftEvaluatedFrame = Clock.Frame;
         if (!IsOriginInitialized) return;
-        bool switchedOn = EnableShifts && !hadShifts;
-        hadShifts = EnableShifts;
-        if (switchedOn && (originX != currentCell.X * (double)CellSize || originZ != currentCell.Z * (double)CellSize))
+        bool switchedOn = EnableShifts && !_shiftsEnabledLastEvaluate;
+        _shiftsEnabledLastEvaluate = EnableShifts;
+        if (switchedOn && (_originWorldX_d != _currentCell.X * (double)CellSize || _originWorldZ_d != _currentCell.Z * (double)CellSize))
         {
-            ShiftTo(currentCell);
+            ShiftTo(_currentCell);
             return;
         }
         if (!WorldTrackedTargetResolver.TryGetLocalGameplayTarget(out var target)) return;
-        var cell = (Follow(currentCell.X, target.WorldPosition.X), Follow(currentCell.Z, target.WorldPosition.Z));
-        if (cell != currentCell) ShiftTo(cell);
+        var cell = (Follow(_currentCell.X, target.WorldPosition.X), Follow(_currentCell.Z, target.WorldPosition.Z));
+        if (cell != _currentCell) ShiftTo(cell);
     }
 
     /// <summary>The cell along one axis; it changes only when the target has gone far enough into the next one.</summary>
@@ -180,43 +180,43 @@ public sealed partial class WorldOriginManager : Component
 
     void ShiftTo((int X, int Z) cell)
     {
-        if (isDispatching)
+        if (_isDispatching)
         {
             GameLog.Error($"[WorldOriginManager] ShiftTo({cell}) reentered while a previous shift is still dispatching. A listener triggered another shift from inside OnWorldShifted — that is a contract violation. Dropping nested request.");
             return;
         }
-        currentCell = cell;
+        _currentCell = cell;
         if (!EnableShifts)
         {
-            (originX, originZ) = (0, 0);
+            (_originWorldX_d, _originWorldZ_d) = (0, 0);
             return;
         }
         double x = cell.X * (double)CellSize, z = cell.Z * (double)CellSize;
-        var delta = new Vector3((float)(x - originX), 0, (float)(z - originZ));
-        (originX, originZ) = (x, z);
-        Dispatch(delta);
+        var delta = new Vector3((float)(x - _originWorldX_d), 0, (float)(z - _originWorldZ_d));
+        (_originWorldX_d, _originWorldZ_d) = (x, z);
+        DispatchShift(delta);
     }
 
     /// <summary>Everybody who listens now hears it once, whoever comes or goes meanwhile.</summary>
-    void Dispatch(Vector3 delta)
+    void DispatchShift(Vector3 delta)
     {
-        listeners.RemoveAll(static listener => !Alive.IsAlive(listener));
-        int count = listeners.Count;
-        if (notified.Length < count) notified = new IWorldShiftListener[BitOperations.RoundUpToPowerOf2((uint)count)];
-        listeners.CopyTo(notified);
-        isDispatching = true;
+        _listeners.RemoveAll(static listener => !Alive.IsAlive(listener));
+        int count = _listeners.Count;
+        if (_dispatchScratch.Length < count) _dispatchScratch = new IWorldShiftListener[BitOperations.RoundUpToPowerOf2((uint)count)];
+        _listeners.CopyTo(_dispatchScratch);
+        _isDispatching = true;
         try
         {
             PhysicsWorld.Shift(delta, () =>
             {
-                for (int i = 0; i < count; i++) Guard(notified[i].OnWorldShifted, delta);
+                for (int i = 0; i < count; i++) Guard(_dispatchScratch[i].OnWorldShifted, delta);
             });
             if (AfterWorldShifted is { } after) Guard(after, delta);
         }
         finally
         {
-            Array.Clear(notified);
-            isDispatching = false;
+            Array.Clear(_dispatchScratch);
+            _isDispatching = false;
         }
     }
 

@@ -40,11 +40,11 @@ public abstract class EngineCondition : NetworkedComponent
 
     void HearEngine(CarValuesManager values)
     {
-        if (values.IsReadyForConsumers && IsICE && HasAuthorityState) TakeEngineValues();
+        if (values.IsReadyForConsumers && IsICE && HasAuthorityState) OnEngineValuesChanged();
     }
 
     /// <summary>The engine's values are new, or this peer has just become the one that simulates.</summary>
-    protected abstract void TakeEngineValues();
+    protected abstract void OnEngineValuesChanged();
 
     protected override void AuthorityChanged()
     {

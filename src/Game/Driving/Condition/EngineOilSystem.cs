@@ -16,10 +16,10 @@ public sealed partial class EngineOilSystem : EngineCondition
     public float redlineBytesPerHour = 125;
     public Curve qualityToPerformance = CreateDefaultCurve();
 
-    bool isInitialized;
-    float remainder, lastAppliedPerformance = 1, idleRpm, invRpmRange;
-    byte? runtimeCondition;
-    byte lastPublished = 255;
+    bool _initialized;
+    float _byteRemainder, _lastAppliedPerformance = 1, _idleRpm, _invRpmRange;
+    byte? _runtimeOilCondition;
+    byte _lastPublishedOilCondition = 255;
 
     static Curve CreateDefaultCurve() => HeatSystem.Smooth(new(0, 0.25f), new(0.1f, 0.55f), new(0.3f, 0.85f), new(0.6f, 1), new(1, 1));
 
@@ -30,7 +30,7 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     public byte GetOilConditionByte() =>
         !IsTelemetryReadable ? carValuesManager.OilConditionByte
-        : HasStateAuthority && runtimeCondition is { } condition ? condition : Telemetry.OilCondition;
+        : HasStateAuthority && _runtimeOilCondition is { } condition ? condition : Telemetry.OilCondition;
 
     public float EvaluatePerformance(byte condition) => Maths.Clamp01(qualityToPerformance.Evaluate(condition / 255f));
 
@@ -38,27 +38,27 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     // ---- taking over
 
-    protected override void TakeEngineValues()
+    protected override void OnEngineValuesChanged()
     {
         if (qualityToPerformance.Length < 2) qualityToPerformance = CreateDefaultCurve();
-        idleRpm = carValuesManager.IdleRPM;
-        float range = carValuesManager.MaxRPM - idleRpm;
-        invRpmRange = range > 0 ? 1 / range : 0;
-        if (isInitialized) return;
-        isInitialized = true;
+        _idleRpm = carValuesManager.IdleRPM;
+        float range = carValuesManager.MaxRPM - _idleRpm;
+        _invRpmRange = range > 0 ? 1 / range : 0;
+        if (_initialized) return;
+        _initialized = true;
         Telemetry.OilCondition = carValuesManager.OilConditionByte;
         Seed(carValuesManager.OilConditionByte);
     }
 
     protected override void TakeOver()
     {
-        runtimeCondition = null;
+        _runtimeOilCondition = null;
         if (IsTelemetryReadable) carValuesManager.OilConditionByte = Telemetry.OilCondition;
     }
 
     void Seed(byte condition)
     {
-        runtimeCondition = lastPublished = carValuesManager.OilConditionByte = condition;
+        _runtimeOilCondition = _lastPublishedOilCondition = carValuesManager.OilConditionByte = condition;
         ApplyPerformance(condition);
     }
 
@@ -66,30 +66,31 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     protected override void NetworkTick()
     {
-        if (GameState.IsInMenu || !isInitialized || !IsICE || !HasAuthorityState) return;
-        if (runtimeCondition == null) Seed(Telemetry.OilCondition);
+        if (GameState.IsInMenu || !_initialized || !IsICE || !HasAuthorityState) return;
+        if (_runtimeOilCondition == null) Seed(Telemetry.OilCondition);
         if (!carManager.IsIgnitionOn) return;
-        float load = Maths.Clamp01((Telemetry.RPM - idleRpm) * invRpmRange);
-        remainder += MathF.Max(redlineBytesPerHour, 0) * (idleToRedlineRatio + (1 - idleToRedlineRatio) * load) / 3600 * Clock.FixedStep;
-        int whole = (int)remainder;
+        float load = Maths.Clamp01((Telemetry.RPM - _idleRpm) * _invRpmRange);
+        _byteRemainder += MathF.Max(redlineBytesPerHour, 0) * (idleToRedlineRatio + (1 - idleToRedlineRatio) * load) / 3600 * Clock.FixedStep;
+        int whole = (int)_byteRemainder;
         if (whole < 1) return;
-        remainder -= whole;
-        byte condition = (byte)Math.Max(runtimeCondition!.Value - whole, 0);
-        if (condition == runtimeCondition) return;
-        runtimeCondition = carValuesManager.OilConditionByte = condition;
+        _byteRemainder -= whole;
+        byte condition = (byte)Math.Max(_runtimeOilCondition!.Value - whole, 0);
+        if (condition == _runtimeOilCondition) return;
+        _runtimeOilCondition = carValuesManager.OilConditionByte = condition;
         carValuesManager.MaybeAutoSaveOil();
-        if (!Maths.Approximately(EvaluatePerformance(condition), lastAppliedPerformance)) ApplyPerformance(condition);
+        if (!Maths.Approximately(EvaluatePerformance(condition), _lastAppliedPerformance)) ApplyPerformance(condition);
         Publish(condition, force: false);
     }
 
     void ApplyPerformance(byte condition) =>
-        carManager.SetPerformanceModifier(PerformanceKey, lastAppliedPerformance = EvaluatePerformance(condition));
+        carManager.SetPerformanceModifier(PerformanceKey, _lastAppliedPerformance = EvaluatePerformance(condition));
 
     void Publish(byte condition, bool force)
     {
         if (!Telemetry.CanWriteState) return;
-        bool isDue = Math.Abs(condition - lastPublished) >= NetworkOilPublishThresholdSteps || condition is 0 or 255 && condition != lastPublished;
-        if (force || isDue) Telemetry.OilCondition = lastPublished = condition;
+        int change = Math.Abs(condition - _lastPublishedOilCondition);
+        bool isDue = change >= NetworkOilPublishThresholdSteps || condition is 0 or 255 && change > 0;
+        if (force || isDue) Telemetry.OilCondition = _lastPublishedOilCondition = condition;
     }
 
     // ---- changing the oil
@@ -114,9 +115,9 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     void Change(byte condition, bool saveImmediately)
     {
-        if (condition != (runtimeCondition ?? Telemetry.OilCondition))
+        if (condition != (_runtimeOilCondition ?? Telemetry.OilCondition))
         {
-            runtimeCondition = carValuesManager.OilConditionByte = condition;
+            _runtimeOilCondition = carValuesManager.OilConditionByte = condition;
             Publish(condition, force: true);
             ApplyPerformance(condition);
             Save(saveImmediately);
@@ -135,6 +136,6 @@ public sealed partial class EngineOilSystem : EngineCondition
     void RequestSetOilCondition(byte oilCondition, bool saveImmediately, CallInfo call)
     {
         if (!IsICE || !HasAuthorityState || !VehicleTuningAccess.IsDriverSource(carManager.vehicleManager, call.Sender)) return;
-        if (oilCondition >= (runtimeCondition ?? Telemetry.OilCondition)) Change(oilCondition, saveImmediately);
+        if (oilCondition >= (_runtimeOilCondition ?? Telemetry.OilCondition)) Change(oilCondition, saveImmediately);
     }
 }

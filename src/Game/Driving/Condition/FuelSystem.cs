@@ -18,6 +18,7 @@ namespace Kestrava.Game.Driving.Condition;
 public sealed class FuelSystem : EngineCondition
 {
     const float LowFuelPercentThreshold = 0.15f; // of the tank
+    const float NetworkFuelPublishThresholdLiters = 0.1f, NetworkFuelPublishMaxIntervalSeconds = 1;
 
     public float baselineIdleLitersPerHour = 0.5f, baselineRedlineLitersPerHour = 25;
     public float throttleDeadzone = 0.02f;
@@ -26,10 +27,10 @@ public sealed class FuelSystem : EngineCondition
 
     public event Action<bool>? OnOutOfFuelChanged;
 
-    float? runtimeLiters, pendingSeed; // where the car is simulated; a seed waits for the first tick
-    bool isInitialized, wasOutOfFuel, isLowNotified, isEmptyNotified;
-    float idleRpm, maxRpm, consumptionFactor, capacity;
-    PublishGate gate = new(threshold: 0.1f, smallest: 0.001f, longestWait: 1); // litres, s
+    float? _runtimeFuelLiters, _pendingFuelSeedLiters; // where the car is simulated; a seed waits for the first tick
+    bool _initialized, _lastOutOfFuelState, _lowFuelNotified, _emptyFuelNotified;
+    float _cachedIdleRpm, _cachedMaxRpm, _cachedFuelConsumptionFactor, _cachedFuelTankCapacity;
+    PublishGate gate = new(NetworkFuelPublishThresholdLiters, smallest: 0.001f, NetworkFuelPublishMaxIntervalSeconds);
 
     // nobody is stranded in the middle of a race
     static bool IsInEvent => EventStateController.Instance != null && EventStateController.Instance.HasActiveSession;
@@ -48,46 +49,47 @@ public sealed class FuelSystem : EngineCondition
 
     // ---- taking over
 
-    protected override void TakeEngineValues()
+    protected override void OnEngineValuesChanged()
     {
-        capacity = MathF.Max(0, carValuesManager.FuelTankCapacity);
-        if (!isInitialized)
+        _cachedFuelTankCapacity = MathF.Max(0, carValuesManager.FuelTankCapacity);
+        if (!_initialized)
         {
-            isInitialized = true;
-            pendingSeed = Math.Clamp(carValuesManager.CachedFuelLiters, 0, capacity);
+            _initialized = true;
+            _pendingFuelSeedLiters = Math.Clamp(carValuesManager.CachedFuelLiters, 0, _cachedFuelTankCapacity);
         }
-        if (Telemetry.CurrentFuel > capacity) Telemetry.CurrentFuel = capacity;
-        (idleRpm, maxRpm, consumptionFactor) = (carValuesManager.IdleRPM, carValuesManager.MaxRPM, carValuesManager.FuelConsumptionFactor);
-        if (runtimeLiters is { } liters) SetLevel(liters);
+        if (Telemetry.CurrentFuel > _cachedFuelTankCapacity) Telemetry.CurrentFuel = _cachedFuelTankCapacity;
+        (_cachedIdleRpm, _cachedMaxRpm) = (carValuesManager.IdleRPM, carValuesManager.MaxRPM);
+        _cachedFuelConsumptionFactor = carValuesManager.FuelConsumptionFactor;
+        if (_runtimeFuelLiters is { } liters) SetLevel(liters);
     }
 
     protected override void TakeOver()
     {
-        runtimeLiters = null;
+        _runtimeFuelLiters = null;
         if (IsTelemetryReadable) carValuesManager.SetCachedFuelLitersFromRuntime(Telemetry.CurrentFuel);
     }
 
-    void Seed()
+    void SeedRuntimeFuel()
     {
-        if (pendingSeed is { } seed)
+        if (_pendingFuelSeedLiters is { } seed)
         {
-            pendingSeed = null;
+            _pendingFuelSeedLiters = null;
             if (Telemetry.CurrentFuel <= 0 && seed > 0) Telemetry.CurrentFuel = seed;
             carValuesManager.MarkFuelInitialized();
         }
-        else if (runtimeLiters != null) return;
-        runtimeLiters = Math.Clamp(Telemetry.CurrentFuel, 0, capacity);
-        carValuesManager.SetCachedFuelLitersFromRuntime(runtimeLiters.Value);
-        gate.Remember(runtimeLiters.Value);
+        else if (_runtimeFuelLiters != null) return;
+        _runtimeFuelLiters = Math.Clamp(Telemetry.CurrentFuel, 0, _cachedFuelTankCapacity);
+        carValuesManager.SetCachedFuelLitersFromRuntime(_runtimeFuelLiters.Value);
+        gate.Remember(_runtimeFuelLiters.Value);
     }
 
     // ---- burning
 
     protected override void NetworkTick()
     {
-        if (GameState.IsInMenu || !isInitialized || !IsICE || !HasAuthorityState) return;
-        Seed();
-        float liters = runtimeLiters!.Value;
+        if (GameState.IsInMenu || !_initialized || !IsICE || !HasAuthorityState) return;
+        SeedRuntimeFuel();
+        float liters = _runtimeFuelLiters!.Value;
         WarnWhenLow(liters);
         ApplyOutOfFuel(liters <= 0 && !IsInEvent);
         if (liters > 0 && carManager.IsIgnitionOn) Burn(liters, Clock.FixedStep);
@@ -98,26 +100,26 @@ public sealed class FuelSystem : EngineCondition
         float gas = carManager.IsDrivenHere ? Maths.Clamp01(InputManager.GasInput) : 0;
         float burnt = LitersPerHour(Telemetry.RPM, gas) / 3600 * seconds;
         if (burnt <= 0) return;
-        runtimeLiters = MathF.Max(liters - burnt, 0);
-        carValuesManager.SetCachedFuelLitersFromRuntime(runtimeLiters.Value);
-        Publish(force: false);
+        _runtimeFuelLiters = MathF.Max(liters - burnt, 0);
+        carValuesManager.SetCachedFuelLitersFromRuntime(_runtimeFuelLiters.Value);
+        PublishFuelIfNeeded(force: false);
         carValuesManager.MaybeAutoSaveFuel();
     }
 
     float LitersPerHour(float rpm, float gas)
     {
-        float load = maxRpm > idleRpm + 1 ? Maths.Clamp01((rpm - idleRpm) / (maxRpm - idleRpm)) : Maths.Clamp01(rpm / MathF.Max(maxRpm, 1));
-        bool isCut = gas <= throttleDeadzone && rpm > idleRpm + decelFuelCutRpmMargin;
+        float load = _cachedMaxRpm > _cachedIdleRpm + 1 ? Maths.InverseLerp(_cachedIdleRpm, _cachedMaxRpm, rpm) : Maths.Clamp01(rpm / MathF.Max(_cachedMaxRpm, 1));
+        bool isCut = gas <= throttleDeadzone && rpm > _cachedIdleRpm + decelFuelCutRpmMargin;
         float throttle = isCut ? Maths.Clamp01(decelFuelCutFactor) : MathF.Max(gas, 0.05f);
         float baseline = baselineIdleLitersPerHour + load * (baselineRedlineLitersPerHour - baselineIdleLitersPerHour);
-        return baseline * MathF.Max(consumptionFactor, 0.1f) * throttle * ConsumptionMultiplier;
+        return baseline * MathF.Max(_cachedFuelConsumptionFactor, 0.1f) * throttle * ConsumptionMultiplier;
     }
 
-    void Publish(bool force)
+    void PublishFuelIfNeeded(bool force)
     {
         if (!Telemetry.CanWriteState) return;
-        float level = capacity > 0 ? Math.Clamp(runtimeLiters ?? 0, 0, capacity) : MathF.Max(runtimeLiters ?? 0, 0);
-        bool atEdge = level <= 0 || capacity > 0 && level >= capacity;
+        float level = _cachedFuelTankCapacity > 0 ? Math.Clamp(_runtimeFuelLiters ?? 0, 0, _cachedFuelTankCapacity) : MathF.Max(_runtimeFuelLiters ?? 0, 0);
+        bool atEdge = level <= 0 || _cachedFuelTankCapacity > 0 && level >= _cachedFuelTankCapacity;
         if (!force && !gate.IsDue(level, atEdge)) return;
         Telemetry.CurrentFuel = level;
         gate.Remember(level);
@@ -125,39 +127,39 @@ public sealed class FuelSystem : EngineCondition
 
     void SetLevel(float liters)
     {
-        runtimeLiters = Math.Clamp(liters, 0, capacity);
-        carValuesManager.SetCachedFuelLitersFromRuntime(runtimeLiters.Value);
-        Publish(force: true);
+        _runtimeFuelLiters = Math.Clamp(liters, 0, _cachedFuelTankCapacity);
+        carValuesManager.SetCachedFuelLitersFromRuntime(_runtimeFuelLiters.Value);
+        PublishFuelIfNeeded(force: true);
     }
 
     // ---- running dry
 
     void WarnWhenLow(float liters)
     {
-        bool isLow = capacity > 0 && liters <= LowFuelPercentThreshold * capacity;
-        if (!isLow) isLowNotified = false;
-        else if (liters > 0 && !isLowNotified && NotificationPanel.Instance is NotificationPanel panel)
+        bool isLow = _cachedFuelTankCapacity > 0 && liters <= LowFuelPercentThreshold * _cachedFuelTankCapacity;
+        if (!isLow) _lowFuelNotified = false;
+        else if (liters > 0 && !_lowFuelNotified && NotificationPanel.Instance is NotificationPanel panel)
         {
-            isLowNotified = true;
+            _lowFuelNotified = true;
             panel.Show(NotificationType.NotificationTime1, "LOW FUEL", "Range limited. Visit a station.", NotificationIcon.Fuel, 5);
         }
     }
 
     void ApplyOutOfFuel(bool outOfFuel)
     {
-        if (outOfFuel != wasOutOfFuel)
+        if (outOfFuel != _lastOutOfFuelState)
         {
-            wasOutOfFuel = outOfFuel;
+            _lastOutOfFuelState = outOfFuel;
             carManager.SetPerformanceModifier(PerformanceKey, outOfFuel ? OutOfFuelPerformance : 1);
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
-        if (!outOfFuel) isEmptyNotified = false;
-        else if (NotificationPanel.Instance is NotificationPanel panel && (!isEmptyNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
+        if (!outOfFuel) _emptyFuelNotified = false;
+        else if (NotificationPanel.Instance is NotificationPanel panel && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
             // another notice may have taken its place: whoever steps on the gas is asked again
             panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "Engine stopped. Tap to tow to a station.", NotificationIcon.Fuel,
                 onAccept: TowToNearestFuelStation);
-            isEmptyNotified = panel.IsVisible;
+            _emptyFuelNotified = panel.IsVisible;
         }
     }
 
@@ -180,7 +182,7 @@ public sealed class FuelSystem : EngineCondition
     public void RefuelFull()
     {
         if (!IsICE || !HasAuthorityState) return;
-        SetLevel(capacity);
+        SetLevel(_cachedFuelTankCapacity);
         carValuesManager.SaveFuelStateOnly();
     }
 
@@ -189,7 +191,7 @@ public sealed class FuelSystem : EngineCondition
         if (!IsICE || liters <= 0 || !CanRefuelFromCurrentDriver) return;
         if (GameState.IsInMenu)
             carValuesManager.CurrentFuelLiters = MathF.Min(carValuesManager.FuelTankCapacity, carValuesManager.CurrentFuelLiters + liters);
-        else SetLevel((runtimeLiters ?? Telemetry.CurrentFuel) + liters);
+        else SetLevel((_runtimeFuelLiters ?? Telemetry.CurrentFuel) + liters);
         carValuesManager.SaveFuelStateOnly();
     }
 

@@ -32,7 +32,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     public float cleanRatePerSecond = 0.05f; // of a fully dirty car
     public bool showInMenu = true;
 
-    byte? runtimeGrimeAmount;
+    byte? _runtimeGrimeAmount;
     byte _lastPublishedGrimeAmount;
     float _grimeRemainder; // less than one step, for the next tick
     int _lastAppliedGrimeAmount = -1; // none yet
@@ -69,11 +69,11 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     protected override void AuthorityChanged()
     {
-        runtimeGrimeAmount = null;
+        _runtimeGrimeAmount = null;
         ShowPublished(carValuesManager);
     }
 
-    byte Seed() => (runtimeGrimeAmount = _lastPublishedGrimeAmount = carValuesManager.GrimeAmountByte).Value;
+    byte Seed() => (_runtimeGrimeAmount = _lastPublishedGrimeAmount = carValuesManager.GrimeAmountByte).Value;
 
     // ---- getting dirty
 
@@ -109,9 +109,9 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     void Change(int steps)
     {
-        byte before = runtimeGrimeAmount ?? Seed(), amount = (byte)Math.Clamp(before + steps, 0, 255);
+        byte before = _runtimeGrimeAmount ?? Seed(), amount = (byte)Math.Clamp(before + steps, 0, 255);
         if (amount == before) return;
-        runtimeGrimeAmount = amount;
+        _runtimeGrimeAmount = amount;
         Show(amount);
         bool reachedAnEnd = amount is 0 or 255 && amount != _lastPublishedGrimeAmount;
         if (!reachedAnEnd && Math.Abs(amount - _lastPublishedGrimeAmount) < NetworkGrimePublishThresholdSteps) return;
@@ -141,7 +141,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     public void SetGrimeAmountAuthority(byte amount)
     {
-        runtimeGrimeAmount = amount;
+        _runtimeGrimeAmount = amount;
         Publish(amount);
     }
 
@@ -150,18 +150,18 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     void RequestSetGrime01(byte grimeAmount, CallInfo call)
     {
         if (!HasNetworkAuthority || !VehicleTuningAccess.IsDriverSource(carManager.vehicleManager, call.Sender)) return;
-        if (grimeAmount > (runtimeGrimeAmount ?? carValuesManager.GrimeAmountByte)) return;
+        if (grimeAmount > (_runtimeGrimeAmount ?? carValuesManager.GrimeAmountByte)) return;
         SetGrimeAmountAuthority(grimeAmount);
         carValuesManager.SaveGrimeStateOnly();
     }
 
     public void FlushRuntimeGrimeToValues()
     {
-        if (runtimeGrimeAmount is { } amount && HasAuthorityState && amount != _lastPublishedGrimeAmount) Publish(amount);
+        if (_runtimeGrimeAmount is { } amount && HasAuthorityState && amount != _lastPublishedGrimeAmount) Publish(amount);
     }
 
     public byte GetCurrentGrimeAmountForSave() =>
-        runtimeGrimeAmount is { } amount && HasNetworkAuthority ? amount : carValuesManager.GrimeAmountByte;
+        _runtimeGrimeAmount is { } amount && HasNetworkAuthority ? amount : carValuesManager.GrimeAmountByte;
 
     // ---- on the paint
 
@@ -170,7 +170,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     void ShowOnFreshPaint(object source)
     {
         _lastAppliedGrimeAmount = -1;
-        Show(runtimeGrimeAmount ?? carValuesManager.GrimeAmountByte);
+        Show(_runtimeGrimeAmount ?? carValuesManager.GrimeAmountByte);
     }
 
     void Show(byte amount)

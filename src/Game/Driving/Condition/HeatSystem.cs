@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Hud;
 
@@ -15,6 +16,7 @@ public sealed class HeatSystem : EngineCondition
     public readonly record struct TemperatureInfo(
         float Temperature, TemperatureState State, float PerformanceScale, float ChangeRate, float WarmupProgress, float OverheatProgress);
 
+    const float NetworkTemperaturePublishThreshold = 0.5f, NetworkTemperaturePublishMaxIntervalSeconds = 0.5f; // °C, s
     const float PerformancePublishEpsilon = 0.001f;
     const float MAX_POWER_STRESS = 2;
     const float SPEED_FOR_FULL_AIRFLOW = 40, FAN_FADE_OUT_SPEED = 15; // m/s
@@ -30,12 +32,12 @@ public sealed class HeatSystem : EngineCondition
     public float idleHeatDegPerSec = 0.36f, powerHeatMultiplier = 1, coolingStrength = 1, airflowStrength = 1.25f, fanStrength = 0.0035f;
     public float performanceAtCold = 0.85f, performanceAtOverheat = 0.5f;
 
-    bool isInitialized, isOverheatNotified;
-    float lastValidTemperature, smoothedNetRate, referencePowerKW = 150, coolingUpgrade, lastAppliedScale = 1;
-    PublishGate gate = new(threshold: 0.5f, smallest: 0.01f, longestWait: 0.5f); // °C, s
+    bool isInitialized, _overheatNotified;
+    float lastValidTemperature, _smoothedNetRateDegPerSec, referencePowerKW = 150, _cachedCoolingSystem, _lastAppliedPerformanceScale = 1;
+    PublishGate gate = new(NetworkTemperaturePublishThreshold, smallest: 0.01f, NetworkTemperaturePublishMaxIntervalSeconds);
 
     public float PerformanceScale { get; private set; } = 1;
-    public float TemperatureChangeRate => smoothedNetRate;
+    public float TemperatureChangeRate => _smoothedNetRateDegPerSec;
     public float CurrentTemperature => !HasStateAuthority && IsTelemetryReadable ? Telemetry.Temperature : lastValidTemperature;
     public float WarmupProgress => Maths.Clamp01((CurrentTemperature - ambientTemperature) / MathF.Max(coldThreshold - ambientTemperature, 0.0001f));
     public float OverheatProgress => Maths.Clamp01((CurrentTemperature - overheatThreshold) / MathF.Max(failureThreshold - overheatThreshold, 0.0001f));
@@ -67,11 +69,10 @@ public sealed class HeatSystem : EngineCondition
 
     // ---- taking over
 
-    protected override void TakeEngineValues()
+    protected override void OnEngineValuesChanged()
     {
-        float torque = MathF.Max(carValuesManager.BaseTorque, 1);
-        referencePowerKW = MathF.Max(50, MathF.Max(carValuesManager.MaxRPM, 1) * RpmToRadians * torque / 1000 * 0.8f);
-        coolingUpgrade = carValuesManager.CoolingSystem;
+        referencePowerKW = ComputeReferencePowerKW(carValuesManager, carValuesManager.MaxRPM);
+        _cachedCoolingSystem = carValuesManager.CoolingSystem;
         if (heatingCurve.Length < 2) heatingCurve = CreateDefaultHeatingCurve();
         if (coolingCurve.Length < 2) coolingCurve = CreateDefaultCoolingCurve();
         if (isInitialized) return;
@@ -86,6 +87,10 @@ public sealed class HeatSystem : EngineCondition
         if (isInitialized && IsTelemetryReadable) lastValidTemperature = Telemetry.Temperature;
     }
 
+    /// <summary>The power that strains the engine fully: four fifths of what it could give at its highest speed.</summary>
+    public static float ComputeReferencePowerKW(CarValuesManager values, float maxRpm) =>
+        MathF.Max(50, MathF.Max(maxRpm, 1) * RpmToRadians * MathF.Max(values.BaseTorque, 1) / 1000 * 0.8f);
+
     // ---- one tick
 
     protected override void NetworkTick()
@@ -94,15 +99,18 @@ public sealed class HeatSystem : EngineCondition
         float temperature = IsValidTemperature(lastValidTemperature) ? lastValidTemperature
             : IsValidTemperature(Telemetry.Temperature) ? Telemetry.Temperature : ambientTemperature;
         lastValidTemperature = temperature = Warm(temperature, Clock.FixedStep);
-        if (gate.IsDue(temperature))
-        {
-            Telemetry.Temperature = temperature;
-            gate.Remember(temperature);
-        }
+        PublishTemperatureIfNeeded(temperature);
         PerformanceScale = ScaleAt(temperature);
-        if (MathF.Abs(PerformanceScale - lastAppliedScale) >= PerformancePublishEpsilon)
-            carManager.SetPerformanceModifier(PerformanceKey, lastAppliedScale = PerformanceScale);
+        if (MathF.Abs(PerformanceScale - _lastAppliedPerformanceScale) >= PerformancePublishEpsilon)
+            carManager.SetPerformanceModifier(PerformanceKey, _lastAppliedPerformanceScale = PerformanceScale);
         WarnWhenHot(temperature);
+    }
+
+    void PublishTemperatureIfNeeded(float temperature)
+    {
+        if (!gate.IsDue(temperature)) return;
+        Telemetry.Temperature = temperature;
+        gate.Remember(temperature);
     }
 
     float Warm(float temperature, float seconds)
@@ -110,8 +118,8 @@ public sealed class HeatSystem : EngineCondition
         float goal = carManager.IsIgnitionOn ? Heating(temperature) - Cooling(temperature)
             : -Cooling(temperature) * MathF.Max(engineOffCoolingMultiplier, 0.1f);
         float share = Maths.Clamp01(1 - MathF.Exp(-seconds / MathF.Max(thermalTimeConstantSeconds, 0.001f)));
-        smoothedNetRate += (goal - smoothedNetRate) * share;
-        return Math.Clamp(temperature + smoothedNetRate * seconds, ambientTemperature, failureThreshold + 10);
+        _smoothedNetRateDegPerSec += (goal - _smoothedNetRateDegPerSec) * share;
+        return Math.Clamp(temperature + _smoothedNetRateDegPerSec * seconds, ambientTemperature, failureThreshold + 10);
     }
 
     float Heating(float temperature)
@@ -131,7 +139,7 @@ public sealed class HeatSystem : EngineCondition
         float strength = MathF.Max(coolingCurve.Evaluate(Maths.Clamp01(excess / MathF.Max(failureThreshold - ambientTemperature, 1))), 0);
         float radiator = coolingStrength * strength * thermostat * (1 + airflowStrength * Maths.Clamp01(air / SPEED_FOR_FULL_AIRFLOW));
         float fan = (1 - Maths.Clamp01(air / FAN_FADE_OUT_SPEED)) * Maths.Clamp01((temperature - targetIdleTemperature) / FAN_FULL_DELTA_TEMP) * fanStrength;
-        return excess * (radiator + fan) * MathF.Max(coolingUpgrade, 0.1f);
+        return excess * (radiator + fan) * MathF.Max(_cachedCoolingSystem, 0.1f);
     }
 
     float Airflow()
@@ -153,9 +161,9 @@ public sealed class HeatSystem : EngineCondition
 
     void WarnWhenHot(float temperature)
     {
-        if (temperature < overheatThreshold - 5) isOverheatNotified = false;
-        if (temperature <= overheatThreshold || isOverheatNotified) return;
-        isOverheatNotified = true;
+        if (temperature < overheatThreshold - 5) _overheatNotified = false;
+        if (temperature <= overheatThreshold || _overheatNotified) return;
+        _overheatNotified = true;
         if (NotificationPanel.Instance is NotificationPanel panel)
             panel.Show(NotificationType.NotificationTime1, "ENGINE OVERHEAT", "Performance reduced. Cool down!", NotificationIcon.Heat, 5);
     }

@@ -34,7 +34,7 @@ public sealed class CarDentDeformer : Component
     public float clusterWidthAtMax = 1.1f; // m
     public float clusterSideWeight = 0.5f;
 
-    readonly List<DentableMesh> meshes = new(8);
+    readonly List<DeformableMeshState> meshes = new(8);
     readonly List<BodyKitPart> _registeredBodyKitParts = [];
     readonly List<SpoilerPart> _registeredSpoilerParts = [];
     SocketSurfaceBinding[]? bodySockets; // places on the body itself; found at the first blow, for few cars ever get one
@@ -60,18 +60,18 @@ public sealed class CarDentDeformer : Component
         meshes.Clear();
         _registeredBodyKitParts.RemoveAll(static part => part == null);
         _registeredSpoilerParts.RemoveAll(static part => part == null);
-        AddMeshes(deformableMeshes);
-        foreach (var part in _registeredBodyKitParts) AddMeshes(part.deformableMeshFilters);
-        foreach (var part in _registeredSpoilerParts) AddMeshes(part.deformableMeshFilters);
+        AddMeshFilters(deformableMeshes);
+        foreach (var part in _registeredBodyKitParts) AddMeshFilters(part.deformableMeshFilters);
+        foreach (var part in _registeredSpoilerParts) AddMeshFilters(part.deformableMeshFilters);
     }
 
-    void AddMeshes(IEnumerable<MeshRenderer> added)
+    void AddMeshFilters(IEnumerable<MeshRenderer> added)
     {
         foreach (var looks in added)
             if (looks != null && looks.Mesh is not null && !meshes.Exists(known => known.Looks == looks)) meshes.Add(new(looks));
     }
 
-    void RemoveMeshes(IEnumerable<MeshRenderer> removed)
+    void RemoveMeshFilters(IEnumerable<MeshRenderer> removed)
     {
         foreach (var looks in removed)
         {
@@ -86,24 +86,24 @@ public sealed class CarDentDeformer : Component
     public void RegisterBodyKitPart(BodyKitPart part)
     {
         if (!_registeredBodyKitParts.Contains(part)) _registeredBodyKitParts.Add(part);
-        AddMeshes(part.deformableMeshFilters);
+        AddMeshFilters(part.deformableMeshFilters);
     }
 
     public void UnregisterBodyKitPart(BodyKitPart part)
     {
-        if (_registeredBodyKitParts.Remove(part)) RemoveMeshes(part.deformableMeshFilters);
+        if (_registeredBodyKitParts.Remove(part)) RemoveMeshFilters(part.deformableMeshFilters);
     }
 
     public void RegisterSpoilerPart(SpoilerPart part)
     {
         if (!part.allowDentDeformation) return;
         if (!_registeredSpoilerParts.Contains(part)) _registeredSpoilerParts.Add(part);
-        AddMeshes(part.deformableMeshFilters);
+        AddMeshFilters(part.deformableMeshFilters);
     }
 
     public void UnregisterSpoilerPart(SpoilerPart part)
     {
-        if (_registeredSpoilerParts.Remove(part)) RemoveMeshes(part.deformableMeshFilters);
+        if (_registeredSpoilerParts.Remove(part)) RemoveMeshFilters(part.deformableMeshFilters);
     }
 
     // ---- repair
@@ -155,7 +155,7 @@ public sealed class CarDentDeformer : Component
                 (centres[count], weights[count++]) = (contact.Point - aside, clusterSideWeight);
             }
         }
-        Apply(new()
+        ApplyDentMultiCenters(new()
         {
             Centres = centres[..count], Weights = weights[..count], Push = inwards,
             Radius = baseDentRadius * (0.8f + 0.4f * strength), Depth = strength * baseDentDepth * dentIntensityMultiplier,
@@ -170,7 +170,7 @@ public sealed class CarDentDeformer : Component
         return push.Z > push.X && push.Z > 0.75f * push.Y;
     }
 
-    void Apply(in Blow blow)
+    void ApplyDentMultiCenters(in Blow blow)
     {
         bodySockets ??= [.. FindBodySockets()];
         foreach (var mesh in meshes)
@@ -181,33 +181,33 @@ public sealed class CarDentDeformer : Component
         }
     }
 
-    void TurnNormalsWhenDue(DentableMesh mesh)
+    void TurnNormalsWhenDue(DeformableMeshState mesh)
     {
-        double wait = mesh.LastNormalsRecalcTime + normalsCooldown - Clock.Time;
+        double wait = mesh.lastNormalsRecalcTime + normalsCooldown - Clock.Time;
         if (wait <= 0) TurnNormals(mesh);
         else StartRoutine(TurnNormalsIn(mesh, (float)wait));
     }
 
-    static IEnumerator<Wait> TurnNormalsIn(DentableMesh mesh, float seconds)
+    static IEnumerator<Wait> TurnNormalsIn(DeformableMeshState mesh, float seconds)
     {
         yield return Wait.Seconds(seconds);
         if (mesh.NormalsAreOld) TurnNormals(mesh);
     }
 
-    static void TurnNormals(DentableMesh mesh)
+    static void TurnNormals(DeformableMeshState mesh)
     {
         mesh.TurnNormals();
-        mesh.LastNormalsRecalcTime = Clock.Time;
+        mesh.lastNormalsRecalcTime = Clock.Time;
     }
 
-    void MoveSockets(DentableMesh mesh)
+    void MoveSockets(DeformableMeshState mesh)
     {
         foreach (var part in _registeredBodyKitParts)
             if (part != null) MoveSockets(mesh, part.socketBindings);
         MoveSockets(mesh, bodySockets ?? []);
     }
 
-    static void MoveSockets(DentableMesh mesh, SocketSurfaceBinding[] sockets)
+    static void MoveSockets(DeformableMeshState mesh, SocketSurfaceBinding[] sockets)
     {
         foreach (var socket in sockets)
             if (socket.targetMesh == mesh.Looks) socket.UpdateSocket(mesh.Vertices);

@@ -21,8 +21,8 @@ public sealed partial class CarRolloverRecovery
     {
         body.Wake();
         var upright = GetUprightRotation();
-        probe.Measure(carManager, upright);
-        if (!probe.TryStandAt(body.Position, out var target))
+        probe.TakeMeasures(carManager, upright);
+        if (!probe.TryGetSupportedRecoveryPosition(body.Position, out var target))
         {
             if (allowAutomaticClearPositionRecovery) RecoverUpright();
             else ResetDetection();
@@ -47,11 +47,11 @@ public sealed partial class CarRolloverRecovery
         var place = Vector3.Lerp(smoothStartPosition, smoothTargetPosition, share) + Vector3.UnitY * lift;
         body.Transform.SetPose(place, Maths.Slerp(smoothStartRot, smoothTargetRot, share));
         if (time < 1) return;
-        StopSmoothRecovery();
+        FinalizeSmoothRecovery();
         cooldownTimer = CooldownSeconds;
     }
 
-    void StopSmoothRecovery()
+    void FinalizeSmoothRecovery()
     {
         if (!smoothActive) return;
         smoothActive = false;
@@ -67,6 +67,6 @@ public sealed partial class CarRolloverRecovery
         float roomRight = probe.MeasureOpenSpace(from, right), roomLeft = probe.MeasureOpenSpace(from, -right);
         if (MathF.Abs(roomRight - roomLeft) < SmoothOpenSpaceMinDistanceGain) return false;
         var aside = (roomRight > roomLeft ? right : -right) * MathF.Max(probe.Radius * SmoothOpenSideOffsetMultiplier, RecoveryProbe.MinRecoverySearchStep);
-        return probe.TryStandAt(from + aside / 2, out _) && probe.TryStandAt(from + aside, out place);
+        return probe.TryGetSupportedRecoveryPosition(from + aside / 2, out _) && probe.TryGetSupportedRecoveryPosition(from + aside, out place);
     }
 }

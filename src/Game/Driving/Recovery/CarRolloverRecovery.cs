@@ -79,7 +79,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     {
         if (vehicle != carManager.vehicleManager) return;
         smoothTravel = Vector3.Zero;
-        StopSmoothRecovery();
+        FinalizeSmoothRecovery();
     }
 
     public void OnWorldShifted(Vector3 delta)
@@ -192,11 +192,11 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
 
     public void RecoverUpright()
     {
-        StopSmoothRecovery();
+        FinalizeSmoothRecovery();
         var upright = GetUprightRotation();
         var travel = body.Velocity with { Y = 0 };
-        probe.Measure(carManager, upright);
-        if (!probe.TryStandNear(body.Position, out var place) && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
+        probe.TakeMeasures(carManager, upright);
+        if (!probe.TryFindClearRecoveryPosition(body.Position, out var place) && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
         TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
             VehicleTeleportContext.RolloverRecovery);
         (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);

@@ -42,7 +42,7 @@ sealed class RecoveryProbe
     }
 
     /// <summary>Takes the car's size. False for a car without wheels.</summary>
-    public void Measure(CarManager car, Quaternion upright)
+    public void TakeMeasures(CarManager car, Quaternion upright)
     {
         supports.Clear();
         supports.Add(default);
@@ -71,23 +71,23 @@ sealed class RecoveryProbe
     }
 
     /// <summary>The height at which the car would stand there, with all that it needs.</summary>
-    public bool TryStandAt(Vector3 candidate, out Vector3 place, float leastNormalY = MinRecoverySupportNormalY)
+    public bool TryGetSupportedRecoveryPosition(Vector3 candidate, out Vector3 place, float leastNormalY = MinRecoverySupportNormalY)
     {
         place = candidate;
-        if (!FindGround(candidate) || !IsLevelEnough(leastNormalY)) return false;
-        place.Y = RootHeight();
-        return ReachesGround(place.Y) && GroundedPlacementUtility.IsAreaClear(place, Radius, height, selfColliders);
+        if (!TryRaycastRecoveryGround(candidate) || !HasUsableSupportPlane(leastNormalY)) return false;
+        place.Y = ComputeRecoveryRootY();
+        return AreWheelSupportsWithinReach(place.Y) && GroundedPlacementUtility.IsAreaClear(place, Radius, height, selfColliders);
     }
 
     /// <summary>The nearest such place. A level one is worth some metres: on a hillside the car would lean again, or slide.</summary>
-    public bool TryStandNear(Vector3 centre, out Vector3 place) =>
+    public bool TryFindClearRecoveryPosition(Vector3 centre, out Vector3 place) =>
         TryStandWithin(LevelRecoverySearchRadius, centre, MinLevelNormalY, out place)
         || TryStandWithin(ClearRecoverySearchRadius, centre, MinRecoverySupportNormalY, out place);
 
     /// <summary>Looks on rings.</summary>
     bool TryStandWithin(float radius, Vector3 centre, float leastNormalY, out Vector3 place)
     {
-        if (TryStandAt(centre, out place, leastNormalY)) return true;
+        if (TryGetSupportedRecoveryPosition(centre, out place, leastNormalY)) return true;
         float step = MathF.Max(Radius, MinRecoverySearchStep);
         int rings = Maths.CeilToInt(radius / step);
         for (int ring = 1; ring <= rings; ring++)
@@ -96,7 +96,7 @@ sealed class RecoveryProbe
             for (int i = 0; i < 6 * ring; i++)
             {
                 var (sin, cos) = MathF.SinCos(offset + i * spacing);
-                if (TryStandAt(centre + new Vector3(cos, 0, sin) * (step * ring), out place, leastNormalY)) return true;
+                if (TryGetSupportedRecoveryPosition(centre + new Vector3(cos, 0, sin) * (step * ring), out place, leastNormalY)) return true;
             }
         }
         place = default;
@@ -116,7 +116,7 @@ sealed class RecoveryProbe
 
     // ---- one candidate
 
-    bool FindGround(Vector3 candidate)
+    bool TryRaycastRecoveryGround(Vector3 candidate)
     {
         float up = RecoveryGroundRayUp + Radius;
         // under a bridge one stays under it
@@ -134,7 +134,7 @@ sealed class RecoveryProbe
         return true;
     }
 
-    bool IsLevelEnough(float leastNormalY)
+    bool HasUsableSupportPlane(float leastNormalY)
     {
         var sum = Vector3.Zero;
         foreach (var support in supports) sum += support.Normal;
@@ -145,14 +145,14 @@ sealed class RecoveryProbe
         return true;
     }
 
-    float RootHeight()
+    float ComputeRecoveryRootY()
     {
         float highest = supports[0].Point.Y;
         foreach (var support in supports) highest = MathF.Max(highest, support.Point.Y + support.Clearance - support.Offset.Y);
         return highest + RecoveryGroundLift;
     }
 
-    bool ReachesGround(float root)
+    bool AreWheelSupportsWithinReach(float root)
     {
         for (int i = 1; i < supports.Count; i++)
             if (supports[i].Point.Y < root + supports[i].Offset.Y - supports[i].Clearance - WheelSupportReachMargin) return false;

@@ -28,24 +28,24 @@ public sealed partial class SkidmarkManager : Component
         smokeColor = dust, smokeThreshold = smokesFrom, smokeLifetimeMultiplier = 1.3f,
     };
 
-    Dictionary<string, SurfaceType>? byTag;
-    SurfaceType defaultSurface = new();
+    Dictionary<string, SurfaceType>? _surfaceLookup;
+    SurfaceType _defaultSurface = new();
 
     /// <summary>After a change of the list. Of two entries with the same tag the first one counts.</summary>
     public void RebuildSurfaceLookup()
     {
         surfaces ??= [];
-        byTag = new(surfaces.Count, StringComparer.Ordinal);
+        _surfaceLookup = new(surfaces.Count, StringComparer.Ordinal);
         foreach (var surface in surfaces)
-            if (!string.IsNullOrEmpty(surface.tag)) byTag.TryAdd(surface.tag, surface);
+            if (!string.IsNullOrEmpty(surface.tag)) _surfaceLookup.TryAdd(surface.tag, surface);
         if (surfaces.Count == 0) GameLog.Warn("SkidmarkManager has no surfaces defined. Using a fallback default.");
-        defaultSurface = surfaces.Count > 0 ? surfaces[0] : new();
+        _defaultSurface = surfaces.Count > 0 ? surfaces[0] : new();
     }
 
     public SurfaceType GetSurfaceType(string? groundTag)
     {
-        if (byTag is null) RebuildSurfaceLookup();
-        return byTag!.GetValueOrDefault(groundTag ?? "", defaultSurface);
+        if (_surfaceLookup is null) RebuildSurfaceLookup();
+        return _surfaceLookup!.GetValueOrDefault(groundTag ?? "", _defaultSurface);
     }
 
     public SurfaceType GetSurfaceType(Collider? hitCollider, Vector3 hitPoint, out string groundTag) =>

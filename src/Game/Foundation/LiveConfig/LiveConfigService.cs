@@ -12,18 +12,18 @@ public static class LiveConfigService
 {
     const string CacheKeyPrefix = "LiveConfig.Cache.";
 
-    static AppPlatformRemoteConfigProvider? provider;
-    static readonly Dictionary<string, object> resolvedValues = new(StringComparer.Ordinal); // without those that have their default
-    static LiveConfigListenerSet<bool> boolListeners = new(GetResolvedValue<bool>);
-    static LiveConfigListenerSet<int> intListeners = new(GetResolvedValue<int>);
-    static LiveConfigListenerSet<float> floatListeners = new(GetResolvedValue<float>);
-    static LiveConfigListenerSet<string> stringListeners = new(GetResolvedValue<string>);
-    static Signal startupLoad = new();
+    static AppPlatformRemoteConfigProvider? _provider;
+    static readonly Dictionary<string, object> ResolvedValues = new(StringComparer.Ordinal); // without those that have their default
+    static LiveConfigListenerSet<bool> BoolListeners = new(GetResolvedValue<bool>);
+    static LiveConfigListenerSet<int> IntListeners = new(GetResolvedValue<int>);
+    static LiveConfigListenerSet<float> FloatListeners = new(GetResolvedValue<float>);
+    static LiveConfigListenerSet<string> StringListeners = new(GetResolvedValue<string>);
+    static Signal _startupLoadTcs = new();
 
     public static event Action? OnValuesUpdated;
 
-    public static bool IsAppPlatformProviderInstalled => provider is not null;
-    public static bool IsReady => provider is { IsReady: true };
+    public static bool IsAppPlatformProviderInstalled => _provider is not null;
+    public static bool IsReady => _provider is { IsReady: true };
 
     /// <summary>False while the remote side may still change everything. A run in which nobody begins the load never waits.</summary>
     public static bool HasCompletedStartupLoad { get; private set; } = true;
@@ -34,17 +34,17 @@ public static class LiveConfigService
     {
         if (!HasCompletedStartupLoad) return;
         HasCompletedStartupLoad = false;
-        startupLoad = new();
+        _startupLoadTcs = new();
     }
 
     public static void CompleteStartupLoad()
     {
         if (HasCompletedStartupLoad) return;
         HasCompletedStartupLoad = true;
-        startupLoad.SetResult();
+        _startupLoadTcs.SetResult();
     }
 
-    public static Task WaitForStartupLoadAsync() => HasCompletedStartupLoad ? Task.CompletedTask : startupLoad.Task;
+    public static Task WaitForStartupLoadAsync() => HasCompletedStartupLoad ? Task.CompletedTask : _startupLoadTcs.Task;
 
     // ---- reading
 
@@ -67,7 +67,7 @@ public static class LiveConfigService
 
     static T GetResolvedValue<T>(string key)
     {
-        if (resolvedValues.TryGetValue(key, out object? resolved))
+        if (ResolvedValues.TryGetValue(key, out object? resolved))
         {
             if (resolved is T value) return value;
             GameLog.Error($"[LiveConfigService] Key '{key}' expected '{typeof(T).Name}' but resolved value was '{resolved.GetType().Name}'.");
@@ -84,26 +84,26 @@ public static class LiveConfigService
 
     public static IDisposable ListenBoolAsync(
         string key, LiveConfigHandler<bool> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
-        boolListeners.ListenAsync(key, handler, invokeImmediately, onError);
+        BoolListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
     public static IDisposable ListenIntAsync(
         string key, LiveConfigHandler<int> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
-        intListeners.ListenAsync(key, handler, invokeImmediately, onError);
+        IntListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
     public static IDisposable ListenFloatAsync(
         string key, LiveConfigHandler<float> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
-        floatListeners.ListenAsync(key, handler, invokeImmediately, onError);
+        FloatListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
     public static IDisposable ListenStringAsync(
         string key, LiveConfigHandler<string> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
-        stringListeners.ListenAsync(key, handler, invokeImmediately, onError);
+        StringListeners.ListenAsync(key, handler, invokeImmediately, onError);
 
     static void RefreshListeners()
     {
-        boolListeners.RefreshAll();
-        intListeners.RefreshAll();
-        floatListeners.RefreshAll();
-        stringListeners.RefreshAll();
+        BoolListeners.RefreshAll();
+        IntListeners.RefreshAll();
+        FloatListeners.RefreshAll();
+        StringListeners.RefreshAll();
     }
 
     // ---- where values come from
@@ -111,13 +111,13 @@ public static class LiveConfigService
     /// <summary>Goes by what is remembered and by the game's own values.</summary>
     public static void UseFallbackValues()
     {
-        provider = null;
+        _provider = null;
         ResolveRegisteredValues();
         RefreshListeners();
     }
 
     /// <summary>Takes effect with the next <see cref="NotifyValuesUpdated"/>.</summary>
-    public static void InstallProvider(AppPlatformRemoteConfigProvider remote) => provider = remote;
+    public static void InstallProvider(AppPlatformRemoteConfigProvider remote) => _provider = remote;
 
     public static void NotifyValuesUpdated()
     {
@@ -129,8 +129,13 @@ public static class LiveConfigService
     /// <summary>Fetches remote values and forgets the remembered ones that the remote side no longer has.</summary>
     public static async Task FetchAndActivateAsync(bool forceRefresh)
     {
-        if (provider is not { IsReady: true } remote) return;
+        if (_provider is not { IsReady: true } remote) return;
         await remote.FetchAndActivateAsync(forceRefresh);
+        if (ClearStaleCacheEntries(remote)) Preferences.Flush();
+    }
+
+    static bool ClearStaleCacheEntries(AppPlatformRemoteConfigProvider remote)
+    {
         bool changed = false;
         foreach (string key in GameConfigs.DefaultValues.Keys)
         {
@@ -138,7 +143,7 @@ public static class LiveConfigService
             Preferences.Delete(CacheKeyPrefix + key);
             changed = true;
         }
-        if (changed) Preferences.Flush();
+        return changed;
     }
 
     static void ResolveRegisteredValues()
@@ -146,16 +151,16 @@ public static class LiveConfigService
         bool cacheChanged = false;
         foreach (var (key, usual) in GameConfigs.DefaultValues)
         {
-            object? value = provider?.TryGetValue(key, usual);
+            object? value = _provider?.TryGetValue(key, usual);
             if (value is not null) cacheChanged |= WriteCachedValue(key, value);
-            else value = ReadCachedValue(key, usual);
-            if (value is null) resolvedValues.Remove(key);
-            else resolvedValues[key] = value;
+            else value = TryReadCachedValue(key, usual);
+            if (value is null) ResolvedValues.Remove(key);
+            else ResolvedValues[key] = value;
         }
         if (cacheChanged) Preferences.Flush();
     }
 
-    static object? ReadCachedValue(string key, object usual) =>
+    static object? TryReadCachedValue(string key, object usual) =>
         Preferences.Has(CacheKeyPrefix + key) ? LiveConfigText.Read(Preferences.GetText(CacheKeyPrefix + key), usual) : null;
 
     /// <summary>True when it differs from what was remembered.</summary>
@@ -171,13 +176,13 @@ public static class LiveConfigService
 
     static void ResetStatics()
     {
-        provider = null;
-        resolvedValues.Clear();
+        _provider = null;
+        ResolvedValues.Clear();
         OnValuesUpdated = null;
         HasCompletedStartupLoad = true;
-        boolListeners = new(GetResolvedValue<bool>);
-        intListeners = new(GetResolvedValue<int>);
-        floatListeners = new(GetResolvedValue<float>);
-        stringListeners = new(GetResolvedValue<string>);
+        BoolListeners = new(GetResolvedValue<bool>);
+        IntListeners = new(GetResolvedValue<int>);
+        FloatListeners = new(GetResolvedValue<float>);
+        StringListeners = new(GetResolvedValue<string>);
     }
 }

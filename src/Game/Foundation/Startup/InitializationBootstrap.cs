@@ -6,16 +6,16 @@ namespace Kestrava.Game.Foundation.Startup;
 /// <summary>Calls <c>Initialize</c> on a list of objects, once in a run, whatever scenes come later.</summary>
 public sealed class InitializationBootstrap : Component
 {
-    static InitializationBootstrap() => Statics.ResetWith(() => hasInitialized = false);
+    static InitializationBootstrap() => Statics.ResetWith(() => _hasInitialized = false);
 
-    static bool hasInitialized;
+    static bool _hasInitialized;
 
     public EngineObject?[] initializationTargets = [];
 
     protected override void Created()
     {
-        if (hasInitialized) return;
-        hasInitialized = true;
+        if (_hasInitialized) return;
+        _hasInitialized = true;
         foreach (var target in initializationTargets)
             if (target != null) Initialize(target);
     }

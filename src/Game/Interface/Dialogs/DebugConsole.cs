@@ -19,6 +19,9 @@ public sealed class DebugConsole : Component
     [Needed] public Text shownLines = null!;
     [Needed] public InputField command = null!;
 
+    /// <summary>What can be typed, in small letters. Whoever has more to tell adds his own.</summary>
+    public readonly Dictionary<string, Action> Commands = [];
+
     readonly Queue<string> lines = []; // any thread may have something to say
 
     public static DebugConsole Build(Area screen)
@@ -27,7 +30,7 @@ public sealed class DebugConsole : Component
         console.Object.Add<FocusPanel>();
         var lines = console.Text("", Letters.Micro);
         (lines.IsLiteral, lines.Area.Grow) = (true, 1);
-        var command = console.Field("copylogs, savelogs");
+        var command = console.Field("copylogs, savelogs, logmotion");
         command.Allows = char.IsAsciiLetter; // not the key that opens it
         console.Object.SetActive(false);
         return screen.Object.Add<DebugConsole>(made => (made.panel, made.shownLines, made.command) = (console.Object, lines, command));
@@ -35,6 +38,7 @@ public sealed class DebugConsole : Component
 
     protected override void Created()
     {
+        (Commands["copylogs"], Commands["savelogs"]) = (CopyLogs, SaveLogs);
         command.Submitted += Run;
         command.Ended += _ => panel.SetActive(false);
         Log.Written += Keep;
@@ -67,17 +71,19 @@ public sealed class DebugConsole : Component
 
     public void Run(string name)
     {
-        switch (name.ToLowerInvariant())
-        {
-            case "copylogs":
-                Clipboard.Text = Collect();
-                Log.Info("All logs copied to clipboard!");
-                break;
-            case "savelogs":
-                string path = Path.Combine(Storage.DataFolder, $"logs-{Clock.UtcNow:yyyyMMdd-HHmmss}.txt");
-                Storage.WriteAtomically(path, Encoding.UTF8.GetBytes(Collect()));
-                Log.Info($"Logs saved to {path}");
-                break;
-        }
+        if (Commands.TryGetValue(name.ToLowerInvariant(), out var act)) act();
+    }
+
+    void CopyLogs()
+    {
+        Clipboard.Text = Collect();
+        Log.Info("All logs copied to clipboard!");
+    }
+
+    void SaveLogs()
+    {
+        string path = Path.Combine(Storage.DataFolder, $"logs-{Clock.UtcNow:yyyyMMdd-HHmmss}.txt");
+        Storage.WriteAtomically(path, Encoding.UTF8.GetBytes(Collect()));
+        Log.Info($"Logs saved to {path}");
     }
 }

@@ -34,10 +34,10 @@ public static class IntangibilityUtility
         public bool ShouldBeIntangible => phaseRequestId != 0 || activeSourceIds.Count > 0;
     }
 
-    static int lastPhaseRequestId;
-    static readonly Dictionary<NetworkedComponent, IntangibilityState> states = [];
+    static int s_nextPhaseRequestId;
+    static readonly Dictionary<NetworkedComponent, IntangibilityState> s_states = [];
     static readonly List<Collider> solids = new(16);
-    static readonly Collider[] overlapHits = new Collider[24];
+    static readonly Collider[] s_overlapHits = new Collider[24];
 
     public static int IntangibleMask { get; } = Layers.Mask("Car", "Character", "Paint", "LicensePlate", "Window", "Ignore Raycast");
 
@@ -46,40 +46,40 @@ public static class IntangibilityUtility
     /// <summary>For at least so long, and then until nothing overlaps him for the grace.</summary>
     public static void RequestPhaseFor(NetworkedComponent owner, float minDuration, float graceSeconds)
     {
-        if (CanUse(owner)) StartPhase(owner, StateOf(owner), minDuration, graceSeconds);
+        if (CanUseOwner(owner)) StartTimedPhase(owner, StateOf(owner), minDuration, graceSeconds);
     }
 
-    public static void SetIntangibleNow(NetworkedComponent owner, bool on) => SetSource(owner, ManualRequestSourceId, on);
-    public static void AddIntangibilitySource(NetworkedComponent owner, Component source) => SetSource(owner, source.Id, true);
-    public static void RemoveIntangibilitySource(NetworkedComponent owner, Component source) => SetSource(owner, source.Id, false);
+    public static void SetIntangibleNow(NetworkedComponent owner, bool on) => SetSourceActive(owner, ManualRequestSourceId, on);
+    public static void AddIntangibilitySource(NetworkedComponent owner, Component source) => SetSourceActive(owner, source.Id, true);
+    public static void RemoveIntangibilitySource(NetworkedComponent owner, Component source) => SetSourceActive(owner, source.Id, false);
 
-    static void SetSource(NetworkedComponent owner, int source, bool isActive)
+    static void SetSourceActive(NetworkedComponent owner, int source, bool isActive)
     {
-        if (!CanUse(owner)) return;
+        if (!CanUseOwner(owner)) return;
         var state = StateOf(owner);
         if (isActive) state.activeSourceIds.Add(source);
         else state.activeSourceIds.Remove(source);
-        if (!isActive && !state.ShouldBeIntangible && HasActorOverlap(owner)) StartPhase(owner, state, 0, DefaultProbeGraceSeconds);
-        else Resolve(owner, state);
+        if (!isActive && !state.ShouldBeIntangible && HasActorOverlap(owner)) StartTimedPhase(owner, state, 0, DefaultProbeGraceSeconds);
+        else ApplyResolvedState(owner, state);
     }
 
     /// <summary>No reason counts any more.</summary>
     public static void ClearIntangibility(NetworkedComponent owner)
     {
-        if (states.Remove(owner, out var state)) state.phaseRequestId = 0;
+        if (s_states.Remove(owner, out var state)) state.phaseRequestId = 0;
         if (!owner.HasStateAuthority) return;
         if (((IGhost)owner).IsIntangible) ((IGhost)owner).IsIntangible = false;
         ApplyLocal(owner, false);
     }
 
-    static bool CanUse(NetworkedComponent owner) => owner != null && owner.HasStateAuthority && ((IGhost)owner).CanHaunt;
+    static bool CanUseOwner(NetworkedComponent owner) => owner != null && owner.HasStateAuthority && ((IGhost)owner).CanHaunt;
 
-    static IntangibilityState StateOf(NetworkedComponent owner) => states.TryGetValue(owner, out var state) ? state : states[owner] = new();
+    static IntangibilityState StateOf(NetworkedComponent owner) => s_states.TryGetValue(owner, out var state) ? state : s_states[owner] = new();
 
-    static void StartPhase(NetworkedComponent owner, IntangibilityState state, float minDuration, float graceSeconds)
+    static void StartTimedPhase(NetworkedComponent owner, IntangibilityState state, float minDuration, float graceSeconds)
     {
-        state.phaseRequestId = ++lastPhaseRequestId;
-        Resolve(owner, state);
+        state.phaseRequestId = ++s_nextPhaseRequestId;
+        ApplyResolvedState(owner, state);
         owner.StartRoutine(Haunt(owner, state, minDuration, graceSeconds));
     }
 
@@ -90,7 +90,7 @@ public static class IntangibilityUtility
         try
         {
             yield return Wait.Seconds(minDuration);
-            while (state.phaseRequestId == request && CanUse(owner))
+            while (state.phaseRequestId == request && CanUseOwner(owner))
             {
                 bool wasClear = !HasActorOverlap(owner);
                 yield return wasClear ? Wait.Seconds(graceSeconds) : Wait.NextFrame;
@@ -102,16 +102,16 @@ public static class IntangibilityUtility
             if (state.phaseRequestId == request)
             {
                 state.phaseRequestId = 0;
-                Resolve(owner, state);
+                ApplyResolvedState(owner, state);
             }
         }
     }
 
-    static void Resolve(NetworkedComponent owner, IntangibilityState state)
+    static void ApplyResolvedState(NetworkedComponent owner, IntangibilityState state)
     {
         bool isGhost = state.ShouldBeIntangible;
-        if (!isGhost) states.Remove(owner);
-        if (!CanUse(owner)) return;
+        if (!isGhost) s_states.Remove(owner);
+        if (!CanUseOwner(owner)) return;
         if (((IGhost)owner).IsIntangible != isGhost) ((IGhost)owner).IsIntangible = isGhost;
         ApplyLocal(owner, isGhost);
     }
@@ -130,11 +130,11 @@ public static class IntangibilityUtility
     {
         bool hasBody = GroundedPlacementUtility.TryGetColliderBounds(owner.Object, solids, out var bounds) && bounds.Size != Vector3.Zero;
         if (!hasBody) return false; // it is just leaving the scene
-        int count = PhysicsWorld.OverlapBox(bounds.Center, bounds.Size / 2, Quaternion.Identity, overlapHits, IntangibleMask);
+        int count = PhysicsWorld.OverlapBox(bounds.Center, bounds.Size / 2, Quaternion.Identity, s_overlapHits, IntangibleMask);
         for (int i = 0; i < count; i++)
-            if (!solids.Contains(overlapHits[i])) return true;
+            if (!solids.Contains(s_overlapHits[i])) return true;
         return false;
     }
 
-    static IntangibilityUtility() => Statics.ResetWith(states.Clear);
+    static IntangibilityUtility() => Statics.ResetWith(s_states.Clear);
 }

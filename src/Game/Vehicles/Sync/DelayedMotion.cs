@@ -13,31 +13,34 @@ public sealed class DelayedMotion
     const double TickLength = 1 / 60.0;
 
     // How long snapshots are underway. The estimate keeps to the fastest ones; it moves slowly, because every millisecond is 4 cm at 40 m/s.
-    const double OwnerDelayDownDriftRate = 0.005, OwnerDelayUpDriftRate = 0.001; // s for each second
-    const double OwnerDelayWarmupBoost = 50, OwnerDelayWarmup = 2; // at first it moves faster, for so many seconds
+    const double ownerDelayDownDriftRatePerSecond = 0.005, ownerDelayUpDriftRatePerSecond = 0.001; // s for each second
+    const double ownerDelayWarmupBoost = 50, ownerDelayWarmupSeconds = 2; // at first it moves faster, for so many seconds
     const double Astray = 0.15, MostAstray = 0.5; // s off, and for how long, until it begins anew: one of the two games stood still for a while
 
     // How much later they are shown, so that the next one is nearly always there
-    const double MinBacktime = 0.025, MaxBacktimeAtRest = 0.4, MaxBacktimeAtTopSpeed = 0.1; // s
+    const double minBacktime = 0.025, maxBacktimeAtRest = 0.4, maxBacktimeAtTopSpeed = 0.1; // s
     const float TopSpeed = 120; // m/s
-    const double BacktimeEmaTau = 1; // s
+    const float jitterStddevMultiplier = 2;
+    const double backtimeEmaTauSeconds = 1; // s
 
     // The present of a body: the room's clock tells its owner's, but is set right now and then
     const double LeadSettles = 0.5; // s
     const int BrakingSeenIn = 6; // snapshots
 
-    const double MaxExtrapolation = 0.08; // s past the newest snapshot; then the body waits there
+    const double maxExtrapolationSeconds = 0.08; // s past the newest snapshot; then the body waits there
     const double LongestRoll = 1; // s without any owner
     const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
 
-    const float RenderPositionErrorTau = 0.1f, RenderRotationErrorTau = 0.08f; // s
-    const float RenderPredictionSnapDistance = 5, RenderPredictionSnapAngle = 30; // m and degrees; beyond, gliding would look worse than a leap
+    const float renderPositionErrorTauSeconds = 0.1f, renderRotationErrorTauSeconds = 0.08f; // s
+    const float renderPredictionSnapDistance = 5, renderPredictionSnapAngleDegrees = 30; // m and degrees; beyond, gliding would look worse than a leap
 
     readonly SnapshotRing snapshotRing = new(Remembered);
     readonly JitterTracker jitterTracker = new(Remembered);
     Snapshot shown;
-    double ownerDelay, firstArrival, lastArrival, lastSound;
+    double ownerDelaySec, firstArrival, lastArrival, lastSound;
     double backtime, lead, rollsUntil, lastShown = double.NaN;
+
+    public MotionMetrics Metrics = new();
 
     public bool HasHeard => snapshotRing.Count > 0;
 
@@ -78,7 +81,13 @@ public sealed class DelayedMotion
             Position = position, Rotation = net.Rotation, Velocity = net.Velocity, AngularVelocity = net.AngularVelocity,
         };
         bool isFirst = !HasHeard;
-        if (!snapshotRing.TryAppend(snapshot)) return;
+        if (!snapshotRing.TryAppend(snapshot))
+        {
+            if (tick == last) Metrics.DiscardSameTickCount++;
+            else Metrics.DiscardGenuinelyOlderCount++;
+            return;
+        }
+        Metrics.AppendCount++;
         jitterTracker.RecordReceive(now);
         MeasureLead((tick + (short)(lastRoomTick - net.Ahead - tick)) * TickLength - now, now, isFirst);
         MeasureOwnerDelay(now - snapshot.OwnerTimeSec, now, isFirst);
@@ -89,10 +98,10 @@ public sealed class DelayedMotion
 
     void MeasureOwnerDelay(double sample, double now, bool isFirst)
     {
-        if (Math.Abs(sample - ownerDelay) < Astray) lastSound = now;
-        if (isFirst || now - lastSound > MostAstray) (ownerDelay, firstArrival, lastSound) = (sample, now, now);
-        double passed = (now - lastArrival) * (now - firstArrival < OwnerDelayWarmup ? OwnerDelayWarmupBoost : 1);
-        ownerDelay = sample < ownerDelay ? Math.Max(sample, ownerDelay - OwnerDelayDownDriftRate * passed) : Math.Min(sample, ownerDelay + OwnerDelayUpDriftRate * passed);
+        if (Math.Abs(sample - ownerDelaySec) < Astray) lastSound = now;
+        if (isFirst || now - lastSound > MostAstray) (ownerDelaySec, firstArrival, lastSound) = (sample, now, now);
+        double passed = (now - lastArrival) * (now - firstArrival < ownerDelayWarmupSeconds ? ownerDelayWarmupBoost : 1);
+        ownerDelaySec = sample < ownerDelaySec ? Math.Max(sample, ownerDelaySec - ownerDelayDownDriftRatePerSecond * passed) : Math.Min(sample, ownerDelaySec + ownerDelayUpDriftRatePerSecond * passed);
         lastArrival = now;
     }
 
@@ -105,12 +114,12 @@ public sealed class DelayedMotion
             lastShown = now;
             return now < rollsUntil ? shown = GoOn(shown, passed) : shown;
         }
-        double most = double.Lerp(MaxBacktimeAtRest, MaxBacktimeAtTopSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
-        double wished = Math.Clamp(Math.Max(jitterTracker.Mean, TickLength) + 2 * jitterTracker.StdDev, MinBacktime, most);
-        backtime = IsNew ? wished : backtime + (wished - backtime) * (1 - Math.Exp(-passed / BacktimeEmaTau));
+        double most = double.Lerp(maxBacktimeAtRest, maxBacktimeAtTopSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
+        double wished = Math.Clamp(Math.Max(jitterTracker.Mean, TickLength) + jitterStddevMultiplier * jitterTracker.StdDev, minBacktime, most);
+        backtime = IsNew ? wished : backtime + (wished - backtime) * (1 - Math.Exp(-passed / backtimeEmaTauSeconds));
         var target = isPresent
             ? GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)], (float)(now + lead - snapshotRing[0].OwnerTimeSec))
-            : Find(now - ownerDelay - backtime);
+            : Find(now - ownerDelaySec - backtime);
         shown = IsNew ? target : ApplyRenderTimePrediction(target, passed);
         lastShown = now;
         return shown;
@@ -118,11 +127,22 @@ public sealed class DelayedMotion
 
     Snapshot Find(double ownerTime)
     {
-        if (snapshotRing.TryFindBracket(ownerTime, out int newer, out float share)) return Hermite(snapshotRing[newer + 1], snapshotRing[newer], share);
+        if (snapshotRing.TryFindBracket(ownerTime, out int newer, out float share))
+        {
+            Metrics.BracketHitCount++;
+            return Hermite(snapshotRing[newer + 1], snapshotRing[newer], share);
+        }
         ref readonly var nearest = ref snapshotRing[ownerTime > snapshotRing[0].OwnerTimeSec ? 0 : snapshotRing.Count - 1];
-        float guess = (float)Math.Clamp(ownerTime - nearest.OwnerTimeSec, -MaxExtrapolation, MaxExtrapolation);
-        return GoOn(nearest, guess);
+        double beyond = ownerTime - nearest.OwnerTimeSec;
+        if (snapshotRing.Count == 1) Metrics.WarmupFrameCount++;
+        else if (Math.Abs(beyond) <= maxExtrapolationSeconds) Metrics.ExtrapolatedFrameCount++;
+        else if (beyond > 0) Metrics.UnderrunNewerThanRingCount++;
+        else Metrics.UnderrunOlderThanRingCount++;
+        return GoOn(nearest, (float)Math.Clamp(beyond, -maxExtrapolationSeconds, maxExtrapolationSeconds));
     }
+
+    public string DescribeDelay() => FormattableString.Invariant($"  Backtime: {backtime * 1000:F1}ms (jitter mean={jitterTracker.Mean * 1000:F1}ms ")
+        + FormattableString.Invariant($"std={jitterTracker.StdDev * 1000:F1}ms n={jitterTracker.Count}) ownerDelay={ownerDelaySec * 1000:F1}ms");
 
     static Snapshot GoOn(in Snapshot body, float seconds) => body with
     {
@@ -163,11 +183,15 @@ public sealed class DelayedMotion
         if (seconds <= 0) return shown;
         var expected = GoOn(shown with { Velocity = target.Velocity, AngularVelocity = target.AngularVelocity }, seconds);
         var mistake = target.Position - expected.Position;
-        if (mistake.Length() > RenderPredictionSnapDistance || Maths.Angle(expected.Rotation, target.Rotation) > RenderPredictionSnapAngle) return target;
+        if (mistake.Length() > renderPredictionSnapDistance || Maths.Angle(expected.Rotation, target.Rotation) > renderPredictionSnapAngleDegrees)
+        {
+            Metrics.SnapEventCount++;
+            return target;
+        }
         return target with
         {
-            Position = expected.Position + mistake * (1 - MathF.Exp(-seconds / RenderPositionErrorTau)),
-            Rotation = Quaternion.Slerp(expected.Rotation, target.Rotation, 1 - MathF.Exp(-seconds / RenderRotationErrorTau)),
+            Position = expected.Position + mistake * (1 - MathF.Exp(-seconds / renderPositionErrorTauSeconds)),
+            Rotation = Quaternion.Slerp(expected.Rotation, target.Rotation, 1 - MathF.Exp(-seconds / renderRotationErrorTauSeconds)),
         };
     }
 

@@ -35,7 +35,11 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     /// </summary>
     public static bool ShowsPresent { get; set; }
 
-    static MotionSync() => Statics.ResetWith(static () => ShowsPresent = false);
+    static MotionSync() => Statics.ResetWith(static () =>
+    {
+        ShowsPresent = false;
+        live.Clear();
+    });
 
     static int Tick => (int)Math.Round(Clock.FixedTime / Clock.FixedStep);
 
@@ -73,6 +77,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     void WriteSnapshot()
     {
         lastWritten = Clock.FixedTime;
+        motion.Metrics.SendCount++;
         var rest = (positionalRest.IsAtRest ? RestFlags.Position : 0) | (rotationalRest.IsAtRest ? RestFlags.Rotation : 0);
         var now = new Snapshot { OwnerTick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest };
         Net = NetSnapshot.Of(now, WorldOriginManager.WorldFromLocal(Transform.Position), WorldOriginManager.CellSize) with
@@ -85,9 +90,12 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 
     protected override void Spawned()
     {
+        live.Add(this);
         wasSimulatedHere = HasStateAuthority;
         if (!HasStateAuthority) Hear();
     }
+
+    protected override void Despawned() => live.Remove(this);
 
     void Hear()
     {

@@ -27,7 +27,7 @@ public sealed class TimeVisualApplier : Component
     Sky sky = null!;
     Material[]? emissionMaterials;
     Vector4[]? emissionAuthoredColors;
-    float[] thresholds = [], applied = [];
+    float[] emissionToggleThresholds = [], appliedEmissionIntensities = [];
     object? activeAssetAddressReference;
     float visualUpdateTimer;
 
@@ -110,23 +110,23 @@ public sealed class TimeVisualApplier : Component
     public void SetEmissionMaterials(Material[]? materials, Vector4[]? authoredColors)
     {
         (emissionMaterials, emissionAuthoredColors) = (materials, authoredColors);
-        thresholds = [.. (materials ?? []).Select((material, i) => Maths.Lerp(MathF.Min(minEmissionToggleThreshold, maxEmissionToggleThreshold),
+        emissionToggleThresholds = [.. (materials ?? []).Select((material, i) => Maths.Lerp(MathF.Min(minEmissionToggleThreshold, maxEmissionToggleThreshold),
             MathF.Max(minEmissionToggleThreshold, maxEmissionToggleThreshold), GetDeterministic01(material, i)))];
-        applied = new float[thresholds.Length];
-        Array.Fill(applied, -1);
+        appliedEmissionIntensities = new float[emissionToggleThresholds.Length];
+        Array.Fill(appliedEmissionIntensities, -1);
         ApplyEmissionMaterials();
     }
 
     void ApplyEmissionMaterials()
     {
-        for (int i = 0; i < applied.Length; i++)
+        for (int i = 0; i < appliedEmissionIntensities.Length; i++)
         {
             var material = emissionMaterials![i];
             if (material == null || !material.HasProperty(AssetAddressReference.EmissionColorId) || i >= emissionAuthoredColors?.Length) continue;
-            float threshold = thresholds[i];
+            float threshold = emissionToggleThresholds[i];
             float intensity = threshold >= 1 || EmissionWeight <= threshold ? 0 : Maths.Clamp01((EmissionWeight - threshold) / (1 - threshold));
-            if (MathF.Abs(intensity - applied[i]) < SmallestChange) continue;
-            applied[i] = intensity;
+            if (MathF.Abs(intensity - appliedEmissionIntensities[i]) < SmallestChange) continue;
+            appliedEmissionIntensities[i] = intensity;
             material.SetColor(AssetAddressReference.EmissionColorId, emissionAuthoredColors![i] * intensity);
         }
     }

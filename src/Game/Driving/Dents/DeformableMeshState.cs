@@ -5,18 +5,18 @@ using Kestrava.Engine.Numbers;
 namespace Kestrava.Game.Driving.Dents;
 
 /// <summary>One skin of a car. All cars of a model share it until it is hit; then this car gets its own.</summary>
-sealed class DentableMesh(MeshRenderer looks)
+sealed class DeformableMeshState(MeshRenderer looks)
 {
     const float LeastMoveSquared = 1e-7f; // m²
 
-    readonly Mesh source = looks.Mesh!;
-    Mesh? own;
+    readonly Mesh sourceMesh = looks.Mesh!;
+    Mesh? runtimeMesh;
 
     public MeshRenderer Looks => looks;
-    public ReadOnlySpan<Vertex> Vertices => (own ?? source).Vertices;
+    public ReadOnlySpan<Vertex> Vertices => (runtimeMesh ?? sourceMesh).Vertices;
 
     /// <summary>Seconds of game time when the light on it was last right.</summary>
-    public double LastNormalsRecalcTime = -999;
+    public double lastNormalsRecalcTime = -999;
     public bool NormalsAreOld { get; private set; }
 
     /// <summary>Pushes in what lies near the blow. True when anything gave way.</summary>
@@ -35,7 +35,7 @@ sealed class DentableMesh(MeshRenderer looks)
         }
 
         bool gaveWay = false;
-        for (int i = 0; i < source.Vertices.Length; i++)
+        for (int i = 0; i < sourceMesh.Vertices.Length; i++)
         {
             var position = Vertices[i].Position;
             if (Vector3.Clamp(position, low, high) != position) continue;
@@ -48,19 +48,19 @@ sealed class DentableMesh(MeshRenderer looks)
                 depth += near * near * (3 - 2 * near) * blow.Weights[j] * blow.Depth;
             }
             if (depth == 0) continue;
-            var undented = source.Vertices[i].Position;
+            var undented = sourceMesh.Vertices[i].Position;
             var moved = position + push * MathF.Min(depth, blow.MostAtOnce) - undented;
             moved -= push * MathF.Min(Vector3.Dot(push, moved), 0); // nothing bulges out
             if (moved.Length() > blow.MostInAll) moved *= blow.MostInAll / moved.Length();
             moved.Z = Math.Clamp(moved.Z, -Room(undented, undented.Z - blow.FirmTo), Room(undented, blow.FirmFrom - undented.Z));
             if (Vector3.DistanceSquared(undented + moved, position) <= LeastMoveSquared) continue;
             TakeOwn();
-            own!.Vertices[i].Position = undented + moved;
+            runtimeMesh!.Vertices[i].Position = undented + moved;
             gaveWay = true;
         }
         if (!gaveWay) return false;
-        own!.MeasureBounds();
-        own.Touch();
+        runtimeMesh!.MeasureBounds();
+        runtimeMesh.Touch();
         return NormalsAreOld = true;
     }
 
@@ -74,24 +74,24 @@ sealed class DentableMesh(MeshRenderer looks)
 
     void TakeOwn()
     {
-        if (own is not null) return;
-        own = source.Copy();
-        own.IsRewritten = true;
-        looks.Mesh = own;
+        if (runtimeMesh is not null) return;
+        runtimeMesh = sourceMesh.Copy();
+        runtimeMesh.IsRewritten = true;
+        looks.Mesh = runtimeMesh;
     }
 
     /// <summary>Each normal turns by as much as the faces round it have turned, so that smooth metal stays smooth.</summary>
     public void TurnNormals()
     {
         NormalsAreOld = false;
-        if (own is null) return;
-        var before = new Vector3[own.Vertices.Length];
-        var after = new Vector3[own.Vertices.Length];
-        for (int i = 0; i < own.Indices.Length; i += 3)
+        if (runtimeMesh is null) return;
+        var before = new Vector3[runtimeMesh.Vertices.Length];
+        var after = new Vector3[runtimeMesh.Vertices.Length];
+        for (int i = 0; i < runtimeMesh.Indices.Length; i += 3)
         {
-            uint a = own.Indices[i], b = own.Indices[i + 1], c = own.Indices[i + 2];
+            uint a = runtimeMesh.Indices[i], b = runtimeMesh.Indices[i + 1], c = runtimeMesh.Indices[i + 2];
             if (!HasMoved(a) && !HasMoved(b) && !HasMoved(c)) continue;
-            Vector3 old = FaceOf(source, a, b, c), now = FaceOf(own, a, b, c);
+            Vector3 old = FaceOf(sourceMesh, a, b, c), now = FaceOf(runtimeMesh, a, b, c);
             before[a] += old;
             before[b] += old;
             before[c] += old;
@@ -102,12 +102,12 @@ sealed class DentableMesh(MeshRenderer looks)
         for (int i = 0; i < before.Length; i++)
         {
             if (before[i] == Vector3.Zero || after[i] == Vector3.Zero) continue;
-            own.Vertices[i].Normal = Vector3.Transform(source.Vertices[i].Normal, TurnBetween(Vector3.Normalize(before[i]), Vector3.Normalize(after[i])));
+            runtimeMesh.Vertices[i].Normal = Vector3.Transform(sourceMesh.Vertices[i].Normal, TurnBetween(Vector3.Normalize(before[i]), Vector3.Normalize(after[i])));
         }
-        own.Touch();
+        runtimeMesh.Touch();
     }
 
-    bool HasMoved(uint vertex) => own!.Vertices[vertex].Position != source.Vertices[vertex].Position;
+    bool HasMoved(uint vertex) => runtimeMesh!.Vertices[vertex].Position != sourceMesh.Vertices[vertex].Position;
 
     static Vector3 FaceOf(Mesh mesh, uint a, uint b, uint c) =>
         Vector3.Cross(mesh.Vertices[b].Position - mesh.Vertices[a].Position, mesh.Vertices[c].Position - mesh.Vertices[a].Position);
@@ -120,19 +120,19 @@ sealed class DentableMesh(MeshRenderer looks)
 
     public bool IsDented(float epsilon)
     {
-        if (own is null) return false;
-        for (int i = 0; i < own.Vertices.Length; i++)
-            if (Vector3.DistanceSquared(own.Vertices[i].Position, source.Vertices[i].Position) > epsilon * epsilon) return true;
+        if (runtimeMesh is null) return false;
+        for (int i = 0; i < runtimeMesh.Vertices.Length; i++)
+            if (Vector3.DistanceSquared(runtimeMesh.Vertices[i].Position, sourceMesh.Vertices[i].Position) > epsilon * epsilon) return true;
         return false;
     }
 
     /// <summary>As new: it shows the shared skin again.</summary>
     public void Repair()
     {
-        if (own is null) return;
-        own = null;
+        if (runtimeMesh is null) return;
+        runtimeMesh = null;
         NormalsAreOld = false;
-        if (looks != null) looks.Mesh = source;
+        if (looks != null) looks.Mesh = sourceMesh;
     }
 }
 
