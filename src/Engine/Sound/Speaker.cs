@@ -10,7 +10,7 @@ namespace Kestrava.Engine.Sound;
 sealed unsafe class Speaker : IDisposable
 {
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
-    const int BlocksAhead = 4; // 40 ms: a shorter wait for the garbage collector goes unnoticed
+    const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; a shorter wait for the garbage collector or other programs goes unnoticed
 
     readonly Action<float[]> mix;
     readonly float[] block = new float[2 * Mixer.Block];
@@ -31,18 +31,27 @@ sealed unsafe class Speaker : IDisposable
         thread.Start();
     }
 
+    /// <summary>Whoever came too late once keeps more in store from then on: a gap is worse than a hundredth of a second.</summary>
     void Feed()
     {
+        int ahead = FewestAhead - 1; // nothing is in store before the first block either
         while (!isClosing)
         {
-            if (stream == null) Thread.Sleep(1000 * Mixer.Block / Rate.Hertz);
-            else if (SDL_GetAudioStreamQueued(stream) >= BlocksAhead * BlockBytes)
+            if (stream == null)
+            {
+                Thread.Sleep(1000 * Mixer.Block / Rate.Hertz);
+                mix(block);
+                continue;
+            }
+            int inStore = SDL_GetAudioStreamQueued(stream);
+            if (inStore >= ahead * BlockBytes)
             {
                 Thread.Sleep(3);
                 continue;
             }
+            if (inStore == 0 && ahead < MostAhead) ahead++;
             mix(block);
-            if (stream != null) fixed (float* samples = block) SDL_PutAudioStreamData(stream, (nint)samples, BlockBytes);
+            fixed (float* samples = block) SDL_PutAudioStreamData(stream, (nint)samples, BlockBytes);
         }
     }
 
