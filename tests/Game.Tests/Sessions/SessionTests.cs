@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
@@ -220,6 +221,18 @@ public sealed class SessionTests : Stage
         if (IsInWorld) return;
         Manager.StartPlayNow();
         RunUntil(() => IsInWorld && IsCalm, most: 20);
+    }
+
+    [Fact]
+    public void AWorldThatDoesNotComeTogetherIsLeftAgain()
+    {
+        SceneLoader.Register("Layout", static () => { });
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld);
+        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 14, 17);
+        Assert.Contains("Timed out waiting for map layout data.", Told);
+        Assert.False(RoomRunner.IsRunning);
     }
 
     [Fact]

@@ -137,11 +137,12 @@ public sealed partial class NetworkConnectionManager
         return false;
     }
 
+    /// <summary>Without a player there is nothing to see behind the loading screen.</summary>
     bool FailSpawning(string log, string message)
     {
         Fail(log);
         ReportConnectionError(message);
-        HideLoadingScreen();
+        LeaveGameAndReturnToMenu();
         return false;
     }
 
