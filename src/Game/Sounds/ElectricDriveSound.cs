@@ -9,7 +9,7 @@ namespace Kestrava.Game.Sounds;
 /// <summary>The hum of an electric car: live for its driver, from its telemetry for everybody else. Standing, it is silent.</summary>
 public sealed class ElectricDriveSound : Component
 {
-    const float Loudness = 1; // at full volume
+    const float Loudness = 1.6f; // at full volume
     const float AudibleRpm = 20;
 
     [Needed] public CarManager carManager = null!;

@@ -15,7 +15,7 @@ namespace Kestrava.Game.Sounds.Nature;
 public sealed class IslandSounds : Component
 {
     const int Birds = 8, Crickets = 3; // clips of each
-    const float BirdsLoud = 0.08f, CricketsLoud = 0.05f, SurfLoud = 0.2f, BreezeLoud = 2.2f;
+    const float BirdsLoud = 0.08f, CricketsLoud = 0.1f, SurfLoud = 0.2f, BreezeLoud = 2.2f;
     const float BreezeSpeed = 13; // m/s
     const float ThroughGlass = 0.3f;
 
