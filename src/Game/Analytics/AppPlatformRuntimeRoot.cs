@@ -29,7 +29,7 @@ public sealed class AppPlatformRuntimeRoot : Component
     public static event Action? OnReady;
     public static event Action<string>? OnFailed;
 
-    bool isApplicationPaused;
+    bool _isApplicationPaused;
 
     /// <summary>Before the first scene.</summary>
     public static void Bootstrap()
@@ -150,7 +150,7 @@ public sealed class AppPlatformRuntimeRoot : Component
                 patience.Spend();
             }
             if (!fetch.IsCompletedSuccessfully)
-                Warn("Remote Config fetch did not complete. Keeping initialized live-config values.", fetch, orElse: "timed out or canceled");
+                Warn("Remote Config fetch did not complete. Keeping _initialized live-config values.", fetch, orElse: "timed out or canceled");
         }
         finally
         {
@@ -207,11 +207,11 @@ public sealed class AppPlatformRuntimeRoot : Component
 
     protected override void Paused(bool paused)
     {
-        isApplicationPaused = paused;
+        _isApplicationPaused = paused;
         TellLifecycle();
     }
 
-    void TellLifecycle() => CrashReportingService.SetCustomKey("lifecycle", isApplicationPaused ? "paused" : "foreground");
+    void TellLifecycle() => CrashReportingService.SetCustomKey("lifecycle", _isApplicationPaused ? "paused" : "foreground");
 
     /// <summary>Counts the frames in which somebody waits.</summary>
     struct Patience(float seconds)

@@ -7,20 +7,20 @@ namespace Kestrava.Game.Analytics;
 /// <summary>Tells whether this device is on the list of those that get debugging tools.</summary>
 public static class DebugUserService
 {
-    static readonly char[] separators = [',', ';', '\n', '\r', '\t', ' '];
+    static readonly char[] Separators = [',', ';', '\n', '\r', '\t', ' '];
 
-    static bool initialized, hasProfileReady;
+    static bool _initialized, _hasProfileReady;
 
     public static bool IsEvaluated { get; private set; }
     public static bool IsDebugUser { get; private set; }
 
     public static void Initialize()
     {
-        if (initialized) return;
-        initialized = true;
+        if (_initialized) return;
+        _initialized = true;
         LiveConfigService.OnValuesUpdated += TryEvaluate;
         APIManager.OnProfileReady += HandleProfileReady;
-        hasProfileReady = APIManager.IsProfileReady;
+        _hasProfileReady = APIManager.IsProfileReady;
         _ = EvaluateAfterStartup();
     }
 
@@ -32,15 +32,15 @@ public static class DebugUserService
 
     static void HandleProfileReady()
     {
-        hasProfileReady = true;
+        _hasProfileReady = true;
         TryEvaluate();
     }
 
     static void TryEvaluate()
     {
-        if (!hasProfileReady || !LiveConfigService.HasCompletedStartupLoad) return;
+        if (!_hasProfileReady || !LiveConfigService.HasCompletedStartupLoad) return;
         string device = APIManager.Instance != null ? APIManager.Instance.DeviceId : "";
-        string[] listed = LiveConfigService.GetString(GameConfigs.DebugUserAllowlist.Key).Split(separators, StringSplitOptions.RemoveEmptyEntries);
+        string[] listed = LiveConfigService.GetString(GameConfigs.DebugUserAllowlist.Key).Split(Separators, StringSplitOptions.RemoveEmptyEntries);
         bool isDebugUser = device != "" && listed.Contains(device);
         bool isNews = !IsEvaluated || isDebugUser != IsDebugUser;
         (IsEvaluated, IsDebugUser) = (true, isDebugUser);
@@ -55,5 +55,5 @@ public static class DebugUserService
 
     static DebugUserService() => Statics.ResetWith(ResetStatics);
 
-    static void ResetStatics() => initialized = hasProfileReady = IsEvaluated = IsDebugUser = false;
+    static void ResetStatics() => _initialized = _hasProfileReady = IsEvaluated = IsDebugUser = false;
 }

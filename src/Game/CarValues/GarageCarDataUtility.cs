@@ -11,7 +11,7 @@ public static class GarageCarDataUtility
     const float ScoreImprovementPerDisplayTier = 0.1f; // of the stock score
     const int HighestTier = 6; // S
 
-    static readonly Dictionary<CarScriptableData, int> stockScores = [];
+    static readonly Dictionary<CarScriptableData, int> StockScoreCache = [];
 
     public static int CalculateScore(CarValuesData? data)
     {
@@ -58,7 +58,7 @@ public static class GarageCarDataUtility
     public static int GetStockScore(CarScriptableData? model)
     {
         if (model is null) return 0;
-        if (!stockScores.TryGetValue(model, out int score)) stockScores[model] = score = CalculateScore(model.ToCarValuesData());
+        if (!StockScoreCache.TryGetValue(model, out int score)) StockScoreCache[model] = score = CalculateScore(model.ToCarValuesData());
         return score;
     }
 

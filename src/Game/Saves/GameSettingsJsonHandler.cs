@@ -13,7 +13,7 @@ public static class GameSettingsJsonHandler
         new("[GameSettingsJsonHandler] Failed to save game settings: ", "[GameSettingsJsonHandler] Failed to save game settings sync: ",
             "[GameSettingsJsonHandler] Failed to load game settings: "));
 
-    static bool isSaveRequestScheduled;
+    static bool _saveRequestScheduled;
 
     /// <summary>After every save.</summary>
     public static event Action? OnGameSettingsChanged
@@ -39,14 +39,14 @@ public static class GameSettingsJsonHandler
     /// <summary>One save for all requests of a quarter of a second.</summary>
     public static void RequestSave()
     {
-        if (isSaveRequestScheduled) return;
-        isSaveRequestScheduled = true;
+        if (_saveRequestScheduled) return;
+        _saveRequestScheduled = true;
         GameLoop.KeepAliveFor(SaveSoon());
 
         static async Task SaveSoon()
         {
             await Task.Delay(SaveDebounceMs);
-            isSaveRequestScheduled = false;
+            _saveRequestScheduled = false;
             Save();
         }
     }
@@ -100,6 +100,6 @@ public static class GameSettingsJsonHandler
     {
         file.Forget();
         GameSettingsData.Instance = null;
-        isSaveRequestScheduled = false;
+        _saveRequestScheduled = false;
     }
 }

@@ -16,7 +16,7 @@ public static class ProgressionJsonHandler
         After = static () => UserDetailsJsonHandler.WhenSaved, // the money that a claim has paid
     };
 
-    static double lastSyncSave = double.NegativeInfinity;
+    static double _lastSyncSaveTimestamp = double.NegativeInfinity;
 
     public static string GetFilePath() => file.FilePath;
     public static void EnsureReadable() => file.EnsureReadable();
@@ -32,9 +32,9 @@ public static class ProgressionJsonHandler
     public static void SaveSync()
     {
         double now = Clock.SinceStart;
-        if (ProgressionSaveData.Instance is not { } document || now - lastSyncSave is >= 0 and < ShortestTimeBetweenSyncSaves) return;
+        if (ProgressionSaveData.Instance is not { } document || now - _lastSyncSaveTimestamp is >= 0 and < ShortestTimeBetweenSyncSaves) return;
         if (!UserDetailsJsonHandler.WhenSaved.IsCompleted) UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!);
-        if (file.SaveSync(document)) lastSyncSave = now;
+        if (file.SaveSync(document)) _lastSyncSaveTimestamp = now;
     }
 
     public static void DeleteFile() => file.Delete();
@@ -45,6 +45,6 @@ public static class ProgressionJsonHandler
     {
         file.Forget();
         ProgressionSaveData.Instance = null;
-        lastSyncSave = double.NegativeInfinity;
+        _lastSyncSaveTimestamp = double.NegativeInfinity;
     }
 }

@@ -5,6 +5,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 
 namespace Kestrava.Game.CarLooks.Flags;
 
@@ -16,7 +17,7 @@ public sealed class FlagItem : Component
 
     public float minSpeedForDirection = 0.25f; // m/s
 
-    Material? materialInstance;
+    readonly RuntimeMaterialOwner materials = new(); // each flag shows a picture of its own
     ProceduralFlag? proceduralFlag;
     CarManager? ownerCarManager;
 
@@ -55,15 +56,8 @@ public sealed class FlagItem : Component
     {
         if (contentRenderer == null) GameLog.Warn("FlagItem: contentRenderer is not assigned!");
         else if (texture == null) GameLog.Warn("FlagItem: texture is null!");
-        else
-        {
-            if (materialInstance == null) contentRenderer.Materials = [materialInstance = contentRenderer.Materials[0]!.Copy()];
-            materialInstance.SetTexture(texturePropertyName, texture);
-        }
+        else materials.AcquireSlot(contentRenderer, 0)!.SetTexture(texturePropertyName, texture);
     }
 
-    protected override void Destroyed()
-    {
-        if (materialInstance != null) materialInstance.Destroy();
-    }
+    protected override void Destroyed() => materials.ReleaseSlot(contentRenderer, 0);
 }

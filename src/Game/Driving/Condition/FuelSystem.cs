@@ -108,7 +108,8 @@ public sealed class FuelSystem : EngineCondition
 
     float LitersPerHour(float rpm, float gas)
     {
-        float load = _cachedMaxRpm > _cachedIdleRpm + 1 ? Maths.InverseLerp(_cachedIdleRpm, _cachedMaxRpm, rpm) : Maths.Clamp01(rpm / MathF.Max(_cachedMaxRpm, 1));
+        float load = _cachedMaxRpm > _cachedIdleRpm + 1 ? Maths.InverseLerp(_cachedIdleRpm, _cachedMaxRpm, rpm)
+            : Maths.Clamp01(rpm / MathF.Max(_cachedMaxRpm, 1));
         bool isCut = gas <= throttleDeadzone && rpm > _cachedIdleRpm + decelFuelCutRpmMargin;
         float throttle = isCut ? Maths.Clamp01(decelFuelCutFactor) : MathF.Max(gas, 0.05f);
         float baseline = baselineIdleLitersPerHour + load * (baselineRedlineLitersPerHour - baselineIdleLitersPerHour);
@@ -118,7 +119,8 @@ public sealed class FuelSystem : EngineCondition
     void PublishFuelIfNeeded(bool force)
     {
         if (!Telemetry.CanWriteState) return;
-        float level = _cachedFuelTankCapacity > 0 ? Math.Clamp(_runtimeFuelLiters ?? 0, 0, _cachedFuelTankCapacity) : MathF.Max(_runtimeFuelLiters ?? 0, 0);
+        float level = MathF.Max(_runtimeFuelLiters ?? 0, 0);
+        if (_cachedFuelTankCapacity > 0) level = MathF.Min(level, _cachedFuelTankCapacity);
         bool atEdge = level <= 0 || _cachedFuelTankCapacity > 0 && level >= _cachedFuelTankCapacity;
         if (!force && !gate.IsDue(level, atEdge)) return;
         Telemetry.CurrentFuel = level;
@@ -154,7 +156,8 @@ public sealed class FuelSystem : EngineCondition
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
         if (!outOfFuel) _emptyFuelNotified = false;
-        else if (NotificationPanel.Instance is NotificationPanel panel && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
+        else if (NotificationPanel.Instance is NotificationPanel panel
+            && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
             // another notice may have taken its place: whoever steps on the gas is asked again
             panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "Engine stopped. Tap to tow to a station.", NotificationIcon.Fuel,

@@ -186,6 +186,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     public void ApplyGrimeToMaterials01(float grime01)
     {
         foreach (var group in carPaintManager.rendererGroups)
-            if (group.sharedMaterial is Material material && material != null && material.HasProperty(GrimeStrengthId)) material.SetFloat(GrimeStrengthId, grime01);
+            if (group.sharedMaterial is Material material && material != null && material.HasProperty(GrimeStrengthId))
+                material.SetFloat(GrimeStrengthId, grime01);
     }
 }

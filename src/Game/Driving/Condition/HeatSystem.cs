@@ -138,7 +138,8 @@ public sealed class HeatSystem : EngineCondition
         float excess = MathF.Max(temperature - ambientTemperature, 0);
         float strength = MathF.Max(coolingCurve.Evaluate(Maths.Clamp01(excess / MathF.Max(failureThreshold - ambientTemperature, 1))), 0);
         float radiator = coolingStrength * strength * thermostat * (1 + airflowStrength * Maths.Clamp01(air / SPEED_FOR_FULL_AIRFLOW));
-        float fan = (1 - Maths.Clamp01(air / FAN_FADE_OUT_SPEED)) * Maths.Clamp01((temperature - targetIdleTemperature) / FAN_FULL_DELTA_TEMP) * fanStrength;
+        float fan = fanStrength * (1 - Maths.Clamp01(air / FAN_FADE_OUT_SPEED))
+            * Maths.Clamp01((temperature - targetIdleTemperature) / FAN_FULL_DELTA_TEMP);
         return excess * (radiator + fan) * MathF.Max(_cachedCoolingSystem, 0.1f);
     }
 

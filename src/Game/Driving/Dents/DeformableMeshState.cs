@@ -102,7 +102,8 @@ sealed class DeformableMeshState(MeshRenderer looks)
         for (int i = 0; i < before.Length; i++)
         {
             if (before[i] == Vector3.Zero || after[i] == Vector3.Zero) continue;
-            runtimeMesh.Vertices[i].Normal = Vector3.Transform(sourceMesh.Vertices[i].Normal, TurnBetween(Vector3.Normalize(before[i]), Vector3.Normalize(after[i])));
+            var turn = TurnBetween(Vector3.Normalize(before[i]), Vector3.Normalize(after[i]));
+            runtimeMesh.Vertices[i].Normal = Vector3.Transform(sourceMesh.Vertices[i].Normal, turn);
         }
         runtimeMesh.Touch();
     }

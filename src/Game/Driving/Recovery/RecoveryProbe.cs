@@ -107,7 +107,8 @@ sealed class RecoveryProbe
     public float MeasureOpenSpace(Vector3 from, Vector3 direction)
     {
         var start = from + Vector3.UnitY * Math.Clamp(height / 2, 1.25f, 3);
-        int count = PhysicsWorld.SphereCastAll(start, MathF.Min(Radius / 4, 0.75f), direction, SmoothOpenSpaceProbeDistance, hits, GroundedPlacementUtility.ObstructionMask);
+        int count = PhysicsWorld.SphereCastAll(start, MathF.Min(Radius / 4, 0.75f), direction, SmoothOpenSpaceProbeDistance, hits,
+            GroundedPlacementUtility.ObstructionMask);
         float free = SmoothOpenSpaceProbeDistance;
         for (int i = 0; i < count; i++)
             if (!selfColliders.Contains(hits[i].Collider)) free = MathF.Min(free, hits[i].Distance);
@@ -120,7 +121,8 @@ sealed class RecoveryProbe
     {
         float up = RecoveryGroundRayUp + Radius;
         // under a bridge one stays under it
-        if (PhysicsWorld.Raycast(candidate + Vector3.UnitY * Headroom, Vector3.UnitY, up, out var deck, GroundedPlacementUtility.GroundMask) && deck.Normal.Y < 0)
+        if (PhysicsWorld.Raycast(candidate + Vector3.UnitY * Headroom, Vector3.UnitY, up, out var deck, GroundedPlacementUtility.GroundMask)
+            && deck.Normal.Y < 0)
             up = Headroom + deck.Distance * 0.9f;
         for (int i = 0; i < supports.Count; i++)
         {

@@ -5,25 +5,25 @@ namespace Kestrava.Game.Foundation.LiveConfig;
 /// <summary>Reads remote values as the types that the game expects.</summary>
 public sealed class AppPlatformRemoteConfigProvider
 {
-    readonly AppPlatform platform = AppPlatform.Current;
+    readonly AppPlatform _remoteConfig = AppPlatform.Current;
 
     public bool IsReady { get; private set; }
 
     public async Task InitializeAsync()
     {
-        await platform.InitializeRemoteConfigAsync();
-        platform.ActivateFetchedValues(); // of an earlier run
+        await _remoteConfig.InitializeRemoteConfigAsync();
+        _remoteConfig.ActivateFetchedValues(); // of an earlier run
         IsReady = true;
     }
 
     public async Task FetchAndActivateAsync(bool forceRefresh)
     {
         if (!IsReady) return;
-        await platform.FetchRemoteConfigAsync(forceRefresh);
-        platform.ActivateFetchedValues();
+        await _remoteConfig.FetchRemoteConfigAsync(forceRefresh);
+        _remoteConfig.ActivateFetchedValues();
     }
 
-    public bool HasRemoteValue(string? key) => IsReady && !string.IsNullOrEmpty(key) && platform.GetRemoteValue(key) is not null;
+    public bool HasRemoteValue(string? key) => IsReady && !string.IsNullOrEmpty(key) && _remoteConfig.GetRemoteValue(key) is not null;
 
     /// <summary>Null when there is none, or none of the type of <paramref name="usual"/>.</summary>
     public object? TryGetValue(string? key, object? usual)
@@ -31,7 +31,7 @@ public sealed class AppPlatformRemoteConfigProvider
         if (!HasRemoteValue(key)) return null;
         try
         {
-            return Convert(platform.GetRemoteValue(key!)!, usual);
+            return Convert(_remoteConfig.GetRemoteValue(key!)!, usual);
         }
         catch (Exception fault) when (fault is InvalidOperationException or FormatException)
         {

@@ -7,14 +7,14 @@ public static class RandomNameGenerator
     const int SuffixMin = 10; // the smallest number of two digits
     const int MostAttempts = 512;
 
-    static readonly string[] adjectives =
+    static readonly string[] Adjectives =
     [
         "Arctic", "Blazing", "Bold", "Brave", "Cosmic", "Crimson", "Dark", "Diamond", "Fierce", "Ghost", "Golden", "Hollow", "Iron", "Lone", "Lunar",
         "Midnight", "Neon", "Obsidian", "Phantom", "Quantum", "Rapid", "Red", "Rogue", "Shadow", "Silent", "Silver", "Sly", "Solar", "Sonic", "Stealth",
         "Steel", "Stellar", "Swift", "Wild", "Wise",
     ];
 
-    static readonly string[] nouns =
+    static readonly string[] Nouns =
     [
         "Ace", "Bear", "Cobra", "Dragon", "Eagle", "Falcon", "Fox", "Hawk", "Hornet", "Hunter", "Jaguar", "King", "Knight", "Leopard", "Lion", "Mantis",
         "Panther", "Phoenix", "Puma", "Racer", "Raven", "Reaper", "Serpent", "Shade", "Shark", "Specter", "Storm", "Tiger", "Titan", "Viper", "Wolf", "Wyvern",
@@ -25,7 +25,7 @@ public static class RandomNameGenerator
         uint hash = ComputeStableHash(seed);
         for (int attempt = 0; attempt < MostAttempts; attempt++)
             if (BuildNameFromHash(MixSeedAttempt(hash, attempt)) is { Length: <= MaxGeneratedNameLength } name) return name;
-        return $"{adjectives[0]}{nouns[0]}{SuffixMin}";
+        return $"{Adjectives[0]}{Nouns[0]}{SuffixMin}";
     }
 
     public static int GenerateSeededProfilePictureId(string? seed) => (int)(ComputeStableHash(seed) % SeededProfilePictureCount);
@@ -42,8 +42,8 @@ public static class RandomNameGenerator
 
     internal static string BuildNameFromHash(uint hash)
     {
-        var (rest, adjective) = Math.DivRem(hash, (uint)adjectives.Length);
-        var (number, noun) = Math.DivRem(rest, (uint)nouns.Length);
-        return $"{adjectives[adjective]}{nouns[noun]}{SuffixMin + number % (9 * SuffixMin)}";
+        var (rest, adjective) = Math.DivRem(hash, (uint)Adjectives.Length);
+        var (number, noun) = Math.DivRem(rest, (uint)Nouns.Length);
+        return $"{Adjectives[adjective]}{Nouns[noun]}{SuffixMin + number % (9 * SuffixMin)}";
     }
 }
