@@ -47,13 +47,13 @@ public sealed record Daylight
         }),
         (4, new()
         {
-            Sun = new(4.4f, 2.10f, 0.82f), Zenith = new(0.115f, 0.215f, 0.43f), Horizon = new(1.05f, 0.62f, 0.36f),
+            Sun = new(4.4f, 2.10f, 0.82f), Zenith = new(0.085f, 0.175f, 0.40f), Horizon = new(0.96f, 0.52f, 0.27f),
             Glow = new(1.70f, 0.70f, 0.22f), Ground = new(0.25f, 0.18f, 0.13f),
-            Fog = 0.0009f, Exposure = 1.4f, Clouds = 0.50f, Bloom = 0.08f,
+            Fog = 0.0009f, Exposure = 1.3f, Clouds = 0.50f, Bloom = 0.08f,
         }),
         (13, new()
         {
-            Sun = new(4.8f, 3.20f, 1.85f), Zenith = new(0.115f, 0.25f, 0.53f), Horizon = new(0.82f, 0.70f, 0.58f),
+            Sun = new(4.8f, 3.20f, 1.85f), Zenith = new(0.095f, 0.225f, 0.52f), Horizon = new(0.76f, 0.64f, 0.52f),
             Glow = new(1.05f, 0.62f, 0.28f), Ground = new(0.30f, 0.25f, 0.18f),
             Fog = 0.0008f, Exposure = 1.12f, Clouds = 0.50f, Bloom = 0.06f,
         }),

@@ -6,7 +6,7 @@ namespace Kestrava.Engine.Drawing;
 static class Skylight
 {
     const int Samples = 400;
-    const float Strength = 1.3f; // light that has bounced between things
+    const float Strength = 1.5f; // light that has bounced between things
     const float Greyed = 0.5f;   // or shadows turn blue
 
     static readonly Vector3[] sides = [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ];

@@ -73,7 +73,7 @@ static class SurfaceLooks
         Surface.Window => new(new(0.030f, 0.038f, 0.045f), 0.06f, Coat: 1, Glow: 34),
         Surface.Roof => new(new(0.30f, 0.12f, 0.07f), 0.8f, Grain: Grain.Tiles, Scale: 0.45f),
         Surface.Brick => new(new(0.36f, 0.17f, 0.11f), 0.9f, Grain: Grain.Brick, Scale: 0.5f),
-        Surface.Stone => new(new(0.36f, 0.32f, 0.27f), 0.92f, Grain: Grain.Rock, Scale: 0.3f),
+        Surface.Stone => new(new(0.36f, 0.32f, 0.27f), 0.92f, Grain: Grain.Rock, Scale: 0.6f),
         Surface.Sheet => new(Grey(0.5f), 0.45f, 0.1f, Grain: Grain.Ribs, Scale: 0.5f),
         Surface.Name => new(Grey(1), 0.5f, Glow: 0.9f, Grain: Grain.Names),
         Surface.Poster => new(Grey(0.9f), 0.7f, Glow: 0.35f, Grain: Grain.Posters),

@@ -20,6 +20,7 @@ void main() {
         float a = (float(i) + shift) / float(SHAFT_STEPS); // close by the steps are short
         sum += a * sunOn(eye + d * (last * a * a), vec3(0), 0.);
     }
-    // the fog has its share of an open place already: what is left is the difference that leaves and houses make
-    color = vec4(light * ((sum * 2. / float(SHAFT_STEPS) - .7) * last * (.04 + .96 * pow(ahead, 8.))), 0);
+    // the fog has its share of an open place already: what is left is the difference that leaves and houses make; a whole valley in the shade of its
+    // hill must not turn black
+    color = vec4(light * (max(sum * 2. / float(SHAFT_STEPS) - .7, -.10) * last * (.04 + .96 * pow(ahead, 8.))), 0);
 }

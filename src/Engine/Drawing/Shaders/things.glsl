@@ -7,6 +7,7 @@ Matter things(vec3 v, vec3 n) {
     vec2 at = uv * c.y;
 #ifdef WALLS
     if (is(SurfacePlaster)) at = vec2(object.x + object.z, object.y) * c.y; // one coat over the whole house
+    if (is(SurfaceStone)) at = vec2(abs(objectNormal.x) > abs(objectNormal.z) ? object.z : object.x, object.y) * c.y; // whichever way the wall runs
 #endif
     vec4 t = texture(detail, vec3(at, max(c.x, 0.)), is(SurfacePlate) || is(SurfaceSign) || is(SurfaceBoard) || is(SurfaceName) ? -1.2 : -.4);
     if (c.x < 0.) t = vec4(.5, .5, .5, .5);
@@ -31,17 +32,14 @@ Matter things(vec3 v, vec3 n) {
     if (is(SurfacePlaster)) {
         // old paint has faded in patches, rain has run down here and there, and the foot of the wall is darker
         vec2 face = vec2(object.x + object.z, object.y);
-        float patches = texture(detail, vec3(face * .043, TextureWear), -.4).g, runs = texture(detail, vec3(face * vec2(.11, .017), TextureWear), -.4).a;
+        float patches = texture(detail, vec3(face * .043, TextureWear), -.4).g, runs = 0.;
+#ifndef _SHADER_QUALITY_LOW
+        runs = texture(detail, vec3(face * vec2(.11, .017), TextureWear), -.4).a;
+#endif
         float foot = smoothstep(0., .7, object.y - .35 * patches + t.r * .4);
         m.color *= copyTint.rgb * mix(.62, 1., foot) * (.86 + .24 * patches) * (1. - .16 * smoothstep(.52, .85, runs));
     }
-    if (is(SurfaceStone)) {
-        // dressed blocks in courses, whichever way the wall runs
-        vec2 face = vec2(abs(objectNormal.x) > abs(objectNormal.z) ? object.z : object.x, object.y);
-        vec4 blocks = texture(detail, vec3(face * vec2(.27, .45), TextureSlabs), -.4), patches = texture(detail, vec3(face * .09, TextureWear));
-        float relief = texture(detail, vec3(face * .6, TextureRock), -.4).r;
-        m.color = a.rgb * tint.rgb * blocks.rgb * 2. * (.62 + .60 * relief) * (.80 + .40 * patches.g);
-    }
+    if (is(SurfaceStone)) m.color *= texture(detail, vec3(at * vec2(.45, .75), TextureSlabs), -.4).rgb * 2.; // dressed blocks in courses
     if (is(SurfaceWindow)) {
         // some are lit at night; their pairs of panes differ
         float on = step(.62, tint.a) * step(.05 + .9 * fract(floor(tint.a * 255. + .5) * .37), origin.w), room = fract(sin(dot(floor(uv * vec2(1.7, 2.6)), vec2(12.9, 78.2))) * 4375.5);
