@@ -5,6 +5,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 
@@ -73,6 +74,9 @@ public sealed class ServiceTests : WholeGame
         {
             DriveInto(Find(type));
             Assert.True(TuningDetailsManager.Instance!.IsOpen);
+            StoreRouting.NotEnough(CurrencyType.Gold);
+            CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Store);
+            Assert.True(TuningDetailsManager.Instance.IsOpen && PersistentMenuBackButton.IsOverRoad, $"No way back from {type} after the store");
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension);
             Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
         }

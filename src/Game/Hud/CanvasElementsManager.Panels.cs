@@ -200,10 +200,12 @@ public sealed partial class CanvasElementsManager
         if (!GameBuildingEnterManager.Instance.EnterSuspension()) EndOverlay(GameplayOverlay.Suspension);
     }
 
+    static bool IsInBuilding => GameBuildingEnterManager.Instance is var buildings && buildings != null && buildings.IsInsideBuilding;
+
     /// <summary>And every other screen that changes the car.</summary>
     public void CloseSuspensionPanel()
     {
-        if (GameBuildingEnterManager.Instance != null && GameBuildingEnterManager.Instance.IsInsideBuilding) GameBuildingEnterManager.Instance.ExitBuilding();
+        if (IsInBuilding) GameBuildingEnterManager.Instance!.ExitBuilding();
         else if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.CloseAllPanels();
         EndOverlay(GameplayOverlay.Suspension);
     }
@@ -229,7 +231,8 @@ public sealed partial class CanvasElementsManager
 
     void Close(GameplayOverlay overlay, SceneObject? panel)
     {
-        if (IsShown(panel))
+        if (IsShown(panel) && IsInBuilding) PersistentMenuBackButton.ShowGameplay(GameplayOverlay.Suspension, Back); // back to what was too dear
+        else if (IsShown(panel))
         {
             PersistentMenuBackButton.HideGameplay();
             RestoreGameplayUI();
