@@ -119,14 +119,16 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         line.Child<StockMark>("Stock", mark => mark.Part = Math.Clamp((setting.Read(stockSettings) - setting.Low) / (setting.High - setting.Low), 0, 1)).Area.Fill();
         var slider = line.Slider(setting.Low, setting.High, now);
         slider.Area.Fill();
-        slider.Changed += chosen =>
-        {
-            if (!CanOpenForCurrentVehicle()) return;
-            value.Content = setting.Write(chosen);
-            setting.Set(ref previewSettings, chosen);
-            _madeChangeDuringVisit = true;
-            Preview(setting.Steers);
-        };
+        slider.Changed += chosen => OnSliderValueChanged(setting, chosen, value);
+    }
+
+    void OnSliderValueChanged(SuspensionSetting setting, float chosen, Text value)
+    {
+        if (!CanOpenForCurrentVehicle()) return;
+        value.Content = setting.Write(chosen);
+        setting.Set(ref previewSettings, chosen);
+        _madeChangeDuringVisit = true;
+        Preview(setting.Steers);
     }
 
     void Preview(bool steers)

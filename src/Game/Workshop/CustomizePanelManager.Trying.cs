@@ -99,7 +99,7 @@ public sealed partial class CustomizePanelManager
             string? source = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(locked) : null;
             question.ShowLocked(badge, locked.requiredLevel, () => RevertToEquipped(change), source, about: locked.displayName);
         }
-        else if (exchange.Cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change);
+        else if (exchange.Cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);
         else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
             question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), exchange.Cost.ToFormattedString(), change.About);
         else question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : () => Remove(change), exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(),
@@ -112,7 +112,7 @@ public sealed partial class CustomizePanelManager
     }, () => RevertToEquipped(change));
 
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
-    bool Keep(LookChange change, bool isPaidByAdvert = false)
+    bool Keep(LookChange change, bool isPaidByAdvert = false, bool isAsked = true)
     {
         var cost = change.Exchange.Cost;
         if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost))
@@ -135,7 +135,7 @@ public sealed partial class CustomizePanelManager
         equipped = [.. shown!.Worn()];
         partsManager.RefreshCounts();
         ShowEquipped(scrollIntoView: false);
-        MarkCurrentCustomizeTabChanged(purchased: !cost.IsEmpty);
+        if (isAsked || change.IsPart) MarkCurrentCustomizeTabChanged(purchased: !cost.IsEmpty); // colours are free to play with
         InfoToast.Show(cost.IsEmpty ? InfoToast.ToastId.Equipped : InfoToast.ToastId.Purchased);
         return true;
     }

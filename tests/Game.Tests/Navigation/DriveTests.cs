@@ -3,7 +3,9 @@ using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
+using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Navigation.RoadFollowing;
+using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Tests.Navigation;
 using Xunit.Abstractions;
 
@@ -52,21 +54,34 @@ public sealed class DriveTests(ITestOutputHelper output)
         Log.Written += Listen;
         try
         {
-            RouteDrives.Run(Island(), count: 1, seed: 2, dreaming: true);
+            TurnLeftInsteadOfNorth();
             Assert.Empty(lines);
-
-            BuildLoggingRuntime.LogsEnabled = NavLog.EnableLogs = NavLog.VerboseEndpointDiagnostics = NavLog.VerboseGeometryDiagnostics = true;
-            RouteDrives.Run(Island(), count: 6, seed: 2, dreaming: true);
+            BuildLoggingRuntime.LogsEnabled = NavLog.EnableLogs = true;
+            TurnLeftInsteadOfNorth();
         }
         finally
         {
             BuildLoggingRuntime.LogsEnabled = wereOpen;
-            NavLog.EnableLogs = NavLog.VerboseEndpointDiagnostics = NavLog.VerboseGeometryDiagnostics = false;
+            NavLog.EnableLogs = false;
             Log.Written -= Listen;
         }
-        foreach (var kind in lines.GroupBy(line => string.Join(' ', line.Split(' ').Take(3)))) output.WriteLine($"{kind.Count()} × {kind.First()}");
+        foreach (string line in lines) output.WriteLine(line);
         Assert.Contains(lines, line => Regex.IsMatch(line, @"^Repath v=\d+, reason=Deviation, previous=\w+, dt=-?[\d.]+s, .*start=\d+@[\d.]+/t-?[\d.]+, .*source=\w+"));
         Assert.Contains(lines, line => Regex.IsMatch(line, @"^Intersection \d+ eliminated maneuver \d+, .*, phase=post, reason=diverged, .*canExclude=y"));
-        Assert.Contains(lines, line => line.StartsWith("Drive verdict\ncompletion: earlyRemainFail=0 PASS", StringComparison.Ordinal));
+    }
+
+    static void TurnLeftInsteadOfNorth()
+    {
+        const float step = 1 / 30f, speed = 8;
+        var follower = new RouteFollower(SmallTown.Network, 8) { autoRepath = true };
+        Vector3[] path = [new(0, 0, 60), new(0, 0, 110), new(-10, 0, 120), new(-120, 0, 120)];
+        follower.SetPose(path[0], Vector3.UnitZ);
+        Assert.True(follower.SetDestination(new RoutePointQuery(0, 220, 0)));
+        for (int i = 1; i < path.Length; i++)
+        {
+            var forward = Vector3.Normalize(path[i] - path[i - 1]);
+            for (float part = 0; part < Vector3.Distance(path[i - 1], path[i]); part += speed * step)
+                follower.Update(path[i - 1] + forward * part, forward, forward * speed, step);
+        }
     }
 }

@@ -2,6 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
@@ -13,6 +14,8 @@ public sealed class CarSellHologram : HologramObject
 {
     public CurrencyAmount salePrice = MarketplaceService.DefaultSalePrice;
     public string promptTitle = "Sell this car?";
+
+    const string Tag = "[Marketplace][SellHologram]";
 
     VehicleManager? _activeVehicle; // the one that is being asked about
 
@@ -32,14 +35,16 @@ public sealed class CarSellHologram : HologramObject
         if (vehicle == null || prompts == null || _activeVehicle != null || !vehicle.IsOwnedByLocalPlayer) return;
         if (!GarageCarDataUtility.HasAtLeastTwoOwnedCars())
         {
-            Log.Warn("[Marketplace][SellHologram] Sell blocked: player only has one owned car.");
+            Log.Warn($"{Tag} Sell blocked: player only has one owned car.");
             InfoToast.Show("You cannot sell your only car.");
             return;
         }
         _activeVehicle = vehicle;
+        GameLog.Info($"{Tag} Entered. vehicle='{vehicle.Name}', price={salePrice.amount}");
         prompts.ShowSellPrompt(vehicle, promptTitle, salePrice, isWanted =>
         {
             _activeVehicle = null;
+            GameLog.Info(isWanted ? $"{Tag} Accepted sell for vehicle='{vehicle.Name}'" : $"{Tag} Declined/timeout.");
             if (isWanted && vehicle != null) MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(vehicle, salePrice);
         });
     }

@@ -166,7 +166,7 @@ public sealed partial class RouteFollower
     void WarnBesideCorridor()
     {
         var frame = _tracker.frame;
-        if (frame.kind != LocalizationKind.RouteStep || _tracker.isApproachingRoute) return;
+        if (frame.kind != LocalizationKind.RouteStep || frame.laterallyInsideCorridor || _tracker.isApproachingRoute) return;
         var corridor = NavQuery.SampleCorridor(_network, frame.location.ToEdgeLocation());
         float halfWidth = MathF.Max(MathF.Abs(corridor.X), MathF.Abs(corridor.Y)), margin = _network.corridorExitMargin;
         if (MathF.Abs(frame.tRaw) > halfWidth + margin) NavLog.OnRouteCorridorViolation(frame.location.ToEdgeLocation() with { t = frame.tRaw }, halfWidth, margin);

@@ -31,7 +31,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
             panel.strobeGroups = [groups.Switch("Inner", false), groups.Switch("Outer", false)];
             panel.colorPicker = Tintwell.Build(tools);
             type.OnSelectionChanged += (index, _) => panel.SelectCarLightType((CarLightType)index);
-            panel.colorPicker.onColorChange += panel.SetColor;
+            panel.colorPicker.onColorChange += panel.OnColorChanged;
             panel.colorPicker.onEditEnd += panel.TellColor;
             for (int i = 0; i < panel.strobeGroups.Length; i++)
             {
@@ -113,7 +113,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         _ => NetworkColor.White,
     };
 
-    void SetColor(NetworkColor color)
+    void OnColorChanged(NetworkColor color)
     {
         if (currentSelectedType == CarLightType.StrobeLight) Values.StrobeLightColor = color.ToColor();
         else if (currentSelectedType == CarLightType.Neon) Values.NeonLightColor = color.ToColor();

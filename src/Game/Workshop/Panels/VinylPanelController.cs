@@ -72,23 +72,32 @@ public sealed class VinylPanelController : WorkshopPanel
         handles.Size.Pressed += scene.OnScaleButtonDown;
         foreach (var handle in (DecalHandle[])[handles.Move, handles.Turn, handles.Size]) handle.Released += scene.EndGesture;
 
-        tools.Picker.onColorChange += color =>
-        {
-            currentColor = color;
-            scene.EditSelected(decal => decal.color = color.ToColor());
-        };
+        tools.Picker.onColorChange += OnColorChanged;
         tools.Picker.onEditEnd += FinishEdit;
         undo.Clicked += scene.Undo;
         tools.FlipAcross.Button.Clicked += scene.OnFlipHorizontal;
         tools.FlipDown.Button.Clicked += scene.OnFlipVertical;
         tools.Forward.Button.Clicked += scene.OnSwapForward;
         tools.Backward.Button.Clicked += scene.OnSwapBackward;
-        tools.Text.Changed += text => scene.EditSelected(decal => decal.text = text);
+        tools.Text.Changed += OnTextChanged;
         tools.Text.Ended += _ => FinishEdit();
-        tools.Font.Changed += font => EditWords(decal => decal.fontId = font);
-        tools.Bold.Button.Clicked += () => EditWords(static decal => decal.isBold = !decal.isBold);
-        tools.Italic.Button.Clicked += () => EditWords(static decal => decal.isItalic = !decal.isItalic);
+        tools.Font.Changed += OnFontChanged;
+        tools.Bold.Button.Clicked += OnBoldToggled;
+        tools.Italic.Button.Clicked += OnItalicToggled;
     }
+
+    // ---- the decal in hand
+
+    void OnColorChanged(NetworkColor color)
+    {
+        currentColor = color;
+        scene.EditSelected(decal => decal.color = color.ToColor());
+    }
+
+    void OnTextChanged(string text) => scene.EditSelected(decal => decal.text = text);
+    void OnFontChanged(int font) => EditWords(decal => decal.fontId = font);
+    void OnBoldToggled() => EditWords(static decal => decal.isBold = !decal.isBold);
+    void OnItalicToggled() => EditWords(static decal => decal.isItalic = !decal.isItalic);
 
     void EditWords(Action<VinylDecalData> edit)
     {

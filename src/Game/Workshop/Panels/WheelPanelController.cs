@@ -40,7 +40,7 @@ public sealed class WheelPanelController : WorkshopPanel
             panel.widthScroll = Drum("Width", "MM", TireOptions.availableWidths);
             panel.aspectRatioScroll = Drum("Sidewall", "%", TireOptions.availableAspectRatios);
             panel.diameterScroll = Drum("Rim", "INCH", TireOptions.availableDiameters);
-            placement.OnSelectionChanged += (mode, _) => panel.Turn((RimApplicationMode)mode);
+            placement.OnSelectionChanged += (mode, _) => panel.OnWheelPlacementModeChanged((RimApplicationMode)mode);
             panel.widthScroll.Changed += index => panel.Resize(size => size with { tireWidth = TireOptions.availableWidths[index] });
             panel.aspectRatioScroll.Changed += index => panel.Resize(size => size with { tireAspectRatio = TireOptions.availableAspectRatios[index] });
             panel.diameterScroll.Changed += index => panel.Resize(size => size with { tireDiameter = TireOptions.availableDiameters[index] });
@@ -51,10 +51,10 @@ public sealed class WheelPanelController : WorkshopPanel
     {
         placement.SetSelection(0, silent: true);
         UpdateBaseline();
-        Turn(RimApplicationMode.Both);
+        OnWheelPlacementModeChanged(RimApplicationMode.Both);
     }
 
-    void Turn(RimApplicationMode mode)
+    void OnWheelPlacementModeChanged(RimApplicationMode mode)
     {
         TurnPage();
         CurrentRimMode = mode;
