@@ -9,19 +9,19 @@ public sealed partial class CarPaintManager
 {
     static readonly Vector4 lowMid = new(0.35f, 1.55f, 1.35f, 1), lowEdge = new(1.55f, 0.35f, 1.55f, 1); // between them turns pearl on grey paint
 
-    static readonly MaterialType[] all = Enum.GetValues<MaterialType>();
-    static readonly MaterialType[] hard = [MaterialType.Gloss, MaterialType.Satin, MaterialType.Matte, MaterialType.Chrome];
-    static readonly MaterialType[] soft = [MaterialType.Gloss, MaterialType.Satin, MaterialType.Matte];
-    static readonly MaterialType[] glass = [MaterialType.Gloss, MaterialType.Matte, MaterialType.Chrome];
+    static readonly MaterialType[] PaintFinishes = Enum.GetValues<MaterialType>();
+    static readonly MaterialType[] HardLitFinishes = [MaterialType.Gloss, MaterialType.Satin, MaterialType.Matte, MaterialType.Chrome];
+    static readonly MaterialType[] SoftLitFinishes = [MaterialType.Gloss, MaterialType.Satin, MaterialType.Matte];
+    static readonly MaterialType[] WindowFinishes = [MaterialType.Gloss, MaterialType.Matte, MaterialType.Chrome];
 
     static readonly (float Hue, float Offset)[] pearlHues = [(0, 0.12f), (0.15f, -0.10f), (0.45f, 0.16f), (0.75f, 0.33f), (1, 0.12f)];
 
     public static MaterialType[] GetFinishesForType(RendererGroupType type) => type switch
     {
-        RendererGroupType.Paint => all,
-        RendererGroupType.Rim or RendererGroupType.Caliper or RendererGroupType.Exterior => hard,
-        RendererGroupType.Interior or RendererGroupType.Leather => soft,
-        RendererGroupType.Window => glass,
+        RendererGroupType.Paint => PaintFinishes,
+        RendererGroupType.Rim or RendererGroupType.Caliper or RendererGroupType.Exterior => HardLitFinishes,
+        RendererGroupType.Interior or RendererGroupType.Leather => SoftLitFinishes,
+        RendererGroupType.Window => WindowFinishes,
         _ => [],
     };
 

@@ -48,6 +48,7 @@ public sealed partial class VehicleManager
         }
         var trade = new Trade(++_lobbyTradeIdCounter, GetPlayerFromUserId(seller), call.Sender, buyer, MarketPriceCash, SaleOwnedCarKey);
         activeTrade = trade;
+        GameLog.Info($"[LobbyTrade] Starting trade ID={trade.Id}. Seller={trade.Seller.Number}, Buyer={trade.Buyer.Number}, Price={trade.PriceCash}, Key='{trade.OwnedCarKey}'");
         RPC_LobbyTrade_SellerBeginSend(trade.Seller, trade.Id, trade.OwnedCarKey, trade.Buyer, trade.PriceCash);
         StartRoutine(GiveUpTrade(trade.Id));
     }
@@ -73,6 +74,7 @@ public sealed partial class VehicleManager
     {
         if (activeTrade is not { } trade || trade.Id != tradeId || trade.Buyer != call.Sender) return;
         GameLog.Info($"[LobbyTrade] RPC_LobbyTrade_BuyerAck received by StateAuthority. TradeId={tradeId}, Success={success}");
+        GameLog.Info($"[LobbyTrade] Finalize: triggering SellerCleanup for seller={trade.Seller.Number} key='{trade.OwnedCarKey}'");
         RPC_LobbyTrade_SellerCleanup(trade.Seller, tradeId);
     }
 
@@ -103,14 +105,14 @@ public sealed partial class VehicleManager
         bool isOffered = IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && ownedCarKey == SaleOwnedCarKey && priceCash == SalePriceCash;
         if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
-            _ = SendToBuyer(buyer, tradeId, new(Guid.NewGuid().ToString("N"), ownedCarKey, priceCash, IsSale: true), json!);
+            _ = LobbyTrade_SendToBuyerAsync(buyer, tradeId, new(Guid.NewGuid().ToString("N"), ownedCarKey, priceCash, IsSale: true), json!);
             return;
         }
         GameLog.Warn($"[LobbyTrade] Seller missing car save JSON for '{ownedCarKey}'.");
         RPC_LobbyTrade_SellerFailed(tradeId);
     }
 
-    async Task SendToBuyer(PlayerRef buyer, int tradeId, CarDeal deal, string json)
+    async Task LobbyTrade_SendToBuyerAsync(PlayerRef buyer, int tradeId, CarDeal deal, string json)
     {
         bool isAgreed = await CarDeals.TryAgree(deal);
         if (this == null) return;
@@ -195,6 +197,8 @@ public sealed partial class VehicleManager
     void LobbyTrade_BuyerReceiveComplete(int tradeId, string dealId, CallInfo call)
     {
         if (receiving is not { } car || car.TradeId != tradeId || !IsOwnedBy(call.Sender)) return;
+        int received = car.Chunks.Count(static chunk => chunk is not null);
+        GameLog.Info($"[LobbyTrade] RPC_LobbyTrade_BuyerReceiveComplete: tradeId={tradeId}. Received chunks: JSON={received}/{car.Chunks.Length}");
         var deal = new CarDeal(dealId, car.OwnedCarKey, askedForPrice!.Value, IsSale: false);
         (receiving, askedForPrice) = (null, null);
         _ = Take(tradeId, deal, car.Chunks);
