@@ -24,15 +24,11 @@ public sealed class JourneyTests : IDisposable
     {
         WaitFor("the question for a name", picture => IsWarm(picture, 50, 642));
         VirtualScreen.GiveKeyboard();
-        Tap("Return");
-        WaitFor("the question for the looks", picture => !IsWarm(picture, 50, 642) && IsWarm(picture, 130, 642));
-        Tap("Return");
-        WaitFor("the price of the first car", picture => IsWarm(picture, 1170, 450));
-        Tap("Return");
-        WaitFor("the first car", picture => !IsWarm(picture, 1170, 450));
+        Press("Return", "the question for the looks", picture => !IsWarm(picture, 50, 642) && IsWarm(picture, 130, 642));
+        Press("Return", "the price of the first car", picture => IsWarm(picture, 1170, 450));
+        Press("Return", "the first car", picture => !IsWarm(picture, 1170, 450));
         WaitFor("the reward of the first day", picture => IsWarm(picture, 1170, 450));
-        Tap("Return");
-        WaitFor("what was won", picture => IsWarm(picture, 1130, 642));
+        Press("Return", "what was won", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
         Thread.Sleep(2000);
         WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
@@ -47,10 +43,23 @@ public sealed class JourneyTests : IDisposable
         VirtualScreen.Release("w");
     }
 
-    void WaitFor(string what, Func<SKColor[,], bool> isThere)
+    /// <summary>Once more after a while: a screen that opens in the same frame takes no notice of a key, and on a busy machine frames are long.</summary>
+    void Press(string key, string wanted, Func<SKColor[,], bool> isThere)
     {
+        Tap(key);
+        WaitFor(wanted, isThere, () => Tap(key));
+    }
+
+    void WaitFor(string what, Func<SKColor[,], bool> isThere, Action? tryAgain = null)
+    {
+        var lastTry = Stopwatch.StartNew();
         for (var clock = Stopwatch.StartNew(); !isThere(VirtualScreen.Look()); Thread.Sleep(250))
         {
+            if (lastTry.Elapsed > TimeSpan.FromSeconds(40))
+            {
+                tryAgain?.Invoke();
+                lastTry.Restart();
+            }
             Assert.False(game.HasExited, $"The game ended before {what} appeared");
             Assert.True(clock.Elapsed < TimeSpan.FromMinutes(3), $"{what} did not appear");
         }
