@@ -25,6 +25,16 @@ static class Colours
     /// <summary>What people park at kerbs.</summary>
     public static readonly string[] Cars = ["car hatch", "car saloon", "car estate", "car dot", "car suv"];
 
+    static readonly Vector3[] lacquers =
+    [
+        new(0.80f), new(0.74f, 0.73f, 0.68f), new(0.46f), new(0.42f, 0.44f, 0.47f), new(0.15f), new(0.13f, 0.14f, 0.17f), new(0.018f), new(0.022f, 0.024f, 0.030f),
+        new(0.014f, 0.036f, 0.15f), new(0.03f, 0.15f, 0.44f), new(0.42f, 0.018f, 0.016f), new(0.17f, 0.010f, 0.016f), new(0.018f, 0.085f, 0.048f),
+        new(0.44f, 0.37f, 0.26f), new(0.58f, 0.15f, 0.015f), new(0.02f, 0.27f, 0.29f),
+    ];
+
+    /// <summary>Of the car that is parked there: mostly white, grey and black, as people buy them.</summary>
+    public static Vector3 LacquerAt(Vector2 p) => lacquers[((uint)((int)(p.X * 10) * 73856093 ^ (int)(p.Y * 10) * 19349663) >> 9) % lacquers.Length];
+
     public static readonly Vector3[] Bins = [new(0.05f, 0.20f, 0.09f), new(0.04f, 0.05f, 0.06f), new(0.03f, 0.12f, 0.34f),
         new(0.55f, 0.38f, 0.02f)];
 

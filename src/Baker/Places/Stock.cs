@@ -41,7 +41,7 @@ public sealed class Stock(Chunks chunks)
     {
         var chunk = chunks.At(at);
         var place = new ThingPlace(0, new(at.X, height, at.Y), MathF.Atan2(facing.X, facing.Y), pitch, scale ?? Vector3.One,
-            tint ?? (IsTree(name) || name.StartsWith("bush") ? Greens.At(at) : Vector3.One));
+            tint ?? UsualTint(name, at));
         if (Kit.Lights.TryGetValue(name, out var light)) Shine(light, place.Pose, chunk);
         if (RoadsideBake.Makes(name))
         {
@@ -59,6 +59,9 @@ public sealed class Stock(Chunks chunks)
             Stand("rotor", new(hub.X, hub.Z), hub.Y, facing, tint, scale);
         }
     }
+
+    static Vector3 UsualTint(string name, Vector2 at) => IsTree(name) || name.StartsWith("bush") ? Greens.At(at)
+        : name.StartsWith("car ") ? Colours.LacquerAt(at) : Vector3.One;
 
     /// <summary>What the game itself puts up, because it gives way to cars or changes its picture.</summary>
     public RoadsidePlaces Loose => new([.. loose], [.. loosePlaces]);

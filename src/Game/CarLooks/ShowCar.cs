@@ -45,11 +45,12 @@ public static class ShowCar
                 LicensePlate.Build(standing, place).SetBaseTexture(CarContent.Picture($"plates/{dress.Plate}"));
     }
 
-    /// <summary>The same looks for whoever shows many copies of a car.</summary>
+    /// <summary>The same looks for whoever shows many copies of a car, each in a colour of its own.</summary>
     public static MeshLevel[] Levels(string id, float[] reaches)
     {
         var car = CarContent.Car(id);
         var materials = Materials(car);
+        materials[CarMaterial.Paint].SetColor("_BaseColor", Vector4.One);
         return [.. reaches.Select((reach, level) =>
         {
             var mesh = Join(car, level);

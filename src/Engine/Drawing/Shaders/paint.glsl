@@ -50,7 +50,8 @@ float seamSeenFromAfar() { return seamed() * smoothstep(.0002, .0006, length(fwi
 
 Paint finish(float nv) {
     float seam = seamed(), afar = seamSeenFromAfar(), tone = mix(tint.r, .76, afar);
-    Paint p = Paint(_BaseColor.rgb * copyTint.rgb * tone, vec3(0), _Metallic.x, _Smoothness.x, min(_MicroflakeStrength.x * 4., 1.) * _ClearCoatStrength.x, _ClearCoatStrength.x);
+    vec3 own = _Metallic.x > .8 ? vec3(1) : copyTint.rgb; // rims are not painted like the car
+    Paint p = Paint(_BaseColor.rgb * own * tone, vec3(0), _Metallic.x, _Smoothness.x, min(_MicroflakeStrength.x * 4., 1.) * _ClearCoatStrength.x, _ClearCoatStrength.x);
 #ifdef USES_BaseMap
     vec4 pattern = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
     p.color = p.color * (1. - pattern.a) + pow(pattern.rgb / max(pattern.a, .004), vec3(2.2)) * pattern.a * mix(vec3(1), p.color, .25);
