@@ -1,7 +1,10 @@
+using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
@@ -239,6 +242,41 @@ public sealed class GameTests : Town, IDisposable
         }
         Until(() => !panel.Object.IsActive, seconds: 5);
         Assert.Equal((39_300, before + 700), (CurrencyManager.Cash, Wait(friend.Cash)));
+    }
+
+    /// <summary>The next friend moves up to where the first one stood.</summary>
+    [Fact]
+    public void ADoubleClickEndsOneFriendshipAndNotTwo()
+    {
+        StartOnline();
+        var friends = FriendManager.Instance!;
+        foreach (string name in (string[])["Ann", "Bob", "Cem"])
+        {
+            var friend = Wait(() => Enter(name));
+            Wait(() => friend.Post("/friends/requests", new { receiver_id = UserDetails.Instance!.Account.UserId }));
+            Until(() => friends.GetFriendStatus(friend.Id) == FriendStatus.Incoming, seconds: 5);
+            Do(() => friends.ToggleFriendRequest(friend.Id));
+        }
+        Display.Size = new(1280, 720);
+        FriendPanelManager.Build(Canvas.New("menu").Area);
+        Steps(10);
+        Devices.ReportMouse(SceneLoader.FindFirst<FriendPanelItem>()!.removeButton.Area.ScreenPoint(new(0.5f)), Vector2.One);
+        Click();
+        Until(() => friends.GetAllFriends().Count == 2, seconds: 5);
+        Steps(5);
+        Click();
+        Wait(async () => { await Task.Delay(600); return true; });
+        Assert.Equal(2, friends.GetAllFriends().Count);
+        Click();
+        Until(() => friends.GetAllFriends().Count == 1, seconds: 5);
+
+        static void Click()
+        {
+            Devices.ReportMouse(MouseButton.Left, true);
+            Steps(2);
+            Devices.ReportMouse(MouseButton.Left, false);
+            Steps(2);
+        }
     }
 
     [Fact]

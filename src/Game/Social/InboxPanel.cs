@@ -109,13 +109,14 @@ public sealed class InboxPanel : Component
     {
         var row = AddItem(icon, color, main, small);
         Button yes = row.IconButton(Icons.Check, 40, Interface.Widgets.Looks.ButtonKind.Paper), no = row.IconButton(Icons.Close, 40);
-        yes.Clicked += () => Answer(true);
-        no.Clicked += () => Answer(false);
+        yes.Clicked += () => _ = Answer(true);
+        no.Clicked += () => _ = Answer(false);
 
-        void Answer(bool isYes)
+        async Task Answer(bool isYes)
         {
-            yes.IsInteractable = no.IsInteractable = false; // once
-            _ = answer(isYes);
+            yes.IsInteractable = no.IsInteractable = false;
+            await content.Object.ShieldWhile(answer(isYes));
+            if (yes != null) yes.IsInteractable = no.IsInteractable = true; // the server did not hear it
         }
     }
 

@@ -47,7 +47,7 @@ public sealed class FriendPanelItem : Component
     {
         if (FriendManager.Instance == null) return;
         removeButton.IsInteractable = false;
-        await FriendManager.Instance.RemoveFriend(_friendData.UserId);
+        await Object.Parent!.ShieldWhile(FriendManager.Instance.RemoveFriend(_friendData.UserId));
         if (this != null) removeButton.IsInteractable = true;
     }
 }
@@ -93,7 +93,7 @@ public sealed class FriendRequestItem : Component
     {
         if (FriendManager.Instance == null) return;
         foreach (var button in buttons) button.IsInteractable = false;
-        await answer(FriendManager.Instance, _requestInfo.RequestId ?? "");
+        await Object.Parent!.ShieldWhile(answer(FriendManager.Instance, _requestInfo.RequestId ?? ""));
         if (this == null) return;
         foreach (var button in buttons) button.IsInteractable = true;
     }
@@ -150,7 +150,7 @@ public sealed class UserSearchItem : Component
     {
         if (FriendManager.Instance == null) return;
         button.IsInteractable = false;
-        await deed(FriendManager.Instance);
+        await Object.Parent!.ShieldWhile(deed(FriendManager.Instance));
         if (this != null) button.IsInteractable = true;
     }
 

@@ -197,7 +197,8 @@ public sealed class PlayerDetailPanel : Component
 
     void OnAddFriend()
     {
-        if (_characterManager != null && FriendManager.Instance != null && _characterManager.UserId is { Length: > 0 } userId) _ = ChangeFriendship(userId);
+        if (_characterManager != null && FriendManager.Instance != null && _characterManager.UserId is { Length: > 0 } userId)
+            _ = actions.ShieldWhile(ChangeFriendship(userId));
     }
 
     async Task ChangeFriendship(string userId)

@@ -98,7 +98,7 @@ public sealed class PlayerListItem : Component
 
     void OnAddFriend()
     {
-        if (_userId.Length > 0 && FriendManager.Instance != null) _ = FriendManager.Instance.ToggleFriendRequest(_userId);
+        if (_userId.Length > 0 && FriendManager.Instance != null) _ = Object.Parent!.ShieldWhile(FriendManager.Instance.ToggleFriendRequest(_userId));
     }
 
     void OnShowProfile() => OnShowProfileRequested?.Invoke(_player);
