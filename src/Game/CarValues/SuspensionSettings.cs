@@ -6,8 +6,8 @@ namespace Kestrava.Game.CarValues;
 [JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
 public record struct SuspensionSettings
 {
-    public FrontSuspension front;
-    public RearSuspension rear;
+    public FrontSuspensionSettings front;
+    public RearSuspensionSettings rear;
 
     public static SuspensionSettings Default => new()
     {
@@ -27,27 +27,27 @@ public record struct SuspensionSettings
 }
 
 [JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
-public record struct FrontSuspension
+public record struct FrontSuspensionSettings
 {
-    public FrontAlignment alignment;
-    public SpringDamping damping;
+    public FrontAlignmentSettings alignment;
+    public DampingSettings damping;
     public float spacer;
     public float antiRollBarStiffness;
 }
 
 [JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
-public record struct RearSuspension
+public record struct RearSuspensionSettings
 {
-    public RearAlignment alignment;
-    public SpringDamping damping;
+    public RearAlignmentSettings alignment;
+    public DampingSettings damping;
     public float spacer;
     public float antiRollBarStiffness;
 }
 
 /// <summary>Degrees, but for the Ackermann share, which is per cent.</summary>
-public record struct FrontAlignment(float camber, float toe, float ackermann, float steeringAngle);
+public record struct FrontAlignmentSettings(float camber, float toe, float ackermann, float steeringAngle);
 
-public record struct RearAlignment(float camber, float toe);
+public record struct RearAlignmentSettings(float camber, float toe);
 
 /// <summary>Ride height in metres, stiffness in N/m, both rates in N·s/m.</summary>
-public record struct SpringDamping(float rideHeight, float stiffness, float bumpRate, float reboundRate);
+public record struct DampingSettings(float rideHeight, float stiffness, float bumpRate, float reboundRate);

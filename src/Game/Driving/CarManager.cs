@@ -64,6 +64,7 @@ public sealed partial class CarManager : NetworkedComponent
     [Needed] public CarRimManager carRimManager = null!;
     [Needed] public CarLicensePlateManager carLicensePlateManager = null!;
     [Needed] public CarSuspensionManager carSuspensionManager = null!;
+    [Needed] public CarChunkPresentationController chunkPresentationController = null!;
     [Needed] public CarSoundManager carSoundManager = null!;
     public EngineSoundManager? engineSoundManager; // an electric car has none
     [Needed] public NitroSystem nitroSystem = null!;

@@ -143,7 +143,7 @@ public static class CarTemplate
     {
         hub.vehicleManager.vehicleVisualChanger = car.Add<VehicleVisualChanger>(views => views.carManager = hub);
         hub.wheelSetup = car.Add<WheelSetup>();
-        car.Add<CarChunkPresentationController>(shown => shown.carManager = hub);
+        hub.chunkPresentationController = car.Add<CarChunkPresentationController>(shown => shown.carManager = hub);
         hub.carSuspensionManager = car.Add<CarSuspensionManager>();
         hub.carSuspensionManager.carManager = hub;
         hub.carRimManager = car.Add<CarRimManager>();

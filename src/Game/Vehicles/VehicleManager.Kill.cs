@@ -105,7 +105,7 @@ public sealed partial class VehicleManager
     protected override void Despawned()
     {
         GameLog.Info($"[VehicleManager] Despawned. car='{Name}' id={NetworkedObject.NetworkId} wasDespawning={IsKilling} hasState={HasRuntimeStateAuthority}");
-        Surroundings.OnPresentationActiveChanged -= FollowGround;
+        carManager.chunkPresentationController.OnPresentationActiveChanged -= FollowGround;
         CharacterManager.OnSeatedVehicleDespawned(this);
         DisableLocalDriverMode();
         registered.Remove(this);

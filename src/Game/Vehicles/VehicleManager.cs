@@ -36,7 +36,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         seats = Get<CarSeats>();
         suppressEmptyParkRelease = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
-        Surroundings.OnPresentationActiveChanged += FollowGround;
+        carManager.chunkPresentationController.OnPresentationActiveChanged += FollowGround;
         SyncDrivingPhysics();
         OnVehicleRegistered?.Invoke(NetworkedObject, this);
         GameLog.Info($"[VehicleManager] Spawned. car='{Name}' id={NetworkedObject.NetworkId} hasSA={HasRuntimeStateAuthority} "
@@ -79,12 +79,10 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     {
         var values = Values;
         if (HasRuntimeStateAuthority) values.ReapplyModelSpecAnchors();
-        bool simulates = HasRuntimeStateAuthority && values.IsReadyForConsumers && Surroundings.IsPresentationActive;
+        bool simulates = HasRuntimeStateAuthority && values.IsReadyForConsumers && carManager.chunkPresentationController.IsPresentationActive;
         carManager.SetLocalPhysicsState(simulates);
         if (simulates) carManager.carSuspensionManager.RefreshCurrentSuspensionContext();
     }
-
-    CarChunkPresentationController Surroundings => Get<CarChunkPresentationController>()!;
 
     /// <summary>A car whose owner went far away without it waits there, or it would fall once the ground is gone.</summary>
     void FollowGround(bool isThere)

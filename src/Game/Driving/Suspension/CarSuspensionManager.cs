@@ -83,7 +83,8 @@ public sealed partial class CarSuspensionManager : Component
     bool SimulatesWheels => GameState.IsInMenu
         || carManager.HasRuntimeStateAuthority && carValuesManager.IsLiveDriveReady;
 
-    bool ShowsWheels => !GameState.IsInMenu && !carManager.HasRuntimeStateAuthority;
+    bool ShowsWheels => !GameState.IsInMenu && !carManager.HasRuntimeStateAuthority
+        && carManager.chunkPresentationController.IsPresentationActive;
 
     void ApplySuspensionSettings(in SuspensionSettings settings)
     {
@@ -124,7 +125,7 @@ public sealed partial class CarSuspensionManager : Component
         }
     }
 
-    void Write(Wheel wheel, float camber, float toe, in SpringDamping damping, float sideways)
+    void Write(Wheel wheel, float camber, float toe, in DampingSettings damping, float sideways)
     {
         if (!wheelBaselines.TryGetValue(wheel, out var baseline)) return;
         wheel.Camber = camber;
