@@ -9,6 +9,7 @@ static class StartAndStop
 {
     const int Step = Rate.Hertz / 200; // samples between two orders to the engine
     const float CrankingSeconds = 0.75f, CrankingRpm = 230, RunDownSeconds = 0.75f;
+    const float LastChargesSeconds = 0.12f; // what was drawn in still burns
     const float HandOverSeconds = 0.6f; // in which the running engine takes over from the recording
 
     /// <summary>Starter, first firings, a flare above idle, idle.</summary>
@@ -31,7 +32,7 @@ static class StartAndStop
         return Record(1.3, 0.05, (part, seconds) =>
         {
             float shaking = 1 + 0.12f * MathF.Sin(38 * seconds);
-            voice.Controls = new(engine.IdleRpm * MathF.Max(0, 1 - seconds / RunDownSeconds) * shaking, 0, Ignition: false);
+            voice.Controls = new(engine.IdleRpm * MathF.Max(0, 1 - seconds / RunDownSeconds) * shaking, 0, Ignition: seconds < LastChargesSeconds);
             voice.Render(part);
         });
     }

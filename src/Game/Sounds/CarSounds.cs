@@ -59,7 +59,7 @@ public static class CarSounds
         // m/s
         sounds.sideScrape = new() { source = AddSource(place, 1), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 1, maxVal = 15 };
         sounds.sideScrape.source.Voice = new ScrapeVoice((uint)place.Id);
-        sounds.nitro = new() { source = AddSource(place, 1), maxVolume = 0.8f, minPitch = 1, maxPitch = 1 };
+        sounds.nitro = new() { source = AddSource(place, 1), maxVolume = 1.8f, minPitch = 1, maxPitch = 1 };
         sounds.nitro.source.Clip = AudioClip.Baked("sounds/car/nitro");
 
         sounds.wind = new() { source = AddSource(place, 0), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 30, maxVal = 250 }; // km/h
