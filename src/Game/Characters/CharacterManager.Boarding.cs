@@ -58,7 +58,7 @@ public sealed partial class CharacterManager
         if (!IsVehicleActionPending && !IsInVehicle && car.TryGetSeat(seat, out var place)) StartRoutine(WalkUp(car, seat, place));
     }
 
-    IEnumerator<Wait> WalkUp(VehicleManager car, int seat, CarSeats.Seat place)
+    IEnumerator<Wait> WalkUp(VehicleManager car, int seat, VehicleSeat place)
     {
         IsVehicleActionPending = true;
         for (float time = 0; time < MostApproach && car != null && car.CanEnter(this, seat); time += Clock.FrameTime)
@@ -66,7 +66,7 @@ public sealed partial class CharacterManager
             var way = (BesideSeat(place) - Transform.Position) with { Y = 0 };
             if (way.Length() < 0.12f) break;
             localCharacterController.Guided = Vector3.Normalize(way) * MathF.Min(Approach, way.Length() * 4 + 0.4f);
-            Face(way.Length() > 0.5f ? way : place.Root.Position - Transform.Position);
+            Face(way.Length() > 0.5f ? way : place.root.Position - Transform.Position);
             yield return Wait.NextFrame;
         }
         localCharacterController.Guided = Vector3.Zero;
@@ -148,12 +148,12 @@ public sealed partial class CharacterManager
     {
         if (!car.TryGetSeat(seat, out var place)) return;
         bool climbs = !IsInVehicle && CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts
-            && Vector3.Distance(Transform.Position, place.Root.Position) < AtDoor;
+            && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
         StopClimbing();
         (currentVehicle, seatIndex) = (car, seat);
         IntangibilityUtility.ClearIntangibility(this);
         localCharacterController.IsEnabled = capsule.IsEnabled = motionSync.IsEnabled = false;
-        Object.SetParent(place.Root.Object);
+        Object.SetParent(place.root.Object);
         ApplyCharacterShadowSettings();
         characterAnimator.SetSeated(true);
         ClearVehicleActionPending();
@@ -162,7 +162,7 @@ public sealed partial class CharacterManager
         OnVehicleStateChanged?.Invoke(true);
     }
 
-    IEnumerator<Wait> ClimbIn(CarSeats.Seat place)
+    IEnumerator<Wait> ClimbIn(VehicleSeat place)
     {
         try
         {
@@ -183,10 +183,10 @@ public sealed partial class CharacterManager
         }
     }
 
-    void FinishSeatBind(CarSeats.Seat place)
+    void FinishSeatBind(VehicleSeat place)
     {
         Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
-        characterIKManager.SetIK(place.Handler);
+        characterIKManager.SetIK(place.ikHandler);
         if (!HasStateAuthority) return;
         if (currentVehicle!.carManager.carContentLoader is var looks && looks != null) looks.RequestOccupantInterior();
         References.SetCurrentVehicle(currentVehicle);
@@ -207,7 +207,7 @@ public sealed partial class CharacterManager
         else StandUp();
     }
 
-    IEnumerator<Wait> ClimbOut(CarSeats.Seat place, bool takesTime)
+    IEnumerator<Wait> ClimbOut(VehicleSeat place, bool takesTime)
     {
         if (HasStateAuthority)
         {
@@ -215,7 +215,7 @@ public sealed partial class CharacterManager
             if (CameraManager.Instance != null) CameraManager.Instance.ExitVehicle();
         }
         characterIKManager.ClearIK();
-        var outside = place.Root.InverseTransformPoint(ResolveVehicleExitPose(place));
+        var outside = place.root.InverseTransformPoint(ResolveVehicleExitPose(place));
         if (!takesTime)
         {
             Transform.SetLocalPose(outside, Quaternion.Identity);
@@ -287,7 +287,7 @@ public sealed partial class CharacterManager
     // ---- doors and places
 
     /// <summary>Beside his own door if there is room, else on the other side, else behind the car.</summary>
-    Vector3 ResolveVehicleExitPose(CarSeats.Seat seat)
+    Vector3 ResolveVehicleExitPose(VehicleSeat seat)
     {
         var car = currentVehicle!.Transform;
         var beside = BesideSeat(seat);
@@ -302,9 +302,9 @@ public sealed partial class CharacterManager
     static bool FindRoom(Vector3 place, float radius, out Vector3 clear) =>
         GroundedPlacementUtility.TryFindClearPositionNear(place, ExitProbeRadius, ExitProbeHeight, null, radius, out clear, true);
 
-    static void OpenDoor(CarSeats.Seat seat, bool isOpen)
+    static void OpenDoor(VehicleSeat seat, bool isOpen)
     {
-        if (seat.Door != null) seat.Door.IsOpen = isOpen;
+        if (seat.door != null) seat.door.IsOpen = isOpen;
     }
 
     static float Ease(float share)
@@ -313,11 +313,11 @@ public sealed partial class CharacterManager
         return share * share * (3 - 2 * share);
     }
 
-    internal static Vector3 BesideSeat(CarSeats.Seat seat)
+    internal static Vector3 BesideSeat(VehicleSeat seat)
     {
-        var body = seat.Root.Object.Parent!.Transform;
-        var place = seat.Root.LocalPosition;
-        float side = MathF.Sign(place.X), flank = seat.Door != null ? MathF.Abs(seat.Door.Hinge.Position.X) : 0.85f;
+        var body = seat.root.Object.Parent!.Transform;
+        var place = seat.root.LocalPosition;
+        float side = MathF.Sign(place.X), flank = seat.door != null ? MathF.Abs(seat.door.Hinge.Position.X) : 0.85f;
         return body.TransformPoint(new(side * (flank + BesideDoor), place.Y, place.Z - BehindHips));
     }
 

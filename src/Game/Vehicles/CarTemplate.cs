@@ -80,7 +80,7 @@ public static class CarTemplate
         CarSounds.Add(car, hub, model);
         car.Add<HologramEntryHandler>(visits => visits.vehicle = vehicle);
         vehicle.remoteScripts = new SceneObject("remote scripts", car);
-        vehicle.remoteScripts.Add<RollingWheels>().car = hub;
+        vehicle.remoteScripts.Add<RemoteWheelController>().carManager = hub;
         return car;
     }
 

@@ -47,11 +47,11 @@ static class PeopleBenchmark
             var model = models.Cars[i]!;
             var car = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model)));
             var seat = car.Get<CarSeats>()!.Seats[0];
-            drivers[i].Object.SetParent(seat.Root.Object);
+            drivers[i].Object.SetParent(seat.root.Object);
             drivers[i].Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
             drivers[i].Sitting = true;
             var hands = drivers[i].Object.Add<CharacterIKManager>(hold => hold.fullBodyIK = drivers[i].FullBodyIK);
-            hands.SetIK(seat.Handler);
+            hands.SetIK(seat.ikHandler);
         }
         return drivers;
     }

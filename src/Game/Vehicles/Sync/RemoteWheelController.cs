@@ -1,0 +1,22 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Driving;
+
+namespace Kestrava.Game.Vehicles.Sync;
+
+/// <summary>Keeps the wheels of a car that somebody else drives on the road, and turns the one in his hands.</summary>
+public sealed class RemoteWheelController : Component
+{
+    [Needed] public CarManager carManager = null!;
+
+    protected override void PhysicsStep()
+    {
+        if (carManager.HasRuntimeStateAuthority) return; // they roll by themselves
+        if (!carManager.chunkPresentationController.IsPresentationActive) return; // nobody sees them
+        carManager.carController.ApplySteeringWheelVisuals(carManager.steerAngle);
+        foreach (var axle in carManager.axles)
+        {
+            float angle = axle.isSteerable ? carManager.steerAngle : 0;
+            foreach (var wheel in axle.Wheels) wheel.RollAlong(angle, carManager.SpinOf(axle));
+        }
+    }
+}
