@@ -2,6 +2,8 @@ using Kestrava.Engine.Sound;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
+using Kestrava.Tests.Driving;
+using Kestrava.Tests.Sound;
 
 namespace Kestrava.Game.Tests.Settings;
 
@@ -55,6 +57,27 @@ public sealed class AudioSettingsTests : IDisposable
         AudioSettingsRuntime.SetTireVolume(0.00005f);
         Assert.Equal((0.25f, 0.6f, 0), (AudioListener.Volume, birds.Volume, Parameter("AmbienceVolumeDb")));
         Assert.Equal((-80, -80), (Parameter("TireVolumeExteriorDb"), Parameter("TireVolumeInteriorDb")));
+    }
+
+    [Fact]
+    public void HalfTheVolumeOfTheEngineIsHalfOfItsSound()
+    {
+        var drive = new TestDrive("saloon");
+        Engine.Content.Storage.DataFolder = folder;
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        new SceneObject("volumes").Add<AudioSettingsApplier>();
+        float half = Idle(0.5f);
+        Assert.InRange(Idle(1), 1.7f * half, 2.3f * half);
+        Assert.InRange(Idle(0), 0, 0.03f * half);
+
+        float Idle(float volume)
+        {
+            AudioSettingsRuntime.SetEngineVolume(volume);
+            drive.Run(0.5f);
+            var tape = Audio.Recording = new();
+            drive.Run(1);
+            return (float)Math.Sqrt(Loudness.MeanSquare(tape.Left));
+        }
     }
 
     [Fact]
