@@ -13,32 +13,11 @@ public enum Presence { Unknown, Offline, Online, Joinable }
 /// <summary>What friends, chat and lists of players have in common.</summary>
 public static class SocialWidgets
 {
-    const int DoubleClickMs = 400;
-
     // to join the other icons
     public static readonly Icon Mute = new("M3 9.2h3.4L11 5.4v13.2L6.4 14.8H3z", "M15 9.4l5.6 5.6M20.6 9.4L15 15");
     public static readonly Icon Send = new("M3.2 4.2L21 12 3.2 19.8l2.2-6.2L13 12 5.4 10.4z", "");
     public static readonly Icon FriendRemove = new("",
         "M5.6 7.6a3.9 3.9 0 1 0 7.8 0 3.9 3.9 0 1 0-7.8 0z M2.6 20.2c0-4 2.8-6.2 6.9-6.2s6.9 2.2 6.9 6.2M16.6 8.6h5");
-
-    /// <summary>
-    /// Keeps the pointer off a list until something is done, and a moment longer: by then somebody else may stand at that place, and the second half
-    /// of a double click was not meant for him.
-    /// </summary>
-    public static async Task ShieldWhile(this SceneObject list, Task deed)
-    {
-        var group = list.Get<Group>() is Group known ? known : list.Add<Group>();
-        group.CatchesTouches = false;
-        try
-        {
-            await deed;
-            await Task.Delay(DoubleClickMs);
-        }
-        finally
-        {
-            if (group != null) group.CatchesTouches = true;
-        }
-    }
 
     /// <summary>Tabs that say how much is new behind them.</summary>
     public static Choice CountedTabs(this Area parent, int open, params (string Name, int New)[] tabs)

@@ -151,6 +151,7 @@ public sealed class IntroPanelManager : Component
     {
         characterCustomizationPanel.SetActive(false);
         nicknameSelectionPanel.SetActive(true);
+        nicknameSelectionPanel.Shield(); // its button stands where that of the other step did
         nicknamePanelController.Setup(Pictures, _nickname, _profilePictureId);
     }
 
@@ -158,6 +159,7 @@ public sealed class IntroPanelManager : Component
     {
         nicknameSelectionPanel.SetActive(false);
         characterCustomizationPanel.SetActive(true);
+        characterCustomizationPanel.Shield();
         customizationPanelController.BuildUISections();
     }
 
