@@ -23,6 +23,7 @@ public sealed class AudioSettingsTests : IDisposable
     public void Dispose()
     {
         GameLoop.Quit(); // waits for the save
+        Statics.Reset(); // others want to hear something
         Directory.Delete(folder, recursive: true);
     }
 
@@ -66,9 +67,9 @@ public sealed class AudioSettingsTests : IDisposable
         Engine.Content.Storage.DataFolder = folder;
         References.SetCurrentVehicle(drive.Car.vehicleManager);
         new SceneObject("volumes").Add<AudioSettingsApplier>();
-        float half = Idle(0.5f);
-        Assert.InRange(Idle(1), 1.7f * half, 2.3f * half);
-        Assert.InRange(Idle(0), 0, 0.03f * half);
+        float none = Idle(0), all = Idle(1), half = Idle(0.5f);
+        Assert.InRange(all, 1.7f * half, 2.3f * half);
+        Assert.InRange(none, 0, 0.03f * half);
 
         float Idle(float volume)
         {
