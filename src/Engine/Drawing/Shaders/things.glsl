@@ -29,17 +29,11 @@ Matter things(vec3 v, vec3 n) {
     }
 
 #ifdef WALLS
-    if (is(SurfacePlaster)) {
-        // old paint has faded in patches, rain has run down here and there, and the foot of the wall is darker
-        vec2 face = vec2(object.x + object.z, object.y);
-        float patches = texture(detail, vec3(face * .043, TextureWear), -.4).g, runs = 0.;
-#ifndef _SHADER_QUALITY_LOW
-        runs = texture(detail, vec3(face * vec2(.11, .017), TextureWear), -.4).a;
-#endif
-        float foot = smoothstep(0., .7, object.y - .35 * patches + t.r * .4);
-        m.color *= copyTint.rgb * mix(.62, 1., foot) * (.86 + .24 * patches) * (1. - .16 * smoothstep(.52, .85, runs));
-    }
-    if (is(SurfaceStone)) m.color *= texture(detail, vec3(at * vec2(.45, .75), TextureSlabs), -.4).rgb * 2.; // dressed blocks in courses
+    // stone has dressed blocks in courses; old paint has faded in patches, and the foot of a painted wall is darker
+    bool isStone = is(SurfaceStone);
+    vec4 over = texture(detail, isStone ? vec3(at * vec2(.45, .75), TextureSlabs) : vec3(vec2(object.x + object.z, object.y) * .043, TextureWear), -.4);
+    if (isStone) m.color *= over.rgb * 2.;
+    if (is(SurfacePlaster)) m.color *= copyTint.rgb * mix(.62, 1., smoothstep(0., .7, object.y - .35 * over.g + t.r * .4)) * (.84 + .26 * over.g);
     if (is(SurfaceWindow)) {
         // some are lit at night; their pairs of panes differ
         float on = step(.62, tint.a) * step(.05 + .9 * fract(floor(tint.a * 255. + .5) * .37), origin.w), room = fract(sin(dot(floor(uv * vec2(1.7, 2.6)), vec2(12.9, 78.2))) * 4375.5);
