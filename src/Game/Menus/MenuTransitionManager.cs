@@ -10,6 +10,7 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Menus;
 
@@ -155,6 +156,7 @@ public sealed partial class MenuTransitionManager : Component
         {
             if (previous is { } left) Show(left, false);
             Show(currentState, true);
+            if (PanelOf(currentState) is SceneObject page && page != null) page.Shield();
         }
         RefreshBackButtonState();
         Redrawn?.Invoke();
