@@ -8,6 +8,7 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Sessions;
@@ -226,6 +227,7 @@ public sealed partial class CanvasElementsManager
         BeginOverlay(overlay, closePhone, onClosed);
         HideGameplayUI();
         panel.SetActive(true);
+        panel.Shield(); // the phone has its buttons where the panel has others
         PersistentMenuBackButton.ShowGameplay(overlay, Back);
     }
 
