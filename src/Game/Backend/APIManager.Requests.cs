@@ -109,9 +109,15 @@ public sealed partial class APIManager
     /// <summary>Who answered last, and how many answers there were. A server that was started anew has another life, and none of the rooms before.</summary>
     public static (string Life, int Answers) Server { get; internal set; } = ("", 0);
 
-    /// <summary>One sending of a request, as the log tells it.</summary>
+    /// <summary>
+    /// One sending of a request, as the log tells it. The menu looks into the lobby every two seconds: what succeeds again and again is told once,
+    /// or nothing else would be left to read.
+    /// </summary>
     sealed class Attempt(string label, bool isRetry, int timeoutSeconds)
     {
+        static string? lastSuccess;
+
+        readonly bool isAgain = label == lastSuccess;
         readonly double start = Clock.SinceStart;
         readonly int number = isRetry ? 2 : 1;
         readonly string reason = isRetry ? "refresh_triggered" : "initial";
@@ -122,8 +128,13 @@ public sealed partial class APIManager
         string IdField => RequestId is null ? "" : $" request_id={NetworkDiagnostics.SanitizeValue(RequestId)}";
         string IdForPlayer => RequestId is null ? "" : $" | requestId={RequestId}";
 
-        public void LogStart(bool requiresAuth) => NetworkDiagnostics.LogInfo(HttpNetworkArea, ScriptName,
-            $"{label:raw} | event=start timeout_ms={timeoutSeconds * 1000} attempt={number} requires_auth={requiresAuth} reason={reason}");
+        public void LogStart(bool requiresAuth)
+        {
+            lastSuccess = null;
+            if (isAgain) return;
+            NetworkDiagnostics.LogInfo(HttpNetworkArea, ScriptName,
+                $"{label:raw} | event=start timeout_ms={timeoutSeconds * 1000} attempt={number} requires_auth={requiresAuth} reason={reason}");
+        }
 
         public void LogExpired()
         {
@@ -136,6 +147,8 @@ public sealed partial class APIManager
         {
             if (response.IsSuccess)
             {
+                lastSuccess = label;
+                if (isAgain) return;
                 NetworkDiagnostics.LogInfo(HttpNetworkArea, ScriptName,
                     $"{label:raw} | status={response.StatusCode} elapsed={Elapsed}ms attempt={number} reason={reason}");
                 return;
