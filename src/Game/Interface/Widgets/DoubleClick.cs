@@ -8,7 +8,7 @@ namespace Kestrava.Game.Interface.Widgets;
 /// </summary>
 public static class DoubleClick
 {
-    const int Lasts = 400; // ms
+    const int Lasts = 300; // ms; longer, and it would stop whoever knows his way
 
     /// <summary>Keeps the pointer off a list or a page until something is done, and until a second click has passed.</summary>
     public static async Task ShieldWhile(this SceneObject place, Task deed)
