@@ -64,6 +64,9 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     vec3 sun = sunColor * (nl * reaches), sky = skyOn(m.normal) * (m.open * shade * (1. + .3 * wrap)), f0 = mix(vec3(.04), m.color, m.metal);
     vec3 diffuse = m.color * (1. - m.metal), lamps = vec3(0), shine = vec3(0);
     addLamps(world, m.normal, v, m.rough, wrap, lamps, shine);
+#ifdef LEAVES
+    lamps *= vec3(.76, .68, .76); // or the green of leaves would glare in headlights
+#endif
     vec3 ambient = diffuse * sky, c = diffuse * (sun + lamps * mix(1., shade, .5)) + ambient;
 #ifdef LEAVES
     // leaves glow against the sun, and pass light on to each other; they lie in many layers, so each must be cheap
