@@ -38,7 +38,7 @@ public sealed class CurveGraph : LineGraph
         var axes = new Axes(widest[0].Time, widest[widest.Length - 1].Time, yMin, ComputeDisplayMax(current, preview, yMin, fixedMax));
         if (HasLine(current)) DrawCurve(pen, rect, current!, axes, ColorSheet.Instance.graphCurrentValueColor, dashed: hasPreview);
         if (HasLine(current) && HasLine(preview)) DrawComparisonCurve(pen, rect, current!, preview!, axes, neutralTolerance);
-        DrawLabels(pen, rect, axes, "X-Axis (x1000)", xUnit: 1000);
+        DrawLabels(pen, rect, axes, "RPM (x1000)", xUnit: 1000);
     }
 
     public static float ComputeDisplayMax(Curve? current, Curve? preview, float yMin, float fixedMax)
