@@ -113,17 +113,16 @@ public sealed class NavDebugHud : Component
 
     void WriteAssist(RoadFlowSteeringAssist assist)
     {
-        ref readonly var state = ref assist.FollowState;
         var command = assist.CurrentCommand;
         var metrics = assist.Metrics;
-        Line($"follow e {assist.Occupied.edgeId}  heldT {assist.HeldT:0.00}  sign {assist.TravelSign}  chosen {assist.Chosen}  gather {state.debugGatherCount}  pick {state.debugAcquireEdgeId}");
+        Line($"follow e {assist.Occupied.edgeId}  heldT {assist.HeldT:0.00}  sign {assist.TravelSign}  chosen {assist.Chosen}  gather {assist.DebugGatherCount}  pick {assist.DebugAcquireEdgeId}");
         Line($"follow s following|zero {metrics.secondsFollowing:0.0}|{metrics.secondsZero:0.0}  auth {assist.Authority:0.00}");
         Line($"steer ψ {command.headingErrorDegrees:0.0}  e {command.lateralError:0.00}  L {command.lookAheadL:0.0}  delta {command.stanleyDelta:0.0}");
         Line($"steer raw {command.rawTarget:0.000}  cap {command.assistCappedTarget:0.000}  applied {command.applied:0.000}");
         Line($"steer spdFac {command.speedFactor:0.00}  consumer {RoadFlowSteeringAssist.ConsumerLabel(command.consumer)}  path {command.path}  assistCap {Yes(command.assistCapped)}");
-        Line($"keepT {assist.Occupied.t:0.00}  desT {assist.LastDesiredT:0.00}  w {assist.LastTickWeight:0.00}  past {Yes(state.debugPastEnd)}  stepped {Yes(state.debugStepped)}  keepHoriz {state.debugSnapHorizontalDistance:0.0}  keepClamp {Yes(state.debugWasClamped)}");
-        WriteStep(state.debugStepDecision);
-        WriteHoldQuality(state.debugHoldQualityHud);
+        Line($"keepT {assist.Occupied.t:0.00}  desT {assist.LastDesiredT:0.00}  w {assist.LastTickWeight:0.00}  past {Yes(assist.LastPastEnd)}  stepped {Yes(assist.LastStepped)}  keepHoriz {assist.LastSnapHorizontalDistance:0.0}  keepClamp {Yes(assist.LastWasClamped)}");
+        WriteStep(assist.LastStepDecision);
+        WriteHoldQuality(assist.LastHoldQuality);
     }
 
     void WriteStep(in FollowStepDecision step)

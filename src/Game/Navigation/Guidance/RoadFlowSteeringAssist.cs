@@ -38,11 +38,18 @@ public sealed class RoadFlowSteeringAssist : Component
     public float LastDesiredT { get; private set; }
 
     // ---- for developers
-    public ref readonly NavRoadFollowState FollowState => ref _follow;
     public EdgeLocation Occupied => _follow.occupied;
     public float HeldT => _follow.heldT;
     public int TravelSign => _follow.lastAcceptedTravelSign;
     public int Chosen => _follow.chosen;
+    public bool LastPastEnd => _follow.debugPastEnd;
+    public bool LastStepped => _follow.debugStepped;
+    public float LastSnapHorizontalDistance => _follow.debugSnapHorizontalDistance;
+    public bool LastWasClamped => _follow.debugWasClamped;
+    public ref readonly FollowStepDecision LastStepDecision => ref _follow.debugStepDecision;
+    public ref readonly FollowHoldQualitySnapshot LastHoldQuality => ref _follow.debugHoldQualityHud;
+    public int DebugGatherCount => _follow.debugGatherCount;
+    public int DebugAcquireEdgeId => _follow.debugAcquireEdgeId;
     public AssistDriveMetrics Metrics => new(_follow.occupied.edgeId, _follow.heldT, _follow.lastAcceptedTravelSign, _follow.chosen, _secondsFollowing, _secondsZero);
 
     (NavRoadFollowTickPath, int, RoadSteerConsumer) _lastLogged;
