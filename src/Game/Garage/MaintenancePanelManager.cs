@@ -86,6 +86,8 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
 
     public static bool IsTabAllowedInContext(MaintenanceTab tab, bool isMenu) => tab != MaintenanceTab.Unassigned && !(isMenu && tab == MaintenanceTab.Repair);
 
+    static MaintenanceTab ClampTabForContext(MaintenanceTab tab) => IsTabAllowedInContext(tab, GameState.IsInMenu) ? tab : MaintenanceTab.FuelStation;
+
     public void SelectTab(MaintenanceTab tab)
     {
         station?.Hide();
@@ -95,7 +97,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
             return;
         }
-        currentTab = IsTabAllowedInContext(tab, GameState.IsInMenu) ? tab : MaintenanceTab.FuelStation;
+        currentTab = ClampTabForContext(tab);
         bar.Object.SetActive(currentMode == TabBarMode.AllTabs && currentTab != MaintenanceTab.Repair);
         if (currentTab != MaintenanceTab.Repair) bar.SetWithoutNotifying((int)currentTab);
         var car = currentVehicle!.carManager!;

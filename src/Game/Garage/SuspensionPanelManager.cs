@@ -26,6 +26,8 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     AxleSign car = null!;
     Button save = null!;
 
+    CarValuesManager? carValuesManager;
+    CarSuspensionManager? _suspensionManager;
     SuspensionSettings stockSettings, enteredSettings, previewSettings;
     bool _visitActive, _wasStockAtEntry, _madeChangeDuringVisit;
     double _visitStartedAt;
@@ -58,10 +60,10 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         });
     }
 
-    static CarSuspensionManager? Suspension =>
-        References.CurrentVehicle.CarManager != null ? References.CurrentVehicle.CarManager.carSuspensionManager : null;
-
     public static bool CanOpenForCurrentVehicle() => VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager);
+
+    /// <summary>The player may have got into another car, or lost this one, while the panel was open.</summary>
+    bool CanEditSuspension => carValuesManager != null && carValuesManager == References.CurrentVehicle.CarValuesManager && CanOpenForCurrentVehicle();
 
     SuspensionCategory currentCategory => (SuspensionCategory)category.Chosen;
     public bool HasPreviewChanges => !SuspensionSetting.AreAlike(previewSettings, enteredSettings);
@@ -71,15 +73,17 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     protected override void Enabled()
     {
-        if (!CanOpenForCurrentVehicle())
+        carValuesManager = References.CurrentVehicle.CarValuesManager;
+        _suspensionManager = References.CurrentVehicle.CarManager is var car && car != null ? car.carSuspensionManager : null;
+        if (!CanEditSuspension)
         {
+            LogRefusal("Opening");
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
             Object.SetActive(false);
             return;
         }
-        var values = References.CurrentVehicle.CarValuesManager!;
-        enteredSettings = previewSettings = values.SuspensionSettings;
-        stockSettings = values.carScriptableData?.ToStockSuspensionSettings() ?? SuspensionSettings.Default;
+        enteredSettings = previewSettings = carValuesManager!.SuspensionSettings;
+        stockSettings = carValuesManager.carScriptableData?.ToStockSuspensionSettings() ?? SuspensionSettings.Default;
         (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
         _wasStockAtEntry = SuspensionSetting.AreAlike(enteredSettings, stockSettings);
         _madeChangeDuringVisit = HasSavedChangesDuringVisit = false;
@@ -91,6 +95,12 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     {
         EndVisitIfActive();
         DiscardPreviewChanges(refreshUI: false);
+        (carValuesManager, _suspensionManager) = (null, null);
+    }
+
+    void LogRefusal(string what)
+    {
+        if (_suspensionManager != null && _suspensionManager.suspensionLogging) GameLog.Info($"[SuspensionPanel] {what} blocked - not editable.");
     }
 
     // ---- sliders
@@ -102,7 +112,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         (car.IsFront, car.IsBoth) = (axle.Chosen == 0, !isByAxle);
         sliders.Clear();
         foreach (var setting in SuspensionSetting.For(currentCategory, isFront: axle.Chosen == 0)) AddSlider(setting);
-        if (Suspension != null) Suspension.ResetSteeringPreview();
+        if (_suspensionManager != null) _suspensionManager.ResetSteeringPreview();
         save.IsInteractable = HasPreviewChanges;
     }
 
@@ -119,14 +129,19 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         line.Child<StockMark>("Stock", mark => mark.Part = Math.Clamp((setting.Read(stockSettings) - setting.Low) / (setting.High - setting.Low), 0, 1)).Area.Fill();
         var slider = line.Slider(setting.Low, setting.High, now);
         slider.Area.Fill();
-        slider.Changed += chosen => OnSliderValueChanged(setting, chosen, value);
+        slider.Changed += _ => OnSliderValueChanged(setting, slider, value);
     }
 
-    void OnSliderValueChanged(SuspensionSetting setting, float chosen, Text value)
+    void OnSliderValueChanged(SuspensionSetting setting, Slider slider, Text value)
     {
-        if (!CanOpenForCurrentVehicle()) return;
-        value.Content = setting.Write(chosen);
-        setting.Set(ref previewSettings, chosen);
+        if (!CanEditSuspension)
+        {
+            LogRefusal("Slider change");
+            slider.SetWithoutNotifying(setting.Read(previewSettings));
+            return;
+        }
+        value.Content = setting.Write(slider.Value);
+        setting.Set(ref previewSettings, slider.Value);
         _madeChangeDuringVisit = true;
         Preview(setting.Steers);
     }
@@ -134,17 +149,21 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     void Preview(bool steers)
     {
         save.IsInteractable = HasPreviewChanges;
-        if (Suspension == null) return;
-        Suspension.ApplyPreviewSettings(previewSettings);
-        if (steers) Suspension.PreviewSteering(previewSettings.front.alignment.steeringAngle);
-        else Suspension.ResetSteeringPreview();
+        if (_suspensionManager == null) return;
+        _suspensionManager.ApplyPreviewSettings(previewSettings);
+        if (steers) _suspensionManager.PreviewSteering(previewSettings.front.alignment.steeringAngle);
+        else _suspensionManager.ResetSteeringPreview();
     }
 
     // ---- keeping or not
 
     public void RevertToOriginalSettings()
     {
-        if (!CanOpenForCurrentVehicle()) return;
+        if (!CanEditSuspension)
+        {
+            LogRefusal("Revert");
+            return;
+        }
         foreach (var setting in SuspensionSetting.For(currentCategory, isFront: axle.Chosen == 0)) setting.Set(ref previewSettings, setting.Read(stockSettings));
         Preview(steers: false);
         ShowSliders();
@@ -152,10 +171,14 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     public void SaveSettings()
     {
-        if (!HasPreviewChanges || !CanOpenForCurrentVehicle()) return;
-        var values = References.CurrentVehicle.CarValuesManager!;
-        values.SuspensionSettings = previewSettings;
-        if (values.CommitSuspensionFromLive())
+        if (!CanEditSuspension)
+        {
+            LogRefusal("Save");
+            return;
+        }
+        if (!HasPreviewChanges) return;
+        carValuesManager!.SuspensionSettings = previewSettings;
+        if (carValuesManager.CommitSuspensionFromLive())
         {
             enteredSettings = previewSettings;
             HasSavedChangesDuringVisit = true;
@@ -163,7 +186,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         }
         else
         {
-            values.SuspensionSettings = enteredSettings;
+            carValuesManager.SuspensionSettings = enteredSettings;
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
         }
         ShowSliders();
@@ -172,10 +195,10 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     public void DiscardPreviewChanges(bool refreshUI)
     {
         previewSettings = enteredSettings;
-        if (Suspension != null)
+        if (_suspensionManager != null)
         {
-            Suspension.ClearGameplayPreviewVisualsAfterAccessLoss();
-            Suspension.ResetSteeringPreview();
+            _suspensionManager.ClearGameplayPreviewVisualsAfterAccessLoss();
+            _suspensionManager.ResetSteeringPreview();
         }
         if (refreshUI) ShowSliders();
     }

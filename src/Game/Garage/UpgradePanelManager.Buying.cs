@@ -69,7 +69,7 @@ public sealed partial class UpgradePanelManager
     public void EquipUpgrade(int tierIndex)
     {
         if (!CanModifyCurrentVehicle() || !Fit(tierIndex)) return;
-        _changedTabs.Add(TabName);
+        MarkSelectedUpgradeChanged(purchased: false);
         InfoToast.Show(InfoToast.ToastId.Equipped);
         SetupUpgradesForCategory();
         OnTierSelected(tierIndex);
@@ -77,8 +77,7 @@ public sealed partial class UpgradePanelManager
 
     void FinishPurchase(int tier, InfoToast.ToastId toast)
     {
-        _changedTabs.Add(TabName);
-        _purchasedTabs.Add(TabName);
+        MarkSelectedUpgradeChanged(purchased: true);
         InfoToast.Show(toast);
         SetupUpgradesForCategory();
         OnTierSelected(FirstUnboughtTier() is > 0 and var next ? next : tier);

@@ -236,12 +236,17 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     void OnTierSelected(int tier, bool isInstant)
     {
         if (selectedUpgrade is null || (uint)tier >= (uint)steps.Count) return;
+        SelectTier(tier, isInstant);
+        Ask(tier);
+    }
+
+    void SelectTier(int tier, bool isInstant)
+    {
         if ((uint)currentlySelectedTier < (uint)steps.Count) steps[currentlySelectedTier].SetChosen(false);
         currentlySelectedTier = tier;
         steps[tier].SetChosen(true);
         if (steps[tier].Object.IsActive) ScrollRectSmoothCenterer.Center(strip, steps[tier].Area, isInstant);
         PreviewUpgrade(tier);
-        Ask(tier);
     }
 
     void Ask(int tier)
@@ -256,7 +261,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         if (badge != ItemLockBadge.None)
             question.ShowLocked(badge, economy?.requiredLevel ?? 0, GoBack, badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(info?.store) : null, about: name);
         else if (!isOwned && IsTierLocked(tier))
-            question.ShowLocked(ItemLockBadge.SequentialLocked, 0, GoBack, Describe(FirstUnboughtTier()).Name, SelectNextAvailableTier, "First comes");
+            question.ShowLocked(ItemLockBadge.SequentialLocked, 0, GoBack, Describe(FirstUnboughtTier()).Name, TrySelectNextAvailableTier, "First comes");
         else if (isOwned) question.Show(GetIt, GoBack, about: name, approve: "Equip");
         else if (economy is { currency: CurrencyType.Token, price: > 0 } && selectedUpgrade.partToken is { } token)
             question.ShowToken(null, token.displayName, InventoryService.GetCount(token), economy.price, GetIt, GoBack);
@@ -274,7 +279,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         return -1;
     }
 
-    public void SelectNextAvailableTier()
+    public void TrySelectNextAvailableTier()
     {
         if (selectedUpgrade is not null && FirstUnboughtTier() is > 0 and var next) OnTierSelected(next);
     }
@@ -339,6 +344,12 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         _browsedTabs.Clear();
         _changedTabs.Clear();
         _purchasedTabs.Clear();
+    }
+
+    void MarkSelectedUpgradeChanged(bool purchased)
+    {
+        _changedTabs.Add(TabName);
+        if (purchased) _purchasedTabs.Add(TabName);
     }
 
     public void EndVisitIfActive()

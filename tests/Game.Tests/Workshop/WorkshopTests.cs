@@ -5,6 +5,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Liveries;
@@ -244,5 +245,45 @@ public sealed class WorkshopTests : WholeGame
         var chosen = Car.GetPaint(0).color;
         Menu.GoToMainMenu();
         Assert.Equal(chosen, Car.GetPaint(0).color);
+    }
+
+    [Fact]
+    public void Springs_are_felt_while_they_are_set_and_kept_only_when_saved()
+    {
+        var springs = References.CurrentVehicle.CarManager!.carSuspensionManager!;
+        var before = Car.SuspensionSettings;
+        Menu.GoSuspension();
+        Steps(2);
+        var panel = PersistentReferenceHolder.Instance!.suspensionPanel!.Get<SuspensionPanelManager>()!;
+        Move();
+        Assert.Equal(before, Car.SuspensionSettings);
+        Menu.GoBack();
+        Steps(2);
+        Assert.Equal(before, springs.GetEffectiveSuspensionSettings());
+
+        Menu.GoSuspension();
+        Steps(2);
+        Move();
+        panel.SaveSettings();
+        Assert.Equal(springs.GetEffectiveSuspensionSettings(), Car.SuspensionSettings);
+        Assert.NotEqual(before, Car.SuspensionSettings);
+
+        var saved = Car.SuspensionSettings;
+        Move(0.9f);
+        References.SetCurrentVehicle(null);
+        var slider = panel.Object.FindInChildren<Slider>()!;
+        float was = slider.Value;
+        slider.Value = slider.Minimum;
+        Assert.Equal(was, slider.Value); // nobody's car
+        Menu.GoBack();
+        Steps(2);
+        Assert.Equal(saved, springs.GetEffectiveSuspensionSettings());
+
+        void Move(float part = 0.8f)
+        {
+            var slider = panel.Object.FindInChildren<Slider>()!;
+            slider.Value = slider.Minimum + (slider.Maximum - slider.Minimum) * part;
+            Assert.NotEqual(Car.SuspensionSettings, springs.GetEffectiveSuspensionSettings());
+        }
     }
 }

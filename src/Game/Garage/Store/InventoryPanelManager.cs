@@ -97,10 +97,10 @@ public sealed class InventoryPanelManager : Component
         foreach (var (id, count) in user.Inventory.ItemCounts)
             if (References.StoreItemDatabase?.GetById(id) is { category: not StoreCategory.Car } item) yield return (item, count);
         foreach (string key in user.OwnedCarKeys)
-            if (ModelOf(key)?.store is { } car) yield return (car, 1);
+            if (ResolveCarModel(key)?.store is { } car) yield return (car, 1);
     }
 
-    static CarScriptableData? ModelOf(string ownedCarKey) =>
+    static CarScriptableData? ResolveCarModel(string ownedCarKey) =>
         CarRegistryHolder.TryGetCarById(ownedCarKey.Split(CarJsonHandler.OwnedCarKeySeparator)[0], out var model) ? model : null;
 
     OwnedEntry EntryOf(StoreItem item) => entries.TryGetValue(item.id, out var known) ? known : entries[item.id] = new(item);
@@ -108,7 +108,7 @@ public sealed class InventoryPanelManager : Component
     void AddEquippedFromCar(string ownedCarKey)
     {
         if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return;
-        InstalledCosmeticParts.Visit(visual, ModelOf(ownedCarKey), item =>
+        InstalledCosmeticParts.Visit(visual, ResolveCarModel(ownedCarKey), item =>
         {
             if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) EntryOf(item).equippedCount++;
         });
@@ -119,12 +119,12 @@ public sealed class InventoryPanelManager : Component
     void Render()
     {
         grid.Clear();
-        var wanted = tabs[tab.Chosen].Categories;
-        var shown = entries.Values
-            .Where(entry => (wanted.Length == 0 || wanted.Contains(entry.item.category)) && !(onlyNotUsed.IsOn && entry.IsEquipped));
+        var shown = entries.Values.Where(entry => MatchesTab(tab.Chosen, entry.item) && !(onlyNotUsed.IsOn && entry.IsEquipped));
         foreach (var entry in SortEntries(shown)) AddItem(entry.item, entry.Total);
         nothing.Object.SetActive(grid.Object.Children.Count == 0);
     }
+
+    static bool MatchesTab(int tab, StoreItem item) => tabs[tab].Categories is var wanted && (wanted.Length == 0 || wanted.Contains(item.category));
 
     IEnumerable<OwnedEntry> SortEntries(IEnumerable<OwnedEntry> shown)
     {
