@@ -84,8 +84,11 @@ public sealed class PeerWorld : IDisposable
     public PeerWorld()
     {
         copies.LoadWithReferences(typeof(PeerWorld).Assembly.GetName());
-        Do(GameLoop.Begin);
-        mainThread = Ask(static () => SynchronizationContext.Current);
+        mainThread = Ask(static () =>
+        {
+            GameLoop.Begin(); // each call starts in the context that is known here: none yet
+            return SynchronizationContext.Current;
+        });
     }
 
     public LocalConnection Connection { get; internal set; } = null!;
