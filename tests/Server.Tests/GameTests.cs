@@ -265,7 +265,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => friends.GetAllFriends().Count == 2, seconds: 5);
         Steps(5);
         Click();
-        Wait(async () => { await Task.Delay(600); return true; });
+        Steps(40);
         Assert.Equal(2, friends.GetAllFriends().Count);
         Click();
         Until(() => friends.GetAllFriends().Count == 1, seconds: 5);

@@ -221,6 +221,7 @@ public sealed class WorkshopTests : WholeGame
     public void A_color_is_saved_once_when_the_player_lets_go()
     {
         Open("Paint");
+        Steps(20); // a new page takes no clicks yet
         var picker = Workshop.Object.FindInChildren<Tintwell>()!;
         var field = Workshop.Object.FindInChildren<ColorField>()!;
         string file = Directory.GetFiles(Path.Combine(Folder, "CarConfigs"), "*.json").Single();

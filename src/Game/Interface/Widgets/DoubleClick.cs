@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Interface.Widgets;
 
@@ -8,24 +9,31 @@ namespace Kestrava.Game.Interface.Widgets;
 /// </summary>
 public static class DoubleClick
 {
-    const int Lasts = 300; // ms; longer, and it would stop whoever knows his way
+    const float Lasts = 0.3f; // seconds; longer, and it would stop whoever knows his way
 
     /// <summary>Keeps the pointer off a list or a page until something is done, and until a second click has passed.</summary>
-    public static async Task ShieldWhile(this SceneObject place, Task deed)
+    public static Task ShieldWhile(this SceneObject place, Task deed)
     {
         var group = place.Get<Group>() is Group known ? known : place.Add<Group>();
+        var shield = place.Get<PointerShield>() is PointerShield raised ? raised : place.Add<PointerShield>();
         group.CatchesTouches = false;
-        try
-        {
-            await deed;
-            await Task.Delay(Lasts);
-        }
-        finally
-        {
-            if (group != null) group.CatchesTouches = true;
-        }
+        (shield.Group, shield.Deed, shield.FallsAt) = (group, deed, Clock.UnscaledTime + Lasts);
+        return deed;
     }
 
     /// <summary>For a page that has just come up.</summary>
     public static void Shield(this SceneObject page) => _ = page.ShieldWhile(Task.CompletedTask);
+
+    sealed class PointerShield : Component
+    {
+        public Group? Group;
+        public Task Deed = Task.CompletedTask;
+        public double FallsAt;
+
+        protected override void Frame()
+        {
+            if (!Deed.IsCompleted) FallsAt = Clock.UnscaledTime + Lasts;
+            else if (Clock.UnscaledTime >= FallsAt && Group != null) Group.CatchesTouches = true;
+        }
+    }
 }
