@@ -38,6 +38,7 @@ public sealed class DressedCarTests : IDisposable
 
     static CarManager Arrive(CarScriptableData model)
     {
+        GameLoop.Step(1f / 60); // what is awaited from here on comes back to the game, not to the test, which would wait for it without end
         var hub = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
         hub.carValuesManager.InitializeCar();
         return hub;

@@ -65,6 +65,7 @@ public sealed class EverySceneTests : IDisposable
     {
         var models = new GameContent().Cars;
         new SceneObject("car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
+        GameLoop.Step(1f / 60); // what is awaited from here on comes back to the game, not to the test, which would wait for it without end
         foreach (var model in models.Cars)
         {
             var car = Templates.Build(() => CarTemplate.Build(model!, CarChassis.Of(model!)));
