@@ -33,9 +33,10 @@ public sealed class JourneyTests : IDisposable
         Thread.Sleep(2000);
         WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
-        Thread.Sleep(3000);
-        if (IsWarm(VirtualScreen.Look(), 1130, 642)) Tap("Return"); // on a busy machine that was still what was won, whose button stands at the same place
-        WaitFor("the ignition lamp", picture => HasColour(picture, 462, 646, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }));
+        WaitFor("the ignition lamp", picture => HasColour(picture, 462, 646, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }), () =>
+        {
+            if (IsWarm(VirtualScreen.Look(), 1130, 642)) Tap("Return"); // that was still what was won, whose button stands at the same place
+        });
 
         var before = VirtualScreen.Look();
         VirtualScreen.Press("w");
@@ -55,7 +56,7 @@ public sealed class JourneyTests : IDisposable
         var lastTry = Stopwatch.StartNew();
         for (var clock = Stopwatch.StartNew(); !isThere(VirtualScreen.Look()); Thread.Sleep(250))
         {
-            if (lastTry.Elapsed > TimeSpan.FromSeconds(40))
+            if (lastTry.Elapsed > TimeSpan.FromSeconds(20))
             {
                 tryAgain?.Invoke();
                 lastTry.Restart();

@@ -75,8 +75,13 @@ public sealed class AudioSettingsTests : IDisposable
         {
             AudioSettingsRuntime.SetEngineVolume(volume);
             drive.Run(0.5f);
+            return Enumerable.Range(0, 3).Min(_ => Listen()); // a clatter in between is not the engine
+        }
+
+        float Listen()
+        {
             var tape = Audio.Recording = new();
-            drive.Run(1);
+            drive.Run(0.5f);
             return (float)Math.Sqrt(Loudness.MeanSquare(tape.Left));
         }
     }
