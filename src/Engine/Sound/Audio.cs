@@ -122,7 +122,7 @@ public static class Audio
         desk = new();
         samplesDue = 0;
         Mixer = new("Plain");
-        Recording = null;
+        (Recording, HoldsTones) = (null, false);
         AudioListener.Reset();
         AudioClip.Reset();
     }

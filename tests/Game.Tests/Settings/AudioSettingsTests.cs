@@ -71,6 +71,12 @@ public sealed class AudioSettingsTests : IDisposable
         Assert.InRange(all, 1.7f * half, 2.3f * half);
         Assert.InRange(none, 0, 0.03f * half);
 
+        Clock.TimeScale = 0; // a pause is silent, but for whoever sets the volumes in it
+        Assert.InRange(Idle(0.5f), 0, 0.03f * half);
+        Audio.HoldsTones = true;
+        Assert.InRange(Idle(0.5f), 0.3f * half, 3 * half);
+        Assert.InRange(Idle(0), 0, 0.03f * half);
+
         float Idle(float volume)
         {
             AudioSettingsRuntime.SetEngineVolume(volume);
