@@ -20,7 +20,8 @@ install() {
     stop "$names could not be installed; please do it as an administrator, then start this again."
 }
 
-has_library() { ldconfig -p 2>/dev/null | grep -q "$1"; }
+# ldconfig lies where Debian lets only root look
+has_library() { PATH=$PATH:/usr/sbin:/sbin ldconfig -p 2>/dev/null | grep -q "$1"; }
 has_driver() { compgen -G '/usr/lib*/dri/*' >/dev/null || compgen -G '/usr/lib/*/dri/*' >/dev/null; }
 
 need_graphics() {

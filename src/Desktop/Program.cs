@@ -47,5 +47,6 @@ try
 catch (Exception problem) when (problem is WindowException or ShaderException)
 {
     Console.Error.WriteLine(problem.Message);
+    if (OperatingSystem.IsWindows()) GameWindow.Tell(problem.Message); // where most players see no console
     return 1;
 }

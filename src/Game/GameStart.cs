@@ -32,7 +32,7 @@ public static class GameStart
         AppPlatformRuntimeRoot.Bootstrap();
         RegisterScenes();
         BakedWorld.RegisterContent();
-        SceneLoader.KeepAlive(LastingSounds.Build());
+        SceneLoader.KeepAlive(LastingSounds.Build(leadsToMenu: scene is null));
         SceneLoader.Load(scene ?? StartScene.Name);
     }
 

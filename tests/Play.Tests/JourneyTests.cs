@@ -4,6 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Play.Tests;
 
+[Collection(VirtualScreen.Name)]
 public sealed class JourneyTests : IDisposable
 {
     readonly string data = Directory.CreateTempSubdirectory("kestrava").FullName;

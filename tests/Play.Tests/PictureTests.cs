@@ -2,6 +2,7 @@ using SkiaSharp;
 
 namespace Kestrava.Play.Tests;
 
+[Collection(VirtualScreen.Name)]
 public class PictureTests
 {
     /// <summary>Takes a picture of a scene into artifacts/pictures, where people look at it too.</summary>

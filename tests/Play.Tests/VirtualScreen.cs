@@ -7,6 +7,9 @@ namespace Kestrava.Play.Tests;
 /// <summary>A screen that nobody sees, for the programs that the tests start. It ends with the tests.</summary>
 static class VirtualScreen
 {
+    /// <summary>Tests with windows of their own take turns: each new window takes the keyboard.</summary>
+    public const string Name = "the virtual screen";
+
     static readonly Lazy<string?> display = new(Start);
     static readonly string folder = Directory.CreateTempSubdirectory("kestrava-screen").FullName;
 

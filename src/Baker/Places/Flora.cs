@@ -132,11 +132,13 @@ public static class Flora
         var mesh = new MeshBuilder();
         var dice = new Random(seed);
         Vector3 last = new(0, -0.4f, 0), top = default;
-        for (int i = 1; i <= 5; i++)
+        int rings = detail == 0 ? 34 : 5; // each old leaf has left one, a little wider above than below
+        for (int i = 1; i <= rings; i++)
         {
-            float k = i / 5f;
+            float k = i / (float)rings, thick = 0.25f - 0.09f * k + 0.05f * MathF.Pow(1 - k, 8);
             top = new(0.75f * k * k, 7.2f * k, 0.1f * k);
-            mesh.Tube(last, top, 0.24f - 0.08f * (i - 1) / 5f, Surface.Bark, detail == 0 ? 9 : 4, 0.24f - 0.08f * k, false);
+            mesh.Tube(last, top, thick * (detail == 0 ? 0.96f : 1), Surface.Bark, detail == 0 ? 9 : 4, thick * (detail == 0 ? 1.05f : 1), false,
+                Tint.Of(new Vector3(1.05f, 1.0f, 0.92f) * (0.90f + 0.16f * (i * 0.618f % 1)), detail == 0 && i % 2 == 0 ? 0.88f : 1));
             last = top;
         }
 
@@ -176,7 +178,7 @@ public static class Flora
         var mesh = new MeshBuilder();
         (Vector3, Vector3)[] mass = [(new(0, 0.55f, 0), new(0.80f, 0.70f, 0.80f)), (new(0.62f, 0.40f, 0.2f), new(0.55f, 0.5f, 0.55f)),
             (new(-0.5f, 0.36f, 0.35f), new(0.52f, 0.48f, 0.52f)), (new(-0.1f, 0.34f, -0.6f), new(0.55f, 0.45f, 0.55f))];
-        Core(mesh, mass, 0.64f);
+        Core(mesh, mass, 0.50f);
         Crown(mesh, mass, cards, size, new(seed), colour);
         return mesh;
     }

@@ -128,6 +128,15 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             plot.Centre.Y);
         float length = plot.Length / 2, width = plot.Width / 2;
         far.Box(new(-length, -3, -width), new(length, plot.Height, width), Surface.Wall, Tint.Of(PlasterTint() * 0.9f), pose);
+        var lights = new Random((int)(plot.Centre.X * 31 + plot.Centre.Y));
+        for (float y = 1.1f; y + 1.6f < plot.Height; y += Storey) // bands of windows, some of them lit at night
+            foreach (int side in (ReadOnlySpan<int>)[-1, 1])
+                for (int part = -1; part < 2; part += 2)
+                {
+                    float left = side * (part < 0 ? -length * 0.92f : length * 0.08f), right = side * (part < 0 ? -length * 0.08f : length * 0.92f), z = side * (width + 0.06f);
+                    far.Quad(At(left, y, z), At(right, y, z), At(right, y + 1.3f, z), At(left, y + 1.3f, z), Surface.Window, Tint.Grey(1, lights.NextSingle()));
+                }
+        Vector3 At(float x, float y, float z) => Vector3.Transform(new(x, y, z), pose);
         far.Prism([new(-width, plot.Height), new(width, plot.Height), new(0, plot.Height + width * 0.6f)], -length, length, Surface.Roof,
             Tint.Grey(0.9f),
             Matrix4x4.CreateRotationY(MathF.PI / 2) * pose);

@@ -122,7 +122,7 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
             {
                 var p = V(x, z);
                 if ((int)(x / 6.5f) % 9 > 6 || (int)(z / 2.7f) % 12 > 6 || Ripple.At(x / 60, z / 60, 72) < 0.46f) continue;
-                if (!island.Ground.IsFree(p, 5) || island.Land.At(p) < 3 || Plan.Basins.Any(basin => SignedDistance(basin, p) > -38))
+                if (!island.Ground.IsFree(p, 6) || island.Land.At(p) < 3 || Plan.Basins.Any(basin => SignedDistance(basin, p) > -38))
                     continue;
                 for (int k = 0; k < (int)(Ripple.At(x / 14, z / 9, 71) * 5.2f); k++)
                     stock.Stand("container", p, island.Land.At(p) + k * 2.62f, V(0, 1), Colours.Boxes[dice.Next(Colours.Boxes.Length)]

@@ -108,7 +108,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         if (spot.Walk < 4) return;
         if (number % 4 == 0) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
         else if (dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip)))
-            stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip - 0.1f), spot.Height, spot.Ahead,
+            stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip + 0.4f), spot.Height, spot.Ahead,
                 pitch: -spot.Climb);
         if (!centre) FurnishSuburb(spot, number);
         if (!centre || spot.Walk < 4.5f) return;

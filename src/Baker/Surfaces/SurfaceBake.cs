@@ -41,6 +41,13 @@ public static class SurfaceBake
         Grain.Names => Shops.Names(),
         Grain.Posters => Shops.Posters(),
         Grain.Shop => Shops.Goods(),
+        Grain.Turf => GroundGrains.Turf(),
+        Grain.Soil => GroundGrains.Soil(),
+        Grain.Pebbles => GroundGrains.Pebbles(),
+        Grain.Sand => GroundGrains.Sand(),
+        Grain.Litter => GroundGrains.Litter(),
+        Grain.Scree => GroundGrains.Scree(),
+        Grain.Shingle => GroundGrains.Shingle(),
         _ => throw new ArgumentOutOfRangeException(nameof(grain), grain, "Nobody draws this grain"),
     };
 }

@@ -59,12 +59,30 @@ public static class Storage
                 file.Write(bytes);
                 file.Flush(flushToDisk: true);
             }
-            File.Move(temporary, path, overwrite: true);
+            Replace(temporary, path);
         }
         catch
         {
             File.Delete(temporary);
             throw;
+        }
+    }
+
+    /// <summary>Windows moves and replaces no file that a virus scanner or somebody else reads at that moment.</summary>
+    static void Replace(string temporary, string path)
+    {
+        const int MostTries = 20, Pause = 15; // ms
+        for (int tries = 1; ; tries++)
+        {
+            try
+            {
+                File.Move(temporary, path, overwrite: true);
+                return;
+            }
+            catch (Exception fault) when (OperatingSystem.IsWindows() && tries < MostTries && fault is IOException or UnauthorizedAccessException)
+            {
+                Thread.Sleep(Pause);
+            }
         }
     }
 

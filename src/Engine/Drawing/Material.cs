@@ -68,7 +68,13 @@ public sealed class Material : EngineObject
         Version++;
     }
 
-    public Texture? GetTexture(PropertyId id) => textures.TryGetValue(id, out var texture) && texture != null ? texture : null;
+    /// <summary>The shader's own when none was set.</summary>
+    public Texture? GetTexture(PropertyId id)
+    {
+        if (textures.TryGetValue(id, out var texture)) return texture != null ? texture : null;
+        int slot = shader is null ? -1 : shader.SlotOf(id);
+        return slot < 0 ? null : shader!.Properties[slot].Picture;
+    }
 
     public void SetTexture(PropertyId id, Texture? texture)
     {

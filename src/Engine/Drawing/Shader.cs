@@ -27,9 +27,10 @@ public readonly record struct PropertyId(int Number)
     public static implicit operator int(PropertyId id) => id.Number;
 }
 
-public enum PropertyKind { Float, Vector, Color, Texture }
+/// <summary>A layer names a slice of the texture that all surfaces share, so it takes no unit of the graphics card.</summary>
+public enum PropertyKind { Float, Vector, Color, Texture, Layer }
 
-public sealed record ShaderProperty(string Name, PropertyKind Kind, Vector4 Default = default)
+public sealed record ShaderProperty(string Name, PropertyKind Kind, Vector4 Default = default, Texture? Picture = null)
 {
     public PropertyId Id { get; } = Name;
 }

@@ -26,7 +26,23 @@ public sealed partial class Shader
 
     public static readonly Shader Road = new("Road", "scene", ["ROAD"], Opaque, qualityKeywords);
     public static readonly Shader Leaves = new("Leaves", "scene", ["LEAVES"], 2450, qualityKeywords);
-    public static readonly Shader Land = new("Land", "scene", ["LAND"], Opaque, qualityKeywords);
+    /// <summary>
+    /// The ground, from up to sixteen layers: each has colours, a relief and a mask (which stands out where two meet, and how dark its hollows are). All
+    /// lie in the texture of <see cref="Grain"/>; a layer's keywords say which of its maps are read.
+    /// </summary>
+    public static readonly Shader Land = new("Land", "scene", ["LAND"], Opaque,
+        [.. qualityKeywords, .. LayerNames("_LYRX_LAYER_{0}_NORMAL"), .. LayerNames("_LYRX_LAYER_{0}_MASK")],
+        [Number("_LYRX_Layer_Count", GroundLayers), .. LayerMaps("_LYRX_Layer_{0}_NormalMap"), .. LayerMaps("_LYRX_Layer_{0}_Mask")]);
+
+    internal const int MostLayers = 16, GroundLayers = 7, FirstNormalKeyword = 2, FirstMaskKeyword = FirstNormalKeyword + MostLayers;
+
+    static IEnumerable<string> LayerNames(string format) => Enumerable.Range(0, MostLayers).Select(i => string.Format(System.Globalization.CultureInfo.InvariantCulture, format, i));
+
+    static IEnumerable<ShaderProperty> LayerMaps(string format) =>
+        LayerNames(format).Select(static (name, i) => new ShaderProperty(name, PropertyKind.Layer, Picture: i < GroundLayers ? new(1, 1, null, name) : null));
+    /// <summary>The same ground in its colours alone.</summary>
+    public static readonly Shader SimpleLand = new("Simple Land", "scene", ["LAND", "SIMPLE"], Opaque, qualityKeywords);
+
     public static readonly Shader Water = new("Water", "scene", ["WATER"], Opaque, qualityKeywords);
 
     /// <summary>Panes, covers of lamps: drawn last, over what lies behind.</summary>

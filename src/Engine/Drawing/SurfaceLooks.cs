@@ -7,6 +7,7 @@ public enum Grain
 {
     Asphalt, Slabs, Plaster, Mesh, Plate, Screen, Tiles, Bark, Weave, Wear, Meadow, Rock, Waves, Brick, Ribs, Twig, Bough, Frond, People,
     Signs, Boards, Names, Posters, Shop,
+    Turf, Soil, Pebbles, Sand, Litter, Scree, Shingle,
 }
 
 /// <summary>The constants behind each <see cref="Surface"/>.</summary>
@@ -80,7 +81,7 @@ static class SurfaceLooks
         Surface.Shop => new(Grey(1), 0.06f, Coat: 1, Glow: 0.4f),
 
         // land, plants, water
-        Surface.Grass or Surface.Field => new(Grey(1), 0.95f),
+        Surface.Grass or Surface.Field or Surface.Verge => new(Grey(1), 0.95f),
         Surface.Water => new(new(0.010f, 0.035f, 0.045f), 0.10f),
         Surface.Bark => new(new(0.088f, 0.068f, 0.050f), 0.95f, Grain: Grain.Bark),
         Surface.Leaf => new(new(0.072f, 0.112f, 0.030f), 0.8f, Grain: Grain.Twig, Opacity: Holes),
@@ -99,7 +100,7 @@ static class SurfaceLooks
         Surface.Paint => Shader.CarPaint,
         Surface.Glass or Surface.Cover => Shader.Glass,
         Surface.Asphalt or Surface.Line or Surface.RaceKerb or Surface.Gravel or Surface.Concrete => Shader.Road,
-        Surface.Grass or Surface.Field => Shader.Land,
+        Surface.Grass or Surface.Field or Surface.Verge => Shader.Land,
         Surface.Water => Shader.Water,
         Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Bark =>
             Shader.Leaves,

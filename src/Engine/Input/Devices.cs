@@ -142,8 +142,11 @@ public static class Devices
         }
     }
 
-    static void Type(Key key, string? text = null) =>
-        typed.Add(new(key, text, held[(int)Key.LeftCtrl] || held[(int)Key.RightCtrl], held[(int)Key.LeftShift] || held[(int)Key.RightShift]));
+    static void Type(Key key, string? text = null)
+    {
+        bool withCtrl = (held[(int)Key.LeftCtrl] || held[(int)Key.RightCtrl]) && !held[(int)Key.RightAlt]; // Windows sends AltGr, which writes @, as both
+        typed.Add(new(key, text, withCtrl, held[(int)Key.LeftShift] || held[(int)Key.RightShift]));
+    }
 
     /// <summary>
     /// A key changes once a frame at most: a quick tap on a slow machine still goes down in one frame and up in the next.

@@ -11,7 +11,8 @@ public static class VirtualControls
     public static void SetAxis(string name, object source, float value)
     {
         if (!axes.TryGetValue(name, out var values)) axes[name] = values = [];
-        values[source] = value;
+        if (value == 0) values.Remove(source);
+        else values[source] = value;
     }
 
     public static float Axis(string name)

@@ -51,6 +51,7 @@ sealed class PoseBlend
     public void Drop()
     {
         moving.Remove(this);
+        transform = null!; // or it would keep its whole scene in memory
         spare.Push(this);
     }
 
@@ -78,6 +79,7 @@ sealed class PoseBlend
             }
             blend.transform.Show(blend.newPosition, blend.newRotation);
             blend.transform.BlendEnded();
+            blend.transform = null!;
             spare.Push(blend);
         }
         moving.RemoveRange(kept, moving.Count - kept);

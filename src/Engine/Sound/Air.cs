@@ -11,6 +11,7 @@ sealed class Air
     const float Farthest = 343; // metres; nothing is heard from beyond
     const float FollowSeconds = 0.04f; // the game says sixty times a second where things are; in between they glide
     const float ClearHertz = 18_000; // what distance leaves of the treble
+    const int Around = Rate.Hertz * 23 / 1000; // samples; sooner would ring like a pipe, later would be an echo
 
     readonly Delay path = new(Farthest / SpeedOfSound);
     OnePole hazeLeft = new(ClearHertz), hazeRight = new(ClearHertz);
@@ -51,6 +52,18 @@ sealed class Air
                 : path.Read(from + (delay - from) * part);
             left[i] = (gainLeft += leftStep) * hazeLeft.Low(heard);
             right[i] = (gainRight += rightStep) * hazeRight.Low(heard);
+        }
+    }
+
+    /// <summary>Gives one ear what it takes from the other: the sound fills the space between, and their sum stays as it was.</summary>
+    public void Spread(Span<float> left, Span<float> right, float width)
+    {
+        float middle = 1 / MathF.Sqrt(1 + width * width); // no louder than before
+        for (int i = 0; i < left.Length; i++)
+        {
+            path.Push(left[i]);
+            float here = middle * left[i], around = middle * width * path.Read(Around);
+            (left[i], right[i]) = (here + around, here - around);
         }
     }
 

@@ -93,8 +93,8 @@ public static class Audio
         orders.Output = source.Output ?? Mixer.Master;
         bool isHeard = !source.IsMuted && (Clock.TimeScale > 0 || HoldsTones || orders.Output.OutlivesTime);
         orders.Volume = isHeard ? Math.Max(source.Volume * sound.OwnVolume, 0) : 0;
-        orders.SpatialBlend = Math.Clamp(source.SpatialBlend, 0, 1);
-        if (orders.SpatialBlend == 0) return;
+        (orders.SpatialBlend, orders.Width) = (Math.Clamp(source.SpatialBlend, 0, 1), Math.Clamp(source.Width, 0, 1));
+        if (orders.SpatialBlend == 0 && orders.Width == 0) return;
 
         sound.Air ??= new();
         (orders.FullWithin, orders.SilentBeyond) = (source.FullWithin, source.SilentBeyond);

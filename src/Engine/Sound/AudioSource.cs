@@ -44,6 +44,9 @@ public sealed class AudioSource : Component
     public float SpatialBlend;
     public float FullWithin = 4, SilentBeyond = 250; // metres
 
+    /// <summary>For sounds of one channel that come from nowhere: 0 is a point before the listener, 1 fills the whole space.</summary>
+    public float Width;
+
     /// <summary>The mixer's master when there is none.</summary>
     public MixerGroup? Output;
 

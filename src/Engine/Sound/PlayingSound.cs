@@ -9,7 +9,7 @@ struct Orders
     public float Volume, Pitch;
     public bool IsStopping;
     public MixerGroup Output;
-    public float SpatialBlend, FullWithin, SilentBeyond;
+    public float SpatialBlend, FullWithin, SilentBeyond, Width;
     public Vector3 From; // as the listener sees it
     public bool HasJumped; // further than anything drives
 }
@@ -82,6 +82,7 @@ sealed class PlayingSound
             if (isRising) for (int i = 0; i < left.Length; i++) left[i] *= (float)i / left.Length;
             Air!.Carry(left, right, now);
         }
+        else if (IsWide) Air!.Spread(left, right, now.Width);
         if (isRising = changesWay) ChooseWay();
 
         if (!float.IsFinite(left[^1] + right[^1])) // it would stay in every echo and silence the game for good
@@ -102,11 +103,12 @@ sealed class PlayingSound
     }
 
     bool WantsAir => now.SpatialBlend > 0 && Air is not null;
+    bool IsWide => now.Width > 0 && Air is not null;
 
     void ChooseWay()
     {
         isSpatial = WantsAir;
-        if (isSpatial) Air!.Clear(now);
+        if (isSpatial || IsWide) Air!.Clear(now);
     }
 
     /// <summary>

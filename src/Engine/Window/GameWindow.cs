@@ -37,7 +37,8 @@ public sealed unsafe class GameWindow : IDisposable
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         if (fullscreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
         if (hidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
-        window = SDL_CreateWindow(title, width, height, flags);
+        float scale = FineScreenScale(width, height);
+        window = SDL_CreateWindow(title, (int)(width * scale), (int)(height * scale), flags);
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null) throw new WindowException($"Kestrava needs a graphics driver with OpenGL 4.1: {SDL_GetError()}");
 
@@ -46,6 +47,21 @@ public sealed unsafe class GameWindow : IDisposable
         var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
         RefreshRate = mode == null || mode->refresh_rate <= 0 ? 60 : mode->refresh_rate;
     }
+
+    /// <summary>Windows counts a window in pixels, however small they are. It grows as everything else there does, as far as the screen has room.</summary>
+    static float FineScreenScale(int width, int height)
+    {
+        const float Room = 0.9f; // of the screen, for the window's frame
+        var screen = SDL_GetPrimaryDisplay();
+        var mode = SDL_GetDesktopDisplayMode(screen);
+        SDL_Rect free;
+        if (mode == null || mode->pixel_density > 1 || !SDL_GetDisplayUsableBounds(screen, &free)) return 1; // other systems count in larger units there
+        return Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * Math.Min((float)free.w / width, (float)free.h / height)));
+    }
+
+    /// <summary>For a player who sees no console.</summary>
+    public static void Tell(string message) =>
+        SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, "Kestrava", message, null);
 
     /// <summary>Waits for the screen's beat before showing a picture.</summary>
     public bool VerticalSync { set => SDL_GL_SetSwapInterval(value ? 1 : 0); }
@@ -104,7 +120,9 @@ public sealed unsafe class GameWindow : IDisposable
                 Measure();
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST or SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED:
-                Devices.ReportFocus((SDL_EventType)e.type == SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED);
+                bool hasFocus = (SDL_EventType)e.type == SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED;
+                Devices.ReportFocus(hasFocus);
+                StickyKeys.MayAsk(!hasFocus);
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED:
                 GameLoop.Pause(true);
@@ -113,6 +131,9 @@ public sealed unsafe class GameWindow : IDisposable
                 GameLoop.Pause(false);
                 break;
 
+            case SDL_EventType.SDL_EVENT_KEY_DOWN when e.key.scancode == SDL_Scancode.SDL_SCANCODE_RETURN && (e.key.mod & SDL_Keymod.SDL_KMOD_ALT) != 0:
+                if (!e.key.repeat) SDL_SetWindowFullscreen(window, (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_FULLSCREEN) == 0);
+                break;
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
                 if (!KeyCodes.ByScancode.TryGetValue(e.key.scancode, out var key)) break;
                 if (e.key.repeat) Devices.ReportKeyRepeat(key);
@@ -174,6 +195,7 @@ public sealed unsafe class GameWindow : IDisposable
 
     public void Dispose()
     {
+        StickyKeys.MayAsk(true);
         foreach (nint pad in pads.Values) SDL_CloseGamepad((SDL_Gamepad*)pad);
         if (context != null) SDL_GL_DestroyContext(context);
         if (window != null) SDL_DestroyWindow(window);

@@ -10,6 +10,13 @@ static class KeyCodes
         .Where(key => key != Key.None)
         .ToDictionary(key => Enum.Parse<SDL_Scancode>("SDL_SCANCODE_" + NameOf(key)));
 
+    static KeyCodes()
+    {
+        if (!OperatingSystem.IsMacOS()) return;
+        ByScancode[SDL_Scancode.SDL_SCANCODE_LGUI] = Key.LeftCtrl; // Command copies and pastes there
+        ByScancode[SDL_Scancode.SDL_SCANCODE_RGUI] = Key.RightCtrl;
+    }
+
     static string NameOf(Key key) => key switch
     {
         >= Key.Digit0 and <= Key.Digit9 => $"{key - Key.Digit0}",

@@ -79,6 +79,7 @@ public sealed class DroneModeManager : Component
         if (isShown && Alive.IsAlive(_previousCameraMode)) host!.SetMode(_previousCameraMode, exitTransitionTime);
         _previousCameraMode = null;
         IsActive = false;
+        LetStickGo();
         LockDriver(false);
         if (canvasElementsManager != null) canvasElementsManager.SetDroneUI(false);
     }
@@ -91,6 +92,15 @@ public sealed class DroneModeManager : Component
 
     /// <summary>A stick on the screen.</summary>
     internal void HandleJoystick(Vector2 pulled) => stick = pulled;
+
+    protected override void Destroyed() => LetStickGo();
+
+    void LetStickGo()
+    {
+        if (droneCameraMode == null) return;
+        VirtualControls.SetAxis(droneCameraMode.joystickHorizontalAxis, this, 0);
+        VirtualControls.SetAxis(droneCameraMode.joystickVerticalAxis, this, 0);
+    }
 
     protected override void Frame()
     {

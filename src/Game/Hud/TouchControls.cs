@@ -86,7 +86,11 @@ public sealed class TouchWheel : Graphic, IPointerDown, IPointerUp, IPointerDrag
 
     public TouchWheel() => CatchesTouches = true;
 
-    protected override void Disabled() => PointerUp(null!);
+    protected override void Disabled()
+    {
+        isHeld = false;
+        Turn(0); // whoever is gone steers nobody
+    }
 
     float AngleOf(PointerEvent e)
     {

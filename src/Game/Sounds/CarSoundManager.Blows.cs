@@ -17,7 +17,7 @@ public sealed partial class CarSoundManager
     const float LeastImpact = 2.5f, LeastSideImpact = 6; // m/s
     const float SoftestImpact = 2, ImpactRange = 23; // m/s
     const double ImpactCooldown = 0.15; // s
-    const float ImpactPitchSpread = 0.2f;
+    const float ImpactPitchSpread = 0.2f, BumpPitchSpread = 0.12f;
     const double TogetherSeconds = 0.06;
 
     const double ScrapeLasts = 0.12; // s without a touch, for a body that bounces along a wall
@@ -110,9 +110,8 @@ public sealed partial class CarSoundManager
     void OnImpactSound(byte level, bool isSide)
     {
         if (level >= impactClips.Length || oneShotSource == null) return;
-        float pitch = 1 + ImpactPitchSpread * (2 * Random.Shared.NextSingle() - 1); // no two blows are alike
         float volume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx);
-        oneShotSource.PlayOneShot(impactClips[level], (0.6f + level * 0.1f) * volume, pitch);
+        oneShotSource.PlayOneShot(impactClips[level], (0.6f + level * 0.1f) * volume, Around(ImpactPitchSpread));
     }
 
     /// <summary>All wheels that land together make one sound.</summary>
@@ -120,6 +119,11 @@ public sealed partial class CarSoundManager
     {
         if (Clock.Time - _lastBumpTime < TogetherSeconds) return;
         _lastBumpTime = Clock.Time;
-        PlayOneShot(bumpClip, AudioVolumeCategory.VehicleSfx);
+        if (oneShotSource == null) return;
+        float volume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx);
+        oneShotSource.PlayOneShot(bumpClip, volume, Around(BumpPitchSpread));
     }
+
+    /// <summary>No two blows are alike.</summary>
+    static float Around(float spread) => 1 + spread * (2 * Random.Shared.NextSingle() - 1);
 }

@@ -12,6 +12,7 @@ namespace Kestrava.Game.Sounds;
 public static class CarSounds
 {
     const float FullWithin = 8, SilentBeyond = 220; // metres
+    const float UsualWeight = 1450; // kg
 
     public static void Add(SceneObject car, CarManager hub, CarScriptableData model)
     {
@@ -37,6 +38,7 @@ public static class CarSounds
         var horn = car.Add<VehicleSoundManager>();
         (horn.source, horn.hornClip) = (AddSource(place, 1), AudioClip.Baked("sounds/car/horn"));
         horn.source.Output = mixer.SfxExterior;
+        horn.source.Pitch = MathF.Sqrt(UsualWeight / model.weight); // a pickup hoots, a hatchback beeps
         hub.vehicleManager.vehicleSoundManager = horn;
 
         hub.carSoundManager = sounds;
@@ -63,9 +65,9 @@ public static class CarSounds
         sounds.nitro.source.Clip = AudioClip.Baked("sounds/car/nitro");
 
         sounds.wind = new() { source = AddSource(place, 0), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 30, maxVal = 250 }; // km/h
-        sounds.wind.source.Voice = new WindVoice((uint)place.Id);
+        (sounds.wind.source.Voice, sounds.wind.source.Width) = (new WindVoice((uint)place.Id), 0.9f); // it blows and hums on all sides
         sounds.surface = new() { source = AddSource(place, 0), maxVolume = 0.8f, minPitch = 0.6f, maxPitch = 1.3f };
-        (sounds.surface.minVal, sounds.surface.maxVal) = (5, 200); // km/h
+        (sounds.surface.minVal, sounds.surface.maxVal, sounds.surface.source.Width) = (5, 200, 0.7f); // km/h
         sounds.brake = new() { source = AddSource(place, 0), maxVolume = 0.2f, minPitch = 0.8f, maxPitch = 1.1f };
         (sounds.brake.minVal, sounds.brake.maxVal) = (10, 100); // per cent
         sounds.brake.source.Clip = AudioClip.Baked("sounds/car/brake");

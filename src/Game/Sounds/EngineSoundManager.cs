@@ -143,6 +143,9 @@ public sealed partial class EngineSoundManager : Component
         synthesiser.IsDynamic = !_isCurrentVehicle || isInterior;
         UpdateEngineAudioMixer();
         ApplyEngineVolume();
+        if (!_isCurrentVehicle) return;
+        // the key is turned soon, and reading them then would leave a hole between engine and clip
+        foreach (var clip in (ReadOnlySpan<AudioClip?>)[startupExterior, stopExterior, startupInterior, stopInterior]) clip?.Load();
     }
 
     /// <summary>The car's sounds know the groups.</summary>

@@ -16,6 +16,7 @@ public sealed class EngineSynthesiser : Component
     public const float Loudness = 1.8f; // at full volume, so that the usual half of it stands well beside tyres and wind
     const float StarterSeconds = 0.9f, RiseSeconds = 0.4f; // the recording of the start turns into the live engine
     const float Kph = 3.6f; // of one m/s
+    const float OwnWidth = 0.15f; // of the driver's own engine: two pipes, and a road that answers
 
     [Needed] public AudioSource Source = null!;
     public string carId = "";
@@ -68,7 +69,7 @@ public sealed class EngineSynthesiser : Component
         (voice.MetresPerSecond, voice.TopMetresPerSecond, voice.IsReversing) = (Speed / Kph, MathF.Max(TopSpeed / Kph, 1), IsReversing);
         (voice.Inside, voice.Behind) = (IsInterior ? 1 : 0, FindListener());
         Source.Volume = Loudness * MasterVolume * Maths.Clamp01((float)(Clock.Time - startedAt - StarterSeconds) / RiseSeconds);
-        Source.SpatialBlend = IsDynamic ? 1 : 0;
+        (Source.SpatialBlend, Source.Width) = (IsDynamic ? 1 : 0, OwnWidth);
         Source.Output = IsOwnCar ? OwnCarOutput : OtherCarOutput;
     }
 

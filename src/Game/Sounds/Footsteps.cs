@@ -10,7 +10,7 @@ namespace Kestrava.Game.Sounds;
 public sealed class Footsteps : Component
 {
     const int Variants = 4;
-    const float Loudness = 0.5f, Softest = 0.35f, Hard = 5; // m/s at which a foot comes down with all its weight
+    const float Loudness = 0.8f, Softest = 0.35f, Hard = 5; // m/s at which a foot comes down with all its weight
 
     readonly AudioClip[][] steps = [.. Enum.GetNames<Ground>().Select(static ground => Enumerable.Range(0, Variants)
         .Select(i => AudioClip.Baked($"sounds/people/{ground.ToLowerInvariant()}-{i}")).ToArray())];

@@ -11,7 +11,8 @@ public static class LastingSounds
     const float MusicBesideEngines = 0.4f;
     const float BothAtOnce = 3; // s; the pieces have beats of their own, and longer they would stumble over each other
 
-    public static SceneObject Build()
+    /// <param name="leadsToMenu">the menu comes next, and its music plays on the way there</param>
+    public static SceneObject Build(bool leadsToMenu = false)
     {
         var sounds = new SceneObject("sounds");
         sounds.Add<AudioSettingsApplier>();
@@ -20,7 +21,7 @@ public static class LastingSounds
         sounds.Add<SimpleMusicController>(player =>
         {
             (player.sourceA, player.sourceB) = (AddSource(sounds, GameMixer.Current.Music), AddSource(sounds, GameMixer.Current.Music));
-            (player.baseVolume, player.gameplayCrossfadeSeconds) = (MusicBesideEngines, BothAtOnce);
+            (player.baseVolume, player.gameplayCrossfadeSeconds, player.leadsToMenu) = (MusicBesideEngines, BothAtOnce, leadsToMenu);
             player.menuTracks = [AudioClip.Baked("music/menu")];
             player.lowTracks = [AudioClip.Baked("music/coast")];
             player.mediumTracks = [AudioClip.Baked("music/cruise")];

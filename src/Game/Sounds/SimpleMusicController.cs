@@ -35,6 +35,9 @@ public sealed class SimpleMusicController : Component
     public float raceLowToMediumKmh = 35, raceMediumToHighKmh = 95;
     public float hysteresisKmh = 8;
 
+    /// <summary>The game has just begun: nobody is in the menu yet, and neither in the world.</summary>
+    public bool leadsToMenu;
+
     readonly AudioSource[] sources = new AudioSource[2];
     int activeSourceIndex;
     MusicTier candidateTier; // waits until it has been wanted for long enough
@@ -117,7 +120,8 @@ public sealed class SimpleMusicController : Component
 
     MusicTier FindTarget()
     {
-        if (GameState.IsInMenu) return MusicTier.Menu;
+        leadsToMenu &= !GameState.IsInMenu;
+        if (GameState.IsInMenu || leadsToMenu) return MusicTier.Menu;
         var events = EventStateController.Instance;
         bool isRacing = events != null && events.HasActiveSession;
         float toMedium = isRacing ? raceLowToMediumKmh : normalLowToMediumKmh;

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -35,7 +36,7 @@ public static class CarTemplate
     const float LowestMassCentre = 0.42f, HighestMassCentre = 0.56f; // m; a pickup that stood as high as its model would tip over
     const float BodyFriction = 0.35f;
     const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
-    const float FrontSideHold = 0.645f, RearSideHold = 0.61f; // the tail goes a little before the nose
+    const float CommonLoad = 560; // kg·m, weight times wheel radius, that brakes manage without being bigger
     const float PulledDriftGrip = 0.2f; // of the rear tyres in drift mode, where the front wheels pull the car straight
     const float FullPowerHeat = 2; // whoever never lifts his foot pays for it after some minutes
     const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
@@ -100,6 +101,7 @@ public static class CarTemplate
     static void AddWheels(SceneObject car, CarManager hub, CarScriptableData model, CarChassis chassis)
     {
         var anchors = chassis.HangWheels(model);
+        var hold = SideHoldOf(model);
         for (int i = 0; i < anchors.Count; i += 2)
             hub.axles.Add(new(AddWheel(anchors[i], isRight: false), AddWheel(anchors[i + 1], isRight: true)) { isSteerable = anchors[i].isFront });
 
@@ -109,11 +111,23 @@ public static class CarTemplate
             top.Transform.LocalPosition = anchor.localPosition;
             var wheel = top.Add<Wheel>();
             (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody, isRight, model.wheelRadius);
-            wheel.SideHold = anchor.isFront ? FrontSideHold : RearSideHold;
+            wheel.SideHold = anchor.isFront ? hold.Front : hold.Rear;
+            wheel.BrakeServo = MathF.Max(1, model.weight * model.wheelRadius / CommonLoad);
             if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;
             return wheel;
         }
     }
+
+    /// <summary>
+    /// Who goes first at the limit gives a car its temper: with driven front wheels nose and tail go together, with driven rear wheels the tail goes well
+    /// before, unless air presses it down.
+    /// </summary>
+    static (float Front, float Rear) SideHoldOf(CarScriptableData model) => model.driveTrain switch
+    {
+        0 => (0.63f, 0.62f),
+        1 => (0.655f, Maths.Lerp(0.58f, 0.61f, (model.downforceFactor - 1) / 2)),
+        _ => (0.645f, 0.61f),
+    };
 
     static void AddPhysics(SceneObject car, CarManager hub, CarScriptableData model)
     {

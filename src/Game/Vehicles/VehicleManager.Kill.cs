@@ -1,6 +1,7 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
@@ -109,6 +110,7 @@ public sealed partial class VehicleManager
         CharacterManager.OnSeatedVehicleDespawned(this);
         DisableLocalDriverMode();
         registered.Remove(this);
+        IntangibilityUtility.Forget(this);
         OnVehicleDespawned?.Invoke(this);
         LobbyTrade_Refused();
         TellDespawned(NetworkedObject.NetworkId);

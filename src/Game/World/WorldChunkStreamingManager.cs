@@ -1,10 +1,12 @@
 using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.World;
@@ -124,7 +126,11 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (References.WorldChunkStreamingManager == this) References.SetWorldChunkStreamingManager(null);
         WorldOriginManager.Unsubscribe(this);
         StopRoutines();
-        foreach (var chunk in _runtimeChunks.Values) Assets.Release(chunk.Handle);
+        foreach (var chunk in _runtimeChunks.Values)
+        {
+            TerrainShaderQuality.UnregisterChunk(chunk.Instance);
+            Assets.Release(chunk.Handle);
+        }
         _runtimeChunks.Clear();
         if (_streamRoot != null) _streamRoot.Destroy();
         _inFlightLoads = _inFlightInstantiates = 0;
@@ -232,6 +238,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
             yield return Wait.NextFrame;
             begin = Clock.SinceStart;
         }
+        var ground = instance.Get<MeshRenderer>();
+        TerrainShaderQuality.RegisterChunk(instance, ground != null ? [ground] : null);
         _inFlightInstantiates--;
         _inFlightLoads--;
         chunk.State = ChunkState.Loaded;
@@ -249,7 +257,11 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     void Unload(RuntimeChunk chunk)
     {
-        if (chunk.Instance != null) StartRoutine(Clear(chunk.Instance));
+        if (chunk.Instance != null)
+        {
+            TerrainShaderQuality.UnregisterChunk(chunk.Instance);
+            StartRoutine(Clear(chunk.Instance));
+        }
         chunk.Instance = null;
         Assets.Release(chunk.Handle);
         chunk.Handle = null;

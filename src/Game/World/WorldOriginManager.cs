@@ -104,6 +104,7 @@ public sealed partial class WorldOriginManager : Component
     {
         if (Instance != this) return;
         _listeners.Clear();
+        PhysicsWorld.Shift(-Origin, static () => { }); // the next world begins where this one did
         Instance = null;
     }
 

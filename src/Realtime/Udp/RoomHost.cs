@@ -176,6 +176,7 @@ public sealed class RoomHost : IDisposable
 
     void Run()
     {
+        FineSleep.Begin();
         var clock = Stopwatch.StartNew();
         double next = Tick, lastPump = 0;
         while (!isStopping)

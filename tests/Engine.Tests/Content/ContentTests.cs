@@ -26,6 +26,19 @@ public sealed class ContentTests : IDisposable
         Assert.True(isTrue());
     }
 
+    /// <summary>Such as a virus scanner. Only Windows makes the writer wait.</summary>
+    [Fact]
+    public void A_save_replaces_a_file_that_somebody_is_reading()
+    {
+        string path = Path.Combine(folder, "save");
+        Storage.WriteAtomically(path, "old"u8);
+        var reader = File.OpenRead(path);
+        using var leaves = new Timer(_ => reader.Dispose(), null, dueTime: 50, Timeout.Infinite);
+        Storage.WriteAtomically(path, "new"u8);
+        Assert.Equal("new", File.ReadAllText(path));
+        Assert.Equal([path], Directory.GetFiles(folder));
+    }
+
     [Fact]
     public void Shared_data_is_one_object_and_is_told_in_a_later_frame()
     {

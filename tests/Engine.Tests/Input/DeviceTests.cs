@@ -54,6 +54,16 @@ public class DeviceTests
     }
 
     [Fact]
+    public void AltGr_writes_and_commands_nothing()
+    {
+        foreach (var key in (Key[])[Key.LeftCtrl, Key.RightAlt, Key.Q]) Devices.ReportKey(key, true); // as Windows reports it
+        Devices.ReportText("@");
+        GameLoop.Step(0);
+        Assert.Equal(new(Key.None, "@", WithCtrl: false, WithShift: false), Devices.Typed[^1]);
+        Assert.DoesNotContain(Devices.Typed, stroke => stroke.Key == Key.Q && stroke.WithCtrl);
+    }
+
+    [Fact]
     public void A_quick_touch_begins_moves_and_ends()
     {
         Devices.ReportTouch(7, TouchPhase.Began, new(10, 10));

@@ -82,6 +82,36 @@ public class SoundTests
         Assert.Equal(440 * pitch, Pitch(tape.Left.AsSpan(4800, 4800)), 3f);
     }
 
+    sealed class Rush : Voice
+    {
+        Noise noise = new(5);
+
+        public override void Render(Span<float> output)
+        {
+            foreach (ref float sample in output) sample = 0.25f * noise.Next();
+        }
+    }
+
+    /// <summary>One ear hears something else than the other, and who has one speaker hears what was played.</summary>
+    [Fact]
+    public void A_wide_sound_is_on_both_sides_and_no_louder()
+    {
+        double[] Play(float width)
+        {
+            (source.Voice, source.Width) = (new Rush(), width);
+            var heard = Audio.Recording = new();
+            source.Play();
+            Run(1);
+            var both = heard.Left.Zip(heard.Right).Skip(9600).ToArray();
+            return [both.Sum(ears => ears.First * ears.First + ears.Second * ears.Second), both.Sum(ears => ears.First * ears.Second)];
+        }
+
+        double[] point = Play(0), wide = Play(0.9f);
+        Assert.Equal(point[0], wide[0], 0.03 * point[0]);
+        Assert.Equal(0.5, point[1] / point[0], 0.001);
+        Assert.InRange(wide[1] / wide[0], 0.02, 0.1);
+    }
+
     [Fact]
     public void Time_passes_for_sounds_that_nobody_hears()
     {

@@ -1,3 +1,5 @@
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -27,7 +29,11 @@ public class HandlingTests
         Assert.InRange(Manoeuvres.StepSteer(new(car), 120, 0.3f).Overshoot, 0, 0.18f);
         Assert.InRange(Manoeuvres.StepSteer(new(car), 200, 0.3f).Overshoot, 0, 0.18f);
         Assert.InRange(Manoeuvres.AtTopSpeed(new(car)).Left, 0, 0.1f);
+        Assert.InRange(Manoeuvres.Tap(new(car), 160), 1, 3.3f); // more would carry it out of its lane within a second
     }
+
+    [Theory, InlineData("pickup"), InlineData("suv")]
+    public void A_heavy_car_stops_too(string car) => Assert.InRange(Manoeuvres.Brake(new(car)), 35, 55);
 
     [Theory, MemberData(nameof(Cars))]
     public void Its_tail_moves_at_the_limit_and_can_be_caught(string car)
@@ -40,6 +46,32 @@ public class HandlingTests
         var turn = Manoeuvres.HandbrakeTurn(new(car));
         Assert.InRange(turn.Degrees, 80, 230);
         Assert.InRange(turn.Settled, 0, 2);
+    }
+
+    [Fact]
+    public void Low_edges_shake_a_car_and_do_not_stop_it()
+    {
+        var drive = new TestDrive("trackcoupe", layGround: () =>
+        {
+            AddSlab(new(4000, 10, 4000), new(0, -5, 0), 0);
+            for (int i = 0; i < 250; i++) AddSlab(new(6, 0.16f, 0.4f), new(3.1f, -0.097f, i * 3.1f), 25); // steep faces of 6 cm under its right wheels
+        });
+        Manoeuvres.Reach(drive, 100);
+        float before = drive.Last.Speed, worst = 0;
+        drive.Run(30, () => new(Gas: Manoeuvres.Hold(drive, 100)), () =>
+        {
+            worst = MathF.Max(worst, before - drive.Last.Speed);
+            before = drive.Last.Speed;
+            return drive.Last.Position.Z > 750;
+        });
+        Assert.InRange(worst, 0, 1); // m/s within a step
+
+        static void AddSlab(Vector3 size, Vector3 place, float turn)
+        {
+            var slab = new SceneObject("slab");
+            slab.Transform.SetPose(place, Maths.Euler(turn, 0, 0));
+            slab.Add<BoxCollider>(box => box.Size = size);
+        }
     }
 
     [Theory, MemberData(nameof(Cars))]

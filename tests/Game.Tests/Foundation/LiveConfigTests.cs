@@ -45,8 +45,8 @@ public sealed class LiveConfigTests : SaveFolder
 
     [Theory] // what somebody may write by hand, what is told, and what then counts
     [InlineData("""{ "prop_base_cash_reward": 60, "fuel_consumption_multiplier": 1.5, "prop_base_cash_reward": 75 }""", "twice", 75)]
-    [InlineData("""{ "prop_base_cash_reward": 60 """, "left out", 50)]
-    [InlineData("""[60]""", "left out", 50)]
+    [InlineData("""{ "prop_base_cash_reward": 60 """, "left out", 15)]
+    [InlineData("""[60]""", "left out", 15)]
     public void AMistakeInTheFileIsToldInWords(string text, string told, int reward)
     {
         var lines = new List<string>();

@@ -80,7 +80,7 @@ public sealed class ProgressTests : PlayerWithMoney
 
         int cash = CurrencyManager.Cash;
         Assert.True(Tasks.TryClaimTask(0, 2, out var won));
-        Assert.Equal((cash + 3000, "3,000 <sprite=0>"), (CurrencyManager.Cash, won.text));
+        Assert.Equal((cash + 1200, "1,200 <sprite=0>"), (CurrencyManager.Cash, won.text));
         Assert.False(Tasks.TryClaimTask(0));
         Do(1);
         Do(2);

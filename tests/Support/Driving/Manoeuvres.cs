@@ -92,6 +92,16 @@ public static class Manoeuvres
         return new(Array.FindIndex(yaw, rate => rate > 0.9f * steady) * TestDrive.Step, yaw.Max() / steady - 1);
     }
 
+    /// <summary>Degrees by which a tap on a key turns the car's way.</summary>
+    public static float Tap(TestDrive drive, float kph)
+    {
+        Reach(drive, kph);
+        float before = drive.Last.Heading;
+        drive.Run(0.1f, () => new(Gas: Hold(drive, kph), Steer: 1));
+        drive.Run(1.5f, () => new(Gas: Hold(drive, kph)));
+        return drive.Last.Heading - before;
+    }
+
     /// <summary>The highest speed through cones 18 m apart, within 0.9 m of the line.</summary>
     public static float Slalom(Func<TestDrive> newDrive)
     {

@@ -23,6 +23,16 @@ static class CoastTheme
         C6 2, A5 1, E5 1, D5 1, E5 1, G5 2, B5 1.5, A5 .5, G5 2, A5 1, G5 1, D5 2
         """;
 
+    const string Stroll = """
+        D5 1.5, B4 .5, G4 1, A4 1, B4 2, D5 1, A4 1, G5 1.5, E5 .5, C5 1, E5 1, B4 2, G4 1, B4 1,
+        E5 1.5, D5 .5, B4 1, G4 1, A4 1, B4 1, D5 1, F#5 1, E5 1.5, G5 .5, E5 1, C5 1, D5 2, A4 2
+        """;
+
+    const string Homeward = """
+        B5 1.5, G5 .5, E5 1, G5 1, F#5 1.5, A5 .5, D5 2, E5 1, G5 1, B5 1, G5 1, D5 1.5, G5 .5, A5 2,
+        C6 1, A5 1, G5 1, E5 1, D5 1, E5 1, G5 1, C6 1, B5 2, A5 1, G5 1, E5 1, D5 3
+        """;
+
     public static Reel Compose()
     {
         var band = new Players(Tempo, 61);
@@ -35,7 +45,7 @@ static class CoastTheme
         band.Sing(tune, 8, Tune, Instruments.Vibraphone, 0.32f, 0.15f);
         band.Sing(tune, 16, Reply, Instruments.Guitar, 0.7f, -0.1f);
         band.Sing(tune, 16, Reply, Instruments.Vibraphone, 0.1f, 0.2f, 12);
-        band.Arpeggio(bells, Chart, 0, 24, "......4....3....", 0.5, Instruments.Vibraphone, 0.16f, 12);
+        band.Arpeggio(bells, Chart, 8, 16, "......4....3....", 0.5, Instruments.Vibraphone, 0.16f, 12);
         band.Bass(bass, Chart, 0, 8, "r--.o-r---f-.oa-", GMajor, Instruments.Bass, 0.36f);
         band.Bass(bass, Chart, 8, 24, "r--.o-.f--.o-ra-", GMajor, Instruments.Bass, 0.38f);
 
@@ -43,9 +53,21 @@ static class CoastTheme
         band.Drum(drums, 4, 24, "x......ox.......", Drums.SoftKick, 0.52f);
         band.Drum(drums, 8, 24, "....x.......x...", Drums.Rim, 0.42f, -0.2f, 6);
 
-        return Round(tune).Then(Round(bells));
+        // The second time the piano walks and the guitar tells something else.
+        Reel keys = new(Tempo), steps = new(Tempo), brushes = new(Tempo);
+        band.Arpeggio(keys, Chart, 0, 24, "1...3.2...4.3.2.", 0.25, Instruments.ElectricPiano, 0.36f, 12, 0.25f);
+        band.Arpeggio(keys, Chart, 8, 16, "..3...+...4...+.", 0.25, Instruments.Guitar, 0.4f, 0, 0.4f);
+        band.Sing(bells, 0, Stroll, Instruments.Guitar, 0.55f, -0.1f);
+        band.Sing(bells, 16, Homeward, Instruments.Vibraphone, 0.3f, 0.15f);
+        band.Bass(steps, Chart, 0, 8, "r-------f-----a-", GMajor, Instruments.Bass, 0.38f);
+        band.Bass(steps, Chart, 8, 24, "r-----r-f---o-a-", GMajor, Instruments.Bass, 0.38f);
+        band.Drum(brushes, 0, 24, "x.o.x.oox.o.x.oo", Drums.Shaker, 0.5f, 0.35f);
+        band.Drum(brushes, 2, 24, "x.........xo....", Drums.SoftKick, 0.52f);
+        band.Drum(brushes, 4, 24, "........x.......", Drums.Rim, 0.42f, -0.2f, 6);
 
-        Reel Round(Reel singer)
+        return Round(tune, guitar, bass, drums).Then(Round(bells, keys, steps, brushes));
+
+        Reel Round(Reel singer, Reel guitar, Reel bass, Reel drums)
         {
             var room = new Reel(Tempo)
                 .Mix(guitar, 0.4f).Mix(piano, 0.3f).Mix(pad, 0.4f).Mix(singer, 0.6f).Mix(drums, 0.15f).Hall(1.1f, 2.4f, 4600);

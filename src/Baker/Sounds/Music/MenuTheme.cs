@@ -21,6 +21,11 @@ static class MenuTheme
     const string Home = "A5 2.5, F#5 .5, D5 1, E5 1, A5 1, F#5 1, D#5 1, D5 1, F#5 1, B5 2, A5 1, F#5 1, E5 2";
     const string Bridge = "D6 3, B5 1, A#5 3, D6 1, C#6 3, A5 1, C6 2, A5 1, F#5 1, B5 3, F#5 1, A5 1, F#5 1, E5 1, C#5 1, E5 1, D5 3, - 4";
 
+    const string Tale = """
+        F#5 1.5, E5 .5, D5 1, A4 1, G4 1, B4 1, A#4 1, C#5 1, D5 1.5, F#5 .5, B4 2, C5 1, E5 1, F#5 1, B4 1,
+        A4 1, B4 1, D5 1, F#5 1, E5 1, C#5 1, D#5 1, C5 1, B4 1.5, D5 .5, G5 2, F#5 2, C#5 1, E5 1
+        """;
+
     public static Reel Compose()
     {
         var band = new Players(Tempo, 31);
@@ -45,9 +50,18 @@ static class MenuTheme
         band.Drum(drums, 4, 24, "x.....o.x.......", Drums.SoftKick, 0.5f);
         band.Drum(drums, 8, 24, "........x.....o.", Drums.Rim, 0.4f, -0.2f, 8);
 
-        return Round(guitar).Then(Round(picking));
+        // The second time the piano rests its left hand and tells a tale of its own.
+        Reel keys = new(Tempo), bells = new(Tempo), steps = new(Tempo), brushes = new(Tempo);
+        band.Comp(keys, Chart.Changes, Instruments.ElectricPiano, 0.28f, 14, (0, 3.6, 0.5f));
+        band.Sing(keys, 8, Tale, Instruments.ElectricPiano, 0.5f, 0.1f);
+        band.Sing(bells, 16, Bridge, Instruments.Vibraphone, 0.3f, 0.2f);
+        band.Bass(steps, Chart, 0, 24, "r-------f-----a-", DMajor, Instruments.Bass, 0.34f);
+        band.Drum(brushes, 0, 24, "x.o.x.oox.o.x.o.", Drums.Shaker, 0.5f, 0.35f);
+        band.Drum(brushes, 8, 24, "x.........x.....", Drums.SoftKick, 0.5f);
 
-        Reel Round(Reel strings)
+        return Round(guitar, piano, vibes, bass, drums).Then(Round(picking, keys, bells, steps, brushes));
+
+        Reel Round(Reel strings, Reel piano, Reel vibes, Reel bass, Reel drums)
         {
             var room = new Reel(Tempo)
                 .Mix(piano, 0.35f).Mix(pad, 0.4f).Mix(strings, 0.5f).Mix(vibes, 0.7f).Mix(drums, 0.2f).Hall(1.1f, 2.6f, 4200);

@@ -59,10 +59,15 @@ public sealed class GroundCover
         float town = island.Use.BuiltUp(p);
         if (Vector2.Distance(p, Plan.InTown(0, 0)) < 26) return 0; // the green heart of the roundabout
         if (town > 0.3f && Contains(Plan.Quarters[0].Corners, p) && !Plan.Parks.Any(park => Contains(park, p))) return Paved;
+        if (town > 0.3f && IsBeforeShops(p)) return Paved;
         if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius * 0.8f) return Paved + 2;
         bool field = town < 0.1f && island.Use.Field(p) is var (_, hedge) && hedge > Headland && island.Ground.IsFree(p);
         return field && island.Use.Field(p) is var (kind, _) && crops[(int)(kind * 7.99f)] is not null ? (byte)(1 + kind * 7.99f) : (byte)0;
     }
+
+    /// <summary>Between a street and its shops nobody mows a lawn.</summary>
+    bool IsBeforeShops(Vector2 p) => streets.At(p) is { Walk: > 0, Beyond: < 14 }
+        && island.Ground.Buildings.Any(house => house.Kind is Quarter.Centre or Quarter.Resort && Vector2.DistanceSquared(house.Centre, p) < 3600 && SignedDistance(house.Corners, p) > -9);
 
     /// <summary>What covers a point to the metre, where the squares around it differ.</summary>
     public (Surface Surface, Crop? Crop) Exactly(Vector2 p)
@@ -102,10 +107,12 @@ public sealed class GroundCover
         return false;
     }
 
-    /// <summary>What the shader of the land wants to know about a corner.</summary>
+    /// <summary>
+    /// What the shader of the land wants to know about a corner. The uv of a meadow is the share of a wood's floor, and of a road's gravel.
+    /// </summary>
     public (uint Tint, Vector2 Uv) Dress(Surface surface, Vector2 p, Crop? crop) => surface switch
     {
-        Surface.Grass => (Turf(p), default),
+        Surface.Grass => (Turf(p), V(SmoothStep(-0.03f, 0.10f, island.Use.Wood(p)), 0)),
         Surface.Field => (Tint.Of(crop!.Colour, crop.Cover), V(Vector2.Dot(p, furrows) / crop.Rows, 0)),
         Surface.Pavement => (Tint.Grey(0.82f), p),
         _ => (Tint.Of(0, 0.35f, 0.8f), p), // masks of the road's shader: dust and age

@@ -29,7 +29,7 @@ public sealed class Chunk(int east, int north)
 
     /// <summary>What of the near mesh one drives and walks on.</summary>
     public static bool IsGround(Surface surface) =>
-        surface is Surface.Grass or Surface.Field or Surface.Asphalt or Surface.Gravel or Surface.Concrete
+        surface is Surface.Grass or Surface.Field or Surface.Verge or Surface.Asphalt or Surface.Gravel or Surface.Concrete
         or Surface.Pavement or Surface.Kerb or Surface.RaceKerb;
 }
 

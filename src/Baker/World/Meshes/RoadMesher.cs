@@ -212,8 +212,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     public static void LayTurf(Piece piece, int side, float half, uint turf)
     {
         float high = MathF.Max(0, MathF.Max(piece.A.Right.Y, piece.B.Right.Y) * side) * (half + 3.4f);
-        piece.Sweep(side, Surface.Gravel, Dusty, new(half, -0.01f), new(half + 1, -0.12f));
-        piece.Sweep(side, Surface.Grass, turf, new(half + 1, -0.12f), new(half + 3.4f, -0.52f - high));
+        piece.Bank(side, Surface.Verge, turf, new(half, -0.01f), 1, new(half + 1, -0.12f), 0.6f);
+        piece.Bank(side, Surface.Grass, turf, new(half + 1, -0.12f), 0.6f, new(half + 3.4f, -0.52f - high), 0);
     }
 
     void LayVerge(Ribbon road, Piece piece, int side, float half, float walk, bool town)

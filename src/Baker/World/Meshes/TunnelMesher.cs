@@ -117,6 +117,9 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         }
         Vector3 Rim(float x) => at(new(x, MathF.Abs(x) > 9.6f ? 6.9f : 10.3f), -0.5f);
         for (float x = -17; x < 17; x += 2)
+        {
             mesh.Quad(Hill(x), Hill(x + 2), Rim(x + 2), Rim(x), Surface.Grass, GroundCover.Turf(cut.OnPlan));
+            foreach (ref var vertex in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(mesh.Vertices)[^4..]) vertex.Uv = default;
+        }
     }
 }

@@ -43,6 +43,16 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
         Mesh.Triangle(first, first + 3, first + 2);
     }
 
+    /// <summary>Land beside the road: of which each edge has its share of gravel.</summary>
+    public void Bank(int side, Surface surface, uint tint, Vector2 inner, float innerGravel, Vector2 outer, float outerGravel)
+    {
+        if (side < 0) (inner, innerGravel, outer, outerGravel) = (outer with { X = -outer.X }, outerGravel, inner with { X = -inner.X }, innerGravel);
+        int first = Mesh.Vertices.Count;
+        Strip(surface, inner, outer, tint);
+        var vertices = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(Mesh.Vertices)[first..];
+        for (int i = 0; i < 4; i++) vertices[i].Uv = new(0, i is 0 or 3 ? innerGravel : outerGravel);
+    }
+
     /// <summary>
     /// An outline across the road, drawn out along it, on either side alike. On the right its faces look to the left of the way from
     /// point to point.

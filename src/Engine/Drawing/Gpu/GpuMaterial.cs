@@ -11,7 +11,8 @@ sealed class GpuMaterial
     readonly List<int> units = [];
     Vector4[] values = [];
     Shader shader = null!;
-    int version, globalVersion, programsVersion, keywords, textureBits;
+    int version, globalVersion, programsVersion, textureBits;
+    long keywords;
 
     public static GpuMaterial Of(Material material, Programs programs)
     {
@@ -32,10 +33,12 @@ sealed class GpuMaterial
         (version, globalVersion, programsVersion, shader) = (material.Version, Shader.GlobalVersion, all.Version, material.Shader!);
         textures.Clear();
         units.Clear();
-        int value = 0, texture = 0, newBits = 0, newKeywords = 0;
+        int value = 0, texture = 0, newBits = 0;
+        long newKeywords = 0;
         if (values.Length < shader.Properties.Count) values = new Vector4[shader.Properties.Count];
         foreach (var property in shader.Properties)
         {
+            if (property.Kind == PropertyKind.Layer) continue;
             if (property.Kind != PropertyKind.Texture)
             {
                 var number = material.GetVector(property.Id);
@@ -51,7 +54,7 @@ sealed class GpuMaterial
             texture++;
         }
         for (int i = 0; i < shader.Keywords.Count; i++)
-            if (material.IsKeywordEnabled(shader.Keywords[i]) || Shader.IsGlobalKeywordEnabled(shader.Keywords[i])) newKeywords |= 1 << i;
+            if (material.IsKeywordEnabled(shader.Keywords[i]) || Shader.IsGlobalKeywordEnabled(shader.Keywords[i])) newKeywords |= 1L << i;
         (keywords, textureBits) = (newKeywords, newBits);
         programs.Clear();
     }

@@ -10,7 +10,7 @@ enum Needs { None = 0, Lamps = 1, Cars = 2, Wet = 4, Dissolves = 8, Probe = 16, 
 /// <summary>Compiled programs by shader, keywords, textures and needs.</summary>
 sealed class Programs(GL gl)
 {
-    record struct Key(int Shader, int Keywords, int Textures, Needs Needs);
+    record struct Key(int Shader, long Keywords, int Textures, Needs Needs);
 
     readonly Dictionary<Key, GpuProgram> known = [];
     (int, bool, bool, int) quality;
@@ -30,19 +30,24 @@ sealed class Programs(GL gl)
     /// <summary>Where a soft edge is the mean of a square of reads, each of which blends four texels: so many to a side.</summary>
     static int ShadowSide => Math.Clamp((int)MathF.Sqrt(DrawingSettings.ShadowSamples / 2), 1, 4);
 
-    public GpuProgram Find(Shader shader, int keywords, int textures, Needs needs)
+    public GpuProgram Find(Shader shader, long keywords, int textures, Needs needs)
     {
         var key = new Key(shader.Index, keywords, textures, needs);
         if (!known.TryGetValue(key, out var program)) known[key] = program = Compile(shader, keywords, textures, needs);
         return program;
     }
 
-    GpuProgram Compile(Shader shader, int keywords, int textures, Needs needs)
+    GpuProgram Compile(Shader shader, long keywords, int textures, Needs needs)
     {
         var head = new StringBuilder();
         foreach (string define in shader.Defines) Define(define);
         for (int i = 0; i < shader.Keywords.Count; i++)
-            if ((keywords & 1 << i) != 0) Define(shader.Keywords[i]);
+            if ((keywords & 1L << i) != 0) Define(shader.Keywords[i]);
+        if (shader == Shader.Land) // a bit for each layer that shows its map
+        {
+            Define($"NORMAL_LAYERS {(uint)(keywords >> Shader.FirstNormalKeyword) & 0xffff}");
+            Define($"MASK_LAYERS {(uint)(keywords >> Shader.FirstMaskKeyword) & 0xffff}");
+        }
         foreach (var need in Enum.GetValues<Needs>())
             if (need != 0 && needs.HasFlag(need)) Define(need.ToString().ToUpperInvariant());
         if (DrawingSettings.ScreenReflections && !needs.HasFlag(Needs.Probe)) Define("SCREEN_REFLECTIONS");
@@ -59,6 +64,7 @@ sealed class Programs(GL gl)
         int value = 0, texture = 0;
         foreach (var property in shader.Properties)
         {
+            if (property.Kind == PropertyKind.Layer) continue;
             if (property.Kind != PropertyKind.Texture) Define($"{property.Name} material[{value++}]");
             else if ((textures & 1 << texture++) != 0)
             {

@@ -1,53 +1,123 @@
-// Meadow, rock, scree, sand and snow, chosen by slope and height. The tint gives the wide colour of the meadow.
+// The ground in layers. Slope, height over the sea and two baked shares (uv: floor of a wood, gravel of a road) say how much of each lies in a place. Only
+// the two strongest are read, and where they meet the higher one shows: stones stand out of the soil, tufts out of the sand.
+
+// NORMAL_LAYERS and MASK_LAYERS have a bit for each layer whose relief and mask are read: see TerrainShaderQuality.
+
+#if defined(SIMPLE) || !defined(NORMAL_LAYERS)
+#define NORMAL_LAYERS 0
+#define MASK_LAYERS 0
+#endif
+float has(int layers, int layer) { return float(layers >> layer & 1); }
+
+const int Turf = 0, Soil = 1, Pebbles = 2, Sand = 3, Litter = 4, Scree = 5, Shingle = 6, Layers = 7;
+
+// what lies low, what lies high, and what is strewn among it; turf takes its colours from the tint
+const vec3 lows[Layers] = vec3[](vec3(0), vec3(.040, .030, .019), vec3(.070, .060, .048), vec3(.330, .262, .172), vec3(.026, .018, .010), vec3(.058, .051, .044), vec3(.060, .062, .062));
+const vec3 highs[Layers] = vec3[](vec3(0), vec3(.150, .125, .086), vec3(.265, .232, .186), vec3(.560, .465, .325), vec3(.074, .066, .046), vec3(.245, .216, .178), vec3(.300, .292, .275));
+const vec3 others[Layers] = vec3[](vec3(0), vec3(.235, .215, .185), vec3(.190, .160, .128), vec3(.680, .620, .520), vec3(.104, .088, .052), vec3(.180, .160, .140), vec3(.235, .200, .165));
+
+vec3 colorOf(int layer, vec4 t, vec3 grass) {
+    if (layer == Turf) return mix(vec3(.030, .026, .013), mix(grass, grass * vec3(1.42, 1.12, .74), smoothstep(.62, .80, t.a) * .5) * (.42 + 1.86 * t.r), smoothstep(.0, .16, t.r));
+    return mix(mix(lows[layer], highs[layer], t.r), others[layer] * (.35 + 1.1 * t.r), smoothstep(.55, .85, t.a) * .8);
+}
 
 Matter land(vec3 v, vec3 n) {
     Matter m = Matter(vec3(0), .95, 0., 0., .1, n, 1., vec3(0));
     vec2 q = groundAt;
-    float away = length(world - eye), near = clamp(1.25 - away / 90., 0., 1.), low = 1. - max(dot(n, v), 0.);
-#ifdef _SHADER_QUALITY_LOW
-    near = 0.;
-#endif
+    float away = length(world - eye), low = 1. - max(dot(n, v), 0.), height = world.y - seaLevel;
     low = low * low * low; // blades show their tips to a low eye and their roots to a high one
-    vec4 wide = texture(detail, vec3(q * .01953125, TextureMeadow)), close = texture(detail, vec3(q * .30859375 + wide.gb * .05, TextureMeadow), SHARP);
+    vec4 wide = texture(detail, vec3(q * .01953125, TextureMeadow)), middle = texture(detail, vec3(q.yx * .07421875 + wide.gb * .08, TextureMeadow));
+    vec2 at = q * .25, dx = dFdx(at) * exp2(SHARP), dy = dFdy(at) * exp2(SHARP);
 
     if (is(SurfaceField)) {
         // crops: rows along uv.y; far away only their mean colour is left
-        float row = mix(.5 + .5 * cos(uv.x * 6.2832), .5, smoothstep(.25, .75, fwidth(uv.x)));
-        vec3 soil = vec3(.135, .088, .052) * (.7 + .6 * close.r), crop = tint.rgb * (.62 + .76 * close.r);
-        m.color = mix(soil, crop, clamp(tint.a * 2. - .5 + row * .9 - .3, 0., 1.)) * (.80 + .40 * wide.r) * (.86 + .28 * row) * (1. + .35 * low);
+        float wave = smoothstep(.75, .25, fwidth(uv.x)), row = mix(.5, .5 + .5 * cos(uv.x * 6.2832), wave);
+        vec4 t = textureGrad(detail, vec3(at, TextureSoil), dx, dy);
+        vec3 soil = colorOf(Soil, t, vec3(0)) * 1.15, crop = tint.rgb * (.50 + 1.0 * t.r);
+        float covers = clamp(tint.a * 2. - .5 + row * .9 - .3 + (t.r - .5) * .5, 0., 1.);
+        m.color = mix(soil, crop, covers) * (.80 + .40 * wide.r) * (.86 + .28 * row) * (1. + .35 * low);
+#if NORMAL_LAYERS != 0
+        m.normal = normalize(n + vec3(t.g - .5, 0, t.b - .5) * (1.1 * has(NORMAL_LAYERS, Soil)) + vec3(-.342, 0, .940) * (sin(uv.x * 6.2832) * .30 * wave * (1. - tint.a * .7)));
+#endif
         return m;
     }
 
-    vec3 grass = tint.rgb * MeadowTone * .333 * mix(1., .60 + .80 * close.r, .30 + .70 * near) * (.62 + .76 * wide.r) * (.88 + .32 * low);
+    float dry = clamp((tint.r / max(tint.g, .01) - .55) / .48, 0., 1.), gravel = uv.y, patchy = wide.r * .5 + middle.r * .5;
+    vec3 grass = tint.rgb * MeadowTone * .333 * (.66 + .68 * wide.r) * (.80 + .40 * middle.r) * (.88 + .32 * low);
     grass = mix(grass, grass * vec3(1.20, 1.02, .70), smoothstep(.50, .72, wide.a));
 
+    // how much of each layer lies here
+    float steep = n.y + (middle.r - .5) * .12, shore = height + (wide.r - .5) * 1.6;
+    float amounts[Layers] = float[](1., 0., 0., 0., 0., 0., 0.);
+    amounts[Soil] = max(smoothstep(.50, .66, patchy * .7 + dry * .22 + (middle.a - .5) * .3) * .86, smoothstep(.92, .82, steep) * .9) + gravel * .8 * smoothstep(.15, .5, gravel);
+    amounts[Pebbles] = smoothstep(.30, .95, gravel + (middle.r - .5) * .5) * 4.;
+    amounts[Litter] = uv.x * uv.x * smoothstep(.40, .62, patchy) * 1.5;
+    amounts[Scree] = smoothstep(.87, .75, steep) * 2.4;
+    amounts[Sand] = smoothstep(2.7, 1.6, shore) * 6.;
+    amounts[Shingle] = smoothstep(1.9, .9, shore) * smoothstep(.46, .62, wide.a) * 9.;
+    int first = 0, second = 1;
+    for (int i = 1; i < Layers; i++) {
+        if (amounts[i] > amounts[first]) second = first, first = i;
+        else if (i != second && amounts[i] > amounts[second] || second == first) second = i;
+    }
+    float lead = (amounts[second] - amounts[first]) / (amounts[first] + amounts[second]);
+    vec4 one = textureGrad(detail, vec3(at, TextureTurf + first), dx, dy), other = one;
+    float share = smoothstep(-.45, .45, lead);
+#ifdef SIMPLE
+    if (share > .02) m.color = colorOf(second, one, grass); // one read serves both
+#else
+    if (share > .02) {
+        other = textureGrad(detail, vec3(at, TextureTurf + second), dx, dy);
+        m.color = colorOf(second, other, grass);
+#if MASK_LAYERS != 0
+        share = mix(share, smoothstep(-.14, .14, lead * 1.15 + (other.r - one.r) * .8), has(MASK_LAYERS, first));
+#endif
+    }
+#endif
+    m.color = mix(colorOf(first, one, grass), m.color, share);
+    vec4 t = mix(one, other, share);
+#if NORMAL_LAYERS != 0
+    m.normal = normalize(n + vec3(t.g - .5, 0, t.b - .5) * (1.25 * has(NORMAL_LAYERS, share < .5 ? first : second)));
+#endif
+#if MASK_LAYERS != 0
+    m.open = mix(1., .55 + .45 * smoothstep(.05, .45, t.r), clamp(1.4 - away / 60., 0., 1.) * has(MASK_LAYERS, share < .5 ? first : second));
+#endif
+
+    // the asphalt's edge has crumbled
+    if (is(SurfaceVerge)) {
+        float inwards = (1. - gravel) * 2.5 + (middle.r - .5) * .30 + (t.r - .5) * .16;
+        m.color = mix(vec3(.105, .104, .103) * (.62 + .9 * t.r), m.color, smoothstep(.04, .10, inwards));
+    }
+
     // rock: layers that dip a little, broken by joints; projected from the side on which the wall faces
+    float bare = smoothstep(.80, .68, n.y + (middle.r - .5) * .22 + (t.r - .5) * .10);
     bool facesX = abs(n.x) > abs(n.z);
     float side = facesX ? q.y : q.x;
-    vec4 face = texture(detail, vec3(side * .01953125, world.y * .034 + side * .00390625, TextureRock)), chip = vec4(.5);
-#ifndef _SHADER_QUALITY_LOW
-    chip = texture(detail, vec3(vec2(world.y * .11, side * .109375) + face.r * .06, TextureRock), -.5);
+    vec2 wall = vec2(side, world.y), wallX = dFdx(wall), wallY = dFdy(wall);
+    if (bare > 0.) {
+        #define ON_WALL(scaleX, scaleY) wallX * vec2(scaleX, scaleY), wallY * vec2(scaleX, scaleY)
+        vec4 face = textureGrad(detail, vec3(side * .01953125, world.y * .034 + side * .00390625, TextureRock), ON_WALL(.0195, .034)), chip = vec4(.5);
+#ifndef SIMPLE
+        chip = textureGrad(detail, vec3(vec2(world.y * .11, side * .109375) + face.r * .06, TextureRock), ON_WALL(.09, .09));
 #endif
-    // from afar the same stones would repeat like cloth: there, much larger ones take over
-    vec4 huge = texture(detail, vec3(side * .00390625 + world.y * .0011, world.y * .0058, TextureRock), -1.);
-    face = mix(face, huge, smoothstep(120., 700., away) * .85);
-    vec3 rock = mix(vec3(.128, .120, .112), vec3(.225, .188, .148), smoothstep(.30, .70, face.r * .7 + face.a * .3));
-    rock *= mix(vec3(1), vec3(1.12, .96, .82), smoothstep(.5, .65, chip.a)) * (.42 + 1.16 * face.r) * (.68 + .64 * chip.r);
-    float bare = smoothstep(.83, .70, n.y + (close.r - .5) * .16 + (face.r - .5) * .20), scree = smoothstep(.90, .82, n.y + (wide.r - .5) * .2);
-#ifndef _SHADER_QUALITY_LOW
-    float across = (face.g - .5) * 1.3 + (chip.b - .5) * .5 * near, up = (face.b - .5) * 1.3 + (chip.g - .5) * .5 * near;
-    m.normal = normalize(n + vec3(facesX ? 0. : across, up, facesX ? across : 0.) * bare);
+        // from afar the same stones would repeat like cloth: there, much larger ones take over
+        vec4 huge = textureGrad(detail, vec3(side * .00390625 + world.y * .0011, world.y * .0058, TextureRock), ON_WALL(.002, .003));
+        face = mix(face, huge, smoothstep(120., 700., away) * .85);
+        vec3 rock = mix(vec3(.128, .120, .112), vec3(.225, .188, .148), smoothstep(.30, .70, face.r * .7 + face.a * .3));
+        rock *= mix(vec3(1), vec3(1.12, .96, .82), smoothstep(.5, .65, chip.a)) * (.42 + 1.16 * face.r) * (.68 + .64 * chip.r);
+        // plants hold on to ledges
+        rock = mix(rock, grass * .8, smoothstep(.60, .72, wide.r * .5 + face.r * .5) * smoothstep(.25, .5, n.y) * .8);
+        m.color = mix(m.color, rock, bare);
+#ifndef SIMPLE
+        float across = (face.g - .5) * 1.3 + (chip.b - .5) * .5, up = (face.b - .5) * 1.3 + (chip.g - .5) * .5;
+        m.normal = normalize(mix(m.normal, n + vec3(facesX ? 0. : across, up, facesX ? across : 0.), bare));
 #endif
+    }
 
-    m.color = mix(grass, vec3(.165, .140, .110) * (.45 + 1.1 * close.r), scree * .55);
-    m.color = mix(m.color, rock, bare);
-    // plants hold on to ledges
-    m.color = mix(m.color, grass * .8, bare * smoothstep(.60, .72, wide.r * .5 + face.r * .5) * smoothstep(.25, .5, n.y) * .8);
-
-    // the beach: dry sand, then a dark wet band
-    float height = world.y - seaLevel, sand = smoothstep(2.6, 1.5, height + (wide.r - .5) * 1.6), tide = height + (wide.r - .5) * .35;
-    m.color = mix(m.color, vec3(.47, .385, .265) * (.80 + .35 * close.r) * mix(.50, 1., smoothstep(.10, .55, tide)), sand * (1. - bare));
-    m.rough = mix(.96, .42, sand * smoothstep(.45, .05, tide));
+    // where the waves reach, everything is dark and smooth
+    float tide = height + (wide.r - .5) * .35, soaked = smoothstep(2.7, 1.6, shore) * smoothstep(.55, .10, tide);
+    m.color *= 1. - .5 * soaked;
+    m.rough = mix(.96, .42, soaked);
     m.color = mix(m.color, vec3(.80, .83, .88), smoothstep(330., 420., world.y + wide.r * 90.) * smoothstep(.55, .8, n.y));
     return m;
 }

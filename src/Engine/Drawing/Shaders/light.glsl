@@ -116,7 +116,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
 
 // Fog takes its colour from the sky behind it, so that hills melt into the right part of the horizon.
 vec3 throughAir(vec3 c, vec3 at, vec3 v) {
-    float far = length(at - eye) * sunColorAndFog.w;
-    float fog = 1. - exp(-far * exp(-max(at.y - seaLevel, 0.) * .006) - far * far * .3025);
+    float far = length(at - eye) * sunColorAndFog.w * .36;
+    float fog = 1. - exp(-far * exp(-max(at.y - seaLevel, 0.) * .006) - far * far * .05);
     return mix(c, air(normalize(vec3(-v.x, max(-v.y, .02) * .5 + .03, -v.z))), fog);
 }

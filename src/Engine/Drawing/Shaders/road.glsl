@@ -26,20 +26,23 @@ Matter road(vec3 v, vec3 n, out float film) {
     float stones = mix(1., .36 + 1.32 * grain.r, .4 + .6 * fine) * (.78 + .46 * coarse), stain = .74 + .52 * wear.g;
 
     if (is(SurfaceGravel)) {
-        float rut = tracks(lane + .35, .30);
-        m.color = mix(vec3(.30, .245, .175), vec3(.215, .180, .135), rut) * stones * stain;
+        float rut = tracks(lane + .35, .30), coarser = smoothstep(.47, .60, wear.b + (coarse - .5) * .2) * (1. - rut);
+        vec4 small = texture(detail, vec3(uv * .25, TexturePebbles), SHARP), large = texture(detail, vec3(uv * .25, TextureScree), SHARP);
+        vec4 t = mix(small, large, smoothstep(-.1, .1, coarser - .5 + (large.r - small.r) * .4));
+        m.color = mix(vec3(.100, .086, .068), mix(vec3(.47, .41, .32), vec3(.36, .32, .26), coarser), t.r) * mix(vec3(1), vec3(.84, .80, .76), smoothstep(.6, .9, t.a)) * mix(1., .80, rut) * stain;
+        m.normal = normalize(n + vec3(t.g - .5, 0, t.b - .5) * (1.2 * fine * (1. - .6 * rut)));
         m.rough = .95;
         return m;
     }
     if (is(SurfaceConcrete)) {
         float gap = max(stripe(mod(along, 5.) - 2.5, .012, pixel.y), stripe(mod(uv.x + 2., 4.) - 2., .012, pixel.x));
         float slab = chance(vec3(floor(along / 5. + .5), floor(uv.x / 4.), 5.)), oil = smoothstep(.48, .80, wear.a);
-        m.color = vec3(.245, .24, .225) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .6 * gap) * (1. - .34 * oil);
+        m.color = vec3(.175, .171, .160) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .6 * gap) * (1. - .34 * oil);
         m.rough = .82;
         return m;
     }
 
-    vec3 fresh = vec3(.050, .051, .054), grey = vec3(.128, .128, .127);
+    vec3 fresh = vec3(.050, .051, .054), grey = vec3(.098, .098, .099);
     m.color = mix(fresh, grey, clamp(age * (.52 + .48 * tone), 0., 1.)) * stones * stain;
     // tyres polish two tracks into the lane, and what drips from engines falls between them
     float track = tracks(lane, .25), drip = exp(-lane * lane * 14.) * wear.a;
@@ -71,7 +74,7 @@ Matter road(vec3 v, vec3 n, out float film) {
     m.rough -= .08 * skid;
 
     float dust = tint.g * smoothstep(.25, .75, wear.g * .6 + grain.r * .5);
-    m.color = mix(m.color, vec3(.25, .215, .165), dust * .62);
+    m.color = mix(m.color, vec3(.21, .185, .145), dust * .50);
 
     if (is(SurfaceLine) || is(SurfaceRaceKerb)) {
         // paint goes first where wheels run, and from the tops of the stones

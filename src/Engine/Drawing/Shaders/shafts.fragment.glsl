@@ -22,5 +22,5 @@ void main() {
     }
     // the fog has its share of an open place already: what is left is the difference that leaves and houses make; a whole valley in the shade of its
     // hill must not turn black
-    color = vec4(light * (max(sum * 2. / float(SHAFT_STEPS) - .7, -.10) * last * (.04 + .96 * pow(ahead, 8.))), 0);
+    color = vec4(light * (max(sum * 2. / float(SHAFT_STEPS) - .9, -.10) * last * (.04 + .96 * pow(ahead, 8.))), 0);
 }

@@ -11,7 +11,7 @@ Matter things(vec3 v, vec3 n) {
 #endif
     vec4 t = texture(detail, vec3(at, max(c.x, 0.)), is(SurfacePlate) || is(SurfaceSign) || is(SurfaceBoard) || is(SurfaceName) ? -1.2 : -.4);
     if (c.x < 0.) t = vec4(.5, .5, .5, .5);
-    if (c.x == TextureRock) t = vec4(t.rrr * .9 + .06, .5); // a relief: only its red is a colour
+    if (c.x == TextureRock) t = vec4(t.rrr * .45 + .29, .5); // a relief: only its red is a colour
     bool isPicture = surface >= SurfaceSign && surface <= SurfacePoster;
     m.color *= mix(vec3(1), isPicture ? t.rgb * t.rgb : t.rgb * 2., c.z);
     m.rough = clamp(m.rough * mix(1., t.a * 2., c.z * .6), .04, 1.);

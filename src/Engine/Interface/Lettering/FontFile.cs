@@ -11,6 +11,9 @@ sealed class FontFile
 {
     public const int UnitsPerEm = 1000;
     const int MostPoints = 1000, MostParts = 8; // in one letter
+    const string Title = "Kestrava";            // Windows takes no font without one
+
+    static readonly int[] Titles = [1, 2, 4, 6]; // family, style, both, and for printers
 
     readonly int advance;
     readonly Table outlines = new(), offsets = new(), widths = new();
@@ -103,17 +106,23 @@ sealed class FontFile
         var box = boxes[^1];
         foreach (var one in boxes) box.Union(one);
 
-        Table characters = new(), head = new(), lines = new(), limits = new(), names = new();
+        Table characters = new(), head = new(), lines = new(), limits = new(), style = new(), title = new(), names = new();
         characters.Add(0, 1, 3, 10, 0, 12, 12, 0); // one list, for all of Unicode, that begins twelve bytes from the start
         characters.AddLong(16 + places.Count * 12, 0, places.Count);
         foreach (var (character, letter) in places) characters.AddLong(character, character, letter);
         head.Add(1, 0, 1, 0, 0, 0, 0x5F0F, 0x3CF5, 0, UnitsPerEm, 0, 0, 0, 0, 0, 0, 0, 0, box.Left, box.Top, box.Right, box.Bottom, 0, 8, 2, 1, 0);
         lines.Add(1, 0, box.Bottom, box.Top, 0, advance, 0, 0, box.Right, 1, 0, 0, 0, 0, 0, 0, 0, 1);
         limits.Add(1, 0, boxes.Count, MostPoints, MostPoints, MostPoints, MostPoints, 1, 0, 0, 0, 0, 0, 0, MostParts, 1);
+        style.Add(3, advance, 400, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0); // an ordinary weight and width
+        style.Add(0x40, places.Keys.First(), places.Keys.Last(), box.Bottom, box.Top, 0, box.Bottom, -box.Top, 0, 0, 0, 0, 0, 0, 0, 32, 1);
+        title.Add(0, Titles.Length, 6 + Titles.Length * 12);
+        foreach (int kind in Titles) title.Add(3, 1, 0x409, kind, Title.Length * 2, 0);
+        foreach (char letter in Title) title.Add(letter);
         names.Add(3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0); // letters have none
         return Bind(
         [
-            ("cmap", characters), ("glyf", outlines), ("head", head), ("hhea", lines), ("hmtx", widths), ("loca", offsets), ("maxp", limits), ("post", names),
+            ("OS/2", style), ("cmap", characters), ("glyf", outlines), ("head", head), ("hhea", lines), ("hmtx", widths), ("loca", offsets), ("maxp", limits),
+            ("name", title), ("post", names),
         ]);
     }
 

@@ -5,6 +5,7 @@ namespace Kestrava.Engine.Sound.Signals;
 /// </summary>
 public sealed class Reverb
 {
+    const float DriftHertz = 0.8f;
     static readonly float[] metres = [9.7f, 11.3f, 13.1f, 14.9f, 17.3f, 19.1f, 21.7f, 24.1f]; // unrelated, or the room rings
 
     readonly Delay[] paths = new Delay[8];
@@ -13,13 +14,16 @@ public sealed class Reverb
     readonly OnePole[] walls = new OnePole[8];
     readonly Delay before = new(0.12);
     readonly int wait;
+    readonly float drift; // samples
+    float phase;
     OnePole floor = new(140), floorRight = new(140);
 
     /// <param name="size">1 is a hall of 20 m; a tunnel 1.6, a room 0.4</param>
     /// <param name="seconds">until the sound has fallen by 60 dB</param>
-    public Reverb(float size, float seconds, float brightHertz, float waitSeconds = 0.012f)
+    /// <param name="drift">samples by which the walls wander to and fro, or an engine would make them ring like a bell</param>
+    public Reverb(float size, float seconds, float brightHertz, float waitSeconds = 0.012f, float drift = 0)
     {
-        wait = Rate.Samples(waitSeconds);
+        (wait, this.drift) = (Rate.Samples(waitSeconds), drift);
         for (int i = 0; i < 8; i++)
         {
             lengths[i] = Rate.Samples(metres[i] * size / 343);
@@ -42,7 +46,12 @@ public sealed class Reverb
         float late = 0.55f * (before.Read(wait) - before.Read(wait + 337) + before.Read(wait + 613) + before.Read(wait + 1031));
         float side = 0.5f * (left - right);
         float sum = 0;
-        for (int i = 0; i < 8; i++) sum += echoes[i] = kept[i] * walls[i].Low(paths[i].Read(lengths[i]));
+        Wave.Turn(ref phase, DriftHertz * Rate.Seconds);
+        for (int i = 0; i < 8; i++)
+        {
+            double away = lengths[i] + drift * Wave.Sine(phase + 0.37f * i);
+            sum += echoes[i] = kept[i] * walls[i].Low(drift == 0 ? paths[i].Read(lengths[i]) : paths[i].Read(away));
+        }
         sum *= 0.25f; // a mirror in eight dimensions: every path meets every other
         for (int i = 0; i < 8; i++) paths[i].Push(echoes[i] - sum + 0.35f * (late + (i % 2 == 0 ? side : -side)));
         float l = echoes[0] + echoes[2] - echoes[4] - echoes[6];

@@ -12,7 +12,7 @@ public static class SurfaceTagMap
     {
         [Surface.Line] = GroundTags.Asphalt, [Surface.Manhole] = GroundTags.Asphalt, [Surface.Pavement] = GroundTags.Asphalt,
         [Surface.Kerb] = GroundTags.Asphalt, [Surface.RaceKerb] = GroundTags.Asphalt,
-        [Surface.Field] = GroundTags.Grass, [Surface.Gravel] = GroundTags.Ground, [Surface.Stone] = GroundTags.Rock,
+        [Surface.Field] = GroundTags.Grass, [Surface.Gravel] = GroundTags.Ground, [Surface.Verge] = GroundTags.Ground, [Surface.Stone] = GroundTags.Rock,
     };
 
     static readonly (string Part, string Tag)[] knownNames = // the first that fits counts

@@ -16,6 +16,7 @@ public sealed class Wheel : Component
     const float Gravity = 9.81f;
     const float LookAbove = 0.25f;      // m; the ray begins above the strut, so that a pressed-in wheel still sees the ground
     const float Extending = 4;          // m/s, how fast the strut stretches in the air
+    const float Edge = 0.5f;            // cosine; the ray meets the face of a kerb now and then, and a wheel rolls over it instead of being stopped dead
 
     // strut
     const float StopZone = 0.15f;       // last share of the travel, with the bump stop
@@ -36,6 +37,15 @@ public sealed class Wheel : Component
     // A nose that turns faster than the car's way bends is held back, or the car would swing about at speed. Slowly it may turn as it likes.
     const float Steadiness = 2.2f;                 // N·m for each newton of load and radian per second
     const float SteadyFrom = 8, SteadyFully = 33;  // m/s
+
+    // The faster it goes, the less a steered wheel turns in the road: tyre and tie rods give way. Without this half of the angle would only plough, and
+    // a tap on a key would throw the car out of its lane.
+    const float LeastTurn = 0.55f;             // of the steering angle
+    const float GiveFrom = 8, GiveFully = 28;  // m/s
+
+    // A loose tyre that only rolls along holds again after a moment, so that a drift ends when the driver lets go.
+    const float RollingGrip = 0.9f;
+    const float HoldsAgain = 2, BreaksLoose = 8; // per second
 
     // spin
     const float RollingResistance = 30;            // N m
@@ -78,6 +88,8 @@ public sealed class Wheel : Component
     public bool HoldsAtRest = true;
     /// <summary>kg m² that the engaged gear adds to the wheel; 0 with an open clutch.</summary>
     public float DrivelineInertia;
+    /// <summary>Heavy cars have bigger discs: what the wheel gets for each N·m of brake torque.</summary>
+    public float BrakeServo = 1;
     /// <summary>A brake torque from here on means to lock the wheel; below it, the anti-lock works.</summary>
     public float LockingTorque = float.PositiveInfinity;
 
@@ -99,6 +111,7 @@ public sealed class Wheel : Component
     public float Spinning => IsGrounded ? AngularVelocity * Radius - Forward.Speed : 0; // m/s by which the tyre outruns the car
     public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
 
+    float rolling; // 0 to 1: nothing drives or brakes it
     float blow; // N, when the strut hits its end; too short to give the tyre any grip
 
     protected override void Created() => SpringLength = SpringMaxLength;
@@ -141,7 +154,8 @@ public sealed class Wheel : Component
     /// <summary>Which way it rolls, and how fast the ground passes below.</summary>
     void LayOnGround(Vector3 up, out Vector3 forward, out Vector3 side)
     {
-        var heading = Vector3.Transform(Transform.Forward, Quaternion.CreateFromAxisAngle(up, SteerAngle * Maths.Radians));
+        float turn = SteerAngle * Maths.Lerp(1, LeastTurn, (MathF.Abs(Forward.Speed) - GiveFrom) / (GiveFully - GiveFrom));
+        var heading = Vector3.Transform(Transform.Forward, Quaternion.CreateFromAxisAngle(up, turn * Maths.Radians));
         side = Vector3.Normalize(Vector3.Cross(HitNormal, heading));
         forward = Vector3.Cross(side, HitNormal);
         var velocity = VelocityOverGround();
@@ -161,7 +175,8 @@ public sealed class Wheel : Component
             return;
         }
         (HitCollider, HitPoint, HitSurface) = (hit.Collider, hit.Point, hit.Surface);
-        HitNormal = Vector3.Dot(hit.Normal, up) < 0 ? -hit.Normal : hit.Normal;
+        float lean = Vector3.Dot(hit.Normal, up);
+        HitNormal = MathF.Abs(lean) < Edge ? up : lean < 0 ? -hit.Normal : hit.Normal;
         SpringLength = Math.Clamp(hit.Distance - LookAbove - Radius, 0, SpringMaxLength);
     }
 
@@ -203,6 +218,8 @@ public sealed class Wheel : Component
     void Roll(Vector3 up)
     {
         LayOnGround(up, out var forward, out var side);
+        bool rollsAlong = HoldsAtRest && BrakeTorque == 0;
+        rolling = Maths.MoveTowards(rolling, rollsAlong ? 1 : 0, (rollsAlong ? HoldsAgain : BreaksLoose) * Clock.FixedStep);
         float lean = (IsRight ? Camber : -Camber) * Maths.Radians + RollShare * Vector3.Dot(up, side); // positive to the right
         SolveTyre(lean);
         PushCar(up, forward, side);
@@ -242,9 +259,11 @@ public sealed class Wheel : Component
     /// <summary>Keeps the slip before the curve's peak, in a bend well before.</summary>
     float LimitBrake(float fast)
     {
-        if (BrakeTorque >= LockingTorque || fast <= 2) return BrakeTorque;
+        if (BrakeTorque >= LockingTorque) return BrakeTorque;
+        float torque = BrakeTorque * BrakeServo;
+        if (fast <= 2) return torque;
         float across = Side.Slip * Side.Stiffness, room = AntiLock / MathF.Sqrt(1 + across * across * AntiLockSide);
-        return BrakeTorque * Maths.Clamp01((room - MathF.Abs(Forward.Slip) * Forward.Stiffness) / (0.3f * room));
+        return torque * Maths.Clamp01((room - MathF.Abs(Forward.Slip) * Forward.Stiffness) / (0.3f * room));
     }
 
     /// <summary>Turns the wheel: free torque first, then friction, which can stop it but not reverse it.</summary>
@@ -300,7 +319,7 @@ public sealed class Wheel : Component
         {
             this.wheel = wheel;
             this.lean = lean;
-            sideScale = wheel.Side.LoadFactor * wheel.Side.Grip;
+            sideScale = wheel.Side.LoadFactor * MathF.Max(wheel.Side.Grip, wheel.rolling * RollingGrip);
             forwardScale = wheel.Load * wheel.Forward.LoadFactor * wheel.Forward.Grip;
             budget = wheel.SideHold * wheel.Curve.D;
             circle = CirclePower * wheel.FrictionCircleStrength / MathF.Max(1 - wheel.FrictionCircleStrength, 0.05f);

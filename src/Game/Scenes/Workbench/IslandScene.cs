@@ -16,7 +16,7 @@ public static class IslandScene
     public const string Name = "Island";
 
     /// <summary>Of the day, when the scene is built.</summary>
-    public static float Hour { get; set; } = 10;
+    public static float Hour { get; set; } = 7.4f;
 
     public static void Build() => AddCamera(AddWorld());
 

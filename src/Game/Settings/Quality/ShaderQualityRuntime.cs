@@ -18,5 +18,6 @@ public static class ShaderQualityRuntime
         CurrentLevel = Math.Clamp(level, Low, High);
         Shader.SetGlobalKeyword(LowKeyword, CurrentLevel == Low);
         Shader.SetGlobalKeyword(MediumKeyword, CurrentLevel == Medium);
+        TerrainShaderQuality.SetLevel(CurrentLevel);
     }
 }

@@ -8,6 +8,8 @@ public sealed class Afterfire(float eagerness, uint seed)
     const float DriesSeconds = 0.9f, MostASecond = 80;
     const float FlameSize = 0.8f; // smaller ones are heard but not seen
 
+    readonly float boldest = Math.Min(0.2f + 3 * eagerness, 1); // a family car burbles, it does not bang
+
     Noise noise = new(seed);
     OnePole crack = new(3200), thump = new(420);
     float fuel, flame, heat;
@@ -22,7 +24,7 @@ public sealed class Afterfire(float eagerness, uint seed)
         if (burning > 0.08f || revs < 0.3f) return;
         if (heat > 0) (fuel, heat) = (heat, 0);
         if (noise.Chance() > MostASecond / firingsASecond * eagerness * fuel) return;
-        float size = noise.Chance();
+        float size = boldest * noise.Chance();
         flame += 0.12f + 2.2f * size * size * size * size;
         if (size > FlameSize) Flames++;
     }

@@ -46,6 +46,7 @@ public sealed class ElectricVoice : Voice
     const int Stride = 240; // samples between two looks at the tuning
     const float SwitchingHertz = 8600; // of the inverter
     const float Recovering = 0.35f; // braking by the motor sings too
+    const float Insulation = 0.4f; // nothing is as quiet as the seat of an electric car
 
     readonly ElectricCharacter character;
     readonly (float Order, float Gain)[] partials;
@@ -103,7 +104,7 @@ public sealed class ElectricVoice : Voice
         float body = casing.Ring(0.5f * tones * wheel * (0.12f + torque) + rush * (0.6f + 1.9f * torque));
         float sound = moving * (0.6f + 0.7f * rpm / character.MostRpm) * body + Inverter(turns, torque);
         float inside = seat.Low(Inside);
-        return 0.2f * (inside > 0.001f ? float.Lerp(sound, cabin.Next(sound, 0, sound), inside) : sound);
+        return 0.2f * (inside > 0.001f ? float.Lerp(sound, Insulation * cabin.Next(sound, 0, sound), inside) : sound);
     }
 
     /// <summary>Tones near the end of hearing fade, the others waver a little; the rushing air follows the gears.</summary>

@@ -17,7 +17,9 @@ public sealed class EngineVoice : Voice
     public const int Stride = 16; // samples between two looks at the controls
     const float SoftFront = 0.4f, SharpFront = 0.16f; // a pulse's rise against its fall, at idle and at full load
     const float LoudTurbo = 1.6f;
+    const float Low = 0.55f, High = 1.25f; // gain under load at a standstill and at the limit: one hears an engine climb
     const float CutSeconds = 0.055f, CutEvery = 0.11f; // the limiter takes the fuel away in this rhythm
+    const float GearGoesIn = 0.14f; // seconds after the shift began
 
     readonly EngineCharacter character;
     readonly Crankshaft crankshaft;
@@ -34,15 +36,17 @@ public sealed class EngineVoice : Voice
     readonly Supercharger? supercharger;
     readonly GearWhine gears;
     readonly Cabin cabin = new();
-    readonly float trim, idleLift, turboShare;
+    readonly float trim, idleLift, cabinLift, turboShare;
 
     Noise noise;
     OnePole hiss = new(2800), steadyFlow = new(20);
     OnePole speed = new(14 * Stride), load = new(18 * Stride), seat = new(5 * Stride), side = new(3 * Stride);
     (int Place, float Strength) rest; // the part of a firing that falls into the next sample
     float rpm, burning, inside, behind; // as heard now
-    float rise, fall, quiet; // of the pulses; how much the idling engine is lifted
+    float rise, fall; // of the pulses
+    float quiet, strong; // how much the idling engine is lifted, and the gain of the working one
     float sinceLimit = 1; // seconds
+    float untilGear; // seconds
 
     public EngineControls Controls;
     public float LimitRpm; // the car's own, when it is tuned
@@ -57,6 +61,7 @@ public sealed class EngineVoice : Voice
         LimitRpm = character.LimitRpm;
         trim = Decibels.ToGain(character.TrimDb);
         idleLift = Decibels.ToGain(character.IdleLiftDb) - 1;
+        cabinLift = Decibels.ToGain(character.CabinLiftDb);
         turboShare = LoudTurbo / trim; // a quiet exhaust is lifted, the turbo behind it is not
         noise = new(seed);
         crankshaft = new(character.Layout, character.Restless, seed + 7);
@@ -76,7 +81,7 @@ public sealed class EngineVoice : Voice
         clatter = new(character.Clatter, seed + 2);
         gears = new(seed + 5);
         afterfire = new(character.Pops, seed + 3);
-        if (character.Charger == Charger.Turbo) turbo = new(seed + 4);
+        if (character.Charger == Charger.Turbo) turbo = new(Math.Min(2 * character.Pops, 1), seed + 4);
         if (character.Charger == Charger.Supercharger) supercharger = new(seed + 4);
     }
 
@@ -110,6 +115,8 @@ public sealed class EngineVoice : Voice
         inside = seat.Low(Inside);
         behind = 2 * side.Low(Behind - 0.5f);
         gears.Follow(MetresPerSecond, MetresPerSecond / TopMetresPerSecond, IsReversing);
+        if (!Controls.Shifting) untilGear = GearGoesIn;
+        else if (untilGear > 0 && (untilGear -= seconds) <= 0) gears.Knock(1 + 0.6f * inside);
         turbo?.Follow(rpm / LimitRpm, burning, Controls.Shifting ? 0 : Controls.Throttle, seconds);
 
         // Valves open by the crank, gas leaves at its own speed: together the pulse shortens with the root of the speed.
@@ -117,6 +124,7 @@ public sealed class EngineVoice : Voice
         fall = 1 / length;
         rise = Math.Min(fall / float.Lerp(SoftFront, SharpFront, burning), 0.7f);
         quiet = (1 - burning) * Math.Max(0, 1 - rpm / LimitRpm);
+        strong = float.Lerp(1, float.Lerp(Low, High, Math.Min(rpm / LimitRpm, 1)) * float.Lerp(1, cabinLift, inside), burning);
     }
 
     /// <summary>Limiter, gear change and ignition take from the pedal before the cylinders get it.</summary>
@@ -146,7 +154,8 @@ public sealed class EngineVoice : Voice
 
         float heard = (1 + 0.25f * behind) * exhaust + (1 - 0.5f * behind) * (0.5f * breath + metal);
         if (inside > 0.001f) heard = float.Lerp(heard, cabin.Next(exhaust, breath, metal), inside);
-        return Wave.Press(heard * trim * (1 + idleLift * quiet * quiet) + gears.Next()); // teeth sing as loudly behind a quiet exhaust
+        // teeth sing as loudly behind a quiet exhaust
+        return Wave.Press(heard * trim * strong * (1 + idleLift * quiet * quiet) + gears.Next());
     }
 
     void Fire(int cylinder, float samplesAgo)
@@ -167,7 +176,8 @@ public sealed class EngineVoice : Voice
         if (!Controls.Ignition) return 0.05f;
         bool isCoasting = burning < 0.03f && rpm > 1.6f * character.IdleRpm;
         if (!isCoasting) return 0.25f + 0.75f * MathF.Pow(burning, 0.8f);
-        return 0.22f + (noise.Chance() < character.Pops ? 0.6f * noise.Chance() : 0); // burble: now and then a charge still burns
+        float braking = 0.2f + 0.2f * Math.Min(rpm / LimitRpm, 1); // or road and music would hide an engine that turns fast
+        return braking + (noise.Chance() < character.Pops ? 0.6f * noise.Chance() : 0); // burble: now and then a charge still burns
     }
 
     void ShapePulses()

@@ -3,13 +3,16 @@ using Kestrava.Engine.Sound.Signals;
 namespace Kestrava.Game.Sounds.Engines;
 
 /// <summary>A turbo follows the exhaust with delay, hisses and whistles faintly, and sighs when the throttle shuts.</summary>
-public sealed class Turbo(uint seed)
+/// <param name="openness">where the sigh goes: 0 back into the air box, 1 into the open</param>
+public sealed class Turbo(float openness, uint seed)
 {
     const float SpoolUp = 0.45f, SpoolDown = 0.9f, SighSeconds = 0.28f;
+    const float Muffled = 0.1f, Open = 0.22f; // of the sigh; it stays below the engine that has just been let go
 
     Noise noise = new(seed);
     Wander flutter = new(9 * EngineVoice.Stride, seed + 1);
     Filter rush = new(2400, 0.5f), valve = new(1800, 0.7f);
+    readonly float loudness = float.Lerp(Muffled, Open, openness);
     float spool, sigh, phase, opening, whistleStep;
 
     /// <summary>Between samples, some thousand times a second: speed and tuning.</summary>
@@ -33,7 +36,7 @@ public sealed class Turbo(uint seed)
         Wave.Turn(ref phase, whistleStep);
         float air = noise.Next();
         float whistle = 0.05f * Wave.Sine(phase) + 0.9f * rush.Band(air);
-        float release = sigh < 1e-3f ? 0 : 0.5f * MathF.Sqrt(sigh) * sigh * valve.Band(air);
+        float release = sigh < 1e-3f ? 0 : loudness * MathF.Sqrt(sigh) * sigh * valve.Band(air);
         return 0.035f * spool * spool * whistle + release;
     }
 }

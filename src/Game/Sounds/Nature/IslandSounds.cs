@@ -15,7 +15,7 @@ namespace Kestrava.Game.Sounds.Nature;
 public sealed class IslandSounds : Component
 {
     const int Birds = 8, Crickets = 3; // clips of each
-    const float BirdsLoud = 0.08f, CricketsLoud = 0.1f, SurfLoud = 0.2f, BreezeLoud = 2.2f;
+    const float BirdsLoud = 0.08f, CricketsLoud = 0.2f, SurfLoud = 0.2f, BreezeLoud = 4.4f;
     const float BreezeSpeed = 13; // m/s
     const float ThroughGlass = 0.3f;
 
@@ -41,7 +41,7 @@ public sealed class IslandSounds : Component
         for (int i = 0; i < surf.Length; i++) surf[i] = AddSource("surf", new SurfVoice((uint)i + 1));
         for (int i = 0; i < callers.Length; i++) callers[i] = AddSource("caller", null);
         breeze = AddSource("breeze", new WindVoice(3) { MetresPerSecond = BreezeSpeed });
-        breeze.SpatialBlend = 0;
+        (breeze.SpatialBlend, breeze.Width) = (0, 1);
     }
 
     AudioSource AddSource(string name, Voice? voice) => new SceneObject(name, Object).Add<AudioSource>(source =>

@@ -33,7 +33,7 @@ public sealed class WindVoice(uint seed = 1) : Voice
         }
         float air = noise.Next();
         float buffet = 1 + 0.35f * buffets.Next();
-        float loud = fast < 1 ? MathF.Pow(Math.Max(fast, 0), 2.5f) : fast; // the fastest cars would drown in it
+        float loud = Wave.Press(MathF.Pow(Math.Max(fast, 0), 2.5f)); // the fastest cars would drown in it
         return loud * (0.5f * buffet * low.Low(air) + 0.2f * rush.Low(air) + 0.04f * pillar.Band(air));
     }
 }

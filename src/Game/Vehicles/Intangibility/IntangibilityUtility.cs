@@ -72,6 +72,9 @@ public static class IntangibilityUtility
         ApplyLocal(owner, false);
     }
 
+    /// <summary>He leaves the room: his state would keep him in memory.</summary>
+    public static void Forget(NetworkedComponent owner) => s_states.Remove(owner);
+
     static bool CanUseOwner(NetworkedComponent owner) => owner != null && owner.HasStateAuthority && ((IGhost)owner).CanHaunt;
 
     static IntangibilityState StateOf(NetworkedComponent owner) => s_states.TryGetValue(owner, out var state) ? state : s_states[owner] = new();

@@ -54,6 +54,11 @@ public sealed partial class TeleportManager
         {
             // the world was left meanwhile
         }
+        finally
+        {
+            if (request != 0 && Instance is var manager && manager != null && manager._pendingGroundedTeleportRequests.GetValueOrDefault(vehicle!) == request)
+                manager._pendingGroundedTeleportRequests.Remove(vehicle!);
+        }
         return false;
     }
 

@@ -1,0 +1,55 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.Settings.Quality;
+
+namespace Kestrava.Game.Tests.Settings;
+
+/// <summary>How much the land shows of its layers.</summary>
+public sealed class TerrainShaderQualityTests : IDisposable
+{
+    readonly Material source = new(Shader.Land, "meadow");
+
+    public TerrainShaderQualityTests() => GameLoop.Begin();
+
+    public void Dispose() => TerrainShaderQuality.SetLevel(ShaderQualityRuntime.High);
+
+    MeshRenderer Register(string chunk)
+    {
+        var ground = new SceneObject(chunk).Add<MeshRenderer>();
+        ground.Materials = [source, source, null];
+        TerrainShaderQuality.RegisterChunk(ground.Object);
+        return ground;
+    }
+
+    [Fact]
+    public void Chunks_share_one_copy_that_goes_with_the_last_of_them()
+    {
+        MeshRenderer first = Register("first"), second = Register("second");
+        var copy = first.Materials[0]!;
+        Assert.NotSame(source, copy);
+        Assert.All([first.Materials[1], second.Materials[0]], material => Assert.Same(copy, material));
+
+        TerrainShaderQuality.UnregisterChunk(first.Object);
+        Assert.True(copy != null);
+        TerrainShaderQuality.UnregisterChunk(second.Object);
+        Assert.True(copy == null);
+    }
+
+    [Theory] // a property may hold any number; 7 layers have maps
+    [InlineData(1, 2)]
+    [InlineData(3.5f, 4)]
+    [InlineData(20, 7)]
+    public void Each_level_adds_maps_to_the_layers_that_have_them(float count, int layers)
+    {
+        source.SetFloat("_LYRX_Layer_Count", count);
+        var ground = Register("chunk");
+        var copy = ground.Materials[0]!;
+        foreach (var (level, shader, normals, masks) in ((int, Shader, int, int)[])[(0, Shader.SimpleLand, 0, 0), (1, Shader.Land, layers, 0), (2, Shader.Land, layers, layers)])
+        {
+            TerrainShaderQuality.SetLevel(level);
+            Assert.Same(shader, copy.Shader);
+            Assert.Equal(normals, Enumerable.Range(0, 16).Count(i => copy.IsKeywordEnabled($"_LYRX_LAYER_{i}_NORMAL")));
+            Assert.Equal(masks, Enumerable.Range(0, 16).Count(i => copy.IsKeywordEnabled($"_LYRX_LAYER_{i}_MASK")));
+        }
+        TerrainShaderQuality.UnregisterChunk(ground.Object);
+    }
+}
