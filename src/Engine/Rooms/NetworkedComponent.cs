@@ -70,6 +70,19 @@ public abstract class NetworkedComponent : Component
 
     protected int CountOfWords => NetworkedKind.Of(GetType()).Form.Words.Length;
 
+    // ---- what this player wants of an object that others hold
+
+    /// <summary>
+    /// Asks now, and twice a second again, until the state shows that it is so. A newer wish of the same name replaces the older. Whoever hears it
+    /// must bear to hear it twice.
+    /// </summary>
+    /// <param name="patience">seconds; then, or when the object leaves the room, <paramref name="givenUp"/> is called</param>
+    protected void Insist(string wish, Func<bool> isSo, Action ask, float patience = 20, Action? givenUp = null) =>
+        Wishes.Add(this, wish, isSo, ask, patience, givenUp);
+
+    protected void Withdraw(string wish) => Wishes.Remove(this, wish);
+    protected bool Insists(string wish) => Wishes.IsOpen(this, wish);
+
     // ---- for generated code
 
     protected internal virtual void RunChangeHandler(string property) { }

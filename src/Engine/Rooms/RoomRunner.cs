@@ -116,6 +116,7 @@ public static partial class RoomRunner
         connection = null;
         ownRoom = null;
         players.Clear();
+        Wishes.Clear();
     }
 
     /// <summary>
@@ -151,6 +152,7 @@ public static partial class RoomRunner
     {
         if (!IsRunning) return;
         tickHooks.Run();
+        Wishes.Tick();
         connection?.Step();
         ownRoom?.Step();
     }
@@ -170,6 +172,7 @@ public static partial class RoomRunner
         sceneObjects.Clear();
         players.Clear();
         tickHooks.Clear();
+        Wishes.Clear();
         PlayerJoined = PlayerLeft = null;
         ConnectionLost = null;
     }

@@ -13,7 +13,7 @@ public partial class DrivenBox : NetworkedComponent
 
     public static DrivenBox Only => SceneLoader.FindFirst<DrivenBox>()!;
     public readonly List<string> Seen = [];
-    public int LongestPause;
+    public int LongestPause, TimesAsked;
     int pause;
 
     protected override void NetworkTick()
@@ -21,6 +21,15 @@ public partial class DrivenBox : NetworkedComponent
         pause++;
         if (HasStateAuthority) Place++;
     }
+
+    public void WishToOwn() => Insist("own", static () => Only.Owner == "bob", () =>
+    {
+        TimesAsked++;
+        RPC_Sell("bob");
+    }, patience: 4, givenUp: () => Seen.Add("given up"));
+
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void Sell(string to) => Owner = to;
 
     protected override void AuthorityChanged() => Seen.Add(NetworkedObject.StateAuthority.ToString());
 
@@ -130,6 +139,32 @@ public sealed class TogetherTests : IDisposable
         }));
         bob.Do(static () => RoomRunner.Despawn(DrivenBox.Only.NetworkedObject));
         Assert.False(bob.Ask(HasBox));
+    }
+
+    [Fact]
+    public void AWishOutlivesWhoeverHeardItFirst()
+    {
+        var (ann, bob, carl) = (Enter("ann"), Enter("bob"), Enter("carl"));
+        town.Run(1);
+        ann.Do(static () => RoomRunner.Spawn("box"));
+        Assert.True(town.RunUntil(() => bob.Ask(HasBox) && carl.Ask(HasBox)));
+        ann.Do(static () => DrivenBox.Only.NetworkedObject.ReleaseAuthority());
+        bob.Do(static () => DrivenBox.Only.WishToOwn()); // to somebody who has just let go
+        town.Run(1);
+        Assert.Equal("", bob.Ask(static () => DrivenBox.Only.Owner));
+
+        carl.Do(static () => DrivenBox.Only.NetworkedObject.RequestAuthority());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => DrivenBox.Only.Owner == "bob")));
+        town.Run(1);
+        int asked = bob.Ask(static () => DrivenBox.Only.TimesAsked);
+        town.Run(4);
+        Assert.Equal((asked, false), bob.Ask(static () => (DrivenBox.Only.TimesAsked, DrivenBox.Only.Seen.Contains("given up"))));
+
+        carl.Do(static () => DrivenBox.Only.Owner = "carl");
+        carl.Do(static () => DrivenBox.Only.NetworkedObject.ReleaseAuthority());
+        town.Run(1);
+        bob.Do(static () => DrivenBox.Only.WishToOwn());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => DrivenBox.Only.Seen.Contains("given up"))));
     }
 
     [Fact]

@@ -1,0 +1,52 @@
+namespace Kestrava.Engine.Rooms;
+
+/// <summary>
+/// What this player wants of an object that somebody else holds. A call reaches whoever holds the object at that moment, and he may have just
+/// gone, or be handing it over; so it is said again until the object's own state shows the answer.
+/// </summary>
+static class Wishes
+{
+    const float AsksAgainAfter = 0.5f; // seconds
+
+    sealed record Wish(NetworkedComponent Of, string Name, Func<bool> IsSo, Action Ask, Action? GivenUp)
+    {
+        public double TimeLeft, NextAsking;
+    }
+
+    static readonly List<Wish> open = [];
+
+    public static void Add(NetworkedComponent of, string name, Func<bool> isSo, Action ask, float patience, Action? givenUp)
+    {
+        Remove(of, name);
+        if (!of.HasSpawned || isSo()) return;
+        open.Add(new(of, name, isSo, ask, givenUp) { TimeLeft = patience, NextAsking = patience - AsksAgainAfter });
+        ask(); // the answer may come within the call, when this peer holds the object itself
+    }
+
+    public static void Remove(NetworkedComponent of, string name) => open.RemoveAll(wish => wish.Of == of && wish.Name == name);
+    public static bool IsOpen(NetworkedComponent of, string name) => open.Exists(wish => wish.Of == of && wish.Name == name);
+
+    /// <summary>Once for each tick of the room.</summary>
+    public static void Tick()
+    {
+        if (open.Count == 0) return;
+        foreach (var wish in open.ToArray())
+        {
+            if (!open.Contains(wish)) continue; // withdrawn by the answer to another
+            wish.TimeLeft -= RoomRunner.TickLength;
+            bool isGranted = wish.Of.HasSpawned && wish.IsSo(), isHopeless = !wish.Of.HasSpawned || wish.TimeLeft <= 0;
+            if (isGranted || isHopeless)
+            {
+                open.Remove(wish);
+                if (!isGranted) wish.GivenUp?.Invoke();
+            }
+            else if (wish.TimeLeft <= wish.NextAsking)
+            {
+                wish.NextAsking -= AsksAgainAfter;
+                wish.Ask();
+            }
+        }
+    }
+
+    public static void Clear() => open.Clear();
+}
