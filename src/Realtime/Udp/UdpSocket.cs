@@ -7,13 +7,21 @@ static class UdpSocket
 {
     /// <summary>A cable that is out for ten seconds costs ten seconds: until then both sides keep the seat, and what was said arrives late.</summary>
     const int SilenceBeforeGone = 15_000; // ms
+    const int Header = 1; // bytes that the transport puts before a state packet
     const int MostFragments = 64; // of one long message; without a limit a single sender could fill the memory
 
     /// <summary>A socket without threads of its own: whoever has it lets time pass.</summary>
     public static NetManager New(EventBasedNetListener listener)
     {
         NetDebug.Logger = new Silence();
-        return new(listener) { UseNativeSockets = true, AutoRecycle = true, DisconnectTimeout = SilenceBeforeGone, MaxFragmentsCount = MostFragments };
+        return new(listener)
+        {
+            UseNativeSockets = true,
+            AutoRecycle = true,
+            DisconnectTimeout = SilenceBeforeGone,
+            MaxFragmentsCount = MostFragments,
+            MtuOverride = Link.SafePacket + Seal.MostExtra + Header, // left alone, it refuses the largest packets of a full room
+        };
     }
 
     /// <summary>Otherwise a stranger could fill the disk, with a line for every bad datagram.</summary>

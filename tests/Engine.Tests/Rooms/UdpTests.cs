@@ -9,6 +9,7 @@ namespace Kestrava.Engine.Tests.Rooms;
 public sealed class UdpTests : IDisposable
 {
     static readonly ComponentForm car = new(1, "Car", [new(32), new(12)], []);
+    static readonly byte[] key = new byte[32];
 
     readonly Vocabulary vocabulary = new();
     readonly RoomHost host;
@@ -17,7 +18,7 @@ public sealed class UdpTests : IDisposable
     public UdpTests()
     {
         vocabulary.Add(car);
-        host = new(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user] ? new(room, user) : null);
+        host = new(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user] ? new(room, user, key) : null);
     }
 
     public void Dispose()
@@ -28,7 +29,7 @@ public sealed class UdpTests : IDisposable
 
     UdpConnection Knock(string ticket, Vocabulary? own = null, RoomPeer? from = null)
     {
-        var player = new UdpConnection(own ?? vocabulary, new(IPAddress.Loopback, host.Port), ticket, from: from);
+        var player = new UdpConnection(own ?? vocabulary, new(IPAddress.Loopback, host.Port), ticket, key, from);
         players.Add(player);
         return player;
     }
@@ -65,6 +66,24 @@ public sealed class UdpTests : IDisposable
         players[0].Leave();
         players.RemoveAt(0);
         Assert.True(RunUntil(() => bob.Players.Count == 1));
+    }
+
+    /// <summary>So much changes at once that packets are filled to the brim.</summary>
+    [Fact]
+    public void EightComeAtOnceAndSeeEverythingOfEachOther()
+    {
+        const int eight = 8, carsOfEach = 30;
+        string? broken = null;
+        host.RoomBroke += (_, fault) => broken = fault.Message;
+        var peers = Enumerable.Range(0, eight).Select(i => Knock($"quay driver{i}").Peer).ToList();
+        Assert.True(RunUntil(() => peers.TrueForAll(static peer => peer.Players.Count == eight)));
+        var cars = peers.ConvertAll(peer => Enumerable.Range(0, carsOfEach).Select(_ => Spawn(peer)).ToList());
+        Assert.True(RunUntil(() => peers.TrueForAll(static peer => peer.Objects.Count == eight * carsOfEach)));
+
+        for (int i = 0; i < eight; i++) cars[i].ForEach(own => peers[i].Write(own, 0, uint.MaxValue));
+        bool isSeen = RunUntil(() => peers.TrueForAll(static peer => peer.Objects.All(static seen => seen.Words[0] == uint.MaxValue)));
+        Assert.Null(broken);
+        Assert.True(isSeen);
     }
 
     [Fact]
