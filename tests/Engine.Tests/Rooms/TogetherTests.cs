@@ -118,6 +118,23 @@ public sealed class TogetherTests : IDisposable
         }
     }
 
+    /// <summary>Three pictures a second, with eight steps in each: less than half of what passes.</summary>
+    [Fact]
+    public void WhoPlaysSlowlyHasTheSameClock()
+    {
+        const int frame = Room.TicksPerSecond / 3, stepsOfFrame = 8;
+        var room = new LocalRoom(new(), RoadQuality.Everyday);
+        var slow = room.Join("ann");
+        for (int tick = 0; tick < 30 * Room.TicksPerSecond; tick++)
+        {
+            room.Step();
+            if (tick % frame != 0) continue;
+            slow.Receive();
+            for (int step = 0; step < stepsOfFrame; step++) slow.Step();
+            if (tick > 5 * Room.TicksPerSecond) Assert.InRange((int)room.Room.Tick - (int)slow.Peer.Tick, -frame, 2 * frame);
+        }
+    }
+
     [Fact]
     public void WhoVanishesLeavesEverythingToTheOthers()
     {
