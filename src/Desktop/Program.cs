@@ -16,6 +16,7 @@ try
 {
     CompileAhead.Begin();
     GameLoop.Begin();
+    using var systemEnd = new SystemEnd();
     using var window = new GameWindow("Kestrava", options.Width, options.Height, options.Fullscreen);
     Renderer.Open(window);
     Audio.OpenDevice();
@@ -25,7 +26,7 @@ try
     GameStart.Begin(options.Scene ?? (options.At is null && options.Tour is null ? null : IslandScene.Name));
 
     double last = Clock.SinceStart;
-    for (int frame = 1; !window.WantsToClose && !GameLoop.IsQuitting; frame++)
+    for (int frame = 1; !window.WantsToClose && !systemEnd.IsWanted && !GameLoop.IsQuitting; frame++)
     {
         window.ReadEvents();
         double now = Clock.SinceStart;

@@ -108,6 +108,7 @@ public static class GameLoop
             Thread.Sleep(1);
         }
         Preferences.Flush();
+        Storage.Release();
     }
 
     static bool IsWorkRunning()

@@ -6,19 +6,25 @@ using System.Text.Json;
 namespace Kestrava.Engine.Content;
 
 /// <summary>
-/// Small texts and numbers by key. A file that cannot be read is never treated as empty: its copy serves, and if that fails too,
-/// <see cref="IsReadable"/> is false and nothing is written over it.
+/// Small texts and numbers by key. A damaged file comes back from its copy; with both damaged they are set aside, and the game begins without.
+/// A file that is only out of reach is never treated as empty: <see cref="IsReadable"/> is false, and nothing is written over it.
 /// </summary>
 public static class Preferences
 {
     static readonly Lock gate = new();
     static Dictionary<string, string>? values;
-    static bool isChanged;
+    static bool isChanged, isReadable;
 
     static string FilePath => Path.Combine(Storage.DataFolder, "preferences.json");
     static string CopyPath => FilePath + ".bak";
 
-    public static bool IsReadable { get; private set; } = true;
+    public static bool IsReadable
+    {
+        get
+        {
+            lock (gate) return Values is not null && isReadable;
+        }
+    }
 
     public static string GetText(string key, string fallback = "")
     {
@@ -60,7 +66,7 @@ public static class Preferences
         lock (gate)
         {
             if (!isChanged) return true;
-            if (!IsReadable) return false;
+            if (!IsReadable || Storage.IsOfAnotherGame) return false;
             try
             {
                 byte[] text = Sign(JsonSerializer.SerializeToUtf8Bytes(Values));
@@ -81,23 +87,30 @@ public static class Preferences
 
     static Dictionary<string, string> Open()
     {
-        IsReadable = true;
-        if (!File.Exists(FilePath) && !File.Exists(CopyPath)) return [];
+        isReadable = true;
         foreach (string path in (string[])[FilePath, CopyPath])
         {
+            if (!File.Exists(path)) continue;
             try
             {
                 if (JsonSerializer.Deserialize<Dictionary<string, string>>(CheckSignature(File.ReadAllBytes(path))) is not { } read) continue;
-                isChanged = path == CopyPath; // the next flush mends the file
+                (isChanged, isReadable) = (path == CopyPath, true); // the next flush mends the file
                 return read;
             }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or JsonException or InvalidDataException)
             {
                 Log.Error($"Preferences could not be read from {path}: {fault.Message}");
+                isReadable &= fault is JsonException or InvalidDataException;
             }
         }
-        IsReadable = false;
+        if (isReadable) SetAside();
         return [];
+    }
+
+    static void SetAside()
+    {
+        foreach (string path in (string[])[FilePath, CopyPath])
+            if (File.Exists(path)) Storage.Replace(path, $"{path}.damaged");
     }
 
     // The last line is the hash of what stands before it: a damaged letter inside a text would still be readable, and wrong.

@@ -11,6 +11,7 @@ public static class Storage
         get => dataFolder ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava");
         set
         {
+            Release();
             dataFolder = Path.GetFullPath(value);
             Directory.CreateDirectory(dataFolder);
             Preferences.Reopen();
@@ -32,8 +33,34 @@ public static class Storage
         return beside;
     }
 
+    static FileStream? claim; // open, and closed to everybody else, for as long as this game may write
+    internal static bool IsOfAnotherGame { get; private set; }
+
+    /// <summary>Two games that save in one folder would undo each other's purchases: the second one hears here that it comes too late.</summary>
+    public static void Claim()
+    {
+        if (claim is not null) return;
+        EnsureWritable();
+        try
+        {
+            claim = new(Path.Combine(DataFolder, "running.lock"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+        }
+        catch (IOException)
+        {
+            IsOfAnotherGame = true;
+            throw new IOException("The game is running already. Go on in its window, or close that one first.");
+        }
+    }
+
+    /// <summary>Nothing is written any more.</summary>
+    internal static void Release()
+    {
+        claim?.Dispose();
+        (claim, IsOfAnotherGame) = (null, false);
+    }
+
     /// <summary>Throws when nothing can be saved in the data folder.</summary>
-    public static void EnsureWritable()
+    static void EnsureWritable()
     {
         string trial = Path.Combine(DataFolder, "trial.tmp");
         try
@@ -48,7 +75,7 @@ public static class Storage
     }
 
     /// <summary>Replaces a file in one step: after a crash it is the old one or the new one, whole. Only this user may read it.</summary>
-    public static void WriteAtomically(string path, ReadOnlySpan<byte> bytes)
+    public static void WriteAtomically(string path, ReadOnlySpan<byte> bytes, bool flush = true)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         string temporary = path + ".tmp";
@@ -57,7 +84,7 @@ public static class Storage
             using (var file = new FileStream(temporary, OwnersFile))
             {
                 file.Write(bytes);
-                file.Flush(flushToDisk: true);
+                file.Flush(flushToDisk: flush);
             }
             Replace(temporary, path);
         }
@@ -69,7 +96,7 @@ public static class Storage
     }
 
     /// <summary>Windows moves and replaces no file that a virus scanner or somebody else reads at that moment.</summary>
-    static void Replace(string temporary, string path)
+    internal static void Replace(string temporary, string path)
     {
         const int MostTries = 20, Pause = 15; // ms
         for (int tries = 1; ; tries++)

@@ -48,5 +48,13 @@ public sealed class CarValuesData
     public float nitroRechargeRate = 5;
     public float nitroPowerScale = 1.25f; // of the torque, while nitro fires
 
+    /// <summary>Shares the looks with this one.</summary>
+    public CarValuesData Clone()
+    {
+        var copy = (CarValuesData)MemberwiseClone();
+        (copy.iceSystem, copy.evSystem) = (iceSystem?.Clone(), evSystem?.Clone());
+        return copy;
+    }
+
     public bool IsDriveReady() => CarDriveReady.IsReady(this);
 }

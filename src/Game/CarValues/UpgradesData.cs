@@ -34,6 +34,8 @@ public sealed class UpgradesData
         if (Find(partType) is { } part && !HasPurchasedTier(partType, tier)) (part.purchasedTiers ??= [0]).Add(tier);
     }
 
+    public void RemovePurchasedTiers(UpgradePartType partType, Predicate<int> match) => Find(partType)?.purchasedTiers?.RemoveAll(match);
+
     public bool HasUpgrade(UpgradePartType partType, int minTier) => GetEquippedTier(partType) >= minTier;
 
     public bool HasEquippedUpgrade() => partUpgrades is not null && partUpgrades.Any(static part => part?.equippedTier > 0);

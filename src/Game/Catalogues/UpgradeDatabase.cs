@@ -3,7 +3,7 @@ using Kestrava.Game.CarValues;
 namespace Kestrava.Game.Catalogues;
 
 /// <summary>All upgrades, and what the fitted ones do to a car.</summary>
-public sealed class UpgradeDatabase
+public sealed partial class UpgradeDatabase
 {
     public List<UpgradeDefinition?> allUpgrades = [];
     Dictionary<UpgradePartType, UpgradeDefinition>? byPart;

@@ -46,6 +46,15 @@ public sealed class UpgradeDefinition
     /// <summary>An electric car neither breathes, burns nor shifts: such parts would do nothing for it.</summary>
     public bool Suits(VehicleType car) => car == VehicleType.ICE || category != UpgradeCategory.Engine && partType != UpgradePartType.Clutch;
 
+    /// <summary>Whether a step can be had for this car. One that fits what the car was built with would sell the player his own part.</summary>
+    public bool HasStepFor(CarScriptableData car, int tier) => tier > 0 && Suits(car.vehicleType) && GetTierInfo(tier) is { } step
+        && step.effects?.Exists(effect => effect.affectedStat switch
+        {
+            UpgradeStat.DifferentialPart => effect.partId == car.differential,
+            UpgradeStat.DrivetrainPart => effect.partId == car.driveTrain,
+            _ => false,
+        }) != true;
+
     public TierInfo? GetTierInfo(int tierLevel) => (uint)tierLevel < (uint)tiers.Count ? tiers[tierLevel] : null;
 
     public float GetTierMultiplier(int tierLevel) => GetTierInfo(tierLevel)?.effects is [var first, ..] ? first.multiplier : 1;

@@ -48,18 +48,24 @@ sealed class UpgradeTable
 
     UpgradeDefinition ToDefinition(Part part, GameContent content)
     {
+        bool costsTokens = part.tiers.Exists(static tier => tier.costsTokens);
+        var definition = new UpgradeDefinition
+        {
+            upgradeName = part.name, description = part.description, category = part.category, partType = part.part,
+            isSequential = !part.anyOrder, partToken = costsTokens ? TokenOf(part, content) : null,
+        };
+        for (int i = 0; i < part.tiers.Count; i++) definition.tiers.Add(ToTier(part, i, content));
+        return definition;
+    }
+
+    static StoreItem TokenOf(Part part, GameContent content)
+    {
         var token = new StoreItem
         {
             displayName = $"{part.name} parts", tier = StoreTier.A, acquisition = StoreAcquisition.Crate, tokenSpriteIndex = (int)part.part,
         };
         content.Sell(File, token, StoreCategory.Upgrade, $"{part.part}-token", OwnershipModel.UpgradeToken);
-        var definition = new UpgradeDefinition
-        {
-            upgradeName = part.name, description = part.description, category = part.category, partType = part.part,
-            isSequential = !part.anyOrder, partToken = token,
-        };
-        for (int i = 0; i < part.tiers.Count; i++) definition.tiers.Add(ToTier(part, i, content));
-        return definition;
+        return token;
     }
 
     UpgradeDefinition.TierInfo ToTier(Part part, int number, GameContent content)

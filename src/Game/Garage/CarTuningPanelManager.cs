@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
@@ -36,7 +37,7 @@ public sealed class CarTuningPanelManager : Component
         if (document is null) return;
 
         if (menu.customizePanel != null) AddRoom("Customize", Icons.Paint, "Paint, wheels, vinyls").Clicked += menu.GoCustomize;
-        var (done, all) = CountSteps(document.upgrades, car.vehicleType);
+        var (done, all) = CountSteps(document.upgrades, car);
         int score = GarageCarDataUtility.CalculateScore(document.carValues);
         var upgrade = AddRoom("Upgrade", Icons.Turbo, $"{done} of {all} steps", (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(car, score), score);
         upgrade.Clicked += menu.GoUpgrade;
@@ -47,14 +48,17 @@ public sealed class CarTuningPanelManager : Component
         AddMaintenance(document.carValues).Clicked += menu.GoMaintenance;
     }
 
-    static (int Done, int All) CountSteps(UpgradesData upgrades, VehicleType car)
+    static (int Done, int All) CountSteps(UpgradesData upgrades, CarScriptableData car)
     {
         int done = 0, all = 0;
         foreach (var upgrade in References.UpgradeDatabase!.allUpgrades)
         {
-            if (upgrade is null || !upgrade.Suits(car)) continue;
-            done += upgrades.GetEquippedTier(upgrade.partType);
-            all += upgrade.tiers.Count - 1;
+            for (int tier = 1; tier < upgrade?.tiers.Count; tier++)
+            {
+                if (!upgrade.HasStepFor(car, tier)) continue;
+                all++;
+                if (upgrades.HasPurchasedTier(upgrade.partType, tier)) done++;
+            }
         }
         return (done, Math.Max(all, 1));
     }

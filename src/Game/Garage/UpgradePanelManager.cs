@@ -33,6 +33,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     UpgradeDefinition? selectedUpgrade;
     UpgradesData currentCarUpgradesData = new();
+    CarValuesData? saved; // the car as the garage shows it, with rims and tyres of its own
     int currentlySelectedTier = -1;
     CarCalculationUtility.CarCalculatedStats weakest, strongest; // with the first and the last step of the part
     readonly List<Button> steps = [];
@@ -81,20 +82,11 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         return may;
     }
 
-    /// <summary>Which differential is fitted and which wheels are driven is also told by the car itself, which is right in any doubt.</summary>
     void LoadCurrentUpgrades()
     {
         var document = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(Values!.ownedCarKey));
         currentCarUpgradesData = document?.upgrades ?? new();
-        if (document?.carValues is not { } values) return;
-        Fit(UpgradePartType.Differential, values.differential);
-        Fit(UpgradePartType.Drivetrain, values.driveTrain);
-
-        void Fit(UpgradePartType part, int tier)
-        {
-            currentCarUpgradesData.SetEquippedTier(part, Math.Max(0, tier));
-            if (tier > 0) currentCarUpgradesData.AddPurchasedTier(part, tier);
-        }
+        saved = document?.carValues;
     }
 
     // ---- all parts
@@ -185,9 +177,12 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
             int tier = i;
             var button = AddStep(strip.Content, Describe(i), IconOf(selectedUpgrade.partType));
             button.Clicked += () => OnTierSelected(tier);
+            button.Object.SetActive(tier == 0 || IsForThisCar(tier));
             steps.Add(button);
         }
     }
+
+    bool IsForThisCar(int tier) => CarModel is { } car && selectedUpgrade!.HasStepFor(car, tier);
 
     ShownStep Describe(int tier)
     {
@@ -275,7 +270,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     int FirstUnboughtTier()
     {
         for (int i = 1; i < selectedUpgrade!.tiers.Count; i++)
-            if (!IsTierOwned(i)) return i;
+            if (!IsTierOwned(i) && IsForThisCar(i)) return i;
         return -1;
     }
 
@@ -309,7 +304,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         }
     }
 
-    static CarValuesData With(UpgradesData upgrades, CarScriptableData car) => Database.ApplyUpgradesToCar(car.ToCarValuesData(), upgrades, car);
+    CarValuesData With(UpgradesData upgrades, CarScriptableData car) => Database.ApplyUpgradesToCar(saved?.Clone() ?? car.ToCarValuesData(), upgrades, car);
 
     // ---- the way back
 

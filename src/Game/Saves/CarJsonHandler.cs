@@ -1,6 +1,7 @@
 using System.Text.Json;
 using System.Text.Json.Nodes;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;
@@ -53,8 +54,7 @@ public static partial class CarJsonHandler
         string path = GetFilePath(ownedCarKey);
         try
         {
-            if (File.Exists(path)) File.Delete(path);
-            LocalSaveJsonCache.Invalidate(path);
+            if (File.Exists(path)) SealedFile.Delete(path);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
@@ -64,9 +64,12 @@ public static partial class CarJsonHandler
 
     // ---- documents as text
 
+    const int Edition = 1;
+
     /// <summary>The engine that the car does not have is left out.</summary>
     public static string SerializeWrapper(CarSaveFileData document)
     {
+        document.edition = Edition;
         var json = JsonSerializer.SerializeToNode(document, LocalSaveJsonSerializer.Options)!;
         if (json["carValues"] is JsonObject values)
         {
@@ -83,7 +86,16 @@ public static partial class CarJsonHandler
         document.carValues ??= new();
         document.upgrades ??= new();
         document.vinylHashes ??= [];
+        PutUpgradesRight(document);
         return document;
+    }
+
+    static void PutUpgradesRight(CarSaveFileData document)
+    {
+        if (References.UpgradeDatabase is not { } parts || !TryParseOwnedCarKey(document.ownedCarKey, out string modelId, out _)) return;
+        if (!CarRegistryHolder.TryGetCarById(modelId, out var model)) return;
+        if (document.edition < Edition) parts.TakeOutMisfittedParts(document.upgrades, document.carValues, model);
+        parts.ReadFittedParts(document.upgrades, document.carValues, model);
     }
 
     // ---- loading
@@ -105,7 +117,7 @@ public static partial class CarJsonHandler
                 LocalSaveMaintenance.TryDeleteFile(filePath);
                 return null;
             }
-            if (!TryOpen(filePath, key, out string? json) || DeserializeWrapper(json!) is not { } document) return null;
+            if (!SealedFile.TryRead(filePath, GetAad(key), out string? json) || DeserializeWrapper(json!) is not { } document) return null;
             if (document.ownedCarKey == key) return document;
             LocalSaveMaintenance.TryDeleteFile(filePath);
         }
@@ -114,18 +126,6 @@ public static partial class CarJsonHandler
             GameLog.Error($"Failed to load car save file: {fault}");
         }
         return null;
-    }
-
-    static bool TryOpen(string filePath, string ownedCarKey, out string? json)
-    {
-        if (LocalSaveJsonCache.TryGetUpToDateJson(filePath, out json)) return true;
-        if (!LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(filePath), GetAad(ownedCarKey), out json))
-        {
-            LocalSaveMaintenance.HandleDecryptFailure(filePath);
-            return false;
-        }
-        LocalSaveJsonCache.SetJson(filePath, json);
-        return true;
     }
 
     // ---- writing
@@ -159,7 +159,7 @@ public static partial class CarJsonHandler
     public static bool WriteWrapper(string ownedCarKey, string filePath, CarSaveFileData document)
     {
         string json = SerializeWrapper(document);
-        if (!LocalSaveFileUtil.WriteBytesAtomic(filePath, LocalSaveCrypto.EncryptUtf8Json(json, GetAad(ownedCarKey)))) return false;
+        if (!SealedFile.Write(filePath, LocalSaveCrypto.EncryptUtf8Json(json, GetAad(ownedCarKey)))) return false;
         LocalSaveJsonCache.SetJson(filePath, json);
         CarWritten?.Invoke(ownedCarKey);
         return true;
@@ -176,7 +176,7 @@ public static partial class CarJsonHandler
         if (!CarSaveFileExists(ownedCarKey)) return false;
         try
         {
-            return TryOpen(GetFilePath(ownedCarKey), ownedCarKey, out json);
+            return SealedFile.TryRead(GetFilePath(ownedCarKey), GetAad(ownedCarKey), out json);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {

@@ -8,6 +8,7 @@ public sealed class CarSaveFileData
     public string? ownedCarKey = ""; // the same as in the file's name
     public CarValuesData carValues = new();
     public UpgradesData upgrades = new();
+    public int edition; // 1 since the steps of differential and driven wheels are found by their part
     public List<VinylHashEntry> vinylHashes = [];
 }
 

@@ -23,7 +23,7 @@ public static class GameSettingsJsonHandler
     }
 
     public static string GetFilePath() => file.FilePath;
-    public static bool HasSavedGameSettingsFile => File.Exists(file.FilePath);
+    public static bool HasSavedGameSettingsFile => file.Exists;
 
     const int HighQuality = 2; // the preset that looks as the game was made
 

@@ -3,23 +3,42 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>The secret of this installation, from which the keys of all saves are made. Without it no save opens.</summary>
+/// <summary>
+/// The secret of this installation, from which the keys of all saves are made. Without it no save opens, so it also stands in a file of its own, which is
+/// written once and never again.
+/// </summary>
 public static class InstallKeyStore
 {
     public const int InstallKeyBytes = 32;
     const string PreferenceKey = "ykoye_crja_zlldkqw_zyb_h41_o6";
 
-    public static bool TryGetInstallKey(out byte[]? key) => TryDecodeKey(Preferences.GetText(PreferenceKey), out key);
+    static string SparePath => PersistentDataPathHelper.GetSaveFilePath("saves.key");
+
+    public static bool TryGetInstallKey(out byte[]? key) => TryDecodeKey(Preferences.GetText(PreferenceKey), out key) || TryDecodeKey(ReadSpare(), out key);
+
+    static string ReadSpare()
+    {
+        try
+        {
+            return File.Exists(SparePath) ? File.ReadAllText(SparePath) : "";
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            return "";
+        }
+    }
 
     /// <summary>Makes a key when there is none. Preferences that cannot be read now may hold one, so then it refuses.</summary>
     public static byte[] GetOrCreateInstallKey()
     {
-        if (TryGetInstallKey(out byte[]? key)) return key!;
+        bool isKept = TryDecodeKey(Preferences.GetText(PreferenceKey), out byte[]? key);
+        if (isKept && File.Exists(SparePath)) return key!;
         if (!Preferences.IsReadable) throw new IOException("The key of the saves cannot be read");
-        key = RandomNumberGenerator.GetBytes(InstallKeyBytes);
-        Preferences.SetText(PreferenceKey, Convert.ToBase64String(key));
-        if (!Preferences.Flush()) throw new IOException("The key of the saves cannot be written");
-        return key;
+        if (!isKept && !TryGetInstallKey(out key)) key = RandomNumberGenerator.GetBytes(InstallKeyBytes);
+        string text = Convert.ToBase64String(key!);
+        Preferences.SetText(PreferenceKey, text);
+        if (!Preferences.Flush() || !LocalSaveFileUtil.WriteTextAtomic(SparePath, text)) throw new IOException("The key of the saves cannot be written");
+        return key!;
     }
 
     public static bool TryDecodeKey(string? b64, out byte[]? key)

@@ -15,7 +15,8 @@ public static class LocalSaveCrypto
     public const int IvBytes = 16, MacBytes = 32;
     public const byte Version = 1;
 
-    const int HeaderBytes = 5, LeastBytes = HeaderBytes + IvBytes + MacBytes;
+    internal const int HeaderBytes = 5;
+    const int LeastBytes = HeaderBytes + IvBytes + MacBytes;
     const string EncryptionLabel = "enc", MacLabel = "mac";
 
     static ReadOnlySpan<byte> Magic => "SAVE"u8;
@@ -66,6 +67,9 @@ public static class LocalSaveCrypto
     }
 
     public static bool LooksEncrypted(byte[]? fileBytes) => fileBytes is { Length: >= LeastBytes } && fileBytes.AsSpan().StartsWith(Magic);
+
+    /// <summary>The first bytes are enough.</summary>
+    internal static bool IsOfNewerGame(ReadOnlySpan<byte> file) => file.Length >= HeaderBytes && file.StartsWith(Magic) && file[Magic.Length] > Version;
 
     /// <summary>Looks at the first bytes only.</summary>
     public static bool LooksEncryptedFile(string filePath)

@@ -14,15 +14,15 @@ public static class LocalSaveFileUtil
 
     static readonly ConcurrentDictionary<string, Lock> gates = new(StringComparer.Ordinal); // two writes of one file share a temporary one
 
-    /// <summary>False when it could not be written; what was there then stays.</summary>
-    public static bool WriteBytesAtomic(string? filePath, byte[]? bytes)
+    /// <summary>False when it could not be written; what was there then stays. Nobody waits until the disk has a spare file.</summary>
+    public static bool WriteBytesAtomic(string? filePath, byte[]? bytes, bool isSpare = false)
     {
         if (string.IsNullOrEmpty(filePath) || bytes is null) return false;
         lock (gates.GetOrAdd(filePath, static _ => new Lock()))
         {
             try
             {
-                Storage.WriteAtomically(filePath, bytes);
+                Storage.WriteAtomically(filePath, bytes, flush: !isSpare);
                 return true;
             }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)

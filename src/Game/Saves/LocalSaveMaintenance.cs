@@ -16,12 +16,20 @@ public static class LocalSaveMaintenance
         {
             if (!File.Exists(filePath)) return;
             File.Move(filePath, LocalSaveFileUtil.GetUniqueBackupPath(filePath)); // needs no room on the disk, as a copy would
-            LocalSaveJsonCache.Invalidate(filePath);
+            SealedFile.Delete(filePath); // its copy with it
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
             GameLog.Warn($"[LocalSave] Failed deleting '{filePath}': {fault.Message}");
         }
+    }
+
+    /// <summary>Once at the start, before anything is loaded: throws, with a sentence for the player, when this game must not touch what is there.</summary>
+    public static void EnsureReadable()
+    {
+        if (!Preferences.IsReadable) throw new IOException($"The saves in {Storage.DataFolder} cannot be read now.");
+        foreach (string path in (IEnumerable<string>)[UserDetailsPath, ProgressionPath, GameSettingsJsonHandler.GetFilePath(), .. CarJsonHandler.GetAllCarFiles()])
+            SealedFile.EnsureReadable(path);
     }
 
     /// <summary>For a save that does not open. While the key itself is out of reach, that is no fault of the save, and it stays.</summary>

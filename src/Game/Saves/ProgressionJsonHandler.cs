@@ -19,7 +19,6 @@ public static class ProgressionJsonHandler
     static double _lastSyncSaveTimestamp = double.NegativeInfinity;
 
     public static string GetFilePath() => file.FilePath;
-    public static void EnsureReadable() => file.EnsureReadable();
     public static ProgressionSaveData GetData() => ProgressionSaveData.Instance ?? Load();
     public static ProgressionSaveData Load() => ProgressionSaveData.Instance = file.Load() ?? new();
 

@@ -25,6 +25,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     public Task Running => running;
 
     public string FilePath => PersistentDataPathHelper.GetSaveFilePath(fileName);
+    public bool Exists => SealedFile.Exists(FilePath);
 
     /// <summary>After every save.</summary>
     public event Action? Saved;
@@ -34,7 +35,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     {
         try
         {
-            if (!File.Exists(FilePath) || !TryReadJson(out string? json)) return null;
+            if (!Exists || !SealedFile.TryRead(FilePath, fileName, out string? json)) return null;
             object? read = LocalSaveJsonSerializer.Deserialize<T>(json!);
             if (read is not T document) return null;
             afterLoad(document);
@@ -46,32 +47,6 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
             LocalSaveFileUtil.TryCreateBackup(FilePath); // the next save replaces it
             return null;
         }
-    }
-
-    /// <summary>Throws when there is a file that cannot be read now. To go on would mean to write a new one over it.</summary>
-    public void EnsureReadable()
-    {
-        if (!File.Exists(FilePath)) return;
-        try
-        {
-            File.OpenRead(FilePath).Dispose();
-        }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
-        {
-            throw new IOException($"{FilePath} cannot be read now: {fault.Message}");
-        }
-    }
-
-    bool TryReadJson(out string? json)
-    {
-        if (LocalSaveJsonCache.TryGetUpToDateJson(FilePath, out json)) return true;
-        if (!LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(FilePath), fileName, out json))
-        {
-            LocalSaveMaintenance.HandleDecryptFailure(FilePath);
-            return false;
-        }
-        LocalSaveJsonCache.SetJson(FilePath, json);
-        return true;
     }
 
     /// <summary>Saves what <paramref name="current"/> gives at that moment. The game does not end before it is done.</summary>
@@ -130,7 +105,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     {
         lock (disk)
         {
-            if (number < lastWritten || !LocalSaveFileUtil.WriteBytesAtomic(path, sealedJson)) return false;
+            if (number < lastWritten || !SealedFile.Write(path, sealedJson)) return false;
             lastWritten = number;
             return true;
         }
@@ -153,8 +128,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     {
         try
         {
-            File.Delete(FilePath);
-            LocalSaveJsonCache.Invalidate(FilePath);
+            SealedFile.Delete(FilePath);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {

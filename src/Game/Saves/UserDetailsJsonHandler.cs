@@ -23,10 +23,7 @@ public static class UserDetailsJsonHandler
     public static event Action? OfflineEventStarsChanged;
 
     public static string GetFilePath() => file.FilePath;
-    public static bool HasSavedUserDetailsFile => File.Exists(file.FilePath);
-
-    /// <summary>Throws while the player's document is out of reach, so that no new one takes its place.</summary>
-    public static void EnsureReadable() => file.EnsureReadable();
+    public static bool HasSavedUserDetailsFile => file.Exists;
 
     public static UserDetails? GetUserDetails()
     {

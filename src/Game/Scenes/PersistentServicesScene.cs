@@ -45,10 +45,8 @@ public static class PersistentServicesScene
 
     public static void Build()
     {
-        if (!Preferences.IsReadable) throw new IOException($"the saves in {Storage.DataFolder} cannot be read now");
-        Storage.EnsureWritable();
-        UserDetailsJsonHandler.EnsureReadable();
-        ProgressionJsonHandler.EnsureReadable();
+        Storage.Claim();
+        LocalSaveMaintenance.EnsureReadable();
         Keep<APIManager>("Account");
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");

@@ -114,6 +114,16 @@ public sealed partial class VehicleManager
         OnVehicleDespawned?.Invoke(this);
         LobbyTrade_Refused();
         TellDespawned(NetworkedObject.NetworkId);
+        SaveWhatDrivingChanged();
+    }
+
+    protected override void Quitting()
+    {
+        if (HasSpawned) SaveWhatDrivingChanged();
+    }
+
+    void SaveWhatDrivingChanged()
+    {
         if (!IsLeftBehind) Values.SaveFuelGrimeAndOilState();
     }
 }

@@ -35,8 +35,8 @@ public sealed class SaveTests : SaveFolder
         Assert.NotNull(CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key)));
     }
 
-    [Fact]
-    public void ADamagedFileIsMovedAsideAndTheGameStarts()
+    /// <summary>Account, car, settings and progress, each with something to recognise it by. Returns their files and what stands in them.</summary>
+    (string[] Files, string Memory) PlayALittle()
     {
         StartWithAccount();
         string car = CarJsonHandler.GetFilePath(Mint());
@@ -45,28 +45,88 @@ public sealed class SaveTests : SaveFolder
         ProgressionJsonHandler.GetData().QuickQueueIndex = 5;
         ProgressionJsonHandler.Save();
         GameLoop.Quit();
+        return ([PathOf("userDetails.json"), PathOf("settings.json"), PathOf("progression.json"), car], Remember());
+    }
 
-        foreach (string path in (string[])[PathOf("userDetails.json"), PathOf("settings.json"), PathOf("progression.json"), car])
+    /// <summary>What a new start knows.</summary>
+    string Remember()
+    {
+        StartWithAccount();
+        string cars = string.Join(' ', Player.OwnedCarKeys.Select(static key => $"{key} {CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key))?.carValues.iceSystem!.gearRatios!.Length}"));
+        string memory = $"{Player.Account.DeviceId} {GameSettingsJsonHandler.GetData().Quality} {ProgressionJsonHandler.GetData().QuickQueueIndex} {cars}";
+        GameLoop.Quit();
+        return memory;
+    }
+
+    [Fact]
+    public void ADamagedCutOrEmptySaveComesBackFromItsCopy()
+    {
+        var (files, memory) = PlayALittle();
+        foreach (string path in files)
         {
             byte[] whole = File.ReadAllBytes(path);
-            for (int i = 0; i < whole.Length; i += Math.Max(whole.Length / 20, 1))
+            for (int i = 0; i < whole.Length; i += Math.Max(whole.Length / 12, 1))
             {
-                byte[] damaged = [.. whole];
-                damaged[i] ^= 0x10;
-                File.WriteAllBytes(path, damaged);
-                StartWithAccount();
-                Assert.Equal(path == PathOf("settings.json") ? 2 : 3, GameSettingsJsonHandler.GetData().Quality);
-                Assert.Equal(path == PathOf("progression.json") ? 0 : 5, ProgressionJsonHandler.GetData().QuickQueueIndex);
-                Assert.Equal(path != PathOf("userDetails.json"), Player.OwnedCarKeys.Count == 1);
-                if (path == car) Assert.Null(CarJsonHandler.LoadAll(car));
-                GameLoop.Quit();
-
-                string backup = Assert.Single(BackupsOf(path));
-                Assert.Equal(damaged, File.ReadAllBytes(backup));
-                File.Delete(backup);
-                File.WriteAllBytes(path, whole);
+                byte[] changed = [.. whole];
+                changed[i] ^= i == 4 ? (byte)1 : (byte)0x10; // a higher version would be another matter
+                foreach (byte[] damaged in (byte[][])[changed, whole[..i]])
+                {
+                    File.WriteAllBytes(path, damaged);
+                    Assert.Equal(memory, Remember());
+                    string backup = Assert.Single(BackupsOf(path));
+                    Assert.Equal(damaged, File.ReadAllBytes(backup));
+                    File.Delete(backup);
+                }
             }
         }
+    }
+
+    [Fact]
+    public void WithItsCopyDamagedTooASaveIsMovedAsideAndTheGameStarts()
+    {
+        var (files, memory) = PlayALittle();
+        foreach (string path in files)
+        {
+            byte[] whole = File.ReadAllBytes(path);
+            File.WriteAllBytes(path, whole[..^1]);
+            File.WriteAllBytes($"{path}.copy", []);
+            Assert.NotEqual(memory, Remember());
+            Assert.Single(BackupsOf(path));
+            File.WriteAllBytes(path, whole);
+            Assert.Equal(memory, Remember());
+        }
+    }
+
+    [Fact]
+    public void ASaveOfANewerGameIsRefusedInWordsAndStays()
+    {
+        foreach (string path in PlayALittle().Files)
+        {
+            byte[] whole = File.ReadAllBytes(path);
+            File.WriteAllBytes(path, [.. whole[..4], 2, .. whole[5..]]);
+            Start();
+            Assert.Contains("newer version", Assert.Throws<IOException>(LocalSaveMaintenance.EnsureReadable).Message);
+            Assert.Equal(2, File.ReadAllBytes(path)[4]);
+            File.WriteAllBytes(path, whole);
+            LocalSaveMaintenance.EnsureReadable();
+        }
+    }
+
+    [Fact]
+    public void TheSecondGameInAFolderHearsThatTheFirstOneRuns()
+    {
+        using (new FileStream(PathOf("running.lock"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
+        {
+            Assert.Contains("running already", Assert.Throws<IOException>(Storage.Claim).Message);
+            Preferences.SetText("window", "of the second game");
+            Assert.False(Preferences.Flush());
+        }
+        Start();
+        Storage.Claim();
+        Storage.Claim();
+        Assert.Throws<IOException>(() => File.OpenRead(PathOf("running.lock")));
+        GameLoop.Quit();
+        File.OpenRead(PathOf("running.lock")).Dispose();
     }
 
     [Fact]
@@ -75,8 +135,7 @@ public sealed class SaveTests : SaveFolder
         StartWithAccount();
         string car = CarJsonHandler.GetFilePath(Mint());
         GameLoop.Quit();
-        File.Delete(PathOf("preferences.json"));
-        File.Delete(PathOf("preferences.json.bak"));
+        foreach (string file in (string[])["preferences.json", "preferences.json.bak", "saves.key"]) File.Delete(PathOf(file));
 
         StartWithAccount();
         Assert.Empty(Player.OwnedCarKeys);
@@ -85,21 +144,29 @@ public sealed class SaveTests : SaveFolder
         Assert.Single(BackupsOf(PathOf("userDetails.json")));
     }
 
+    [Theory]
+    [InlineData("")]
+    [InlineData("{\"a\"")]
+    public void DamagedPreferencesCostNoSave(string damaged)
+    {
+        string memory = PlayALittle().Memory;
+        File.WriteAllText(PathOf("preferences.json"), damaged);
+        File.WriteAllText(PathOf("preferences.json.bak"), damaged);
+        Assert.Equal(memory, Remember());
+        Assert.Equal(damaged, File.ReadAllText(PathOf("preferences.json.damaged")));
+    }
+
     [Fact]
     public void AKeyThatIsOnlyOutOfReachCostsNothing()
     {
-        StartWithAccount();
-        string car = CarJsonHandler.GetFilePath(Mint());
-        GameSettingsJsonHandler.GetData();
-        GameSettingsJsonHandler.Save();
-        GameLoop.Quit();
-        File.WriteAllText(PathOf("preferences.json"), "");
-        File.WriteAllText(PathOf("preferences.json.bak"), "");
-
+        string[] files = PlayALittle().Files;
+        var held = Array.ConvertAll(["preferences.json", "preferences.json.bak", "saves.key"], file => new FileStream(PathOf(file), FileMode.Open, FileAccess.Read, FileShare.None));
         Start();
+        Assert.Throws<IOException>(LocalSaveMaintenance.EnsureReadable);
         Assert.Throws<IOException>(LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded);
         GameSettingsJsonHandler.GetData();
-        Assert.All([car, PathOf("userDetails.json"), PathOf("settings.json")], path => Assert.True(File.Exists(path)));
+        Assert.All(files, path => Assert.True(File.Exists(path)));
+        Array.ForEach(held, static file => file.Dispose());
     }
 
     [Fact]

@@ -45,21 +45,18 @@ public sealed class CrateUserState
         var fitted = CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(key)) ?? new();
         foreach (var upgrade in upgrades)
         {
-            if (upgrade?.partToken is null || !HasUpgradeHeadroom(upgrade, fitted)) continue;
+            if (upgrade?.partToken is null || !HasUpgradeHeadroom(upgrade, fitted, car)) continue;
             partsWithHeadroom.Add(upgrade.partType);
             if (isFocus) focusPartsWithHeadroom.Add(upgrade.partType);
         }
     }
 
-    /// <summary>Whether there is a step left to buy.</summary>
-    public static bool HasUpgradeHeadroom(UpgradeDefinition? upgrade, UpgradesData fitted)
+    /// <summary>Whether there is a step left to buy for this car.</summary>
+    public static bool HasUpgradeHeadroom(UpgradeDefinition? upgrade, UpgradesData fitted, CarScriptableData car)
     {
-        if (upgrade is not { tiers.Count: >= 2 }) return false;
-        int count = upgrade.tiers.Count;
-        if (!upgrade.isSequential) return Enumerable.Range(1, count - 1).Any(tier => !fitted.HasPurchasedTier(upgrade.partType, tier));
-        int highest = 0;
-        for (int tier = 1; tier < count; tier++)
-            if (fitted.HasPurchasedTier(upgrade.partType, tier)) highest = tier;
-        return highest + 1 < count;
+        var steps = Enumerable.Range(1, Math.Max(upgrade?.tiers.Count - 1 ?? 0, 0)).Where(tier => upgrade!.HasStepFor(car, tier));
+        return upgrade?.isSequential == true
+            ? steps.Any() && !fitted.HasPurchasedTier(upgrade.partType, steps.Last())
+            : steps.Any(tier => !fitted.HasPurchasedTier(upgrade!.partType, tier));
     }
 }

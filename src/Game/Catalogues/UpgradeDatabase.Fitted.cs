@@ -1,0 +1,69 @@
+using Kestrava.Game.CarValues;
+
+namespace Kestrava.Game.Catalogues;
+
+// which steps a car has, read off its values
+public sealed partial class UpgradeDatabase
+{
+    /// <summary>
+    /// The car itself tells what is fitted, whatever the list beside it says: its values also come from the server and from other players.
+    /// A value that no step gives leaves the list as it is.
+    /// </summary>
+    public void ReadFittedParts(UpgradesData upgrades, CarValuesData values, CarScriptableData stock)
+    {
+        foreach (var upgrade in allUpgrades)
+        {
+            if (upgrade is null || !upgrade.Suits(stock.vehicleType) || Gives(upgrade, upgrades.GetEquippedTier(upgrade.partType), values, stock)) continue;
+            int fitted = Enumerable.Range(0, upgrade.tiers.Count).FirstOrDefault(tier => Gives(upgrade, tier, values, stock), -1);
+            if (fitted < 0) continue;
+            upgrades.SetEquippedTier(upgrade.partType, fitted);
+            for (int tier = upgrade.isSequential ? 1 : Math.Max(fitted, 1); tier <= fitted; tier++) upgrades.AddPurchasedTier(upgrade.partType, tier);
+        }
+    }
+
+    static bool Gives(UpgradeDefinition upgrade, int tier, CarValuesData values, CarScriptableData stock)
+    {
+        if (upgrade.GetTierInfo(tier) is not { } step) return false;
+        var built = new CarValuesData();
+        CopyStockUpgradePerformance(built, stock);
+        foreach (var effect in step.effects ?? []) ApplyEffectToCarData(built, effect);
+        return upgrade.tiers.SelectMany(static one => one?.effects ?? []).All(effect => Math.Abs(Read(built, effect.affectedStat) - Read(values, effect.affectedStat)) < 0.001f);
+    }
+
+    static float Read(CarValuesData car, UpgradeStat stat) => stat switch
+    {
+        UpgradeStat.Intake => car.iceSystem?.intake ?? 0,
+        UpgradeStat.Turbo => car.iceSystem?.turbo ?? 0,
+        UpgradeStat.ECU => car.iceSystem?.ecu ?? 0,
+        UpgradeStat.FuelSystem => car.iceSystem?.fuelSystem ?? 0,
+        UpgradeStat.Exhaust => car.iceSystem?.exhaust ?? 0,
+        UpgradeStat.CoolingSystem => car.iceSystem?.coolingSystem ?? 0,
+        UpgradeStat.Brakes => car.brakes,
+        UpgradeStat.Tires => car.tires,
+        UpgradeStat.WeightReduction => car.weight,
+        UpgradeStat.Clutch => car.clutch,
+        UpgradeStat.Downforce => car.downforceFactor,
+        UpgradeStat.DifferentialPart => car.differential,
+        _ => car.driveTrain,
+    };
+
+    /// <summary>
+    /// The upgrade screen once took the number of a car's differential and driven wheels for that of a step: it gave away the step of that number at the
+    /// first visit, so nobody can have paid for it, and fitted it with whatever was bought next. Such a car gets back what it was built with.
+    /// </summary>
+    public void TakeOutMisfittedParts(UpgradesData upgrades, CarValuesData values, CarScriptableData stock)
+    {
+        if (IsMisfitted(UpgradePartType.Differential, stock.differential)) values.differential = stock.differential;
+        if (IsMisfitted(UpgradePartType.Drivetrain, stock.driveTrain)) values.driveTrain = stock.driveTrain;
+
+        bool IsMisfitted(UpgradePartType part, int given)
+        {
+            int steps = GetUpgrade(part)?.tiers.Count ?? 0;
+            upgrades.RemovePurchasedTiers(part, tier => tier > 0 && (tier == given || tier >= steps));
+            int equipped = upgrades.GetEquippedTier(part);
+            if (equipped == 0 || upgrades.HasPurchasedTier(part, equipped)) return false;
+            upgrades.SetEquippedTier(part, 0);
+            return true;
+        }
+    }
+}

@@ -1,0 +1,65 @@
+using Kestrava.Engine.Content;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Saves;
+
+/// <summary>A sealed save, and beside it the copy from which it comes back when it is damaged, cut or gone.</summary>
+static class SealedFile
+{
+    public static string CopyOf(string path) => $"{path}.copy";
+    public static bool Exists(string path) => File.Exists(path) || File.Exists(CopyOf(path));
+
+    /// <summary>False when neither opens. What does not open is moved aside.</summary>
+    public static bool TryRead(string path, string seal, out string? json)
+    {
+        if (LocalSaveJsonCache.TryGetUpToDateJson(path, out json)) return true;
+        if (!TryOpen(path, seal, out json, out _))
+        {
+            bool hasCopy = TryOpen(CopyOf(path), seal, out json, out byte[] copy);
+            LocalSaveMaintenance.HandleDecryptFailure(path);
+            if (!hasCopy) return false;
+            GameLog.Warn($"[LocalSave] '{path}' is damaged or gone and comes back from its copy");
+            Write(path, copy);
+        }
+        LocalSaveJsonCache.SetJson(path, json);
+        return true;
+    }
+
+    static bool TryOpen(string path, string seal, out string? json, out byte[] bytes)
+    {
+        bytes = File.Exists(path) ? File.ReadAllBytes(path) : [];
+        return LocalSaveCrypto.TryDecryptToUtf8Json(bytes, seal, out json);
+    }
+
+    /// <summary>False when it could not be written; what was there then stays.</summary>
+    public static bool Write(string path, byte[] bytes)
+    {
+        if (!LocalSaveFileUtil.WriteBytesAtomic(path, bytes)) return false;
+        LocalSaveFileUtil.WriteBytesAtomic(CopyOf(path), bytes, isSpare: true);
+        return true;
+    }
+
+    public static void Delete(string path)
+    {
+        File.Delete(path);
+        File.Delete(CopyOf(path));
+        LocalSaveJsonCache.Invalidate(path);
+    }
+
+    /// <summary>Throws when a save cannot be read now, or when a newer game wrote it. To go on would mean to write a new one over it.</summary>
+    public static void EnsureReadable(string path)
+    {
+        if (!File.Exists(path)) return;
+        try
+        {
+            Span<byte> start = stackalloc byte[LocalSaveCrypto.HeaderBytes];
+            using var file = File.OpenRead(path);
+            if (!LocalSaveCrypto.IsOfNewerGame(start[..file.ReadAtLeast(start, start.Length, throwOnEndOfStream: false)])) return;
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            throw new IOException($"{path} cannot be read now: {fault.Message}");
+        }
+        throw new IOException("Your saves were written by a newer version of the game. Start that one: this one would lose what it does not know.");
+    }
+}

@@ -1,0 +1,118 @@
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Tests.Menus;
+
+namespace Kestrava.Game.Tests.Garage;
+
+/// <summary>What a player buys for his car on the screen of its better parts.</summary>
+public sealed class UpgradeTests : WholeGame
+{
+    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
+    static UpgradePanelManager Screen => PersistentReferenceHolder.Instance!.upgradePanel!.Get<UpgradePanelManager>()!;
+    static CarSaveFileData Saved => CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(UserDetails.Instance!.SelectedOwnedCarKey!))!;
+
+    static void Open()
+    {
+        Menu.GoToMainMenu();
+        Menu.GoUpgrade();
+        Steps(2);
+    }
+
+    static void Buy(UpgradePartType part, int step)
+    {
+        Screen.OnCategorySelected((int)part);
+        Screen.BuyUpgrade(step);
+    }
+
+    [Fact]
+    public void Every_car_keeps_its_wheels_and_its_differential_whatever_is_bought()
+    {
+        StartGameAsRichPlayer("hatch");
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 5_000_000);
+        foreach (var car in CarRegistryHolder.GetCarList())
+        {
+            string key = CarOwnershipManager.AcquireCar(car);
+            Assert.NotEqual(SpawnCarResult.Failed, MenuVehicleManager.Instance!.SpawnCarByOwnedKey(key));
+            Until(() => References.CurrentVehicle.CarValuesManager is var values && values != null && values.ownedCarKey == key, car!.carName);
+            var built = (car!.differential, car.driveTrain);
+            foreach (var part in (UpgradePartType[])[UpgradePartType.Tires, UpgradePartType.Brakes, UpgradePartType.WeightReduction])
+            {
+                Open();
+                Buy(part, 1);
+                Assert.Equal((car.carId, built, 1), (car.carId, (Saved.carValues.differential, Saved.carValues.driveTrain), Saved.upgrades.GetEquippedTier(part)));
+            }
+
+            // another drive, chosen and kept
+            int drive = car.driveTrain == 2 ? 1 : 2, step = drive + 1;
+            Open();
+            Buy(UpgradePartType.Drivetrain, step);
+            Open();
+            Buy(UpgradePartType.Downforce, 1);
+            Assert.Equal((car.carId, drive, step, car.differential), (car.carId, Saved.carValues.driveTrain, Saved.upgrades.GetEquippedTier(UpgradePartType.Drivetrain), Saved.carValues.differential));
+            Assert.Equal(2, Saved.upgrades.partUpgrades![(int)UpgradePartType.Drivetrain]!.purchasedTiers!.Count);
+            Open();
+            Screen.OnCategorySelected((int)UpgradePartType.Drivetrain);
+            Screen.EquipUpgrade(0);
+            Assert.Equal((car.carId, built), (car.carId, (Saved.carValues.differential, Saved.carValues.driveTrain)));
+        }
+    }
+
+    /// <summary>Differential and driven wheels as the save had them: what was bought, in this order, what was fitted, and the car's number. Then what comes out.</summary>
+    static readonly (string Car, UpgradePartType Part, int[] Bought, int Number, int[] Kept, int Mended)[] misfitted =
+    [
+        ("pickup", UpgradePartType.Drivetrain, [0, 1], 0, [0], 1),
+        ("pickup", UpgradePartType.Differential, [0, 2], 3, [0], 2),
+        ("suv", UpgradePartType.Drivetrain, [0, 2], 1, [0], 2),
+        ("supercar", UpgradePartType.Differential, [0, 5], 5, [0], 5),
+        ("pickup", UpgradePartType.Drivetrain, [0, 1, 3], 2, [0, 3], 2), // all wheels can only have been paid
+        ("pickup", UpgradePartType.Differential, [0, 2, 3], 4, [0, 3], 4), // nobody knows: it stays
+        ("hatch", UpgradePartType.Drivetrain, [0, 2], 1, [0, 2], 1),
+    ];
+
+    [Fact]
+    public void A_car_that_got_parts_which_nobody_paid_is_as_it_was_built_again()
+    {
+        StartGameAsRichPlayer("hatch");
+        foreach (var (car, part, bought, number, kept, mended) in misfitted)
+        {
+            Assert.True(CarRegistryHolder.TryGetCarById(car, out var model));
+            string key = CarJsonHandler.BuildOwnedCarKey(car, CarJsonHandler.CreateInstanceId());
+            var document = new CarSaveFileData { ownedCarKey = key, carValues = model.ToCarValuesData() };
+            document.upgrades.partUpgrades![(int)part] = new() { equippedTier = bought[^1], purchasedTiers = [.. bought] };
+            if (part == UpgradePartType.Drivetrain) document.carValues.driveTrain = number;
+            else document.carValues.differential = number;
+            string old = CarJsonHandler.SerializeWrapper(document).Replace("\"edition\":1,", "");
+
+            for (int start = 0; start < 2; start++) // once mended it stays so
+            {
+                var read = CarJsonHandler.DeserializeWrapper(old)!;
+                var fitted = read.upgrades.partUpgrades![(int)part]!;
+                Assert.Equal((car, mended, kept[^1]), (car, part == UpgradePartType.Drivetrain ? read.carValues.driveTrain : read.carValues.differential, fitted.equippedTier));
+                Assert.Equal(kept, fitted.purchasedTiers!);
+                old = CarJsonHandler.SerializeWrapper(read);
+            }
+        }
+    }
+
+    [Fact]
+    public void A_car_that_comes_back_without_its_list_of_parts_still_has_them()
+    {
+        StartGameAsRichPlayer("coupe");
+        foreach (var part in (UpgradePartType[])[UpgradePartType.Tires, UpgradePartType.Tires, UpgradePartType.Differential])
+        {
+            Open();
+            Buy(part, Saved.upgrades.GetEquippedTier(part) + 1);
+        }
+        string bought = LocalSaveJsonSerializer.Serialize(Saved.upgrades);
+        var values = Saved.carValues;
+        CarJsonHandler.DeleteCarFile(UserDetails.Instance!.SelectedOwnedCarKey!);
+        Assert.True(CarJsonHandler.TryReplaceCarValuesFromServer(UserDetails.Instance.SelectedOwnedCarKey!, values));
+        Assert.Equal(bought, LocalSaveJsonSerializer.Serialize(Saved.upgrades));
+    }
+}
