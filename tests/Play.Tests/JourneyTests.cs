@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Kestrava.Game.Saves;
 using Kestrava.Tests;
 using SkiaSharp;
 
@@ -21,7 +22,7 @@ public sealed class JourneyTests : IDisposable
     }
 
     [Fact]
-    public void A_new_player_says_who_he_is_comes_onto_the_road_and_drives_off()
+    public void A_new_player_says_who_he_is_drives_off_and_logs_out_of_his_machine_with_the_drive_saved()
     {
         WaitFor("the question for a name", picture => IsWarm(picture, 50, 642));
         VirtualScreen.GiveKeyboard();
@@ -43,6 +44,20 @@ public sealed class JourneyTests : IDisposable
         VirtualScreen.Press("w");
         WaitFor("a road that moves", picture => Difference(before, picture) > 0.25);
         VirtualScreen.Release("w");
+
+        using (Process.Start("kill", $"{game.Id}")) Assert.True(game.WaitForExit(TimeSpan.FromMinutes(1)), "The game goes on");
+        Assert.Equal(0, game.ExitCode);
+        var (fuel, tank) = ReadTank();
+        Assert.True(fuel < tank, $"{fuel} of {tank} litres");
+    }
+
+    (float Fuel, float Tank) ReadTank()
+    {
+        string car = Directory.GetFiles(Path.Combine(data, "CarConfigs"), "*.json").Single();
+        byte[] key = Convert.FromBase64String(File.ReadAllText(Path.Combine(data, "saves.key")));
+        Assert.True(LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(car), CarJsonHandler.GetAad(Path.GetFileNameWithoutExtension(car)), key, out string? json));
+        var values = LocalSaveJsonSerializer.Deserialize<CarSaveFileData>(json!)!.carValues;
+        return (values.currentFuelLiters, values.iceSystem!.fuelTankCapacity);
     }
 
     /// <summary>Once more after a while: a screen that opens in the same frame takes no notice of a key, and on a busy machine frames are long.</summary>
