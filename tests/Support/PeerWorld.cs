@@ -20,7 +20,11 @@ namespace Kestrava.Tests;
 /// </summary>
 public sealed class PeerTown(RoadQuality quality = default) : IDisposable
 {
+    /// <summary>Seconds until a room misses a game that has died.</summary>
+    public const double SeatStaysWarm = 15;
+
     readonly List<PeerWorld> worlds = [];
+    readonly List<(LocalConnection Connection, double Until)> warmSeats = [];
 
     /// <summary>The room; there is none before the first player.</summary>
     public LocalRoom Room { get; private set; } = null!;
@@ -37,11 +41,19 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         return world;
     }
 
-    /// <summary>Gone without a word, as when a program is killed.</summary>
+    /// <summary>Gone, and the room knows it.</summary>
     public void Vanish(PeerWorld world)
     {
         worlds.Remove(world);
         world.Connection.Leave();
+        world.Dispose();
+    }
+
+    /// <summary>Gone without a word, as when a program is killed: everybody still believes that he is here.</summary>
+    public void Kill(PeerWorld world)
+    {
+        worlds.Remove(world);
+        warmSeats.Add((world.Connection, Room.Now + SeatStaysWarm));
         world.Dispose();
     }
 
@@ -52,6 +64,9 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         {
             foreach (var world in worlds) world.Do(static () => GameLoop.Step(1 / 60f));
             Room.Step();
+            foreach (var seat in warmSeats)
+                if (Room.Now >= seat.Until) seat.Connection.Leave();
+            warmSeats.RemoveAll(seat => Room.Now >= seat.Until);
         }
     }
 

@@ -141,31 +141,26 @@ public sealed class RaceTests : IDisposable
 
     public enum When { Never, InTheLobby, DuringTheCountdown, InTheRace, OnTheFinishLine }
 
+    /// <summary>By the button; cut off; or killed, and nobody knows it yet.</summary>
+    public enum How { Politely, CutOff, Killed }
+
     const string Speed = nameof(EventMode.OnlineSpeedRace), Drag = nameof(EventMode.OnlineDragRace), Drift = nameof(EventMode.OnlineDriftRace);
 
     [Theory]
-    [InlineData(Speed, When.Never, false)]
-    [InlineData(Drag, When.InTheLobby, false)]
-    [InlineData(Speed, When.DuringTheCountdown, false)]
-    [InlineData(Drag, When.InTheRace, false)]
-    [InlineData(Speed, When.InTheRace, true)]
-    [InlineData(Speed, When.OnTheFinishLine, false)]
-    [InlineData(Drift, When.Never, false)]
-    [InlineData(Drift, When.OnTheFinishLine, true)]
-    public void The_race_goes_on_without_its_host_and_the_pot_is_right_to_the_coin(string race, When leaves, bool politely)
+    [InlineData(Speed, When.Never, How.Politely)]
+    [InlineData(Drag, When.InTheLobby, How.CutOff)]
+    [InlineData(Speed, When.DuringTheCountdown, How.CutOff)]
+    [InlineData(Drag, When.InTheRace, How.Killed)]
+    [InlineData(Speed, When.InTheRace, How.Politely)]
+    [InlineData(Speed, When.OnTheFinishLine, How.CutOff)]
+    [InlineData(Drift, When.Never, How.Politely)]
+    [InlineData(Drift, When.InTheRace, How.Killed)]
+    [InlineData(Drift, When.OnTheFinishLine, How.Politely)]
+    public void The_race_goes_on_without_its_host_and_the_pot_is_right_to_the_coin(string race, When leaves, How how)
     {
         Meet(race);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
-        Assert.True(ann.Ask(static () =>
-        {
-            Races.SetPendingPrizeMode(true);
-            return EventManagerBase.TryStartEventByKey(Binding.EventKey, default);
-        }));
-        foreach (var guest in (PeerWorld[])[bob, cid])
-        {
-            Assert.True(town.RunUntil(() => guest.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "A guest sees no lobby");
-            Assert.True(guest.Ask(static () => Races.TryJoinLobby(Binding)));
-        }
+        OpenLobby();
         Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), "Pressed twice, the lobby is gone");
         Everybody("Three in the lobby", static () => Drivers == 3 && Pot == 3 * Fee && Screens.lobbyView.IsVisible);
         bob.Do(static () => Races.RaiseBet());
@@ -174,23 +169,23 @@ public sealed class RaceTests : IDisposable
         int pot = 3 * Fee + 1000;
         if (leaves == When.InTheLobby)
         {
-            Leave(ann, politely);
+            Leave(ann, how);
             pot -= Fee;
         }
         Everybody("The race is on", static () => State == RaceSessionState.Active);
         cid.Do(static () => Races.RaiseBet()); // too late, and it costs nothing
-        if (leaves == When.DuringTheCountdown) Leave(ann, politely);
+        if (leaves == When.DuringTheCountdown) Leave(ann, how);
         Everybody("Go", static () => !Races.HasCountdown);
-        if (leaves == When.InTheRace) Leave(ann, politely);
+        if (leaves == When.InTheRace) Leave(ann, how);
         bob.Do(static () => InputManager.GasInput = 1);
         if (leaves == When.OnTheFinishLine)
         {
             Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session!.ParticipantSlots[Races.Session.FindSlot(RoomRunner.LocalPlayer)].HasFinished), 10), "Nobody finishes");
-            Leave(ann, politely);
+            Leave(ann, how);
         }
         town.Run(1.5);
         if (race == Drift) cid.Do(static () => Races.Session!.RequestSetFinishScore(30, 400)); // late, but he slid
-        foreach (var other in peers.Where(peer => peer != bob)) other.Do(static () => InputManager.GasInput = 1);
+        foreach (var other in peers.Where(peer => peer != bob && (peer != cid || race != Drift))) other.Do(static () => InputManager.GasInput = 1);
 
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
         PeerWorld[] result = [.. (race == Drift ? (PeerWorld[])[cid, bob, ann] : [bob, ann, cid]).Where(driver => driver != ann || leaves == When.Never)];
@@ -199,16 +194,46 @@ public sealed class RaceTests : IDisposable
         foreach (var peer in peers) Assert.Equal(Wallet - paid[peer] + (peer == result[0] ? pot : 0), peer.Ask(static () => CurrencyManager.Cash));
     }
 
-    /// <summary>By the button, or without a word.</summary>
-    void Leave(PeerWorld who, bool politely)
+    void OpenLobby()
     {
-        if (politely)
+        Assert.True(peers[0].Ask(static () =>
+        {
+            Races.SetPendingPrizeMode(true);
+            return EventManagerBase.TryStartEventByKey(Binding.EventKey, default);
+        }));
+        foreach (var guest in peers.Skip(1))
+        {
+            Assert.True(town.RunUntil(() => guest.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "A guest sees no lobby");
+            Assert.True(guest.Ask(static () => Races.TryJoinLobby(Binding)));
+        }
+    }
+
+    [Fact]
+    public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        Leave(bob, How.Killed);
+        foreach (var driver in (PeerWorld[])[ann, cid])
+        {
+            driver.Do(static () => InputManager.GasInput = 1);
+            Assert.True(town.RunUntil(() => driver.Ask(static () => Screens.resultView.IsVisible), 10), "No result");
+        }
+        Assert.Equal((1, 2), (ann.Ask(static () => place), cid.Ask(static () => place)));
+    }
+
+    void Leave(PeerWorld who, How how)
+    {
+        if (how == How.Politely)
         {
             who.Do(static () => Races.RequestExit());
             return;
         }
         peers.Remove(who);
-        town.Vanish(who);
+        if (how == How.CutOff) town.Vanish(who);
+        else town.Kill(who);
     }
 
     [Fact]

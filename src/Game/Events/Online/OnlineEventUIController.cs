@@ -327,7 +327,7 @@ public sealed class OnlineEventUIController : EventUIController
 
         void Accept()
         {
-            if (ManagerOf(binding) is var manager && manager != null) manager.TryJoinLobby(binding, accepts: true);
+            if (ManagerOf(binding) is var manager && manager != null) manager.TryJoinLobby(binding);
         }
     }
 

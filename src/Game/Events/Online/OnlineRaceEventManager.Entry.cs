@@ -40,25 +40,24 @@ public abstract partial class OnlineRaceEventManager
         var context = new SessionContext(binding, race) { EventSession = session };
         if (usesPotForNext && !context.Stake.TryPay(context.Definition.BaseEntryFee)) return false;
         race.ConfigureBetting(usesPotForNext, context.Definition.BaseEntryFee, context.Definition.BetIncrement);
-        Enter(context, accepts: false);
+        Enter(context);
         return true;
     }
 
-    public bool TryJoinLobby(EventSceneRegistry.Binding binding, bool accepts = false)
+    public bool TryJoinLobby(EventSceneRegistry.Binding binding)
     {
         var entrance = EvaluateEntranceState(binding);
         if (Context is not null || VehicleManager.UsedInstance == null || !entrance.CanJoinLobby) return false;
         var context = new SessionContext(binding, entrance.Session!);
         if (entrance.UsesPotPrizeMode && !context.Stake.TryPay(context.NetworkSession.bettingState.BaseEntryFee)) return false;
-        Enter(context, accepts);
+        Enter(context);
         return true;
     }
 
-    void Enter(SessionContext context, bool accepts)
+    void Enter(SessionContext context)
     {
         Context = context;
-        if (accepts) context.NetworkSession.RequestAcceptInvite();
-        else context.NetworkSession.RequestJoinLobby();
+        context.NetworkSession.RequestJoinLobby();
         StartRoutine(TakePart(context));
     }
 

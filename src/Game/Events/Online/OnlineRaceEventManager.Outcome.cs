@@ -59,7 +59,7 @@ public abstract partial class OnlineRaceEventManager
         progress = null;
         if (context.HasBegun) FinalizeOutcome(context);
         SettleStake(context);
-        if (context.IsLocalParticipant) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace); // free for the next race
+        if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace); // free for the next race
         bool isKnown = context.Outcome.Result != RaceOutcomeResult.Unknown;
         if (context.EventSession is { IsCompleted: false }) CompleteSession(context.EventSession, isKnown ? EventEndReason.Completed : EventEndReason.Aborted);
         if (Context == context) Context = null;

@@ -18,7 +18,7 @@ namespace Kestrava.Game.Events.Online;
 /// </summary>
 public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventCountdownProvider, IEventExitRequestHandler
 {
-    const float JoinTimeoutSeconds = 8, RetryAfterSeconds = 1, StagedGhostSeconds = 3;
+    const float StagesAgainAfter = 1, StagedGhostSeconds = 3; // s
 
     /// <summary>Everything that this player has to do with one race.</summary>
     protected sealed class SessionContext(EventSceneRegistry.Binding binding, RaceSessionInstance session)
@@ -30,7 +30,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
         public bool IsLeaving, HasBegun, UsedPot;
-        public double NextWord; // to the referee
         public OnlineRaceOutcome Outcome;
 
         public OnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
@@ -99,18 +98,19 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
             {
-                if (!context.IsHere || context.IsLeaving || Clock.UnscaledTime - asked > JoinTimeoutSeconds) yield break;
+                if (!context.IsHere || context.IsLeaving || Clock.UnscaledTime - asked > RaceSessionInstance.JoinTimeoutSeconds) yield break;
                 yield return Wait.NextFrame;
             }
             ShowLobby(context);
             var staging = StartLocalParticipantStaging(context);
+            double nextLook = 0;
             while (context.IsLocalParticipant && session.SessionState == RaceSessionState.Waiting)
             {
-                if (staging.IsCompleted && Clock.UnscaledTime >= context.NextWord)
+                if (staging.IsCompleted && Clock.UnscaledTime >= nextLook)
                 {
-                    context.NextWord = Clock.UnscaledTime + RetryAfterSeconds;
+                    nextLook = Clock.UnscaledTime + StagesAgainAfter;
                     bool isOnGrid = staging.Result && context.Car != null && context.Car == VehicleManager.UsedInstance; // he may change cars meanwhile
-                    if (isOnGrid != OwnSlot(context).IsReady) session.RequestSetParticipantReady(isOnGrid);
+                    session.RequestSetParticipantReady(isOnGrid);
                     if (!isOnGrid) staging = StartLocalParticipantStaging(context);
                 }
                 context.Stake.Follow(BetOf(context));
@@ -123,7 +123,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             for (int shown = int.MaxValue; RaceSessionInstance.SecondsUntil(session.RaceStartTick) is > 0 and var left;)
             {
                 if (!context.IsLocalParticipant) yield break;
-                TellReferee(context);
                 CountdownRemaining = left;
                 if (Maths.CeilToInt(left) != shown)
                 {
@@ -133,11 +132,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 yield return Wait.NextFrame;
             }
             Go(context);
-            while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _))
-            {
-                TellReferee(context);
-                yield return Wait.NextFrame;
-            }
+            while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _)) yield return Wait.NextFrame;
         }
         finally
         {
@@ -145,18 +140,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         }
     }
 
-    /// <summary>That he takes part. A game that was killed in the lobby cannot, and finds its stake again.</summary>
-    static void TellReferee(SessionContext context)
-    {
-        if (Clock.UnscaledTime < context.NextWord || OwnSlot(context).State != RaceParticipantState.Waiting) return;
-        context.NextWord = Clock.UnscaledTime + RetryAfterSeconds;
-        context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
-    }
-
     static int BetOf(SessionContext context) => context.NetworkSession.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
-
-    static RaceParticipantSlot OwnSlot(SessionContext context) =>
-        context.NetworkSession.TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
 
     void ShowLobby(SessionContext context)
     {
@@ -180,7 +164,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     void BeginRace(SessionContext context)
     {
-        (context.HasBegun, context.UsedPot, context.NextWord) = (true, context.NetworkSession.BettingEnabled, 0);
+        (context.HasBegun, context.UsedPot) = (true, context.NetworkSession.BettingEnabled);
+        context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
         if (EventStateController.Instance is var events && events != null)
         {
             events.ActivateScene(context.EventSession);

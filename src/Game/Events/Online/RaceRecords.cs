@@ -44,7 +44,7 @@ public record struct InviteRecord
 
 public enum PendingRpcType : byte
 {
-    JoinLobby = 1, SetParticipantState, SetFinishTime, SetFinishScore, InvitePlayer = 7, AcceptInvite, DeclineInvite, SetParticipantReady = 11,
+    JoinLobby = 1, SetParticipantState, SetFinishScore = 4, InvitePlayer = 7, DeclineInvite = 9, SetParticipantReady = 11,
 }
 
 /// <summary>What a peer asks of whoever holds the race.</summary>

@@ -58,11 +58,6 @@ public sealed partial class RaceSessionInstance
         PendingInvites.Set(player, new() { Expiry = RoomRunner.CurrentTick + SecondsToTicks(inviteLifetimeSeconds) });
     }
 
-    void AcceptInvite(PlayerRef player)
-    {
-        if (PendingInvites.Remove(player)) JoinLobby(player);
-    }
-
     void DeclineInvite(PlayerRef player)
     {
         if (PendingInvites.Remove(player)) StartInviteCooldown(player);

@@ -6,6 +6,7 @@ namespace Kestrava.Game.Events.Online;
 public sealed partial class RaceSessionInstance
 {
     const float PlaceSettlesAfter = 0.5f; // s in which an earlier finish may still be on its way
+    const float HeirListensFor = 1.5f; // s; what the last holder did not hear is said again by then
 
     public int minimumParticipantsToStart = 2;
     public float lobbyCountdownSeconds = 10, minCountdownAfterJoinSeconds = 5, minCountdownAfterBetSeconds = 3, preRaceCountdownSeconds = 3;
@@ -72,7 +73,7 @@ public sealed partial class RaceSessionInstance
         if (state == RaceParticipantState.LeftRace)
         {
             RemoveParticipantFully(player);
-            if (player == RoomRunner.LocalPlayer) TryRelinquishAuthorityToNextParticipant();
+            if (player == RoomRunner.LocalPlayer) HandLobbyOn();
         }
         else if (state == RaceParticipantState.Active && SessionState == RaceSessionState.Active && ParticipantSlots[slot].State == RaceParticipantState.Waiting)
             ParticipantSlots[slot] = ParticipantSlots[slot] with { State = state };
@@ -81,6 +82,7 @@ public sealed partial class RaceSessionInstance
     void UpdateFinishScore(PlayerRef player, float finishTime, int score)
     {
         if (SessionState != RaceSessionState.Active || !TryGetParticipant(player, out var driver) || driver.HasFinished || finishTime <= 0) return;
+        if (RaceEndTick > 0 && finishTime > (RaceEndTick - RaceStartTick) * RoomRunner.TickLength) return; // the time was up, though nobody was here to say so
         ParticipantSlots[FindSlot(player)] = driver with { State = RaceParticipantState.Results, HasFinished = true, FinishTime = finishTime };
         AddFinalResult(player, finishTime, score, hasFinished: true);
         settledFrom = RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter);

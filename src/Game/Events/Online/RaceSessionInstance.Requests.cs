@@ -3,55 +3,48 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Events.Online;
 
-// How wishes reach whoever holds the race, also while it changes hands.
+// How wishes reach whoever holds the race, also when he has just gone.
 public sealed partial class RaceSessionInstance
 {
-    const int PendingRpcCapacity = 8;
-    const float AsksAgainAfter = 0.5f; // s
+    /// <summary>s; then nobody pays for it any more.</summary>
+    public const float JoinTimeoutSeconds = 8;
 
-    readonly List<PendingRpcRequest> _pendingRpcRequests = [];
-    int nextAuthorityRequest;
+    const float Patience = 60, InvitesFor = 1.5f; // s; a dead game keeps its seat, and so the race, for a quarter of a minute
+    const float HeirWaits = 1; // s, for each one before him
+    const string Place = "place";
 
-    public void RequestJoinLobby() => Request(new() { Type = PendingRpcType.JoinLobby });
-    public void RequestSetParticipantReady(bool isReady) => Request(new() { Type = PendingRpcType.SetParticipantReady, ParticipantReady = isReady });
-    public void RequestSetParticipantState(RaceParticipantState state) => Request(new() { Type = PendingRpcType.SetParticipantState, ParticipantState = state });
-    public void RequestSetFinishTime(float finishTime) => Request(new() { Type = PendingRpcType.SetFinishTime, FinishTime = finishTime });
+    bool takesPart; // as this player wishes it
+    int orphanedSince;
+
+    RaceParticipantSlot Own => TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
+
+    public void RequestJoinLobby()
+    {
+        takesPart = true;
+        Wish(Place, new() { Type = PendingRpcType.JoinLobby }, () => Own.Occupied, JoinTimeoutSeconds);
+    }
+
+    public void RequestSetParticipantReady(bool isReady) =>
+        Wish("ready", new() { Type = PendingRpcType.SetParticipantReady, ParticipantReady = isReady }, () => !Own.Occupied || Own.IsReady == isReady);
+
+    /// <summary>That he drives, or has left. A game that was killed in the lobby says neither, and finds its stake again.</summary>
+    public void RequestSetParticipantState(RaceParticipantState state)
+    {
+        bool leaves = state == RaceParticipantState.LeftRace;
+        if (leaves) takesPart = false;
+        Wish(leaves ? Place : "drive", new() { Type = PendingRpcType.SetParticipantState, ParticipantState = state }, () => !Own.Occupied || Own.State >= state);
+    }
+
+    public void RequestSetFinishTime(float finishTime) => RequestSetFinishScore(finishTime, 0);
     public void RequestSetFinishScore(float finishTime, int score) =>
-        Request(new() { Type = PendingRpcType.SetFinishScore, FinishTime = finishTime, Score = score });
-    public void RequestInvitePlayer(PlayerRef player) => Request(new() { Type = PendingRpcType.InvitePlayer, PlayerRef = player });
-    public void RequestAcceptInvite() => Request(new() { Type = PendingRpcType.AcceptInvite });
-    public void RequestDeclineInvite() => Request(new() { Type = PendingRpcType.DeclineInvite });
+        Wish("finish", new() { Type = PendingRpcType.SetFinishScore, FinishTime = finishTime, Score = score }, () => IsOver || Own is not { Occupied: true, HasFinished: false });
 
-    void Request(PendingRpcRequest request)
-    {
-        if (!HasSpawned) return;
-        if (HasStateAuthority) Apply(request, RoomRunner.LocalPlayer);
-        else SendRpcOrEnqueue(request);
-    }
+    public void RequestInvitePlayer(PlayerRef player) => Wish($"invite {player}", new() { Type = PendingRpcType.InvitePlayer, PlayerRef = player },
+        () => PendingInvites.ContainsKey(player) || FindSlot(player) >= 0, InvitesFor);
 
-    void SendRpcOrEnqueue(PendingRpcRequest request)
-    {
-        if (HasValidRemoteAuthority && _pendingRpcRequests.Count == 0) RPC_Receive(request);
-        else EnqueueOrUpdatePendingRpc(request);
-    }
+    public void RequestDeclineInvite() => Wish("decline", new() { Type = PendingRpcType.DeclineInvite }, () => !PendingInvites.ContainsKey(RoomRunner.LocalPlayer));
 
-    /// <summary>The same wish about the same player replaces the older one.</summary>
-    void EnqueueOrUpdatePendingRpc(PendingRpcRequest request)
-    {
-        int index = _pendingRpcRequests.FindIndex(old => old.Type == request.Type && old.PlayerRef == request.PlayerRef);
-        if (index >= 0) _pendingRpcRequests.RemoveAt(index);
-        else if (_pendingRpcRequests.Count == PendingRpcCapacity) _pendingRpcRequests.RemoveAt(PendingRpcCapacity - 1);
-        _pendingRpcRequests.Add(request);
-    }
-
-    void FlushPendingRpcRequestsIfPossible()
-    {
-        if (_pendingRpcRequests.Count == 0 || !HasStateAuthority && !HasValidRemoteAuthority) return;
-        foreach (var request in _pendingRpcRequests.ToArray())
-            if (HasStateAuthority) Apply(request, RoomRunner.LocalPlayer);
-            else RPC_Receive(request);
-        _pendingRpcRequests.Clear();
-    }
+    void Wish(string name, PendingRpcRequest request, Func<bool> isSo, float patience = Patience) => Insist(name, isSo, () => RPC_Receive(request), patience);
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void Receive(PendingRpcRequest request, CallInfo call) => Apply(request, call.Sender);
@@ -65,45 +58,40 @@ public sealed partial class RaceSessionInstance
             case PendingRpcType.JoinLobby: JoinLobby(sender); break;
             case PendingRpcType.SetParticipantReady: ApplyParticipantReady(sender, request.ParticipantReady); break;
             case PendingRpcType.SetParticipantState: ApplyParticipantState(sender, request.ParticipantState); break;
-            case PendingRpcType.SetFinishTime: UpdateFinishScore(sender, request.FinishTime, 0); break;
             case PendingRpcType.SetFinishScore: UpdateFinishScore(sender, request.FinishTime, request.Score); break;
             case PendingRpcType.InvitePlayer when FindSlot(sender) >= 0: TryAddInvite(request.PlayerRef); break;
-            case PendingRpcType.AcceptInvite: AcceptInvite(sender); break;
             case PendingRpcType.DeclineInvite: DeclineInvite(sender); break;
         }
     }
 
     // ---- who holds it
 
-    bool HasValidRemoteAuthority => RoomRunner.IsHere(NetworkedObject.StateAuthority);
-
-    /// <summary>The first driver who is still here takes over from somebody who is not.</summary>
+    /// <summary>
+    /// When its holder has gone, a driver takes over. Each waits for those before him, since the first may have died as well, and the room has not missed
+    /// him yet.
+    /// </summary>
     void MaybeRequestStateAuthority()
     {
-        if (HasStateAuthority || HasValidRemoteAuthority || RoomRunner.CurrentTick < nextAuthorityRequest) return;
-        if (DetermineAuthorityCandidate() != RoomRunner.LocalPlayer) return;
-        nextAuthorityRequest = RoomRunner.CurrentTick + SecondsToTicks(AsksAgainAfter);
-        NetworkedObject.RequestAuthority();
+        if (RoomRunner.IsHere(NetworkedObject.StateAuthority)) orphanedSince = RoomRunner.CurrentTick;
+        else if (RoomRunner.CurrentTick >= orphanedSince + SecondsToTicks(HeirWaits * Heirs().TakeWhile(static heir => heir != RoomRunner.LocalPlayer).Count()))
+        {
+            orphanedSince = RoomRunner.CurrentTick;
+            NetworkedObject.RequestAuthority();
+        }
     }
 
-    PlayerRef DetermineAuthorityCandidate()
-    {
-        foreach (var driver in ParticipantSlots)
-            if (RoomRunner.IsHere(driver.PlayerRef)) return driver.PlayerRef;
-        return RoomRunner.Master;
-    }
+    IEnumerable<PlayerRef> Heirs() => GetParticipantSnapshot().Select(static driver => driver.PlayerRef).Where(RoomRunner.IsHere);
 
-    /// <summary>Whoever leaves a race leaves it to those who drive on.</summary>
-    bool TryRelinquishAuthorityToNextParticipant()
+    /// <summary>A lobby has its host among its drivers. A race stays with whoever has it, since the next in the list may have died on the road.</summary>
+    void HandLobbyOn()
     {
-        var next = DetermineAuthorityCandidate();
-        return !IsOver && ParticipantCount > 0 && next != RoomRunner.LocalPlayer && NetworkedObject.HandAuthorityTo(next);
+        if (SessionState == RaceSessionState.Waiting && Heirs().FirstOrDefault() is { IsNone: false } next) NetworkedObject.HandAuthorityTo(next);
     }
 
     protected override void AuthorityChanged()
     {
         if (!HasStateAuthority) return;
-        settledFrom = RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter);
+        settledFrom = RoomRunner.CurrentTick + SecondsToTicks(HeirListensFor);
         foreach (var driver in ParticipantSlots)
             if (driver.Occupied && !RoomRunner.IsHere(driver.PlayerRef)) CleanupDisconnectedPlayer(driver.PlayerRef);
     }

@@ -138,6 +138,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {
+        if (!takesPart && Own.Occupied && !Insists(Place)) RequestSetParticipantState(RaceParticipantState.LeftRace); // let in after he gave up
         TellInvites();
         Changed?.Invoke();
     }
@@ -154,7 +155,6 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;
         MaybeRequestStateAuthority();
-        FlushPendingRpcRequestsIfPossible();
         if (HasStateAuthority) Referee();
     }
 }
