@@ -45,6 +45,7 @@ public static class GameLoop
 
     public static void Step(float frameTime)
     {
+        Worker.Await();
         double began = Clock.SinceStart;
         Clock.BeginFrame(frameTime);
         Devices.BeginFrame();

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Driving.Input;
@@ -48,7 +49,7 @@ public static class GameStart
         SceneLoader.Register(TestTrackScene.Name, TestTrackScene.Build);
         GalleryScene.Register();
         SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
-        SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Task.Run(() => (BakedWorld.Placements, EventPlaces.Load())));
+        SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Worker.Run(() => (BakedWorld.Placements, EventPlaces.Load())));
         LightScene.Register();
         FleetScene.Register();
         QualityScene.Register();

@@ -2,6 +2,7 @@ using System.Diagnostics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Game;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
@@ -46,7 +47,8 @@ static class BlindGame
     /// <summary>As fast as it goes.</summary>
     public static void Until(Func<bool> isSo, string what, float seconds = 90)
     {
-        for (var patience = Stopwatch.StartNew(); !isSo(); Thread.Sleep(1)) // files are read on other threads
+        Worker.IsAwaited = true;
+        for (var patience = Stopwatch.StartNew(); !isSo(); Thread.Sleep(1)) // others have time to answer
         {
             Assert.True(patience.Elapsed.TotalSeconds < seconds, $"Waited in vain for {what}");
             GameLoop.Step(Frame);
@@ -56,6 +58,7 @@ static class BlindGame
     /// <summary>One frame, sixty times a second: for games that play with others. After a hitch the missing ones follow at once.</summary>
     public static void LiveOn()
     {
+        Worker.IsAwaited = false;
         double now = clock.Elapsed.TotalSeconds;
         if (now < next) Thread.Sleep((int)((next - now) * 1000) + 1);
         next = Math.Max(next, now - LongestHitch) + Frame;

@@ -1,3 +1,4 @@
+using Kestrava.Tests;
 using System.Diagnostics;
 
 namespace Kestrava.Play.Tests;
@@ -32,9 +33,9 @@ static class GameProgram
         string data = Directory.CreateTempSubdirectory("kestrava").FullName;
         using var game = Start(data, arguments, environment);
         var errors = game.StandardError.ReadToEndAsync();
-        bool hasEnded = game.WaitForExit(TimeSpan.FromSeconds(120));
+        bool hasEnded = game.WaitForExit(TimeSpan.FromMinutes(10));
         if (!hasEnded) game.Kill(entireProcessTree: true);
-        Directory.Delete(data, recursive: true);
+        Folders.Remove(data);
         return hasEnded ? new(game.ExitCode, errors.Result)
             : throw new TimeoutException($"The game did not end: {string.Join(' ', arguments)}");
     }

@@ -31,13 +31,12 @@ public sealed class JourneyTests : IDisposable
         Press("Return", "the first car", picture => !IsWarm(picture, 1170, 450));
         WaitFor("the reward of the first day", picture => IsWarm(picture, 1170, 450));
         Press("Return", "what was won", picture => IsWarm(picture, 1130, 642));
-        Tap("Return");
-        Thread.Sleep(2000);
+        Press("Return", "the way from what was won", picture => !IsWarm(picture, 1130, 642)); // the menu's main button stands at the same place
         WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
         Tap("Return");
         WaitFor("the ignition lamp", picture => HasColour(picture, 462, 646, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }), () =>
         {
-            if (IsWarm(VirtualScreen.Look(), 1130, 642)) Tap("Return"); // that was still what was won, whose button stands at the same place
+            if (IsWarm(VirtualScreen.Look(), 1130, 642)) Tap("Return"); // a slow frame swallowed it
         });
 
         var before = VirtualScreen.Look();

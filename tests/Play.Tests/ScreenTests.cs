@@ -143,7 +143,7 @@ public sealed class ScreenTests : WholeGame
     void Open(string name, Action open, Action leave)
     {
         leave();
-        if (GameState.IsInMenu) Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey.Length > 0, "the player's own car", 20);
+        if (GameState.IsInMenu) Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey.Length > 0, "the player's own car");
         double first = 0, again = 0, compiling = 0;
         for (int round = 0; round < 3; round++)
         {

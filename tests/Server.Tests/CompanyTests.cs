@@ -1,3 +1,4 @@
+using System.Diagnostics;
 namespace Kestrava.Server.Tests;
 
 /// <summary>What players hear of each other: friends, clans, whereabouts, and news that arrive once.</summary>
@@ -88,9 +89,12 @@ public sealed class CompanyTests : Town
         string place = (await ann.Post("/lobby/seat", wish(ann, mayCreate: true)))["address"]!.GetValue<string>();
         Assert.Equal(Address, place);
         Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
-        await Task.Delay(1500); // machines tell each other once a second
-        var listed = (await bob.Post("/lobby", wish(bob, mayCreate: false)))[0]!;
-        Assert.Equal(("Quay", 1), (listed["name"]!.GetValue<string>(), listed["player_count"]!.GetValue<int>()));
+        for (var patience = Stopwatch.StartNew(); ; await Task.Delay(100)) // machines tell each other once a second
+        {
+            var listed = (await bob.Post("/lobby", wish(bob, mayCreate: false))).AsArray().FirstOrDefault();
+            if (listed is not null && ("Quay", 1) == (listed["name"]!.GetValue<string>(), listed["player_count"]!.GetValue<int>())) break;
+            Assert.True(patience.Elapsed.TotalSeconds < 60, $"The other machine lists {listed}");
+        }
     }
 
     [Fact]

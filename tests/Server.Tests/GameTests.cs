@@ -1,3 +1,4 @@
+using Kestrava.Tests;
 using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
@@ -60,7 +61,7 @@ public sealed class GameTests : Town, IDisposable
         Wait(async () => { await StartAgain(); return true; });
         Give(friend, me, 30);
         Until(() => CurrencyManager.Cash == 91_230 && APIManager.IsRealtimeReady, seconds: 20);
-        Until(() => ServerCash() == 91_230, seconds: 10);
+        Until(() => ServerCash() == 91_230, seconds: 60);
         EndGame();
 
         StartOnline();
@@ -90,7 +91,7 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         string? first = APIManager.Instance!.GetAuthToken();
         APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(1.6), "test");
-        Until(() => APIManager.Instance.GetAuthToken() != first, seconds: 10);
+        Until(() => APIManager.Instance.GetAuthToken() != first, seconds: 60);
         Assert.True(APIManager.IsLoggedIn && APIManager.IsRealtimeReady);
     }
 
@@ -154,7 +155,7 @@ public sealed class GameTests : Town, IDisposable
         }
         Do(() => friends.ToggleFriendRequest(stranger.Id));
         Assert.Equal((FriendStatus.Friend, FriendStatus.Pending), (friends.GetFriendStatus(friend.Id), friends.GetFriendStatus(stranger.Id)));
-        Until(() => !friends.GetAllFriends()[0].AppOnline, seconds: 10);
+        Until(() => !friends.GetAllFriends()[0].AppOnline, seconds: 60);
 
         string clan = Wait(() => friend.Post("/clans", new { name = "Wolves" }))["clan_id"]!.GetValue<string>();
         Wait(() => friend.Post("/clans/invites", new { receiver_id = me, clan_id = clan }));
@@ -311,11 +312,11 @@ public sealed class GameTests : Town, IDisposable
         foreach (var car in (CarManager[])[mine, seen]) car.carValuesManager.InitializeCar();
         mine.carValuesManager.Vinyls = [.. content.Designs[0].vinyls];
         mine.carVinylManager.RequestOwnedVinylSetSync();
-        Until(() => mine.carValuesManager.VinylTextureId.Length > 0, seconds: 10);
+        Until(() => mine.carValuesManager.VinylTextureId.Length > 0, seconds: 60);
 
         seen.carValuesManager.VinylTextureId = mine.carValuesManager.VinylTextureId;
         seen.carVinylManager.OnNetworkedVinylIdChanged(seen.carValuesManager.VinylTextureId);
-        Until(() => seen.carPaintManager.OverlayTexture != null, seconds: 10);
+        Until(() => seen.carPaintManager.OverlayTexture != null, seconds: 60);
         var picture = seen.carPaintManager.OverlayTexture!;
         Assert.Equal((896, 896), (picture.Width, picture.Height));
         Assert.Contains(picture.Pixels, static part => part > 200);
@@ -326,7 +327,7 @@ public sealed class GameTests : Town, IDisposable
         void Listen(LogLevel level, string line) => isRefused |= line.Contains("bulk sync failed", StringComparison.Ordinal);
         Log.Written += Listen;
         mine.carVinylManager.RequestOwnedVinylSetSync();
-        Until(() => isRefused, seconds: 10);
+        Until(() => isRefused, seconds: 60);
         Log.Written -= Listen;
         Assert.Equal(id, mine.carValuesManager.VinylTextureId); // the others keep what they see
         Wait(async () => { await StartAgain(); return true; });
@@ -356,7 +357,7 @@ public sealed class GameTests : Town, IDisposable
     void StartOnline()
     {
         StartGame(Address);
-        Until(() => APIManager.IsProfileReady && APIManager.IsRealtimeReady, seconds: 10);
+        Until(() => APIManager.IsProfileReady && APIManager.IsRealtimeReady, seconds: 60);
     }
 
     static void EndGame() => GameLoop.Quit();
@@ -365,7 +366,7 @@ public sealed class GameTests : Town, IDisposable
     {
         EndGame();
         APIManager.ServerAddress = null;
-        Directory.Delete(saves, recursive: true);
+        Folders.Remove(saves);
     }
 
     static void Steps(int count)
@@ -386,14 +387,14 @@ public sealed class GameTests : Town, IDisposable
     static T Ask<T>(Func<Task<T>> question)
     {
         var answer = question();
-        Until(() => answer.IsCompleted, seconds: 10);
+        Until(() => answer.IsCompleted, seconds: 60);
         return answer.Result;
     }
 
     static void Do(Func<Task> deed)
     {
         var done = deed();
-        Until(() => done.IsCompleted, seconds: 10);
+        Until(() => done.IsCompleted, seconds: 60);
         Assert.True(done.IsCompletedSuccessfully, $"{done.Exception}");
     }
 

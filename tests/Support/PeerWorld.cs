@@ -1,6 +1,7 @@
 using System.Reflection;
 using System.Runtime.CompilerServices;
 using System.Runtime.Loader;
+using System.Text.Json;
 using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Realtime;
@@ -113,7 +114,14 @@ public sealed class PeerWorld : IDisposable
     public TResult Ask<TResult>(Func<TResult> question) => (TResult)Call(question)!;
     public TResult Ask<T, TResult>(Func<T, TResult> question, T argument) => (TResult)Call(question, argument)!;
 
-    public void Dispose() => copies.Unload();
+    public void Dispose()
+    {
+        copies.Unload();
+        forgetTypes(null); // or Json keeps the whole game for the sake of its types
+    }
+
+    static readonly Action<Type[]?> forgetTypes = typeof(JsonSerializerOptions).Assembly.GetType("System.Text.Json.JsonSerializerOptionsUpdateHandler")!
+        .GetMethod("ClearCache")!.CreateDelegate<Action<Type[]?>>();
 
     object? Call(Delegate code, params object?[] arguments)
     {

@@ -23,7 +23,7 @@ public static class Assets
     static readonly List<AssetHandle> loading = [], telling = [];
 
     /// <summary>Data that is made or read on a worker thread, once for all who ask for it.</summary>
-    public static void Register<T>(string address, Func<T> load) where T : class => sources[address] = () => Task.Run(() => (object)load());
+    public static void Register<T>(string address, Func<T> load) where T : class => sources[address] = () => Worker.Run(() => (object)load());
 
     /// <summary>Answers for many addresses at once, a folder of files for example; null when it does not know one.</summary>
     public static void RegisterFinder(Func<string, Func<Task<object>>?> find) => finders.Add(find);
@@ -53,7 +53,7 @@ public static class Assets
         var handle = new AssetHandle<SceneObject>(address);
         if (!templates.TryGetValue(address, out var template)) return Refuse(handle);
         if (template.Fetch is null) MainThread.Run(Make);
-        else Task.Run(template.Fetch).ContinueWith(_ => MainThread.Run(Make)); // what failed to load fails again, and is reported, in the build
+        else Worker.Run(template.Fetch).ContinueWith(_ => MainThread.Run(Make)); // what failed to load fails again, and is reported, in the build
         return handle;
 
         void Make()

@@ -105,7 +105,7 @@ public sealed class JoinedRenderer : Drawable
                 }
         }
         var twins = FindTwins(plans.SelectMany(static plan => plan).SelectMany(static one => one.Member.Materials));
-        return Task.Run(() => plans.Select(plan => JoinLevel(plan, twins)).ToArray());
+        return Worker.Run(() => plans.Select(plan => JoinLevel(plan, twins)).ToArray());
 
         FarLook LookFrom(Material? material) => material == null ? default : LookFromAfar!(material);
     }

@@ -42,7 +42,7 @@ public sealed class AudioClip
         BeginToRead(PathOf(Name));
     }
 
-    void BeginToRead(string path) => Task.Run(() => Read(path));
+    void BeginToRead(string path) => Worker.Run(() => Read(path));
 
     public static string PathOf(string name) => Path.Combine(Storage.BakedFolder, name + ClipFile.Extension);
 

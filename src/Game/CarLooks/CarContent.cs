@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -32,8 +33,8 @@ public static class CarContent
     /// <summary>Parts load by the addresses that stand in the catalogues, and pictures by their name: "rim_3", "cars/hatch/fenders_1", "flags/DE_flag".</summary>
     public static void RegisterContent() => Assets.RegisterFinder(static address =>
     {
-        if (HasFile(address.StartsWith("cars/", StringComparison.Ordinal) ? "" : "parts", address + ".part", out string part)) return () => Task.Run(() => Part(part) as object);
-        return HasFile("parts", address + ".png", out _) ? () => Task.Run(() => Picture(address) as object) : null;
+        if (HasFile(address.StartsWith("cars/", StringComparison.Ordinal) ? "" : "parts", address + ".part", out string part)) return () => Worker.Run(() => Part(part) as object);
+        return HasFile("parts", address + ".png", out _) ? () => Worker.Run(() => Picture(address) as object) : null;
     });
 
     static bool HasFile(string folder, string file, out string path) => File.Exists(Path.Combine(Storage.BakedFolder, path = Path.Combine(folder, file)));

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
@@ -115,7 +116,7 @@ public sealed class CarLicensePlateManager : Component
     {
         letteredFrom = wanted;
         var picture = PlatePicture.New();
-        await Task.Run(PlatePicture.PreparePainting(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls));
+        await Worker.Run(PlatePicture.PreparePainting(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls));
         await Renderer.Send(picture);
         if (this == null || letteredFrom != wanted)
         {

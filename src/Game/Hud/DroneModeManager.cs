@@ -212,7 +212,7 @@ public sealed class DroneModeManager : Component
             string fileName = FormattableString.Invariant($"Photo_{DateTime.Now:yyyyMMdd_HHmmss_fff}.png");
             var picture = Renderer.ReadWindow();
             PutControlsBack();
-            var encoding = Task.Run(() => Encode(picture)); // a large picture takes longer than a frame
+            var encoding = Worker.Run(() => Encode(picture)); // a large picture takes longer than a frame
             yield return Wait.Until(() => encoding.IsCompleted);
             DevicePhotoGallery.SavePng(encoding.Result, fileName);
         }

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Time;
 using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.Backend;
@@ -61,7 +62,7 @@ public sealed partial class CarVinylManager
 
     static async Task<byte[]> ToFile(Texture picture)
     {
-        byte[] file = await Task.Run(() => VinylPicture.Write(picture));
+        byte[] file = await Worker.Run(() => VinylPicture.Write(picture));
         picture.Destroy();
         return file;
     }
@@ -70,7 +71,7 @@ public sealed partial class CarVinylManager
     async Task<string[]?> ResolveBulkSyncAsync(byte[]?[] files)
     {
         string key = Values.ownedCarKey;
-        string[] hashes = await Task.Run(() => files.Select(static file => file is null ? "" : VinylTextureHandler.CalculateHash(file)).ToArray());
+        string[] hashes = await Worker.Run(() => files.Select(static file => file is null ? "" : VinylTextureHandler.CalculateHash(file)).ToArray());
         var known = await APIManager.Instance!.CheckVinylHashesBulkAsync(
             [.. hashes.Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer), hash)).Where(static check => check.FileHash.Length > 0)]);
         if (!known.IsSuccess) return Refuse(key, known.Error);

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
@@ -122,7 +123,7 @@ public sealed partial class CarVinylManager : Component
         var ways = target == VinylTarget.CarBody ? CarContent.Car(Values.carId).PaintWays : [];
         var decals = VinylPainter.Prepare(records, catalogue);
         var picture = new Texture(pixels, pixels, name: "livery") { Repeats = false };
-        await Task.Run(() => VinylPainter.Paint(picture, decals, ways));
+        await Worker.Run(() => VinylPainter.Paint(picture, decals, ways));
         return picture;
     }
 
@@ -136,13 +137,13 @@ public sealed partial class CarVinylManager : Component
     {
         if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylTextureHandler.GetVinylUrlPath(id) is not { Length: > 0 } path) return;
         layer.Shown = id;
-        byte[]? file = await Task.Run(() => VinylTextureHandler.TryReadVinylPngBytes(id));
+        byte[]? file = await Worker.Run(() => VinylTextureHandler.TryReadVinylPngBytes(id));
         if (file is null && await VinylTextureHandler.DownloadTextureFromNetworkAsync(path) is { } sent)
         {
             file = sent;
-            if (this != null && Values.IsOwner) await Task.Run(() => VinylTextureHandler.TryWritePngBytes(id, sent));
+            if (this != null && Values.IsOwner) await Worker.Run(() => VinylTextureHandler.TryWritePngBytes(id, sent));
         }
-        var picture = file is null ? null : await Task.Run(() => VinylPicture.CreateTextureFromBytes(file, layer.OthersPixels));
+        var picture = file is null ? null : await Worker.Run(() => VinylPicture.CreateTextureFromBytes(file, layer.OthersPixels));
         if (picture != null) await Renderer.Send(picture);
         if (this != null && id.Equals(layer.Shown))
         {

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
@@ -118,7 +119,7 @@ public sealed partial class VinylSceneController : Component
                 var (layer, car) = (target, carManager);
                 var picture = NextPicture();
                 var paint = PreparePainting(picture);
-                await Task.Run(paint);
+                await Worker.Run(paint);
                 await Renderer.Send(picture);
                 if (this == null || carManager != car || target != layer) continue;
                 worn = picture;

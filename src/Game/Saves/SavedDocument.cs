@@ -1,5 +1,6 @@
 using System.Text.Json;
 using Kestrava.Engine;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;
@@ -69,7 +70,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
                 byte[] sealedJson = Seal(current()!, out string json);
                 var (path, number) = (FilePath, ++lastSealed);
                 if (After is not null) await After();
-                if (await Task.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
+                if (await Worker.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
                 Saved?.Invoke();
             }
             while (_pendingSave);

@@ -2,6 +2,7 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
@@ -31,7 +32,7 @@ public static class PersistentServicesScene
 
     static GameContent content = null!;
 
-    public static Task Prepare() => Task.WhenAll(Task.Run(() => content = new()), Task.Run(PractiseSaving));
+    public static Task Prepare() => Task.WhenAll(Worker.Run(() => content = new()), Worker.Run(PractiseSaving));
 
     /// <summary>The first save of a run is slow; without this it would be noticed on the road.</summary>
     static void PractiseSaving()

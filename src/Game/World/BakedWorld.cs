@@ -1,5 +1,6 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.World.Scenery;
@@ -14,12 +15,12 @@ public static class BakedWorld
 
     /// <summary>Chunks then load by their address.</summary>
     public static void RegisterContent() => Assets.RegisterFinder(address =>
-        address.StartsWith(ChunkPrefix, StringComparison.Ordinal) ? () => Task.Run(() => ReadChunk(address) as object) : null);
+        address.StartsWith(ChunkPrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadChunk(address) as object) : null);
 
     /// <summary>Reads on a worker thread what every scene in this world needs, and tells the game of it.</summary>
     public static async Task Load()
     {
-        var references = await Task.Run(() =>
+        var references = await Worker.Run(() =>
         {
             var manifest = ChunkStreamingManifest.Read(Open("manifest"));
             return new WorldBakeRuntimeReferences
@@ -30,13 +31,13 @@ public static class BakedWorld
         });
         RuntimeReferences = references;
         References.SetWorldBakeRuntimeReferences(references);
-        Things = await Task.Run(() => InstancedPropLibrary.Read(Open("things")));
-        Views = await Task.Run(() => WorldView.ReadAll(Open("views")));
-        OpenSea = await Task.Run(() => Mesh.Read(Open("sea")));
+        Things = await Worker.Run(() => InstancedPropLibrary.Read(Open("things")));
+        Views = await Worker.Run(() => WorldView.ReadAll(Open("views")));
+        OpenSea = await Worker.Run(() => Mesh.Read(Open("sea")));
         uint bakeId = references.chunkStreamingManifest!.bakeId;
         string[] rows = Directory.GetFiles(Path.Combine(Storage.BakedFolder, Folder, "distance"));
         Distance = [.. (await Task.WhenAll(rows.Select(row =>
-            Task.Run(() => DistantBlock.ReadRow(PackedFile.Open(row), bakeId))))).SelectMany(row => row)];
+            Worker.Run(() => DistantBlock.ReadRow(PackedFile.Open(row), bakeId))))).SelectMany(row => row)];
     }
 
     public static WorldBakeRuntimeReferences? RuntimeReferences { get; private set; }

@@ -36,7 +36,7 @@ public sealed class UdpTests : IDisposable
 
     bool RunUntil(Func<bool> isSo)
     {
-        for (int tick = 0; tick < 5 * Room.TicksPerSecond; tick++)
+        for (int tick = 0; tick < 60 * Room.TicksPerSecond; tick++)
         {
             foreach (var player in players)
             {

@@ -15,7 +15,7 @@ public class BakedCarsTests
     static readonly Lazy<ConcurrentDictionary<string, (CarModel Car, CarPart[][] Kits)>> cars = new(() =>
     {
         var built = new ConcurrentDictionary<string, (CarModel, CarPart[][])>();
-        Parallel.ForEach(Fleet.All, design => built[design.Id] = CarFactory.Build(design));
+        Parallel.ForEach(Fleet.All, new() { MaxDegreeOfParallelism = 2 }, design => built[design.Id] = CarFactory.Build(design));
         return built;
     });
 

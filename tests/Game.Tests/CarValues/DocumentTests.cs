@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
+using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.CarValues;
 
@@ -13,7 +14,7 @@ public sealed class DocumentTests : IDisposable
     readonly string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
 
     public DocumentTests() => Restart();
-    public void Dispose() => Directory.Delete(folder, recursive: true);
+    public void Dispose() => Folders.Remove(folder);
 
     void Restart()
     {

@@ -3,6 +3,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
+using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Saves;
 
@@ -45,7 +46,8 @@ public abstract class SaveFolder : IDisposable
     public void Dispose()
     {
         GameLoop.Quit();
-        Directory.Delete(Folder, recursive: true);
+        Leave.AllScenes();
+        Folders.Remove(Folder);
         GC.SuppressFinalize(this);
     }
 }

@@ -41,23 +41,12 @@ public sealed class EverySceneTests : IDisposable
             GameLoop.Begin();
             Storage.DataFolder = folder;
             GameStart.Begin(name);
-            for (int i = 0; i < 2000 && SceneLoader.Loaded.All(scene => scene.Name != name); i++)
-            {
-                GameLoop.Step(1f / 60);
-                Thread.Sleep(5);
-            }
+            for (double end = Clock.SinceStart + 120; SceneLoader.Loaded.All(scene => scene.Name != name); GameLoop.Step(1f / 60))
+                Assert.True(Clock.SinceStart < end, $"{name} does not come");
             for (int i = 0; i < 20; i++) GameLoop.Step(1f / 60);
-            LeaveScene();
+            Leave.AllScenes();
             Assert.True(faults.Count == 0, $"{name}: {string.Join("\n", faults)}");
         }
-    }
-
-    /// <summary>What is only forgotten keeps listening, and so does all that it holds.</summary>
-    static void LeaveScene()
-    {
-        SceneLoader.Register("Nothing", static () => { });
-        SceneLoader.Load("Nothing");
-        for (int i = 0; i < 3; i++) GameLoop.Step(1f / 60);
     }
 
     [Fact]

@@ -4,6 +4,7 @@ using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
 using Kestrava.Tests.Driving;
 using Kestrava.Tests.Sound;
+using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Settings;
 
@@ -24,7 +25,7 @@ public sealed class AudioSettingsTests : IDisposable
     {
         GameLoop.Quit(); // waits for the save
         Statics.Reset(); // others want to hear something
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     static float Parameter(string name) => References.CarAudioMixer.TryGetParameter(name, out float decibels) ? decibels : float.NaN;

@@ -4,6 +4,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Graphics = Kestrava.Game.Settings.GraphicsSettingsRuntime;
+using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Settings;
 
@@ -27,7 +28,7 @@ public sealed class GraphicsSettingsTests : IDisposable
     public void Dispose()
     {
         GameLoop.Quit(); // waits for the save
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     static float Get(string key) => Graphics.GetQualityValue(key, -1);

@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Vehicles;
+using Kestrava.Tests;
 using static Kestrava.Game.Sounds.SimpleMusicController.MusicTier;
 
 namespace Kestrava.Game.Tests.Sounds;
@@ -39,7 +40,7 @@ public sealed class MusicTests : IDisposable
     public void Dispose()
     {
         GameLoop.Quit();
-        Directory.Delete(folder, recursive: true);
+        Folders.Remove(folder);
     }
 
     static AudioClip Track(string name) => new(name, new short[48_000]);

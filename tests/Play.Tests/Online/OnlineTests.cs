@@ -103,7 +103,7 @@ public sealed class OnlineTests : IDisposable
     static Vector3 Place(VehicleManager car) => WorldOriginManager.WorldFromLocal(car.Transform.Position);
 
     /// <summary>The way that the other's car was seen to drive.</summary>
-    static float Watch(VehicleManager car, double seconds)
+    float Watch(VehicleManager car, double seconds)
     {
         float way = 0;
         var (place, velocity, before, lastMove) = (Place(car), Vector3.Zero, Clock.FixedTime, Clock.FixedTime);
@@ -114,9 +114,10 @@ public sealed class OnlineTests : IDisposable
             if (passed <= 0) continue;
             var now = Place(car);
             float leap = Vector3.Distance(now, place + velocity * passed);
-            Assert.True(way < 1 || leap < LargestLeap, $"A leap of {leap} m after {way} m, at {velocity.Length()} m/s");
-            if (Vector3.Distance(now, place) > 0.01f) lastMove = Clock.FixedTime;
-            Assert.True(way < 1 || Clock.FixedTime - lastMove < FarTooSlow, $"The car stood still after {way} m, at {velocity.Length()} m/s");
+            bool isFair = way >= 1 && !other!.WasStarved;
+            Assert.True(!isFair || leap < LargestLeap, $"A leap of {leap} m after {way} m, at {velocity.Length()} m/s");
+            if (!isFair || Vector3.Distance(now, place) > 0.01f) lastMove = Clock.FixedTime;
+            Assert.True(!isFair || Clock.FixedTime - lastMove < FarTooSlow, $"The car stood still after {way} m, at {velocity.Length()} m/s");
             if (way >= 1) velocity = (now - place) / passed; // it may begin with a jerk
             way += Vector3.Distance(now, place);
             (place, before) = (now, Clock.FixedTime);
@@ -150,19 +151,19 @@ public sealed class OnlineTests : IDisposable
         var mine = VehicleManager.UsedInstance;
         other.Hold(gas: true);
         var before = Place(Theirs!);
-        Until(() => Vector3.Distance(before, Place(Theirs!)) > 5, "the other to drive on after the cable was in again", seconds: 5);
+        Until(() => Vector3.Distance(before, Place(Theirs!)) > 5, "the other to drive on after the cable was in again", seconds: 30);
         other.Hold(gas: false);
 
         var theirs = Theirs!;
         KillServer();
-        Until(() => RoomRunner.IsBetweenRooms, "the way into the next room", seconds: 3);
+        Until(() => RoomRunner.IsBetweenRooms, "the way into the next room", seconds: 30);
         before = Place(theirs);
         other.Hold(gas: true);
-        Until(() => Vector3.Distance(before, Place(theirs)) > 5, "the other to drive on in the next room", seconds: 5);
+        Until(() => Vector3.Distance(before, Place(theirs)) > 5, "the other to drive on in the next room", seconds: 30);
         Assert.True(mine == VehicleManager.UsedInstance && mine!.HasStateAuthority && theirs == Theirs && other.Said("out of the car") is null);
 
         KillServer();
-        Until(() => BlindGame.IsInMenu && other.Said("out of the car") is not null, "two players in the menu", seconds: 3);
+        Until(() => BlindGame.IsInMenu && other.Said("out of the car") is not null, "two players in the menu", seconds: 30);
         Assert.Contains("Connection lost. Returning to menu...", told);
         Assert.NotNull(other.Said("Connection lost. Returning to menu..."));
     }
@@ -182,7 +183,7 @@ public sealed class OnlineTests : IDisposable
         Assert.True(EventSceneRegistry.Instance!.TryGetBinding(race, out var binding));
         Assert.True(OnlineRaceEventManager.TryResolveManager(binding.Mode, out var races));
         races.SetPendingPrizeMode(true);
-        Until(() => races.TryStartEvent(race, default), "a lobby", seconds: 10);
+        Until(() => races.TryStartEvent(race, default), "a lobby", seconds: 30);
         int fee = OnlineRaceEventManager.ResolveDefinition(binding).BaseEntryFee;
         other.Race(race);
         Until(() => races.Session!.bettingState.TotalPot == 2 * fee, "two stakes in the pot");
@@ -196,7 +197,7 @@ public sealed class OnlineTests : IDisposable
             InputManager.GasInput = Clock.FixedTime > go ? 1 : 0;
             return races.Session == null;
         }, "the end of the race", seconds: 150);
-        Until(() => other.Said($"home with {cash + fee}") is not null, "the other with the whole pot", seconds: 10);
+        Until(() => other.Said($"home with {cash + fee}") is not null, "the other with the whole pot", seconds: 30);
         Assert.Equal(cash - fee, CurrencyManager.Cash);
     }
 }

@@ -16,6 +16,8 @@ namespace Kestrava.Play.Tests.Online;
 sealed class OtherPlayer : IDisposable
 {
     public const int LinesOfStory = 100;
+    const string Starved = "no time";
+    const double LongPause = 0.08, StarvingIsSeen = 1; // seconds between two frames; seconds on the way to the other
 
     readonly Process process;
     readonly List<(DateTime When, string Text)> told = [];
@@ -49,6 +51,12 @@ sealed class OtherPlayer : IDisposable
         lock (told) return told.Find(line => line.Text == text) is { Text: not null } line ? line.When : null;
     }
 
+    /// <summary>His machine gave him no time lately, so his car stood still or leapt.</summary>
+    public bool WasStarved
+    {
+        get { lock (told) return told.Exists(static line => line.Text == Starved && (DateTime.UtcNow - line.When).TotalSeconds < StarvingIsSeen); }
+    }
+
     public void Dispose()
     {
         process.Kill();
@@ -75,9 +83,12 @@ sealed class OtherPlayer : IDisposable
         var sessions = NetworkConnectionManager.Instance!;
         sessions.OnConnectionError += Console.WriteLine;
         sessions.StartPlayNow();
+        var pause = Stopwatch.StartNew();
         for (bool wasInCar = false; ;)
         {
             BlindGame.LiveOn();
+            if (pause.Elapsed.TotalSeconds > LongPause) Console.WriteLine(Starved);
+            pause.Restart();
             bool isInCar = VehicleManager.UsedInstance != null;
             if (isInCar != wasInCar) Console.WriteLine(isInCar ? "in the car" : "out of the car");
             wasInCar = isInCar;

@@ -55,7 +55,7 @@ public sealed class CarPhoto : Graphic
 
         IEnumerator<Wait> Take()
         {
-            var reading = Task.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0));
+            var reading = Worker.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0));
             yield return Wait.Until(() => reading.IsCompleted && Studio.TryBook());
             yield return Wait.EndOfFrame;
             var model = CarContent.Car(Car);

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Navigation;
 using SkiaSharp;
@@ -38,7 +39,7 @@ public sealed class IslandChart
         /// <summary>Its roads as they look from nearby. Whoever asks first waits: it is drawn on another thread.</summary>
         public SKImage? PictureFrom(IslandChart chart)
         {
-            picture ??= Task.Run(() => DrawRoads(Place, NearScale, chart.Squares.Where(other => other.Reaches(Middle, SquareSize))));
+            picture ??= Worker.Run(() => DrawRoads(Place, NearScale, chart.Squares.Where(other => other.Reaches(Middle, SquareSize))));
             return picture.IsCompletedSuccessfully ? picture.Result : null;
         }
     }
@@ -60,7 +61,7 @@ public sealed class IslandChart
     public readonly SKImage WholeView;
 
     public static IslandChart Instance => made.Value;
-    public static Task Prepare() => Task.Run(() => made.Value);
+    public static Task Prepare() => Worker.Run(() => made.Value);
 
     IslandChart()
     {

@@ -2,6 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 using System.Numerics;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.CarValues;
@@ -21,7 +22,7 @@ public static class OwnedCarSpawnService
     public static async Task<bool> PreloadOwnedCarAsync(string ownedCarKey)
     {
         if (!TryResolveModelData(ownedCarKey, out var model)) return false;
-        if (Assets.Exists(model.carId)) await Task.Run(() => DrivenCar.Prepare(model.carId));
+        if (Assets.Exists(model.carId)) await Worker.Run(() => DrivenCar.Prepare(model.carId));
         return true;
     }
 

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
@@ -55,7 +56,7 @@ public sealed class CarPartsPanelController : WorkshopPanel
     static void ReadFlagsAhead()
     {
         string[] pictures = [.. References.FlagsDatabase!.flags.Select(static flag => flag?.store?.icon).OfType<string>()];
-        Task.Run(() => Array.ForEach(pictures, static picture => CarContent.Picture(picture)));
+        Worker.Run(() => Array.ForEach(pictures, static picture => CarContent.Picture(picture)));
     }
 
     protected override void Disabled() => APIManager.OnCountryIso2Ready -= HandleCountryIso2Ready;

@@ -90,7 +90,7 @@ public sealed partial class GameSpawner : Component
         }
         await SpawnPlayer();
         _hasSpawnedLocalPlayer = true;
-        _ = Task.Run(() => ReadOtherCars(Lifetime));
+        _ = Worker.Run(() => ReadOtherCars(Lifetime));
     }
 
     async Task SpawnPlayer()
