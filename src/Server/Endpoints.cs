@@ -22,10 +22,10 @@ static class Endpoints
     record Deltas(long? CashDelta, long? GoldDelta, long? GemDelta, long? XpDelta);
     record Gift(string? ReceiverId, long Amount, string? CurrencyType);
     record Ids(string[]? NotificationIds);
-    record SavedCars(SavedCar[]? Cars);
+    record SavedCars(SavedCar?[]? Cars);
     record Offer(string? UserCarId, long Price);
     record Outcome(bool CameAbout);
-    record Questions(VinylQuestion[]? Checks);
+    record Questions(VinylQuestion?[]? Checks);
     record Receiver(string? ReceiverId, string? ClanId);
     record ClanEdit(string? Name, string? Description, int? PrivacyLevel);
     record Reply(bool Accept);
@@ -34,7 +34,7 @@ static class Endpoints
     public static void Map(WebApplication app)
     {
         MapLogin(app.MapGroup("").RequireRateLimiting(Floodgates.Login));
-        var game = app.MapGroup("").RequireRateLimiting(Floodgates.Player);
+        var game = app.MapGroup("");
         MapAccount(game);
         MapCars(game);
         MapVinyls(game);
@@ -59,9 +59,9 @@ static class Endpoints
 
     static void MapLogin(RouteGroupBuilder anybody)
     {
-        anybody.MapPost("/login", (Credentials who, AccountBook accounts) => who.Email is null && who.Password is null
-            ? accounts.LogIn(who.DeviceId, who.Username)
-            : accounts.LogIn(who.DeviceId, who.Email, who.Password, who.Username));
+        anybody.MapPost("/login", (Credentials who, HttpContext http, AccountBook accounts) => who.Email is null && who.Password is null
+            ? accounts.LogIn(Floodgates.Address(http), who.DeviceId, who.Username)
+            : accounts.LogIn(Floodgates.Address(http), who.DeviceId, who.Email, who.Password, who.Username));
         anybody.MapPost("/auth/refresh", async (Credentials who, AccountBook accounts) => new { Token = await accounts.Renew(who.DeviceId) });
         anybody.MapPost("/users/me/upgrade/password", (Player me, Credentials who, AccountBook accounts) => accounts.Upgrade(me.Id, who.Email, who.Password));
     }
@@ -89,21 +89,21 @@ static class Endpoints
 
     static void MapCars(RouteGroupBuilder game)
     {
-        game.MapGet("/users/me/cars", (Player me, Garages garages) => garages.Show(me.Id));
+        game.MapGet("/users/me/cars", (Player me, Garages garages) => garages.Show(me.Id)).RequireRateLimiting(Floodgates.Large);
         game.MapPost("/users/me/cars", (Player me, SavedCars saved, Garages garages) => Done(garages.Save(me.Id, saved.Cars)))
-            .WithMetadata(new RequestSizeLimitAttribute(Garage));
+            .WithMetadata(new RequestSizeLimitAttribute(Garage)).RequireRateLimiting(Floodgates.Large);
         game.MapDelete("/users/me/cars/{name}", (Player me, string name, Garages garages) => Done(garages.Scrap(me.Id, name)));
 
         game.MapGet("/marketplace/listings", (Market market, [FromQuery(Name = "seller_id")] string? seller, [FromQuery(Name = "min_price")] long? least,
             [FromQuery(Name = "max_price")] long? most, [FromQuery(Name = "car_name")] string? car, [FromQuery(Name = "page_size")] int? size,
             [FromQuery(Name = "page_number")] int? page, [FromQuery(Name = "sort_by")] string? sort, [FromQuery(Name = "sort_order")] string? order,
             [FromQuery(Name = "include_total")] bool? total) =>
-            market.Browse(new(seller, least, most, car, size ?? 20, page ?? 1, sort, order, total ?? false)));
+            market.Browse(new(seller, least, most, car, size ?? 20, page ?? 1, sort, order, total ?? false))).RequireRateLimiting(Floodgates.Large);
         game.MapPost("/marketplace/listings", async (Player me, Offer offer, Market market) =>
             new { Success = true, Message = "", ListingId = await market.Offer(me, offer.UserCarId ?? "", offer.Price) });
         game.MapDelete("/marketplace/listings/{id}", (Player me, string id, Market market) => Done(market.Withdraw(me.Id, id)));
         game.MapPost("/marketplace/listings/{id}/buy", (Player me, string id, Market market) => market.Buy(me, id));
-        game.MapPost("/deals/{id}", async (Player _, string id, Outcome wish, Notary notary) => new Outcome(await notary.Decide(id, wish.CameAbout)));
+        game.MapPost("/deals/{id}", async (Player me, string id, Outcome wish, Notary notary) => new Outcome(await notary.Decide(me, id, wish.CameAbout)));
     }
 
     static void MapVinyls(RouteGroupBuilder game)
@@ -113,21 +113,32 @@ static class Endpoints
         game.MapPost("/vinyls/check-hashes", async (Player _, Questions questions, Vinyls vinyls) => new { Checks = await vinyls.Look(questions.Checks) });
         game.MapPost("/vinyls/upload", async (Player me, HttpRequest request, Vinyls vinyls) =>
         {
-            if (!request.HasFormContentType) throw new Refused(400, "This is no form.");
-            var form = await request.ReadFormAsync();
+            var form = await ReadForm(request);
             if (form.Files["file"] is not { Length: <= Vinyls.LargestFile } file) throw new Refused(413, "This picture is too large.");
             byte[] png = new byte[file.Length];
             await using (var stream = file.OpenReadStream()) await stream.ReadExactlyAsync(png);
             string id = await vinyls.Keep(me.Id, png, form["file_hash"]);
             _ = int.TryParse(form["vinyl_type"], CultureInfo.InvariantCulture, out int type);
             return new { Success = true, Message = "", VinylTextureId = id, VinylTextureUrl = Vinyls.Url(id), VinylType = type };
-        }).WithMetadata(new RequestSizeLimitAttribute(Picture));
+        }).WithMetadata(new RequestSizeLimitAttribute(Picture)).RequireRateLimiting(Floodgates.Large);
         game.MapGet("/vinyls/{id}", async (string id, HttpResponse response, Vinyls vinyls) =>
         {
             byte[] png = await vinyls.Show(id);
             response.Headers.CacheControl = ForEver;
             return Results.Bytes(png, "image/png");
-        });
+        }).RequireRateLimiting(Floodgates.Large);
+    }
+
+    static async Task<IFormCollection> ReadForm(HttpRequest request)
+    {
+        try
+        {
+            return request.HasFormContentType ? await request.ReadFormAsync() : throw new Refused(400, "This is no form.");
+        }
+        catch (Exception broken) when (broken is InvalidDataException or IOException and not BadHttpRequestException)
+        {
+            throw new Refused(400, "This form is broken.");
+        }
     }
 
     static void MapFriends(RouteGroupBuilder game)

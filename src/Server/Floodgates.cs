@@ -1,24 +1,31 @@
 using System.Threading.RateLimiting;
+using Kestrava.Server.Accounts;
 using Microsoft.AspNetCore.RateLimiting;
 
 namespace Kestrava.Server;
 
-/// <summary>How often anybody may ask: each player, each address, and logins from one address.</summary>
+/// <summary>
+/// How much anybody may ask from one address; how often a player may is counted where he is recognised, by <see cref="Sessions"/>. Waiting helps, so
+/// games try again.
+/// </summary>
 static class Floodgates
 {
-    public const string Login = "login", Player = "player";
+    /// <summary>Answers of megabytes. They stay in memory for as long as the other side takes to read them.</summary>
+    public const string Large = "large";
+    public const string Login = "login";
     const int PlayersBehindOneAddress = 20;
+    const int LargeAtOnce = 8, LargeWaiting = 500; // of one address
 
     public static void Set(RateLimiterOptions limits, Settings settings)
     {
-        limits.RejectionStatusCode = StatusCodes.Status429TooManyRequests;
+        limits.RejectionStatusCode = StatusCodes.Status503ServiceUnavailable;
         limits.GlobalLimiter = PartitionedRateLimiter.Create<HttpContext, string>(http =>
             Window(Address(http), settings.RequestsPerSecond * PlayersBehindOneAddress, TimeSpan.FromSeconds(1)));
         limits.AddPolicy(Login, http => Window(Address(http), settings.LoginsPerMinute, TimeSpan.FromMinutes(1)));
-        limits.AddPolicy(Player, http => Window(http.Request.Headers.Authorization.ToString(), settings.RequestsPerSecond, TimeSpan.FromSeconds(1)));
+        limits.AddPolicy(Large, http => RateLimitPartition.GetConcurrencyLimiter(Address(http), _ => new() { PermitLimit = LargeAtOnce, QueueLimit = LargeWaiting }));
     }
 
-    static string Address(HttpContext http) => http.Connection.RemoteIpAddress?.ToString() ?? "";
+    public static string Address(HttpContext http) => http.Connection.RemoteIpAddress?.ToString() ?? "";
 
     static RateLimitPartition<string> Window(string who, int most, TimeSpan stretch) =>
         RateLimitPartition.GetFixedWindowLimiter(who, _ => new() { PermitLimit = most, Window = stretch });

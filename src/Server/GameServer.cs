@@ -16,6 +16,7 @@ namespace Kestrava.Server;
 sealed class GameServer : IAsyncDisposable
 {
     const int MostBody = 256 << 10; // bytes of an ordinary request
+    const int SlowestReader = 4096; // bytes a second: what he has not taken yet stays in memory
 
     readonly WebApplication app;
     readonly Database database;
@@ -36,15 +37,18 @@ sealed class GameServer : IAsyncDisposable
         var host = new RoomHost(settings.Port, Vocabulary.Read(vocabulary), ticket.Read);
         host.RoomBroke += static (room, fault) => Console.Error.WriteLine($"Room {room} ended: {fault}");
 
+        await Moment.Follow(database);
         var certificate = await Certificate.Load(database);
         builder.WebHost.UseKestrelHttpsConfiguration();
         builder.Logging.SetMinimumLevel(LogLevel.Warning);
         builder.WebHost.ConfigureKestrel(web =>
         {
             web.Limits.MaxRequestBodySize = MostBody;
+            web.Limits.MinResponseDataRate = new(SlowestReader, TimeSpan.FromSeconds(10));
             web.Listen(IPAddress.Any, host.Port, door => door.UseHttps(certificate));
         });
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.PropertyNamingPolicy = Json.Options.PropertyNamingPolicy);
+        builder.Services.Configure<HostOptions>(host => host.BackgroundServiceExceptionBehavior = BackgroundServiceExceptionBehavior.Ignore);
         builder.Services.AddRateLimiter(limits => Floodgates.Set(limits, settings));
         builder.Services.AddSingleton(settings).AddSingleton(database)
             .AddSingleton<Sessions>().AddSingleton<AccountBook>()
@@ -52,7 +56,7 @@ sealed class GameServer : IAsyncDisposable
             .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Notary>().AddSingleton<Vinyls>()
             .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
             .AddSingleton<FriendBook>().AddSingleton<ClanBook>()
-            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddService<RoomBoard>();
+            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddSingleton<Guesses>().AddService<RoomBoard>();
 
         var app = builder.Build();
         string life = Guid.NewGuid().ToString("N");

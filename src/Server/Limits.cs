@@ -19,10 +19,15 @@ static class Limits
         {
             if (name.Length + letter.Utf16SequenceLength > longest) break;
             bool isMarkup = letter.Value is '<' or '>'; // which games would take for colours and sizes
-            if (!isMarkup && !Rune.IsControl(letter) && Rune.GetUnicodeCategory(letter) != UnicodeCategory.Format) name.Append(letter);
+            if (!isMarkup && IsSeen(letter)) name.Append(letter);
         }
         return name.ToString().Trim() is { Length: > 0 } tidy ? tidy : null;
     }
+
+    /// <summary>Whether it shows in a line of text, or is an ordinary space.</summary>
+    public static bool IsSeen(Rune letter) => Rune.GetUnicodeCategory(letter) is not (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator
+        or UnicodeCategory.ParagraphSeparator or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned)
+        && letter.Value is not (0x115F or 0x1160 or 0x2800 or 0x3164 or 0xFFA0); // letters without ink
 
     public static string Id(string? id) => id is { Length: > 0 and <= LongestId } ? id : throw new Refused(404, "Nobody and nothing has this id.");
 

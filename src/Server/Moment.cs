@@ -1,15 +1,29 @@
 using System.Data;
 using System.Globalization;
+using Kestrava.Server.Data;
 
 namespace Kestrava.Server;
 
-/// <summary>Times as they stand in the tables: UTC, and sorting as time does.</summary>
+/// <summary>Times as they stand in the tables: UTC, and sorting as time does. Machines that share a database go by its clock.</summary>
 static class Moment
 {
     const string Form = "yyyy-MM-ddTHH:mm:ss.fffZ";
 
+    static Told? told;
+
+    sealed record Told(DateTime Time, long At); // on the clock that nobody sets
+
+    static DateTime Time => told is { } heard ? heard.Time.AddMilliseconds(Environment.TickCount64 - heard.At) : DateTime.UtcNow;
+
+    public static async Task Follow(Database database)
+    {
+        if (database.IsEmbedded) return;
+        string? time = await database.Read(change => change.Text($"""SELECT to_char(clock_timestamp() AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')"""));
+        told = new(Read(time!), Environment.TickCount64);
+    }
+
     public static string Now => After(TimeSpan.Zero);
-    public static string After(TimeSpan time) => (DateTime.UtcNow + time).ToString(Form, CultureInfo.InvariantCulture);
+    public static string After(TimeSpan time) => (Time + time).ToString(Form, CultureInfo.InvariantCulture);
     public static string Ago(TimeSpan time) => After(-time);
     public static DateTime Read(string text) => DateTime.ParseExact(text, Form, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal);
     public static DateTime GetTime(this IDataRecord row, int column) => Read(row.GetString(column));

@@ -20,7 +20,7 @@ sealed class Settings(IConfiguration from)
     public string Database { get; } = from["database"] ?? OwnFile;
     public string Words { get; } = from["words"] ?? "artifacts/content/rooms/words.json";
     public string[] Regions { get; } = [.. new[] { from["region"] ?? "eu" }.Concat(allRegions).Distinct()]; // the best first
-    public int LoginsPerMinute { get; } = int.Parse(from["logins-per-minute"] ?? "20"); // from one address
+    public int LoginsPerMinute { get; } = int.Parse(from["logins-per-minute"] ?? "120"); // from one address
     public int RequestsPerSecond { get; } = int.Parse(from["requests-per-second"] ?? "50"); // of one player
 
     /// <summary>Tells machines with the same database apart.</summary>

@@ -1,4 +1,5 @@
 using System.Text;
+using Microsoft.Extensions.Logging.Abstractions;
 
 namespace Kestrava.Server.Tests;
 
@@ -23,11 +24,16 @@ public sealed class HostileTests : Town
         (400, "POST", "/users/me/send-money", """{"receiver_id":"ME","amount":5,"currency_type":"cash"}"""),
         (409, "POST", "/users/me/send-money", """{"receiver_id":"nobody","amount":5,"currency_type":"cash"}"""),
         (400, "POST", "/users/me/username", """{"new_username":" \u0000\u200b\r\n "}"""),
+        (400, "POST", "/users/me/username", """{"new_username":"\u3164\u2800\u2028"}"""),
         (409, "POST", "/users/me/username", """{"new_username":"bob"}"""),
         (400, "PUT", "/users/me/profile", """{"selected_profile_picture_id":-1}"""),
         (400, "POST", "/users/me/cars", """{"cars":[{"car_name":"x","car_data":"a text"}]}"""),
         (400, "POST", "/users/me/cars", """{"cars":[{"car_name":"","car_data":{}}]}"""),
         (400, "POST", "/users/me/cars", """{"cars":null}"""),
+        (400, "POST", "/users/me/cars", """{"cars":[null]}"""),
+        (400, "POST", "/users/me/cars", """{"cars":[{"car_name":"half a letter","car_data":{"note":"\ud800"}}]}"""),
+        (400, "POST", "/users/me/cars", """{"cars":[{"car_name":"\u0000","car_data":{}}]}"""),
+        (400, "POST", "/vinyls/check-hashes", """{"checks":[null]}"""),
         (409, "POST", "/marketplace/listings", """{"user_car_id":"BOBSCAR","price":1}"""),
         (400, "POST", "/marketplace/listings", """{"user_car_id":"BOBSCAR","price":0}"""),
         (409, "POST", "/marketplace/listings/nothing/buy", null),
@@ -39,6 +45,7 @@ public sealed class HostileTests : Town
         (403, "GET", "/users/BOB/status", null),
         (400, "GET", "/users/search?query=a", null),
         (400, "GET", "/users/search?query=abc&page_size=many", null),
+        (400, "GET", "/users/search?query=abc%00", null),
         (404, "GET", "/vinyls/..%2F..%2Fetc%2Fpasswd", null),
         (400, "GET", "/ws/notifications?token=x", null),
         (404, "GET", "/clans/nothing", null),
@@ -93,9 +100,116 @@ public sealed class HostileTests : Town
     {
         var eve = await Enter("Eve");
         Assert.Equal(413, (await eve.Call("POST", "/clans", new { name = new string('x', 300_000) })).Status);
-        Assert.Equal(413, (await eve.Call("POST", "/users/me/cars", new { cars = new[] { new { car_name = "x", car_data = new { x = new string('x', 70_000) } } } })).Status);
+        static object car(string name, int letters) => new { car_name = name, car_data = new { x = new string('x', letters) } };
+        Assert.Equal(413, (await eve.Call("POST", "/users/me/cars", new { cars = new[] { car("too large", 1 << 20) } })).Status);
         var many = Enumerable.Range(0, 101).Select(i => new { car_name = $"{i}", car_data = new { } }).ToArray();
         Assert.Equal(400, (await eve.Call("POST", "/users/me/cars", new { cars = many })).Status);
         Assert.Empty((await eve.Get("/users/me/cars")).AsArray());
+
+        await eve.Call("POST", "/users/me/cars", new { cars = new[] { car("too large", 1 << 20), car("with a thousand decals", 400_000) } });
+        Assert.Equal("with a thousand decals", Assert.Single((await eve.Get("/users/me/cars")).AsArray())!["car_name"]!.GetValue<string>());
+    }
+
+    /// <summary>Whatever a stranger looks for, the server keeps none of it.</summary>
+    [Fact]
+    public async Task ManyLooksAtTheMarketStayNowhere()
+    {
+        var (eve, stranger) = (await Enter("Eve"), new Caller(Address));
+        foreach (int i in Enumerable.Range(0, 10))
+            await eve.Post("/users/me/cars", new { cars = new[] { new { car_name = $"{i}", car_data = new { x = new string('x', 200_000) } } } });
+        foreach (var car in (await eve.Get("/users/me/cars")).AsArray()) await eve.Post("/marketplace/listings", new { user_car_id = car!["id"], price = 1000 });
+        async Task look(int from, int to)
+        {
+            for (int price = from; price < to; price++)
+                Assert.Equal(10, (await stranger.Get($"/marketplace/listings?min_price={price}"))["listings"]!.AsArray().Count);
+        }
+
+        await look(0, 10); // buffers that are used again and again
+        long before = GC.GetTotalMemory(forceFullCollection: true);
+        await look(10, 50);
+        Assert.InRange(GC.GetTotalMemory(forceFullCollection: true) - before, long.MinValue, 50_000_000); // the pages together: at least 80 MB
+    }
+
+    [Fact]
+    public async Task AFloodOfOneShutsNobodyOut()
+    {
+        var players = await Task.WhenAll(Enumerable.Range(0, 80).Select(i => Enter($"Player {i}")));
+        var stranger = new Caller(Address, "127.0.0.2");
+        bool isOver = false;
+        var flood = Task.Run(async () =>
+        {
+            while (!isOver) await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => stranger.Call("GET", "/regions")));
+        });
+        var channels = await Task.WhenAll(players.Select(player => player.Listen())); // all come back in the same second
+        foreach (var channel in channels)
+        {
+            Assert.NotNull(await channel.Hear("auth_ok"));
+            channel.Dispose();
+        }
+        isOver = true;
+        await flood;
+    }
+
+    /// <summary>The name of a private room is its key.</summary>
+    [Fact]
+    public async Task TryingCodesLeadsNowhere()
+    {
+        var (ann, eve) = (await Enter("Ann"), await Enter("Eve"));
+        Assert.Equal(200, await Knock(ann, "7391", mayCreate: true));
+        int[] answers = await Task.WhenAll(Enumerable.Range(7370, 20).Select(code => Knock(eve, $"{code}")));
+        Assert.Equal([404, 429], answers.Distinct().Order());
+        Assert.Equal(429, await Knock(eve, "7391"));
+        Assert.Equal(200, await Knock(await Enter("Bob"), "7391")); // who knows it comes in at once
+    }
+
+    static async Task<int> Knock(Caller who, string room, bool mayCreate = false) =>
+        (await who.Call("POST", "/lobby/seat", new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate })).Status;
+
+    [Fact]
+    public async Task GuessingAPasswordDoesNotShutItsOwnerOut()
+    {
+        var (ann, eve) = (await Enter("Ann"), await Enter("Eve", from: "127.0.0.2"));
+        static object credentials(string name, string password) => new { device_id = $"another device of {name}", email = "ann@example.org", password };
+        await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "correct horse" });
+        for (int i = 0; i < 6; i++) Assert.Equal(i < 5 ? 403 : 429, (await eve.Call("POST", "/login", credentials("Eve", $"wrong guess {i}"))).Status);
+        await ann.Post("/login", credentials("Ann", "correct horse"));
+    }
+
+    [Fact]
+    public async Task NobodyFillsTheScreenOfAnother()
+    {
+        var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
+        for (int i = 0; i < 20; i++) await eve.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" });
+        Assert.InRange((await bob.Get("/users/me/notifications")).AsArray().Count, 1, 12);
+    }
+
+    /// <summary>Games repeat what answers 500 and above.</summary>
+    [Fact]
+    public async Task WhatNeverWorksIsRefusedForGood()
+    {
+        var eve = await Enter("Eve");
+        Assert.Equal(200, (await eve.Call("POST", "/users/me/currency/change", new { cash_delta = 5 }, key: "one key")).Status);
+        Assert.Equal(409, (await eve.Call("POST", "/marketplace/listings/nothing/buy", null, key: "one key")).Status);
+        var broken = new StringContent("--x\r\nContent-Disposition: form-data; name=\"file\"; filename=\"a\"\r\n\r\nno end");
+        broken.Headers.ContentType = new("multipart/form-data") { Parameters = { new("boundary", "x") } };
+        Assert.Equal(400, (await eve.Call("POST", "/vinyls/upload", broken)).Status);
+    }
+
+    /// <summary>A full disk, or a database that restarts.</summary>
+    [Fact]
+    public async Task WorkInTheBackgroundOutlivesTrouble()
+    {
+        using var work = new Stumbler();
+        await work.StartAsync(default);
+        await work.Later.Task.WaitAsync(TimeSpan.FromSeconds(30));
+        await work.StopAsync(default);
+    }
+
+    sealed class Stumbler() : Rounds(TimeSpan.FromMilliseconds(1), NullLogger.Instance)
+    {
+        public readonly TaskCompletionSource Later = new();
+        int rounds;
+
+        protected override Task Round() => ++rounds < 3 ? throw new IOException("No space left on device") : Task.FromResult(Later.TrySetResult());
     }
 }

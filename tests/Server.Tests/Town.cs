@@ -1,6 +1,8 @@
+using System.Net;
 using System.Net.Http.Headers;
 using System.Net.Http.Json;
 using System.Net.NetworkInformation;
+using System.Net.Sockets;
 using System.Net.WebSockets;
 using System.Text;
 using System.Text.Json;
@@ -42,8 +44,8 @@ public abstract class Town : IAsyncLifetime
         return port;
     }
 
-    Task<GameServer> Start(int port) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile, "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json"),
-        "--logins-per-minute", "10000", "--requests-per-second", "10000"]);
+    Task<GameServer> Start(int port) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile,
+        "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json")]);
 
     public async Task DisposeAsync()
     {
@@ -53,9 +55,10 @@ public abstract class Town : IAsyncLifetime
     }
 
     /// <summary>Logs in a player; the same name is the same device.</summary>
-    protected async Task<Caller> Enter(string name, string? address = null)
+    /// <param name="from">his own address, such as 127.0.0.2: the server counts what comes from each</param>
+    protected async Task<Caller> Enter(string name, string? address = null, string from = Caller.Home)
     {
-        var caller = new Caller(address ?? Address);
+        var caller = new Caller(address ?? Address, from);
         var login = await caller.Post("/login", new { device_id = $"the secret device of {name}", username = name });
         caller.UseToken(login["token"]!["access_token"]!.GetValue<string>());
         caller.Id = login["user_id"]!.GetValue<string>();
@@ -64,11 +67,23 @@ public abstract class Town : IAsyncLifetime
 }
 
 /// <summary>Calls the server as a game does, or as no game would.</summary>
-public sealed class Caller(string address)
+public sealed class Caller(string address, string from = Caller.Home)
 {
-    readonly HttpClient http = new(NewHandler()) { BaseAddress = new($"https://{address}") };
+    public const string Home = "127.0.0.1";
 
-    static SocketsHttpHandler NewHandler() => new() { SslOptions = { RemoteCertificateValidationCallback = (_, _, _, _) => true } };
+    readonly HttpClient http = new(NewHandler(from)) { BaseAddress = new($"https://{address}") };
+
+    static SocketsHttpHandler NewHandler(string from) => new()
+    {
+        SslOptions = { RemoteCertificateValidationCallback = (_, _, _, _) => true },
+        ConnectCallback = async (wish, cancellation) =>
+        {
+            var socket = new Socket(SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
+            if (from != Home) socket.Bind(new IPEndPoint(IPAddress.Parse(from), 0));
+            await socket.ConnectAsync(wish.DnsEndPoint, cancellation);
+            return new NetworkStream(socket, ownsSocket: true);
+        },
+    };
 
     public string Id { get; set; } = "";
     public string Token { get; private set; } = "";

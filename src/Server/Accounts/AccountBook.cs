@@ -10,28 +10,29 @@ sealed class AccountBook(Database database)
     const int ShortestDeviceId = 16, LongestDeviceId = 128;
     const int ShortestPassword = 8, LongestPassword = 200, LongestEmail = 200;
     const int OpeningCash = 40_000; // as a game without a server gives
-    const int PasswordsPerMinute = 5; // for one address of mail
+    const int PasswordsPerMinute = 5; // for one address of mail, from one place: a stranger's guesses must not shut its owner out
+    const int NewAccountsPerHour = 100; // from one place
 
-    readonly Throttle guesses = new(PasswordsPerMinute, TimeSpan.FromMinutes(1));
+    readonly Throttle guesses = new(PasswordsPerMinute, TimeSpan.FromMinutes(1)), openings = new(NewAccountsPerHour, TimeSpan.FromHours(1));
 
     // ---- login
 
     /// <summary>The device's secret names the account; a new one opens an account.</summary>
-    public Task<Login> LogIn(string? deviceId, string? name) => database.Write(async change =>
+    public Task<Login> LogIn(string place, string? deviceId, string? name) => database.Write(async change =>
     {
         string device = Device(deviceId);
         string? user = await Find(change, device);
         bool isNew = user is null;
-        user ??= await Register(change, device, name);
+        user ??= await Register(change, place, device, name);
         return await Welcome(change, user, "device", isNew);
     });
 
     /// <summary>With an address that nobody has, this registers: the account of this device gets the password, or a new one does.</summary>
-    public async Task<Login> LogIn(string? deviceId, string? email, string? password, string? name)
+    public async Task<Login> LogIn(string place, string? deviceId, string? email, string? password, string? name)
     {
         string device = Device(deviceId);
         var (address, secret) = Credentials(email, password);
-        if (!guesses.Allows(address)) throw new Refused(429, "Too many attempts. Please wait a minute.");
+        if (!guesses.Allows($"{place} {address}")) throw new Refused(429, "Too many attempts. Please wait a minute.");
         var known = (await database.Read(change => change.All(
             $"SELECT id, password FROM users WHERE email = {address}", row => (Id: row.GetString(0), Password: row.GetString(1))))).FirstOrDefault();
         if (known.Id is not null)
@@ -48,7 +49,7 @@ sealed class AccountBook(Database database)
         {
             string? user = await change.Text($"SELECT users.id FROM users JOIN devices ON user_id = users.id WHERE hash = {device} AND email IS NULL");
             bool isNew = user is null;
-            user ??= await Register(change, device, name);
+            user ??= await Register(change, place, device, name);
             await Protect(change, user, address, kept);
             return await Welcome(change, user, "password", isNew);
         });
@@ -94,8 +95,10 @@ sealed class AccountBook(Database database)
             throw new Refused(409, "This account has a password already.");
     }
 
-    static async Task<string> Register(Change change, string device, string? wish)
+    async Task<string> Register(Change change, string place, string device, string? wish)
     {
+        if (!openings.Allows(place)) throw new Refused(503, "Too many new players from one place. Please try again later.");
+        database.AskForRoom();
         string user = Secrets.NewId(), name = await FreeName(change, Limits.Name(wish) ?? "Driver");
         await change.Run($"""
             INSERT INTO users (id, name, name_key, picture, is_funded, cash, gold, gem, xp, created_at, last_login_at)

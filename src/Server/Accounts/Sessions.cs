@@ -5,13 +5,19 @@ namespace Kestrava.Server.Accounts;
 sealed record Token(string AccessToken, DateTime ExpiresAt);
 
 /// <summary>Tokens: who holds one is that player, for two hours.</summary>
-sealed class Sessions(Database database)
+sealed class Sessions(Database database, Settings settings)
 {
     static readonly TimeSpan life = TimeSpan.FromHours(2); // a game renews it when less than two minutes are left
 
-    /// <summary>The player behind a token, or null.</summary>
-    public Task<string?> Recognise(string token) => database.Read(change =>
-        change.Text($"SELECT user_id FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.Now}"));
+    readonly Throttle questions = new(settings.RequestsPerSecond, TimeSpan.FromSeconds(1));
+
+    /// <summary>The player behind a token, or null. However many tokens he has, he asks no more often than a game does.</summary>
+    public async Task<string?> Recognise(string token)
+    {
+        string? user = await database.Read(change =>
+            change.Text($"SELECT user_id FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.Now}"));
+        return user is null || questions.Allows(user) ? user : throw new Refused(503, "Too much at once. Please wait a moment.");
+    }
 
     public static async Task<Token> Open(Change change, string user)
     {

@@ -9,7 +9,10 @@ sealed record Car(string Id, string CarName, JsonElement CarData, int Status, Da
 /// <summary>The cars of all players, each with its document as the game wrote it.</summary>
 sealed class Garages(Database database)
 {
-    const int MostCars = 100, LongestDocument = 64 * 1024, LongestName = 100;
+    const int MostCars = 100, LongestName = 100;
+    const int LongestDocument = 1 << 20; // letters: some three thousand decals
+    const int LongestGarage = 16 << 20; // letters of all documents together
+    static readonly JsonElement noDocument = JsonDocument.Parse("{}").RootElement;
     const int Parked = 0, OnSale = 1; // the status of a car
 
     public Task<List<Car>> Show(string user) => database.Read(change => change.All(
@@ -19,20 +22,60 @@ sealed class Garages(Database database)
         $"SELECT cars.id, name, data, updated_at, listings.id FROM cars LEFT JOIN listings ON car_id = cars.id WHERE cars.id = {car}", Read))!;
 
     static Car Read(System.Data.IDataRecord row) =>
-        new(row.GetString(0), row.GetString(1), JsonDocument.Parse(row.GetString(2)).RootElement, row.IsDBNull(4) ? Parked : OnSale, row.GetTime(3));
+        new(row.GetString(0), row.GetString(1), Open(row.GetString(2)) ?? noDocument, row.IsDBNull(4) ? Parked : OnSale, row.GetTime(3));
+
+    /// <summary>A car's document. Null when it cannot be written out again: half a letter in it would spoil every list in which it stands.</summary>
+    public static JsonElement? Open(string data)
+    {
+        try
+        {
+            var document = JsonDocument.Parse(data).RootElement;
+            if (data.Contains("\\u", StringComparison.Ordinal)) JsonSerializer.SerializeToUtf8Bytes(document);
+            return document;
+        }
+        catch (Exception broken) when (broken is JsonException or InvalidOperationException or ArgumentException)
+        {
+            return null;
+        }
+    }
 
     /// <summary>
     /// Writes what differs. A car on sale stays as its buyers see it, and one that was sold while its seller was away does not come back with his
-    /// next save.
+    /// next save. One that cannot be kept spoils only itself, and is named in the answer.
     /// </summary>
-    public Task Save(string user, SavedCar[]? cars) => database.Write(async change =>
+    public async Task Save(string user, SavedCar?[]? cars)
     {
         if (cars is not { Length: <= MostCars }) throw new Refused(400, $"A garage holds {MostCars} cars.");
+        database.AskForRoom();
+        var good = new List<(string Name, string Data)>();
+        Refused? trouble = null;
         foreach (var car in cars)
         {
-            string name = Limits.Text(car.CarName, LongestName, "The name of a car");
-            string data = car.CarData.ValueKind == JsonValueKind.Object ? car.CarData.GetRawText() : throw new Refused(400, "This is no car.");
-            if (data.Length > LongestDocument) throw new Refused(413, "This car is too large.");
+            try
+            {
+                good.Add(Check(car));
+            }
+            catch (Refused refused)
+            {
+                trouble ??= refused;
+            }
+        }
+        if (good.Count > 0) await Write(user, good);
+        if (trouble is not null) throw trouble;
+    }
+
+    static (string Name, string Data) Check(SavedCar? car)
+    {
+        string name = Limits.Text(car?.CarName, LongestName, "The name of a car");
+        string data = car!.CarData.ValueKind == JsonValueKind.Object ? car.CarData.GetRawText() : throw new Refused(400, $"{name} is no car.");
+        if (data.Length > LongestDocument) throw new Refused(413, $"{name} is too large.");
+        return Open(data) is null ? throw new Refused(400, $"{name} holds what is no text.") : (name, data);
+    }
+
+    Task Write(string user, List<(string Name, string Data)> cars) => database.Write(async change =>
+    {
+        foreach (var (name, data) in cars)
+        {
             await change.Run($"""
                 INSERT INTO cars (id, owner, name, data, updated_at) SELECT {Secrets.NewId()}, {user}, {name}, {data}, {Moment.Now}
                 WHERE NOT EXISTS (SELECT 1 FROM sold_cars WHERE owner = {user} AND name = {name})
@@ -41,6 +84,8 @@ sealed class Garages(Database database)
                 """);
         }
         if (await change.Number($"SELECT count(*) FROM cars WHERE owner = {user}") > MostCars) throw new Refused(409, $"A garage holds {MostCars} cars.");
+        if (await change.Number($"SELECT CAST(coalesce(sum(length(data)), 0) AS bigint) FROM cars WHERE owner = {user}") > LongestGarage)
+            throw new Refused(413, "These cars are too large together.");
     });
 
     public Task Scrap(string user, string name) => database.Write(async change =>

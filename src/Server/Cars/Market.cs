@@ -16,19 +16,20 @@ sealed record Wanted(string? SellerId, long? MinPrice, long? MaxPrice, string? C
 sealed class Market(Database database, Deeds deeds, Inbox inbox)
 {
     const int HighestPrice = 1_000_000_000, LongestPage = 100, LastPage = 1000;
-    const int MostRemembered = 1000;
-    static readonly TimeSpan freshness = TimeSpan.FromSeconds(2); // everybody reads the same first page
+    const int LongestOnSale = 256 * 1024; // letters of a car's document, since a page shows many
+    const int Freshness = 2000; // ms
 
-    readonly Dictionary<Wanted, (Task<ListingPage> Page, DateTime Until)> remembered = [];
+    readonly Lock turn = new();
+    (Wanted Wanted, Task<ListingPage> Page, long Until)? first; // everybody reads the same first page
 
     public Task<ListingPage> Browse(Wanted wanted)
     {
-        lock (remembered)
+        if (wanted is not { SellerId: null, MinPrice: null, MaxPrice: null, CarName: null, Page: <= 1 }) return Find(wanted);
+        lock (turn)
         {
-            if (remembered.TryGetValue(wanted, out var known) && known.Until > DateTime.UtcNow && !known.Page.IsFaulted) return known.Page;
-            if (remembered.Count >= MostRemembered) remembered.Clear();
+            if (first is { } known && known.Wanted == wanted && known.Until > Environment.TickCount64 && !known.Page.IsFaulted) return known.Page;
             var page = Task.Run(() => Find(wanted));
-            remembered[wanted] = (page, DateTime.UtcNow + freshness);
+            first = (wanted, page, Environment.TickCount64 + Freshness);
             return page;
         }
     }
@@ -49,11 +50,11 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
             var found = await change.All($"""
                 SELECT listings.id, cars.name, data, seller, users.name, price, listings.created_at {from}
                 ORDER BY {column} {order}, listings.id LIMIT {size + 1} OFFSET {start}
-                """, row => new Listing(row.GetString(0), row.GetString(1), JsonDocument.Parse(row.GetString(2)).RootElement,
-                row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6)));
+                """, row => Garages.Open(row.GetString(2)) is { } data
+                    ? new Listing(row.GetString(0), row.GetString(1), data, row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6)) : null);
             long total = wanted.IncludeTotal ? await change.Number($"SELECT count(*) {from}") : 0;
             bool hasMore = found.Count > size;
-            return new ListingPage(total, hasMore, hasMore ? found[..size] : found);
+            return new ListingPage(total, hasMore, [.. found.Take(size).OfType<Listing>()]);
         });
     }
 
@@ -63,8 +64,9 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
         string listing = Secrets.NewLongId();
         return await change.Run($"""
             INSERT INTO listings (id, car_id, seller, price, created_at)
-            SELECT {listing}, id, owner, {price}, {Moment.Now} FROM cars WHERE id = {Limits.Id(car)} AND owner = {seller.Id} ON CONFLICT DO NOTHING
-            """) == 1 ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
+            SELECT {listing}, id, owner, {price}, {Moment.Now} FROM cars
+            WHERE id = {Limits.Id(car)} AND owner = {seller.Id} AND length(data) <= {LongestOnSale} ON CONFLICT DO NOTHING
+            """) == 1 ? listing : throw new Refused(409, "This car is not yours to sell, is on sale already, or wears too many decals.");
     });
 
     /// <summary>Loses against a buyer who was faster.</summary>
@@ -74,7 +76,7 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
             throw new Refused(409, "This car is no longer for sale.");
     });
 
-    sealed record Sale(Purchase Purchase, Message News);
+    sealed record Sale(string Car, Message News);
 
     public async Task<Purchase> Buy(Player buyer, string listing)
     {
@@ -90,9 +92,9 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
             await change.Run($"DELETE FROM sold_cars WHERE owner = {buyer.Id} AND name = {carName}");
             await change.Run($"INSERT INTO sold_cars (owner, name) VALUES ({offer.Seller}, {carName}) ON CONFLICT DO NOTHING");
             var news = await Inbox.Put(change, offer.Seller, "car_sold", new { carName, offer.Price });
-            return new Sale(new(true, "", await Garages.Read(change, offer.Car), await Purse.Read(change, buyer.Id)), news);
+            return new Sale(offer.Car, news);
         });
         inbox.Deliver(sale.News);
-        return sale.Purchase;
+        return await database.Read(async change => new Purchase(true, "", await Garages.Read(change, sale.Car), await Purse.Read(change, buyer.Id)));
     }
 }

@@ -1,3 +1,4 @@
+using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
 
 namespace Kestrava.Server.Cars;
@@ -7,8 +8,13 @@ namespace Kestrava.Server.Cars;
 /// </summary>
 sealed class Notary(Database database)
 {
-    public Task<bool> Decide(string deal, bool cameAbout) => database.Write(async change =>
+    const int DealsPerMinute = 30; // of one player; nobody shakes hands so often
+
+    readonly Throttle deals = new(DealsPerMinute, TimeSpan.FromMinutes(1));
+
+    public Task<bool> Decide(Player player, string deal, bool cameAbout) => database.Write(async change =>
     {
+        if (!deals.Allows(player.Id)) throw new Refused(503, "Too many deals. Please wait a minute.");
         await change.Run($"INSERT INTO deals (id, came_about) VALUES ({Limits.Id(deal)}, {(cameAbout ? 1 : 0)}) ON CONFLICT DO NOTHING");
         return await change.Number($"SELECT came_about FROM deals WHERE id = {deal}") == 1;
     });

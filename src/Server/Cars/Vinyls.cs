@@ -11,8 +11,9 @@ sealed record VinylAnswer(string? CarName, int VinylType, string? FileHash, bool
 sealed class Vinyls(Database database)
 {
     public const int LargestFile = 4 << 20;
-    const int LargestSide = 4096; // pixels
-    const long MostOfOnePlayer = 256 << 20; // bytes; beyond them his oldest go
+    const int LargestSide = 2048; // pixels; games show no larger ones
+    const long MostOfOnePlayer = 256 << 20, MostTogether = 10L << 30; // bytes; beyond them the oldest go, of him or of whoever has most
+    static readonly Change.Sql sum = new("SELECT CAST(coalesce(sum(size), 0) AS bigint) FROM vinyls");
     const int MostQuestions = 500;
     const int HeaderLength = 24, WidthAt = 16, HeightAt = 20;
     static ReadOnlySpan<byte> Signature => [0x89, (byte)'P', (byte)'N', (byte)'G', 13, 10, 26, 10, 0, 0, 0, 13, (byte)'I', (byte)'H', (byte)'D', (byte)'R'];
@@ -23,11 +24,12 @@ sealed class Vinyls(Database database)
         await change.First($"SELECT png FROM vinyls WHERE id = {Limits.Id(id)}", row => (byte[])row.GetValue(0)) ?? throw new Refused(404, "There is no such picture."));
 
     /// <summary>Each answer repeats its question, by which the game finds it again.</summary>
-    public Task<List<VinylAnswer>> Look(VinylQuestion[]? questions) => database.Read(async change =>
+    public Task<List<VinylAnswer>> Look(VinylQuestion?[]? questions) => database.Read(async change =>
     {
         var answers = new List<VinylAnswer>();
-        foreach (var (car, type, hash) in (questions ?? []).Take(MostQuestions))
+        foreach (var question in (questions ?? []).Take(MostQuestions))
         {
+            var (car, type, hash) = question ?? throw new Refused(400, "This is no question.");
             string? id = await change.Text($"SELECT id FROM vinyls WHERE hash = {hash ?? ""}");
             answers.Add(new(car, type, hash, id is not null, id, id is null ? null : Url(id)));
         }
@@ -39,17 +41,22 @@ sealed class Vinyls(Database database)
         CheckPicture(png);
         string hash = Convert.ToHexStringLower(SHA256.HashData(png));
         if (hash != claimedHash) throw new Refused(400, "This picture was damaged on its way.");
+        database.AskForRoom();
         return await database.Write(async change =>
         {
             await change.Run($"""
                 INSERT INTO vinyls (id, hash, owner, size, png, uploaded_at)
                 VALUES ({Secrets.NewId()}, {hash}, {user}, {png.Length}, {png}, {Moment.Now}) ON CONFLICT (hash) DO NOTHING
                 """);
-            while (await change.Number($"SELECT CAST(coalesce(sum(size), 0) AS bigint) FROM vinyls WHERE owner = {user}") > MostOfOnePlayer)
-                await change.Run($"DELETE FROM vinyls WHERE id = (SELECT id FROM vinyls WHERE owner = {user} ORDER BY uploaded_at LIMIT 1)");
+            while (await change.Number($"{sum} WHERE owner = {user}") > MostOfOnePlayer) await DropOldest(change, user);
+            while (await change.Number($"{sum}") > MostTogether)
+                await DropOldest(change, (await change.Text($"SELECT owner FROM vinyls GROUP BY owner ORDER BY sum(size) DESC LIMIT 1"))!);
             return (await change.Text($"SELECT id FROM vinyls WHERE hash = {hash}"))!;
         });
     }
+
+    static Task<int> DropOldest(Change change, string user) =>
+        change.Run($"DELETE FROM vinyls WHERE id = (SELECT id FROM vinyls WHERE owner = {user} ORDER BY uploaded_at LIMIT 1)");
 
     /// <summary>Only looks at the size that the file claims: games open it with care.</summary>
     static void CheckPicture(ReadOnlySpan<byte> png)

@@ -54,8 +54,18 @@ sealed class Change(DbConnection connection, DbTransaction? transaction)
     static string Bind(object? value, DbCommand command)
     {
         var parameter = command.CreateParameter();
+        if (value is string text && !IsText(text)) throw new Refused(400, "This is no text.");
         (parameter.ParameterName, parameter.Value) = ($"@p{command.Parameters.Count}", value ?? DBNull.Value);
         command.Parameters.Add(parameter);
         return parameter.ParameterName;
+    }
+
+    /// <summary>Not every table takes a zero letter or half of a pair, nor does whoever reads it.</summary>
+    static bool IsText(string text)
+    {
+        if (text.Contains('\0')) return false;
+        for (int i = text.AsSpan().IndexOfAnyInRange('\ud800', '\udfff'); i >= 0 && i < text.Length; i++)
+            if (char.IsSurrogate(text[i]) && (i + 1 == text.Length || !char.IsSurrogatePair(text[i], text[++i]))) return false;
+        return true;
     }
 }

@@ -12,6 +12,7 @@ sealed class Database : IAsyncDisposable
 {
     const int Attempts = 20;
     const int LongestPause = 5; // milliseconds, times the number of the attempt
+    const long Reserve = 1 << 30; // bytes of the disk
 
     readonly string place;
     readonly Scribe? scribe;
@@ -60,6 +61,13 @@ sealed class Database : IAsyncDisposable
     {
         await using var connection = await Open();
         return await question(new(connection, null));
+    }
+
+    /// <summary>The last room on the disk is for what must go on: money, purchases, logins. Whoever brings new accounts, cars or pictures asks first.</summary>
+    public void AskForRoom()
+    {
+        if (IsEmbedded && new DriveInfo(Path.GetDirectoryName(Path.GetFullPath(place))!).AvailableFreeSpace < Reserve)
+            throw new Refused(503, "The server is full. Please tell its owner.");
     }
 
     public async Task<DbConnection> Open()

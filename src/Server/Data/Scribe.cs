@@ -41,16 +41,17 @@ sealed class Scribe : IAsyncDisposable
         var round = new List<(Deed Deed, Exception? Trouble)>();
         while (await waiting.Reader.WaitToReadAsync())
         {
+            while (round.Count < MostTogether && waiting.Reader.TryRead(out var deed)) round.Add((deed, null)); // whatever happens now, each gets his answer
             try
             {
                 await using var transaction = connection.BeginTransaction();
                 var change = new Change(connection, transaction);
-                while (round.Count < MostTogether && waiting.Reader.TryRead(out var deed)) round.Add((deed, await Try(change, deed)));
+                for (int i = 0; i < round.Count; i++) round[i] = (round[i].Deed, await Try(change, round[i].Deed));
                 transaction.Commit();
             }
             catch (Exception trouble) // of the disk: nothing of this round has happened
             {
-                for (int i = 0; i < round.Count; i++) round[i] = (round[i].Deed, trouble);
+                for (int i = 0; i < round.Count; i++) round[i] = (round[i].Deed, round[i].Trouble ?? trouble);
             }
             foreach (var (deed, trouble) in round)
                 if (trouble is null) deed.Done.SetResult();

@@ -43,6 +43,7 @@ static class Tables
         CREATE TABLE IF NOT EXISTS vinyls (
             id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL, png BYTES NOT NULL, uploaded_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS vinyls_by_owner ON vinyls (owner, uploaded_at);
+        CREATE INDEX IF NOT EXISTS vinyls_by_size ON vinyls (owner, size);
 
         CREATE TABLE IF NOT EXISTS notifications (
             id text PRIMARY KEY, user_id text NOT NULL REFERENCES users, type text NOT NULL, payload text NOT NULL, created_at text NOT NULL);

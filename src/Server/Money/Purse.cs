@@ -53,6 +53,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         var currency = new Change.Sql(currencyType switch { "cash" => "cash", "gold" => "gold", "gem" => "gem", _ => throw new Refused(400, "This is no currency.") });
         inbox.Deliver(await deeds.Once(player, async change =>
         {
+            await inbox.Mind(change, player.Id, receiver);
             await Move(change, player.Id, receiver, amount, currency);
             string senderUsername = await FriendBook.NameOf(change, player.Id);
             return await Inbox.Put(change, receiver, "money_received", new { senderUsername, amount, currencyType });

@@ -10,7 +10,7 @@ sealed class Channel(WebSocket socket)
     const int Replaced = 4002;
     const int LongestHeartbeat = 256; // bytes
     static readonly TimeSpan silence = TimeSpan.FromSeconds(75); // a game speaks up after 30 to 35 s
-    static readonly TimeSpan sendPatience = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan sendPatience = TimeSpan.FromSeconds(5), breath = TimeSpan.FromSeconds(0.1); // between two messages; whoever says more waits
 
     readonly SemaphoreSlim turn = new(1); // a websocket sends one message at a time
 
@@ -27,6 +27,7 @@ sealed class Channel(WebSocket socket)
                 using var patience = CancellationTokenSource.CreateLinkedTokenSource(stopping);
                 patience.CancelAfter(silence);
                 await socket.ReceiveAsync(heartbeat, patience.Token);
+                await Task.Delay(breath, stopping);
             }
         }
         catch (Exception end) when (end is WebSocketException or OperationCanceledException) { }

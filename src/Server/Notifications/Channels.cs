@@ -75,7 +75,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
             string news = JsonSerializer.Serialize(new News(message.User, message.Except, Write(message)));
             await database.Read(change => change.Run($"SELECT pg_notify({Town}, {news})"));
         }
-        catch (NpgsqlException trouble)
+        catch (Exception trouble)
         {
             log.LogWarning("News did not reach a player: {Trouble}", trouble.Message); // he finds it in his inbox
         }
@@ -96,9 +96,11 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
                 await new Change(connection, null).Run($"LISTEN {new Change.Sql(Town)}");
                 while (true) await connection.WaitAsync(stopping);
             }
-            catch (Exception trouble) when (trouble is NpgsqlException or OperationCanceledException)
+            catch (Exception trouble)
             {
-                if (!stopping.IsCancellationRequested) await Task.Delay(pause, CancellationToken.None);
+                if (stopping.IsCancellationRequested) return;
+                log.LogWarning("News of other machines are late: {Trouble}", trouble.Message);
+                await Task.Delay(pause, CancellationToken.None);
             }
         }
     }

@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
 
 namespace Kestrava.Server.Notifications;
@@ -11,7 +12,10 @@ sealed record Notification(string Id, string Type, JsonElement Payload, DateTime
 /// </summary>
 sealed class Inbox(Database database, Channels channels)
 {
-    const int MostAtOnce = 200;
+    const int MostAtOnce = 200, MostUnread = 1000;
+    const int LettersPerMinute = 12; // from one player to another
+
+    readonly Throttle letters = new(LettersPerMinute, TimeSpan.FromMinutes(1));
 
     public Task<List<Notification>> Read(string user) => database.Read(change => Read(change, user));
 
@@ -23,6 +27,13 @@ sealed class Inbox(Database database, Channels channels)
     {
         foreach (string id in (ids ?? []).Take(MostAtOnce)) await change.Run($"DELETE FROM notifications WHERE id = {id} AND user_id = {user}");
     });
+
+    /// <summary>Called before a player does what another one must hear of, wanted or not.</summary>
+    public async Task Mind(Change change, string sender, string receiver)
+    {
+        if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "You have told this player enough for now.");
+        if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver}") >= MostUnread) throw new Refused(409, "This player cannot be reached now.");
+    }
 
     /// <summary>Writes it down in the same transaction as the deed that it tells of. Afterwards <see cref="Deliver"/> it.</summary>
     public static async Task<Message> Put(Change change, string user, string type, object payload)

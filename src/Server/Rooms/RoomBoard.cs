@@ -9,9 +9,9 @@ namespace Kestrava.Server.Rooms;
 /// Machines that share a database pin up there which rooms they run, so that friends find each other wherever they log in. Who claims a name first
 /// has the room; the claim of a machine that fell silent is free again.
 /// </summary>
-sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings) : BackgroundService
+sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings, ILogger<RoomBoard> log) : Rounds(beat: TimeSpan.FromSeconds(1), log)
 {
-    static readonly TimeSpan beat = TimeSpan.FromSeconds(1), silence = TimeSpan.FromSeconds(5), doorPatience = TimeSpan.FromSeconds(0.5);
+    static readonly TimeSpan silence = TimeSpan.FromSeconds(5), doorPatience = TimeSpan.FromSeconds(0.5);
 
     static string Alive => Moment.Ago(silence);
 
@@ -74,27 +74,24 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
         }
     }
 
-    protected override async Task ExecuteAsync(CancellationToken stopping)
+    protected override async Task Round()
     {
-        using var timer = new PeriodicTimer(beat);
-        while (await timer.WaitForNextTickAsync(stopping))
+        await Moment.Follow(database);
+        var own = rooms.Told();
+        if (own.Count == 0 && settings.Address is null) return; // old rows grow silent by themselves
+        await database.Write(async change =>
         {
-            var own = rooms.Told();
-            if (own.Count == 0 && settings.Address is null) continue; // old rows grow silent by themselves
-            await database.Write(async change =>
-            {
-                await change.Run($"DELETE FROM rooms WHERE seen_at < {Moment.Ago(10 * silence)}");
-                if (settings.Address is { } address)
-                    await change.Run($"""
-                        INSERT INTO machines (address, seen_at) VALUES ({address}, {Moment.Now})
-                        ON CONFLICT (address) DO UPDATE SET seen_at = excluded.seen_at
-                        """);
-                foreach (var (key, version, region, told) in own)
-                    await change.Run($"""
-                        UPDATE rooms SET version = {version}, region = {region}, told = {(told is null ? null : JsonSerializer.Serialize(told))}, seen_at = {Moment.Now}
-                        WHERE key = {key} AND machine = {settings.Machine}
-                        """);
-            });
-        }
+            await change.Run($"DELETE FROM rooms WHERE seen_at < {Moment.Ago(10 * silence)}");
+            if (settings.Address is { } address)
+                await change.Run($"""
+                    INSERT INTO machines (address, seen_at) VALUES ({address}, {Moment.Now})
+                    ON CONFLICT (address) DO UPDATE SET seen_at = excluded.seen_at
+                    """);
+            foreach (var (key, version, region, told) in own)
+                await change.Run($"""
+                    UPDATE rooms SET version = {version}, region = {region}, told = {(told is null ? null : JsonSerializer.Serialize(told))}, seen_at = {Moment.Now}
+                    WHERE key = {key} AND machine = {settings.Machine}
+                    """);
+        });
     }
 }

@@ -2,7 +2,7 @@ using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Server.Rooms;
 
-/// <summary>What a room tells of itself: its language, whether only a code opens it, and that code, which nobody is told.</summary>
+/// <summary>What a room tells of itself: its language, whether only a code opens it, and that code, which nobody is told or keeps.</summary>
 sealed record RoomProperties(string? L, int? P, string? A = null);
 
 /// <summary>Which rooms there are, where their next players sit, and who is in which.</summary>
@@ -10,19 +10,32 @@ sealed class RoomDirectory
 {
     public const int MostSeats = 8;
     const int LongestName = 40, LongestCode = 8;
-    static readonly TimeSpan onTheWay = TimeSpan.FromSeconds(12); // a player knocks for ten; until then his room is there, even without anybody
+    const int Distrust = 300_000; // ms
+    const int OnTheWay = 12_000; // ms; a player knocks for ten; until then his room is there, even without anybody
 
     readonly RoomHost host;
     readonly Lock counter = new();
     readonly Dictionary<string, OpenRoom> rooms = []; // by their key
-    readonly List<(string Room, string User, DateTime Until)> promised = [];
+    readonly List<Promised> promised = [];
+    readonly Dictionary<string, long> asked = []; // since when somebody asks for seats without coming
 
     public RoomDirectory(RoomHost host)
     {
         this.host = host;
-        host.SeatTaken += user => Changed?.Invoke(user);
+        host.SeatTaken += user =>
+        {
+            lock (counter)
+            {
+                promised.RemoveAll(seat => seat.User == user);
+                asked.Remove(user);
+            }
+            Changed?.Invoke(user);
+        };
         host.SeatLeft += user => Changed?.Invoke(user);
     }
+
+    /// <summary>A seat for somebody on his way, on the clock that nobody sets.</summary>
+    sealed record Promised(string Room, string User, long Until, bool IsKept);
 
     sealed record OpenRoom(string Key, string Version, string Region, string Name, int Seats, bool IsVisible, RoomProperties? Properties);
 
@@ -57,6 +70,12 @@ sealed class RoomDirectory
         }
     }
 
+    /// <summary>Whether a look into the lobby shows it: everybody may know its name.</summary>
+    public bool IsListed(string key)
+    {
+        lock (counter) return rooms.TryGetValue(key, out var room) && room.IsVisible;
+    }
+
     public bool Has(string key)
     {
         lock (counter) return rooms.ContainsKey(key);
@@ -72,7 +91,7 @@ sealed class RoomDirectory
         }
     }
 
-    Listed Tell(OpenRoom room) => new(room.Name, Taken(room.Key), room.Seats, room.Properties is { } told ? told with { A = null } : null);
+    Listed Tell(OpenRoom room) => new(room.Name, Taken(room.Key), room.Seats, room.Properties);
 
     /// <summary>Keeps a seat for the player until he comes.</summary>
     public Seat Promise(string user, Wish wish)
@@ -88,10 +107,12 @@ sealed class RoomDirectory
             else if (!rooms.TryGetValue(key, out room))
             {
                 if (!wish.MayCreate) throw new Refused(404, "This room is no longer available. Please pick another room.");
-                rooms.Add(key, room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, wish.Properties));
+                rooms.Add(key, room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, Tidy(wish.Properties)));
             }
             if (Taken(key) >= room.Seats && host.RoomOf(user) != key) throw new Refused(409, "This room is full. Please pick another room.");
-            promised.Add((key, user, DateTime.UtcNow + onTheWay));
+            long now = Environment.TickCount64;
+            asked.TryAdd(user, now);
+            promised.Add(new(key, user, now + OnTheWay, IsKept: now - asked[user] < OnTheWay)); // who only ever asks keeps nobody out
             return new(key, room.Name);
         }
     }
@@ -104,19 +125,24 @@ sealed class RoomDirectory
 
     void ForgetEmptyRooms()
     {
-        promised.RemoveAll(seat => seat.Until < DateTime.UtcNow);
+        long now = Environment.TickCount64;
+        foreach (string user in asked.Keys.Where(user => now - asked[user] > Distrust).ToList()) asked.Remove(user);
+        promised.RemoveAll(seat => seat.Until < now);
         foreach (string key in rooms.Keys.Where(key => host.Players.GetValueOrDefault(key) == 0 && !promised.Exists(seat => seat.Room == key)).ToList())
             rooms.Remove(key);
     }
 
-    int Taken(string key) => host.Players.GetValueOrDefault(key) + promised.Count(seat => seat.Room == key && host.RoomOf(seat.User) != key);
+    int Taken(string key) => host.Players.GetValueOrDefault(key) + promised.Count(seat => seat.IsKept && seat.Room == key && host.RoomOf(seat.User) != key);
 
     static string Code(string? code) => code is { Length: > 0 and <= LongestCode } && code.All(char.IsAsciiLetterOrDigit) ? code
         : throw new Refused(400, "Please update the game.");
 
+    /// <summary>Everybody who looks into the lobby reads them.</summary>
+    static RoomProperties? Tidy(RoomProperties? told) => told is null ? null : new(told.L is { Length: <= LongestCode } ? told.L : null, told.P);
+
     static string Tidy(string? name)
     {
-        string tidy = string.Concat((name ?? "").Where(letter => !char.IsControl(letter))).Trim();
+        string tidy = string.Concat((name ?? "").EnumerateRunes().Where(Limits.IsSeen)).Trim();
         return tidy.Length is > 0 and <= LongestName ? tidy : throw new Refused(400, "This is no name for a room.");
     }
 }

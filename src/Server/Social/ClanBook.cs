@@ -38,6 +38,7 @@ sealed class ClanBook(Database database, Inbox inbox)
     {
         var (invite, message) = await database.Write(async change =>
         {
+            await inbox.Mind(change, user, Limits.Id(receiver));
             await RoleOf(change, Limits.Id(clan), user);
             _ = await FriendBook.NameOf(change, Limits.Id(receiver));
             if (await change.Text($"SELECT id FROM clan_members WHERE user_id = {receiver} AND clan_id = {clan}") is not null)

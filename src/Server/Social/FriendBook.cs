@@ -48,6 +48,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         if (sender == Limits.Id(receiver)) throw new Refused(400, "You cannot be your own friend.");
         var (request, areFriends, message) = await database.Write(async change =>
         {
+            await inbox.Mind(change, sender, receiver);
             string name = await NameOf(change, sender);
             _ = await NameOf(change, receiver);
             if (await AreFriends(change, sender, receiver)) throw new Refused(409, "You are friends already.");

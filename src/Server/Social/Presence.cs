@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using Kestrava.Server.Data;
 using Kestrava.Server.Notifications;
 using Kestrava.Server.Rooms;
@@ -14,11 +15,24 @@ sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxP
 /// Who is online, and in which room. Friends hear of every change. Each machine says again and again whom it has, so nobody stays online whose machine
 /// died.
 /// </summary>
-sealed class Presence(Database database, Channels channels, RoomDirectory rooms, Settings settings) : BackgroundService
+sealed class Presence : Rounds
 {
     static readonly TimeSpan beat = TimeSpan.FromSeconds(15), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
 
+    readonly Database database;
+    readonly Channels channels;
+    readonly RoomDirectory rooms;
+    readonly Settings settings;
+    readonly ConcurrentDictionary<string, bool> untold = []; // players whose last move could not be written down
+    readonly string begun = Moment.Now;
+
     readonly SemaphoreSlim[] turns = [.. Enumerable.Range(0, 64).Select(static _ => new SemaphoreSlim(1))]; // news of one player leaves in its order
+
+    public Presence(Database database, Channels channels, RoomDirectory rooms, Settings settings, ILogger<Presence> log) : base(beat, log)
+    {
+        (this.database, this.channels, this.rooms, this.settings) = (database, channels, rooms, settings);
+        rooms.Changed += user => _ = Follow(user);
+    }
 
     static string Alive => Moment.Ago(silence);
 
@@ -39,6 +53,18 @@ sealed class Presence(Database database, Channels channels, RoomDirectory rooms,
     }
 
     public Task Go(string user, string channel) => Change(user, () => $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
+
+    async Task Follow(string user)
+    {
+        try
+        {
+            await Move(user);
+        }
+        catch (Exception)
+        {
+            untold[user] = true; // the next round says it
+        }
+    }
 
     /// <summary>He came into a room or left one.</summary>
     Task Move(string user) => Change(user, () =>
@@ -110,14 +136,14 @@ sealed class Presence(Database database, Channels channels, RoomDirectory rooms,
         return new(row.GetString(0), row.GetInt32(1), isOnline, isInRoom, row.GetText(3), row.GetText(4), isInRoom ? isPrivate : null);
     }
 
-    protected override async Task ExecuteAsync(CancellationToken stopping)
+    protected override async Task Round()
     {
-        await database.Write(change => change.Run($"DELETE FROM presence WHERE machine = {settings.Machine}")); // of a life before this one
-        rooms.Changed += user => _ = Move(user);
-        while (!stopping.IsCancellationRequested)
+        await database.Write(async change =>
         {
-            await Task.Delay(beat, stopping).ContinueWith(_ => { }, CancellationToken.None);
-            await database.Write(change => change.Run($"UPDATE presence SET seen_at = {Moment.Now} WHERE machine = {settings.Machine}"));
-        }
+            await change.Run($"DELETE FROM presence WHERE machine = {settings.Machine} AND seen_at < {begun}"); // of a life before this one
+            await change.Run($"UPDATE presence SET seen_at = {Moment.Now} WHERE machine = {settings.Machine}");
+        });
+        foreach (string user in untold.Keys)
+            if (untold.TryRemove(user, out _)) await Follow(user);
     }
 }
