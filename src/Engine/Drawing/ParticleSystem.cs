@@ -13,7 +13,7 @@ public sealed class ParticleSystem : Drawable
     struct Particle
     {
         public Vector3 Position, Velocity; // in the world, or relative to the object
-        public float Age, Lifetime, Size, Turn, Spin;
+        public float Age, Lifetime, Size, Turn, Spin, Seed;
     }
 
     /// <summary>The lowest and the highest value that chance may choose.</summary>
@@ -44,6 +44,9 @@ public sealed class ParticleSystem : Drawable
     public float Drag;            // share of the speed that a second takes
     public float Growth = 1;      // size at the end of life, as a multiple of that at birth
     public Gradient ColorOverLifetime = new();
+
+    /// <summary>Seconds of its flight that each picture shows at once, as drops and flames do; 0 leaves it round and free to turn.</summary>
+    public float Stretch;
 
     /// <summary>Particles stay with the object instead of hanging in the world.</summary>
     public bool InLocalSpace;
@@ -127,6 +130,7 @@ public sealed class ParticleSystem : Drawable
             Position = InLocalSpace ? position : Transform.TransformPoint(position),
             Velocity = InLocalSpace ? velocity : Transform.TransformDirection(velocity),
             Lifetime = ParticleLifetime.Pick(), Size = Size.Pick(), Turn = angle, Spin = Spin.Pick() * Maths.Radians,
+            Seed = Random.Shared.NextSingle(),
         };
     }
 
@@ -186,14 +190,27 @@ public sealed class ParticleSystem : Drawable
         if (count == 0 || view.IsShadow) return;
         var bounds = Bounds;
         if (!view.Sees(bounds)) return;
-        Vector3 right = view.Right, up = view.Up;
         foreach (ref readonly var particle in particles.AsSpan(0, count))
         {
             float age = particle.Age / particle.Lifetime, size = particle.Size * float.Lerp(1, Growth, age);
-            var (sin, cos) = MathF.SinCos(particle.Turn);
             var at = InLocalSpace ? Transform.TransformPoint(particle.Position) : particle.Position;
-            var place = Billboard.Facing(at, view.Forward, up * cos + right * sin, new(size));
-            view.Add(Billboard.Quad, Materials, new(place, Tint * ColorOverLifetime.At(age)), at, false);
+            var place = Stretch > 0 ? Flying(particle, view, ref at, size) : Turned(particle, view, at, size);
+            view.Add(Billboard.Quad, Materials, new(place, Tint * ColorOverLifetime.At(age), numbers: new(particle.Seed, 0, 0)), at, false);
         }
+    }
+
+    static Matrix4x4 Turned(in Particle particle, View view, Vector3 at, float size)
+    {
+        var (sin, cos) = MathF.SinCos(particle.Turn);
+        return Billboard.Facing(at, view.Forward, view.Up * cos + view.Right * sin, new(size));
+    }
+
+    /// <summary>Along its flight, as far as one sees it from the side.</summary>
+    Matrix4x4 Flying(in Particle particle, View view, ref Vector3 at, float size)
+    {
+        var way = (InLocalSpace ? Transform.TransformDirection(particle.Velocity) : particle.Velocity) * Stretch;
+        at += way / 2;
+        var across = way - view.Forward * Vector3.Dot(way, view.Forward);
+        return Billboard.Facing(at, view.Forward, Maths.SafeNormalize(across, view.Up), new(size, size + across.Length()));
     }
 }

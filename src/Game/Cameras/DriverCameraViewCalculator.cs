@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
 
@@ -30,6 +31,12 @@ public sealed class DriverCameraViewCalculator : Component
         (localPosition, localRotation, fov) = (calculatedLocalPosition, Maths.Euler(calculatedLocalEulerAngles), fieldOfView);
         return IsActiveAndEnabled && viewParent != null;
     }
+
+    /// <summary>Lets the wheel land so low in the picture that the eye is this many metres above it.</summary>
+    public void PlaceAbove(SteeringWheelPlace wheel, float height) => targetViewportY = 0.5f - height / (2 * Tangent * DistanceTo(wheel.HandRadius));
+
+    float Tangent => MathF.Tan(MathF.Max(fieldOfView, MinFieldOfView) * Maths.Radians / 2);
+    float DistanceTo(float handRadius) => MathF.Max(2 * handRadius, MinScreenFraction) / (2 * MathF.Max(targetScreenHeight, MinScreenFraction) * Tangent);
 
     /// <summary>The car's wheel or its hands have changed. False when it lacks one of them.</summary>
     public bool TryRecalculateDriverCameraView()
@@ -61,9 +68,7 @@ public sealed class DriverCameraViewCalculator : Component
             return;
         }
 
-        float tangent = MathF.Tan(MathF.Max(fieldOfView, MinFieldOfView) * Maths.Radians / 2);
-        float height = MathF.Max(targetScreenHeight, MinScreenFraction), aspect = MathF.Max(targetAspect, MinScreenFraction);
-        float distance = MathF.Max(2 * handRadius, MinScreenFraction) / (2 * height * tangent);
+        float tangent = Tangent, distance = DistanceTo(handRadius), aspect = MathF.Max(targetAspect, MinScreenFraction);
         var offset = new Vector3((2 * targetViewportX - 1) * aspect * tangent * distance, (2 * targetViewportY - 1) * tangent * distance, distance);
 
         var frame = viewParent.Transform;

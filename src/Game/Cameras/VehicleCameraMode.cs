@@ -47,6 +47,10 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
     const float SharpTurn = -0.5f;          // cosine of 120 degrees
     const float TravelSpeedSquared = 25, TravelFlatSpeedSquared = 16; // below, a passenger's view keeps its direction
     const float ReverseSpeedSquared = 1;
+    const float OverRoof = 0.3f;            // metres, from where a wall would hide the car
+    const float RisePerMetre = 0.25f, MostRise = 1.2f; // metres, where a wall brings it closer
+
+    static readonly int walls = Layers.Mask("Default");
 
     Transform? vehicleTransform;
     UnifiedCameraSystem? host;
@@ -58,6 +62,7 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
     Quaternion currentCameraRotation = Quaternion.Identity, smoothedCarFrame = Quaternion.Identity;
     float currentFov = FixedFov, currentTravelYaw, currentLateralOffset, lateralOffsetVel, currentLeanRoll, leanRollVel;
     float resetDistance;                    // what a double tap returns to
+    OpenWay openWay = new() { Room = 0.3f, Closest = 1, Comes = 18, Returns = 3 };
 
     Vector3 lastRemotePosition, smoothRemoteVelocity;
     bool hasInitializedRemoteVelocity;
@@ -95,6 +100,7 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         currentCameraPosition = target.Position + Vector3.Transform(offset, smoothedCarFrame);
         currentCameraRotation = Maths.LookRotation(target.Position + new Vector3(0, lookHeight, 0) - currentCameraPosition);
         hasSeededCameraState = true;
+        openWay.Forget();
         currentFov = useSpeedFov ? minFov : FixedFov;
         localVel = Vector3.Zero;
         ClearEffects();
@@ -176,14 +182,27 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         present.Y = Damp(present.Y, wanted.Y, ref localVel.Y, across, deltaTime);
         currentCameraPosition = pivot + Vector3.Transform(present, smoothedCarFrame);
 
-        var look = Maths.LookRotation(pivot + new Vector3(0, lookHeight, 0) - currentCameraPosition);
+        var subject = pivot + new Vector3(0, lookHeight, 0);
+        var place = StayInTheOpen(subject, deltaTime);
+        var look = Maths.LookRotation(subject - place);
         currentCameraRotation = isDriver ? Maths.Slerp(currentCameraRotation, look, rotationSmooth * deltaTime) : look;
         UpdateCornerLean(velocity, deltaTime);
         UpdateNitroFovBoost(deltaTime);
         WidenWithSpeed(velocity, deltaTime);
         // the lean is only shown: kept for the next step, it would grow to many times its setting
         var lean = isDriver && enableCornerLean ? Maths.Euler(0, 0, currentLeanRoll) : Quaternion.Identity;
-        return new(currentCameraPosition, currentCameraRotation * lean, currentFov);
+        return new(place, currentCameraRotation * lean, currentFov);
+    }
+
+    /// <summary>Walls bring the view closer, and so that the roof does not fill it, higher.</summary>
+    Vector3 StayInTheOpen(Vector3 subject, float deltaTime)
+    {
+        subject.Y += OverRoof;
+        var place = openWay.Shorten(subject, currentCameraPosition, walls, deltaTime);
+        float missing = Vector3.Distance(place, currentCameraPosition);
+        if (missing < 0.01f) return place;
+        float rise = MathF.Min(missing * RisePerMetre, MostRise);
+        return place with { Y = place.Y + (PhysicsWorld.SphereCast(place, openWay.Room / 2, Vector3.UnitY, rise, out var ceiling, walls) ? ceiling.Distance : rise) };
     }
 
     /// <summary>A smoothing time of 0 follows at once.</summary>

@@ -107,13 +107,13 @@ public sealed class CarLamps : Component
         {
             (lamp.Color, lamp.Strength, lamp.Range) = group switch
             {
-                Group.Head => (white, 13, 120),
+                Group.Head => (white, 12, 120),
                 Group.Tail => (red, 0.45f, 5),
                 Group.Brake => (red, 1.6f, 9),
                 Group.Reverse => (white, 1.2f, 10),
                 _ => (amber, 0.9f, 7),
             };
-            (lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = group == Group.Head ? (96, 0.0022f, true) : (200, 1.2f, false);
+            (lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = group == Group.Head ? (84, 0.0022f, true) : (200, 1.2f, false);
         });
     }
 

@@ -18,6 +18,7 @@ namespace Kestrava.Game.CarLooks;
 public static class DrivenCar
 {
     const string Body = "body", Cabin = "cabin";
+    const float EyeOverWheel = 0.38f, UnderRoof = 0.14f, LowCar = 1.24f; // metres
 
     static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // a blow does not reach it
     static readonly string[] doors = [PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.RearDoorLeft, PartName.RearDoorRight];
@@ -133,8 +134,12 @@ public static class DrivenCar
             view.useLocalCharacterAnchor = anchor.IsInterior; // whoever rides along looks from his own seat
             holder.cameraReferences.Add(view);
             if (!anchor.IsInterior || hub.wheelSetup.steeringWheels is not [{ } wheel, ..]) continue;
-            view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye => // high enough to see the road over the dashboard
-                (eye.carManager, eye.targetViewportY, eye.steeringWheelLookAmount) = (hub, -0.1f, 0.2f));
+            view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye =>
+            {
+                // high enough to see the road over the dashboard, but under the roof; in the lowest cars one sits further back, or the screen would end behind the eye
+                (eye.carManager, eye.targetScreenHeight, eye.steeringWheelLookAmount) = (hub, model.High.Y < LowCar ? 0.58f : 0.72f, 0.16f);
+                eye.PlaceAbove(model.SteeringWheel, MathF.Min(EyeOverWheel, model.High.Y - UnderRoof - model.SteeringWheel.Center.Y));
+            });
             view.driverCameraViewCalculator.RecalculateDriverCameraView(wheel, model.SteeringWheel.HandRadius);
         }
     }

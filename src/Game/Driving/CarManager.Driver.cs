@@ -55,6 +55,7 @@ public sealed partial class CarManager
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Neutral)
             SetTransmissionMode(Transmission.TransmissionMode.Drive); // the last driver chose it, and the next one wonders why nothing moves
         if (!IsIgnitionOn) SetIgnitionState(true);
+        hasChosenHeadlight = false;
         carLightManager.OnVehicleEnter();
     }
 

@@ -1,9 +1,12 @@
+using Kestrava.Game.World.Daytime;
+
 namespace Kestrava.Game.Driving;
 
 /// <summary>Ignition and lights. Every switch answers with the state that holds afterwards; without ignition there is no light.</summary>
 public sealed partial class CarManager
 {
     bool headlightBeforeOff;
+    bool hasChosenHeadlight; // the driver, since he got in
 
     public event Action<bool>? OnIgnitionStateChanged;
 
@@ -60,7 +63,14 @@ public sealed partial class CarManager
     public bool ChangeHeadlightState()
     {
         if (HasRuntimeStateAuthority) Headlight = IgnitionOn && !Headlight;
+        hasChosenHeadlight = true;
         return HasNetworkState && Headlight;
+    }
+
+    /// <summary>The headlights follow day and night until the driver switches them himself.</summary>
+    void LightUpAtNight()
+    {
+        if (IgnitionOn && !hasChosenHeadlight) Headlight = NetworkTimeController.IsNight;
     }
 
     public bool ChangeBrakeLightState(bool state)

@@ -160,7 +160,8 @@ public sealed partial class CarManager : NetworkedComponent
     {
         if (!HasRuntimeStateAuthority) return;
         (FrontSpin, RearSpin) = (axles[0].Spin, axles[^1].Spin);
-        if (!IsDrivenHere && carInternalState.CanWriteState) carInternalState.Speed = carRigidbody.Velocity.Length(); // it rolls on without a driver
+        if (IsDrivenHere) LightUpAtNight();
+        else if (carInternalState.CanWriteState) carInternalState.Speed = carRigidbody.Velocity.Length(); // it rolls on without a driver
     }
 
     protected override void Started()

@@ -8,7 +8,7 @@ namespace Kestrava.Game.Sounds;
 /// <summary>The fire of one tail pipe: a short one when unburnt fuel pops, a long blue one from nitro.</summary>
 public static class ExhaustFlames
 {
-    static readonly Vector3 Yellow = new(3, 1.9f, 0.7f), Red = new(1.6f, 0.35f, 0.05f), Blue = new(0.5f, 0.9f, 3); // bright enough to glow
+    static readonly Vector3 Yellow = new(3, 1.9f, 0.7f), Red = new(1.6f, 0.35f, 0.05f), Blue = new(0.25f, 0.6f, 3), White = new(1.6f, 2.2f, 3.4f); // bright enough to glow
 
     static readonly Material fire = MakeFire();
 
@@ -41,11 +41,12 @@ public static class ExhaustFlames
         })];
 
         var nitro = new SceneObject("nitro flame", pipe);
-        AddFire(nitro, Blue, Blue, flames =>
+        AddFire(nitro, White, Blue, flames =>
         {
-            (flames.InLocalSpace, flames.Rate, flames.Spread) = (true, 160, 5);
-            (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.04f, 0.09f), new(5, 8), new(0.10f, 0.14f), 0.3f);
+            (flames.InLocalSpace, flames.Rate, flames.Spread, flames.Stretch) = (true, 160, 4, 0.05f);
+            (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.03f, 0.06f), new(5, 9), new(0.12f, 0.18f), 0.5f);
         });
+        nitro.Add<Lamp>(glow => (glow.Color, glow.Strength, glow.Range, glow.Falloff) = (Blue, 1.3f, 7, 0.5f));
         exhaust.nosObjects = [nitro];
         exhaust.Initialize(hub);
     }

@@ -50,18 +50,18 @@ sealed partial class CarBody
         ];
         float rearPillar = design.Doors == 2 ? 0.11f : 0.085f;
         // belt, rear pillar, roof, windscreen pillar
-        var side = new Outline(corners).Inset(0.012f, 0.012f, 0.012f, 0.012f, rearPillar, 0.055f, 0.055f, 0.035f).Round(0.12f, 4);
+        var side = new Outline(corners).Inset(0.012f, 0.012f, 0.012f, 0.012f, rearPillar, 0.055f, 0.055f, 0.025f).Round(0.12f, 4);
         float rearEnd = SideGlassEnd, rail = lattice.RoofRail(5).X * 0.93f; // nearer to the middle are the screens and the roof
         float InSide(Vector3 p, Vector3 n) => p.X < rail || p.Y < design.BeltFront - 0.05f ? MathF.Max(side.Distance(p.Z, p.Y), 0.03f)
             : MathF.Max(side.Distance(p.Z, p.Y), rearEnd - p.Z);
 
-        var front = ScreenOutline(3, 4, 0.045f, 0.02f, 0.035f);
-        var back = ScreenOutline(7, 6, 0.055f, 0.035f, 0.05f);
+        var front = ScreenOutline(3, 4, 0.030f, 0.025f, 0.045f);
+        var back = ScreenOutline(7, 6, 0.055f, 0.045f, 0.065f);
         float InFront(Vector3 p, Vector3 n, float elsewhere) =>
-            p.Z > design.Header - 0.12f && p.Z < design.Cowl + 0.2f && n.Z > 0.1f ? front.Distance(p.X, p.Y) : elsewhere;
+            p.Z > design.Header - 0.12f && p.Z < design.Cowl + 0.2f && n.Z > 0.1f ? front(p) : elsewhere;
 
         if (!design.OpenTop) GlazeSide(InSide);
-        Glaze(PartName.Windscreen, (p, n) => InFront(p, n, 0.05f), 0.03f);
+        Glaze(PartName.Windscreen, (p, n) => InFront(p, n, 0.05f), 0.022f);
         if (design.OpenTop)
         {
             TakeRoofOff((p, n) => InFront(p, n, 0.2f));
@@ -74,7 +74,7 @@ sealed partial class CarBody
             Part(PartName.Body).Strip(On(Sheet.Flank), [.. belt], new(0.006f, -0.002f, 0.006f, Surface.Chrome), 0.2f, caps: true);
         }
         Glaze(PartName.RearWindow, (p, n) => p.Z > design.RoofEnd + 0.05f || n.Z > -0.05f || p.Y < design.BeltRear - 0.03f ? 0.05f
-            : back.Distance(p.X, p.Y), 0.03f);
+            : back(p), 0.025f);
         if (design.BlackPillars || design.BlackRoof) BlackenRoof();
     }
 
@@ -82,12 +82,15 @@ sealed partial class CarBody
     float SideGlassEnd => design.MidEngine ? design.RoofEnd - 0.22f : design.Bed ? design.BackBase + 0.16f
         : design.BackBase + design.BackRun * (design.Doors == 2 ? 0.50f : 0.34f);
 
-    Outline ScreenOutline(int footStation, int headStation, float pillar, float low, float high)
+    /// <summary>Measured along the glass: seen from the front, the frame of a flat screen would become a broad bar.</summary>
+    Func<Vector3, float> ScreenOutline(int footStation, int headStation, float pillar, float low, float high)
     {
         Vector3 foot = lattice.RoofRail(footStation), head = lattice.RoofRail(headStation);
         float footY = MathF.Min(foot.Y, lattice.MiddleAt(footStation).Y), headY = head.Y + 0.045f;
-        return new Outline(new(-foot.X, footY), new(foot.X, footY), new(head.X, headY), new(-head.X, headY))
+        float flatness = new Vector2(head.Y - foot.Y, head.Z - foot.Z).Length() / (head.Y - foot.Y);
+        var outline = new Outline(new(-foot.X, footY * flatness), new(foot.X, footY * flatness), new(head.X, headY * flatness), new(-head.X, headY * flatness))
             .Inset(low, pillar, high, pillar).Round(0.07f, 4);
+        return p => outline.Distance(p.X, p.Y * flatness);
     }
 
     /// <summary>What is left between belt and roof rail is pillars: in black, the roof seems to float.</summary>
@@ -149,7 +152,7 @@ sealed partial class CarBody
     /// <summary>Takes the roof off: only the frame of the windscreen stays.</summary>
     void TakeRoofOff(Skin.Distance screen)
     {
-        skin.Cut((p, n) => MathF.Max(screen(p, n) - 0.05f, lines.Belt[p.Z] + 0.01f - p.Y)).To(Part(PartName.Body), Surface.Lens, 0, black);
+        skin.Cut((p, n) => MathF.Max(screen(p, n) - 0.03f, lines.Belt[p.Z] + 0.01f - p.Y)).To(Part(PartName.Body), Surface.Lens, 0, black);
         var roof = skin.Cut((p, n) => p.Z > design.Cowl - 0.03f || p.Z < design.BackBase ? 0.1f
             : MathF.Max(lines.Belt[p.Z] + 0.012f - p.Y, design.BackBase + 0.01f - p.Z), 0.03f);
         // behind the seats

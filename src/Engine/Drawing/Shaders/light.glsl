@@ -99,7 +99,8 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
             // a headlight throws most of its light far ahead, where the road turns away from it
             float rise = -l.y - beam.y;
             along -= rise * rise * (rise > 0. ? 4. : .8);
-            faces = sqrt(faces) * .55;
+            // and little of it on house fronts: they face it, and would turn white beside the road
+            faces = min(sqrt(faces), .36) * mix(.62, .2, smoothstep(.02, .3, rise));
         }
         // the narrower a beam, the softer its edge: headlights leave no disc on the road
         float inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), along);

@@ -4,6 +4,7 @@
 in vec3 world;
 in vec2 uv;
 in vec4 tint;
+flat in float seed; // of a particle
 out vec4 color; // multiplied by how much it covers
 
 void main() {
@@ -15,15 +16,23 @@ void main() {
 #endif
     vec3 v = normalize(eye - world);
 #ifdef LIT
+    vec3 n = v;
 #ifndef USES_BaseMap
-    // without a picture it is a round puff with a soft edge
-    vec2 q = uv * 2. - 1.;
-    float r = dot(q, q), ragged = texture(detail, vec3(uv * .35 + tint.a, TextureWear)).g;
-    c.a *= smoothstep(1., .1, r + (ragged - .5) * .9);
+    // without a picture it is a ball of smoke: curled, torn at its edge, and brighter where it faces the light
+    vec2 q = uv * 2. - 1., at = uv * .30 + seed * vec2(3.7, 7.3);
+    float r = dot(q, q), curl = texture(detail, vec3(at, TextureWear)).g * .6 + texture(detail, vec3(at * 2.7 + .5, TextureWear)).a * .4;
+    curl = smoothstep(.30, .70, curl);
+    c.a *= smoothstep(.95, .05, r + (curl - .5) * .9) * (.35 + .65 * curl);
+    vec3 right = dFdx(world) * dFdx(q.x) + dFdy(world) * dFdy(q.x), up = dFdx(world) * dFdx(q.y) + dFdy(world) * dFdy(q.y);
+    n = normalize(normalize(right + 1e-9) * q.x + normalize(up + 1e-9) * q.y + v * (.35 + sqrt(max(1. - r, 0.)) * curl * 1.6));
+    // it ends softly where it meets the ground or a car, and before the eye
+    float here = dot(world - eye, forwardAndNight.xyz), behind = texture(oldDepth, gl_FragCoord.xy / picture.xy).g;
+    if (behind > 0.) c.a *= clamp((behind - here) * 2.5, 0., 1.);
+    c.a *= smoothstep(.6, 5., here);
 #endif
     vec3 lamps = vec3(0), shine = vec3(0);
     addLamps(world, v, v, 1., 1., lamps, shine);
-    c.rgb *= skylight[2].rgb * .8 + sunColor * sunOn(world, v, 0.) * .30 + lamps;
+    c.rgb *= skyOn(n) * .8 + sunColor * sunOn(world, v, 0.) * (.22 + .22 * dot(n, sunDirection)) + lamps;
 #endif
     c.rgb = throughAir(c.rgb, world, v) * c.a;
     color = vec4(c.rgb, c.a * (1. - _Additive.x));

@@ -7,6 +7,7 @@ uniform int firstCopy;
 out vec3 world;
 out vec2 uv;
 out vec4 tint;
+flat out float seed;
 
 void main() {
     int at = firstCopy + gl_InstanceID * 5;
@@ -14,5 +15,6 @@ void main() {
     world = vec3(dot(texelFetch(numbers, at), p), dot(texelFetch(numbers, at + 1), p), dot(texelFetch(numbers, at + 2), p));
     tint = inTint * texelFetch(numbers, at + 3);
     uv = inUv;
+    seed = texelFetch(numbers, at + 4).x;
     gl_Position = viewProjection * vec4(world, 1);
 }

@@ -18,6 +18,7 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
     const float ShortestLifetime = 0.15f; // s
     const float HoldingSpeed = 0.4f; // m/s between tyre and ground; below, the tyre holds the car and does not slide
     const float BurningSpeed = 9; // m/s; a tyre that slides more slowly stays cooler and smokes thinner
+    const float Cover = 0.42f; // of what lies behind one puff: many stand behind each other
 
     static int _nextEmitterId;
 
@@ -110,12 +111,12 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
         smoke.VerticalForce = -0.05f * response;
         smoke.Speed = 0.8f + 1.4f * response;
         float thickness = (0.7f + 0.3f * Maths.Clamp01((response - 0.2f) * 2)) * Maths.Clamp01(SlidingSpeed() / BurningSpeed);
-        Colour(smoke.ColorOverLifetime, ground.smokeColor, thickness * ground.smokeColor.W);
+        Colour(smoke.ColorOverLifetime, ground.smokeColor, Cover * thickness * ground.smokeColor.W);
     }
 
     static void Colour(Gradient gradient, Vector4 color, float alpha)
     {
         gradient.Colors[0].Color = gradient.Colors[1].Color = new(color.X, color.Y, color.Z);
-        (gradient.Alphas[0].Alpha, gradient.Alphas[1].Alpha) = (alpha, 0);
+        gradient.Alphas[1].Alpha = alpha;
     }
 }

@@ -8,6 +8,7 @@ namespace Kestrava.Game.Driving.Surfaces;
 static class TyreSmoke
 {
     const float Pitch = -130; // degrees: up and back
+    const float Thickest = 0.12f; // of its life
 
     static readonly Material material = new(Shader.Smoke, "Tyre smoke");
 
@@ -21,8 +22,8 @@ static class TyreSmoke
             smoke.PlaysWhenEnabled = false;
             smoke.Most = 150;
             smoke.ParticleLifetime = new(1.1f, 1.9f);
-            (smoke.Spread, smoke.Radius, smoke.Spin, smoke.Drag, smoke.Growth) = (35, 0.12f, new(-40, 40), 1.2f, 2.4f);
-            smoke.ColorOverLifetime = new() { Alphas = [new(1, 0), new(0, 1)] };
+            (smoke.Spread, smoke.Radius, smoke.Spin, smoke.Drag, smoke.Growth) = (35, 0.12f, new(-40, 40), 1.2f, 2.2f);
+            smoke.ColorOverLifetime = new() { Alphas = [new(0, 0), new(1, Thickest), new(0, 1)] };
         });
     }
 }

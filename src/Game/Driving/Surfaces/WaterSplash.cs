@@ -14,7 +14,28 @@ public sealed class WaterSplash : Component
     const float RatePerSpeed = 9;    // drops a second for each m/s
     const float Pitch = -40, Yaw = 62; // degrees: up, and ahead to both sides
 
-    static readonly Material water = new(Shader.Smoke, "Splash");
+    static readonly Material water = Spray();
+
+    /// <summary>A handful of drops: a few large ones among many small ones, fewer towards the edge.</summary>
+    static Material Spray()
+    {
+        const int side = 64, drops = 70;
+        float[] cover = new float[side * side];
+        var chance = new Random(7);
+        for (int i = 0; i < drops; i++)
+        {
+            var (sin, cos) = MathF.SinCos(chance.NextSingle() * MathF.Tau);
+            float away = chance.NextSingle() * 0.42f * side, radius = 1 + 3.5f * MathF.Pow(chance.NextSingle(), 4);
+            var middle = new Vector2(side / 2f) + new Vector2(sin, cos) * away;
+            for (int at = 0; at < cover.Length; at++)
+                cover[at] = MathF.Max(cover[at], Maths.Clamp01(radius + 0.5f - Vector2.Distance(middle, new(at % side, at / side))));
+        }
+        byte[] pixels = new byte[cover.Length * 4];
+        for (int at = 0; at < cover.Length; at++) pixels.AsSpan(at * 4, 4).Fill((byte)(255 * cover[at]));
+        var material = new Material(Shader.Smoke, "Splash");
+        material.SetTexture("_BaseMap", new Texture(side, side, pixels, "drops") { Repeats = false });
+        return material;
+    }
 
     CarManager car = null!;
     ContactShadow ground = null!;
@@ -31,7 +52,8 @@ public sealed class WaterSplash : Component
         return wheel.Add<ParticleSystem>(drops =>
         {
             (drops.Material, drops.PlaysWhenEnabled, drops.Most) = (water, false, 260);
-            (drops.ParticleLifetime, drops.Size, drops.Growth, drops.Spin) = (new(0.5f, 1.1f), new(0.25f, 0.6f), 2.6f, new(-90, 90));
+            (drops.ParticleLifetime, drops.Size, drops.Growth, drops.Spin) = (new(0.5f, 1.1f), new(0.3f, 0.7f), 1.9f, 0);
+            drops.Stretch = 0.05f;
             (drops.Spread, drops.Radius, drops.VerticalForce, drops.Drag) = (30, 0.25f, -9, 0.4f);
             drops.ColorOverLifetime = new() { Colors = [new(new(0.85f, 0.93f, 0.95f), 0), new(new(0.9f, 0.95f, 0.96f), 1)], Alphas = [new(0.85f, 0), new(0, 1)] };
         });

@@ -7,6 +7,7 @@ using Kestrava.Game.Cameras;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes.Workbench;
@@ -22,7 +23,9 @@ public sealed class TestDriver : Component
 
     protected override void Started()
     {
-        models = new GameContent().Cars;
+        var content = new GameContent();
+        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(holder => holder.content = content);
+        models = content.Cars;
         new SceneObject("car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);
         CharacterTemplate.Register();
