@@ -2,7 +2,7 @@ namespace Kestrava.Engine.Rooms;
 
 /// <summary>
 /// What this player wants of an object that somebody else holds. A call reaches whoever holds the object at that moment, and he may have just
-/// gone, or be handing it over; so it is said again until the object's own state shows the answer.
+/// gone, or be handing it over; so it is said again, to each new holder at once, until the object's own state shows the answer.
 /// </summary>
 static class Wishes
 {
@@ -11,6 +11,7 @@ static class Wishes
     sealed record Wish(NetworkedComponent Of, string Name, Func<bool> IsSo, Action Ask, Action? GivenUp)
     {
         public double TimeLeft, NextAsking;
+        public PlayerRef Heard; // who held the object when it was asked last
     }
 
     static readonly List<Wish> open = [];
@@ -19,7 +20,7 @@ static class Wishes
     {
         Remove(of, name);
         if (!of.HasSpawned || isSo()) return;
-        open.Add(new(of, name, isSo, ask, givenUp) { TimeLeft = patience, NextAsking = patience - AsksAgainAfter });
+        open.Add(new(of, name, isSo, ask, givenUp) { TimeLeft = patience, NextAsking = patience - AsksAgainAfter, Heard = of.NetworkedObject.StateAuthority });
         ask(); // the answer may come within the call, when this peer holds the object itself
     }
 
@@ -40,9 +41,9 @@ static class Wishes
                 open.Remove(wish);
                 if (!isGranted) wish.GivenUp?.Invoke();
             }
-            else if (wish.TimeLeft <= wish.NextAsking)
+            else if (wish.TimeLeft <= wish.NextAsking || wish.Heard != wish.Of.NetworkedObject.StateAuthority)
             {
-                wish.NextAsking -= AsksAgainAfter;
+                (wish.NextAsking, wish.Heard) = (wish.TimeLeft - AsksAgainAfter, wish.Of.NetworkedObject.StateAuthority);
                 wish.Ask();
             }
         }

@@ -117,41 +117,25 @@ public sealed class OwnedCarSwitchCoordinator : Component
         var rotation = old.Transform.Rotation;
         var place = WorldOriginManager.WorldFromLocal(OwnedCarSpawnService.ComputeSpawnPositionFor(key, old.Transform.Position, rotation));
         bool wasKinematic = NeutralizeForSwitchOverlap(old);
-        var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation, local, reserveDriverSeat: true);
+        var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation, local, reserveDriverSeat: true, replaces: old);
         if (car == null)
         {
             RestoreAfterSwitchOverlap(old, wasKinematic);
             return Fail("The selected car failed to spawn.");
         }
-        IntangibilityUtility.SetIntangibleNow(car, true);
-        if (!SwitchOccupants(local, old, car, out bool hadPassengerDrop))
+        if (car.GetSeatIndex(local) != VehicleManager.DriverSeatIndex)
         {
             car.DespawnWithOccupantCleanup();
             RestoreAfterSwitchOverlap(old, wasKinematic);
             return Fail("Could not assign driver to the replacement vehicle.");
         }
+        bool hadPassengerDrop = old.GetSeatOccupants().Exists(occupant => car.GetSeatIndex(occupant.Character) < 0);
         GameLog.Info($"{Tag} Drive switch: transferred fitters. old='{old.Name}' new='{car.Name}' dropPassengers={hadPassengerDrop}");
         PublishOwnedReplacement(local, car, key);
-        IntangibilityUtility.SetIntangibleNow(car, false);
         IntangibilityUtility.RequestPhaseFor(car, switchSpawnIntangibleSeconds, GhostGrace);
         bool isGone = await RetirePrevious(old);
         return hadPassengerDrop ? OwnedCarSwitchResult.SucceededWithPassengerDrop
             : isGone ? OwnedCarSwitchResult.Succeeded : OwnedCarSwitchResult.SucceededWithRetirementPending;
-    }
-
-    /// <summary>Everybody keeps his seat. Who has none in the new car is put out of the old one.</summary>
-    static bool SwitchOccupants(CharacterManager local, VehicleManager old, VehicleManager car, out bool hadPassengerDrop)
-    {
-        hadPassengerDrop = false;
-        var occupants = old.GetSeatOccupants();
-        if (!car.ForceAssignOccupantForSwitch(local, VehicleManager.DriverSeatIndex))
-        {
-            car.ForceClearAllOccupantsForSwitch();
-            return false;
-        }
-        foreach (var (seat, person) in occupants)
-            if (person != local) hadPassengerDrop |= !car.ForceAssignOccupantForSwitch(person, seat);
-        return true;
     }
 
     // ---- two cars in one place

@@ -2,6 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles.Intangibility;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -26,8 +27,9 @@ public sealed partial class VehicleManager
         return PlayerRef.None;
     }
 
-    /// <summary>Somebody is about to sit down, or its owner offers it and answers for it.</summary>
-    bool IsWantedEmpty => pendingDriver != null || IsForSale && IsOwnedByLocalPlayer;
+    /// <summary>Somebody is about to sit down, its owner offers it and answers for it, or it is a ghost whose last driver cannot end that any more.</summary>
+    bool IsWantedEmpty => pendingDriver != null || IsForSale && IsOwnedByLocalPlayer
+        || IsIntangible && RoomRunner.IsMaster && IsSaClaimable && !IntangibilityUtility.HasReason(this);
 
     public void SuppressEmptyParkRelease() => suppressEmptyParkRelease = true;
 
@@ -54,7 +56,7 @@ public sealed partial class VehicleManager
             if (isWanted) RequestOccupancyAuthorityIfClaimable(next);
         }
         else if (!next.IsNone && !isWanted) TryReleaseHeldStateAuthorityForHandoff(next);
-        else if (!isWanted && !isUsedByLocalPlayer && !suppressEmptyParkRelease && !gradualStop.IsGradualStopping) ReleaseVehicle();
+        else if (!isWanted && !isUsedByLocalPlayer && !suppressEmptyParkRelease && !gradualStop.IsGradualStopping && !IntangibilityUtility.IsInPhase(this)) ReleaseVehicle();
     }
 
     void RequestOccupancyAuthorityIfClaimable(PlayerRef designated)
@@ -72,8 +74,9 @@ public sealed partial class VehicleManager
         while (true)
         {
             yield return Wait.Seconds(LooksAgain);
-            if (PassengerCount == 0) continue;
+            if (PassengerCount == 0 && !HasRuntimeStateAuthority) continue;
             TickVehicle();
+            if (PassengerCount == 0) continue;
             EvaluateLocalDriverControl();
             if (HasRuntimeStateAuthority && !HasDriver && !gradualStop.ShouldUseGradualStop()) carManager.NormalizeDrivetrainForStoppedRelease();
         }
@@ -110,22 +113,11 @@ public sealed partial class VehicleManager
             DisableLocalDriverMode();
             SetLocalScriptsState(false, true);
         }
-        ProcessPendingExits();
         TickVehicle();
         EvaluateLocalDriverControl();
     }
 
     static string NameOf(CharacterManager? character) => character != null ? character.Name : "null";
-
-    /// <summary>Whoever got up while nobody simulated the car is let out by its new holder.</summary>
-    void ProcessPendingExits()
-    {
-        if (pendingExitCharacters.Count == 0 || IsSaClaimable) return;
-        var leavers = pendingExitCharacters.ToArray();
-        pendingExitCharacters.Clear();
-        foreach (var character in leavers)
-            if (character != null) GetOffVehicle(character);
-    }
 
     void TakeOver()
     {
@@ -133,10 +125,10 @@ public sealed partial class VehicleManager
         SyncDrivingPhysics();
         carManager.motionSync.GoOn();
         EnsureCarInternalStateAuthority();
+        if (IsIntangible) IntangibilityUtility.RequestPhaseFor(this, GhostAtWheel, GhostGrace);
         if (!HasDriver) carManager.carController.LeaveVehicle(); // it comes to a stop with its passengers
-        var player = pendingDriver;
-        pendingDriver = null;
-        if (player != null && !HasDriver && Values.IsReadyForConsumers) AssignPassengerToSeat(player, DriverSeatIndex);
+        if (HasDriver) pendingDriver = null;
+        else if (pendingDriver != null && Values.IsReadyForConsumers) AssignPassengerToSeat(pendingDriver, DriverSeatIndex);
     }
 
     /// <summary>Sees that the local player has the wheel exactly while his person sits at it and this peer simulates the car.</summary>
@@ -144,7 +136,7 @@ public sealed partial class VehicleManager
     {
         var player = CharacterManager.LocalInstance;
         if (player == null) return;
-        if (IsKilling || GetSeatIndex(player) != DriverSeatIndex || pendingExitCharacters.Contains(player))
+        if (IsKilling || GetSeatIndex(player) != DriverSeatIndex || player.currentVehicle != this || !player.isDriver)
         {
             DisableLocalDriverMode();
             return;

@@ -107,9 +107,9 @@ public sealed partial class VehicleManager
     {
         GameLog.Info($"[VehicleManager] Despawned. car='{Name}' id={NetworkedObject.NetworkId} wasDespawning={IsKilling} hasState={HasRuntimeStateAuthority}");
         carManager.chunkPresentationController.OnPresentationActiveChanged -= FollowGround;
+        registered.Remove(this);
         CharacterManager.OnSeatedVehicleDespawned(this);
         DisableLocalDriverMode();
-        registered.Remove(this);
         IntangibilityUtility.Forget(this);
         OnVehicleDespawned?.Invoke(this);
         LobbyTrade_Refused();

@@ -25,21 +25,16 @@ public sealed partial class VehicleManager
         Values.ownedCarKey = ownedCarKey;
     }
 
-    public void InitializeVehicle() => Values.InitializeCar();
+    public void InitializeVehicle()
+    {
+        Values.InitializeCar();
+        if (PassengerCount > 0) HearSeats();
+    }
 
     /// <summary>Keeps the wheel for somebody who is about to sit down.</summary>
     public void ArmPendingDriverForOwnedSpawn(CharacterManager driver)
     {
         pendingDriver = driver;
         GameLog.Info($"[VehicleManager] Reserved driver seat for spawn. car='{Name}' driver='{driver.Name}'");
-    }
-
-    /// <summary>He didn't come.</summary>
-    public void ClearSpawnReservationIfUnseated()
-    {
-        if (pendingDriver == null || HasDriver) return;
-        GameLog.Info($"[VehicleManager] Cleared spawn reservation (still unseated). car='{Name}' hasSA={HasRuntimeStateAuthority}");
-        pendingDriver = null;
-        TickVehicle();
     }
 }

@@ -27,8 +27,8 @@ public sealed partial class VehicleManager
     /// <summary>The local player's person, who waits for this car to be his before he sits down at the wheel.</summary>
     public CharacterManager? pendingDriver { get; private set; }
 
-    /// <summary>Local people who got up while nobody simulated the car, so that nobody could write it down.</summary>
-    readonly List<CharacterManager> pendingExitCharacters = [];
+    const string Seat = "seat"; // what the local player wants of the car: to sit in it, on another seat, or no more
+    const float PatienceForSeat = 2.5f; // s
 
     CarSeats? seats;
     NetworkedObject? lastDriver; // whom the listeners know
@@ -110,26 +110,32 @@ public sealed partial class VehicleManager
     public bool GetOnVehicle(CharacterManager character, int preferredSeatIndex)
     {
         if (!CanEnter(character, preferredSeatIndex, out int seat)) return false;
-        pendingExitCharacters.Remove(character);
-        if (seat == DriverSeatIndex) TakeWheel(character);
-        else
+        if (seat == DriverSeatIndex) pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
+        Insist(Seat, () => GetSeatIndex(character) >= 0, () => AskForSeat(character, seat), PatienceForSeat, () => GiveUpSeat(character));
+        return true;
+    }
+
+    void GiveUpSeat(CharacterManager character)
+    {
+        GameLog.Info($"[CharacterManager] Enter timed out. car='{Name}'");
+        if (pendingDriver == character) pendingDriver = null;
+        character.ClearVehicleActionPending();
+        TickVehicle();
+    }
+
+    void AskForSeat(CharacterManager character, int seat)
+    {
+        if (seat != DriverSeatIndex)
         {
             LogEntry($"as passenger. car='{Name}' seat={seat} sa={NetworkedObject.StateAuthority}");
             RPC_RequestBoardVehicle(character.NetworkedObject, seat);
         }
-        return true;
-    }
-
-    void TakeWheel(CharacterManager character)
-    {
-        if (HasRuntimeStateAuthority)
+        else if (HasRuntimeStateAuthority)
         {
             LogEntry($"as driver (we have state authority). car='{Name}' seat={DriverSeatIndex}");
-            AssignPassengerToSeat(character, DriverSeatIndex);
-            return;
+            if (CanEnter(character, DriverSeatIndex)) AssignPassengerToSeat(character, DriverSeatIndex);
         }
-        pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
-        if (IsSaClaimable)
+        else if (IsSaClaimable)
         {
             LogEntry($"as driver: claiming empty car. car='{Name}' current={NetworkedObject.StateAuthority}");
             TickVehicle();
@@ -152,18 +158,19 @@ public sealed partial class VehicleManager
     public void GetOffVehicle(CharacterManager character)
     {
         if (pendingDriver == character) pendingDriver = null;
+        Insist(Seat, () => IsKilling || GetSeatIndex(character) < 0, () => AskToGetOff(character));
+        TickVehicle();
+    }
+
+    void AskToGetOff(CharacterManager character)
+    {
         int seat = GetSeatIndex(character);
-        if (IsKilling || seat < 0) TickVehicle();
-        else if (HasRuntimeStateAuthority)
+        if (HasRuntimeStateAuthority)
         {
             GameLog.Info($"[VehicleManager] Getting off locally. car='{Name}' seat={seat} wasDriver={seat == DriverSeatIndex}");
             ProcessGetOffVehicle(seat);
         }
-        else if (IsSaClaimable)
-        {
-            if (!pendingExitCharacters.Contains(character)) pendingExitCharacters.Add(character);
-            TickVehicle();
-        }
+        else if (IsSaClaimable) NetworkedObject.RequestAuthority();
         else
         {
             GameLog.Info($"[VehicleManager] Requesting get off from state authority {NetworkedObject.StateAuthority}. "
@@ -177,8 +184,9 @@ public sealed partial class VehicleManager
     {
         int seat = GetSeatIndex(passenger);
         if (IsKilling || seat < 0 || (uint)targetSeatIndex >= SeatCapacity || targetSeatIndex == seat) return false;
-        if (!HasRuntimeStateAuthority) RPC_RequestSeatMove(passenger.NetworkedObject, targetSeatIndex);
-        else ProcessSeatSwap(seat, targetSeatIndex);
+        if (HasRuntimeStateAuthority) ProcessSeatSwap(seat, targetSeatIndex);
+        else
+            Insist(Seat, () => GetSeatIndex(passenger) == targetSeatIndex, () => RPC_RequestSeatMove(passenger.NetworkedObject, targetSeatIndex), PatienceForSeat);
         return true;
     }
 
@@ -195,13 +203,14 @@ public sealed partial class VehicleManager
         HearSeats();
     }
 
-    // ---- the player changes cars, and whoever rides with him comes along
-
-    /// <summary>At the peer that simulates the car, whoever sat there. Nobody sits in two cars of this peer.</summary>
+    /// <summary>
+    /// The player changes cars, and whoever rides with him comes along. While the new car is being spawned: so everybody hears of both at once, and nobody
+    /// stands in the road in between.
+    /// </summary>
     public bool ForceAssignOccupantForSwitch(CharacterManager? character, int seatIndex)
     {
         if (character == null) return false;
-        if (!HasRuntimeStateAuthority)
+        if (!NetworkedObject.HasStateAuthority)
         {
             GameLog.Warn("[VehicleManager] ForceAssignOccupantForSwitch requires state authority.");
             return false;
@@ -211,22 +220,8 @@ public sealed partial class VehicleManager
             GameLog.Warn($"[VehicleManager] ForceAssignOccupantForSwitch invalid seatIndex={seatIndex} (maxSeats={SeatCapacity}).");
             return false;
         }
-        if (TryFindSeatedVehicle(character, out var before, out int seat) && before != this && before.HasRuntimeStateAuthority) before.NetworkPassengers[seat] = null;
-        AssignPassengerToSeat(character, seatIndex);
-        if (before != null && before != this) before.HearSeats();
-        return GetSeatIndex(character) == seatIndex;
-    }
-
-    public bool ForceClearAllOccupantsForSwitch()
-    {
-        if (!HasRuntimeStateAuthority)
-        {
-            GameLog.Warn("[VehicleManager] ForceClearAllOccupantsForSwitch requires state authority.");
-            return false;
-        }
-        for (int seat = 0; seat < SeatSlots; seat++) NetworkPassengers[seat] = null;
-        HearSeats();
-        return PassengerCount == 0;
+        NetworkPassengers[seatIndex] = character.NetworkedObject;
+        return true;
     }
 
     void ProcessGetOffVehicle(int seat)

@@ -30,10 +30,11 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     public bool IsOwnedByLocalPlayer => HasSpawned
         && RoomRunner.UserIdOf(RoomRunner.LocalPlayer) is { Length: > 0 } localUser && VehicleOwnerUserId == localUser;
 
+    protected override void Created() => seats = Get<CarSeats>();
+
     protected override void Spawned()
     {
         registered.Add(this);
-        seats = Get<CarSeats>();
         suppressEmptyParkRelease = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
         carManager.chunkPresentationController.OnPresentationActiveChanged += FollowGround;
@@ -43,7 +44,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
             + $"sa={NetworkedObject.StateAuthority} owner='{VehicleOwnerUserId}' pending={NameOf(pendingDriver)}");
         OnIntangibleChanged();
         EnsureCarInternalStateAuthority();
-        if (PassengerCount > 0) HearSeats();
+        if (PassengerCount > 0 && !HasRuntimeStateAuthority) HearSeats(); // whoever brings it makes its values good first
         if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
         else TickVehicle();
         StartRoutine(KeepDriven());

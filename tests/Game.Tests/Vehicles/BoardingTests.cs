@@ -9,6 +9,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 
@@ -179,5 +180,35 @@ public sealed class BoardingTests : IDisposable
         again.Do(static () => RoomRunner.Spawn(CarTemplate.NameOf("hatch"), static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann", RoomRunner.LocalPlayer));
         Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.All.Count == 1 && VehicleManager.All[0].Name == "hatch"), 15),
             bob.Ask(static () => string.Join(' ', VehicleManager.All.Select(car => car.Name))));
+    }
+
+    static string Ghosts() => $"{(Me.IsIntangible ? "ann" : "-")} {(Car.IsIntangible ? "car" : "-")}";
+
+    [Fact]
+    public void AGhostAreaKnowsWhoGotIntoACarThere()
+    {
+        var ann = town.Enter("ann", Prepare);
+        town.Run(0.3);
+        ann.Do(static () => IntangibilityAreaTrigger.AddTo(new SceneObject("service"), new(12, 4, 12)));
+        ann.Do(Arrive, 3f);
+        ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(Ghosts) == "- car"), ann.Ask(Ghosts));
+        for (int visit = 0; visit < 2; visit++)
+        {
+            ann.Do(static () => Me.ExitVehicle());
+            town.Run(2);
+            Assert.Equal("ann car", ann.Ask(Ghosts));
+            ann.Do(static () => Me.Sit(Car));
+            town.Run(2);
+            Assert.Equal("- car", ann.Ask(Ghosts));
+        }
+        ann.Do(static () => Me.ExitVehicle());
+        town.Run(2);
+        ann.Do(static () => Me.Transform.Position = new(30, 0, 0));
+        Assert.True(town.RunUntil(() => ann.Ask(Ghosts) == "- car"), ann.Ask(Ghosts));
+        ann.Do(static () => Me.Sit(Car));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
+        ann.Do(static () => Car.Transform.Position = new(0, 0.1f, 60));
+        Assert.True(town.RunUntil(() => ann.Ask(Ghosts) == "- -"), ann.Ask(Ghosts));
     }
 }

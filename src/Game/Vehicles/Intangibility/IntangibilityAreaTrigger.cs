@@ -11,7 +11,7 @@ public sealed class IntangibilityAreaTrigger : Component, ITriggerListener
 {
     public bool makeVehiclesIntangible = true, makeCharactersIntangible = true;
 
-    readonly Dictionary<NetworkedComponent, int> insideCounts = []; // of his colliders
+    readonly Dictionary<Collider, NetworkedComponent> inside = []; // whose it was when it came: who gets into a car goes as a part of it
 
     /// <summary>Of a size in metres, on the ground at a place.</summary>
     public static void AddTo(SceneObject place, Vector3 size) => new SceneObject("ghosts", place).Add<IntangibilityAreaTrigger>(area =>
@@ -21,20 +21,21 @@ public sealed class IntangibilityAreaTrigger : Component, ITriggerListener
     {
         var owner = FindOwner(other);
         if (owner == null || owner is CharacterManager { IsInVehicle: true }) return;
-        int count = insideCounts[owner] = insideCounts.GetValueOrDefault(owner) + 1;
-        if (count == 1) IntangibilityUtility.AddIntangibilitySource(owner, this);
+        ForgetSwitchedOff();
+        inside[other] = owner;
+        IntangibilityUtility.AddIntangibilitySource(owner, this);
     }
 
     public void TriggerExited(Collider own, Collider other)
     {
-        var owner = FindOwner(other);
-        if (owner == null || !insideCounts.TryGetValue(owner, out int count)) return;
-        if (count > 1) insideCounts[owner] = count - 1;
-        else
-        {
-            insideCounts.Remove(owner);
-            IntangibilityUtility.RemoveIntangibilitySource(owner, this);
-        }
+        if (inside.Remove(other, out var owner) && !inside.ContainsValue(owner)) IntangibilityUtility.RemoveIntangibilitySource(owner, this);
+    }
+
+    /// <summary>Nobody tells when a collider ends in here: of somebody who sat down, or of a car that was called away.</summary>
+    void ForgetSwitchedOff()
+    {
+        foreach (var collider in inside.Keys)
+            if (collider == null || !collider.IsActiveAndEnabled) inside.Remove(collider!);
     }
 
     NetworkedComponent? FindOwner(Collider other)
@@ -46,7 +47,7 @@ public sealed class IntangibilityAreaTrigger : Component, ITriggerListener
 
     protected override void Disabled()
     {
-        foreach (var owner in insideCounts.Keys) IntangibilityUtility.RemoveIntangibilitySource(owner, this);
-        insideCounts.Clear();
+        foreach (var owner in inside.Values.Distinct()) IntangibilityUtility.RemoveIntangibilitySource(owner, this);
+        inside.Clear();
     }
 }

@@ -41,7 +41,12 @@ public static class IntangibilityUtility
 
     public static int IntangibleMask { get; } = Layers.Mask("Car", "Character", "Paint", "LicensePlate", "Window", "Ignore Raycast");
 
-    // ---- reasons; only who simulates the owner has any
+    // ---- reasons. Every peer knows where a car stands; what follows from it is decided where it is simulated.
+
+    public static bool HasReason(NetworkedComponent owner) => s_states.TryGetValue(owner, out var state) && state.ShouldBeIntangible;
+
+    /// <summary>Whoever simulates him must keep him until it is over.</summary>
+    public static bool IsInPhase(NetworkedComponent owner) => s_states.TryGetValue(owner, out var state) && state.phaseRequestId != 0;
 
     /// <summary>For at least so long, and then until nothing overlaps him for the grace.</summary>
     public static void RequestPhaseFor(NetworkedComponent owner, float minDuration, float graceSeconds)
@@ -55,11 +60,11 @@ public static class IntangibilityUtility
 
     static void SetSourceActive(NetworkedComponent owner, int source, bool isActive)
     {
-        if (!CanUseOwner(owner)) return;
+        if (owner == null || !owner.HasSpawned || !((IGhost)owner).CanHaunt) return;
         var state = StateOf(owner);
         if (isActive) state.activeSourceIds.Add(source);
         else state.activeSourceIds.Remove(source);
-        if (!isActive && !state.ShouldBeIntangible && HasActorOverlap(owner)) StartTimedPhase(owner, state, 0, DefaultProbeGraceSeconds);
+        if (!isActive && !state.ShouldBeIntangible && owner.HasStateAuthority && HasActorOverlap(owner)) StartTimedPhase(owner, state, 0, DefaultProbeGraceSeconds);
         else ApplyResolvedState(owner, state);
     }
 

@@ -28,10 +28,11 @@ public static class OwnedCarSpawnService
 
     /// <param name="owner">gets the wheel when a seat is reserved; the local player's person if there is none</param>
     /// <param name="spawnIntangible">as a ghost that its bringer keeps until he lets it go</param>
+    /// <param name="replaces">whoever sits in this car has the same seat in the new one from its first moment</param>
     /// <returns>null when it could not be brought</returns>
     public static async Task<VehicleManager?> SpawnOwnedCarAsync(
         string ownedCarKey, Vector3 worldPosition, Quaternion rotation, CharacterManager? owner = null, bool registerOwnedCarKey = false,
-        bool reserveDriverSeat = false, bool spawnIntangible = false, CancellationToken cancellation = default)
+        bool reserveDriverSeat = false, bool spawnIntangible = false, VehicleManager? replaces = null, CancellationToken cancellation = default)
     {
         if (!RoomRunner.IsRunning)
         {
@@ -63,6 +64,8 @@ public static class OwnedCarSpawnService
                 car.SuppressEmptyParkRelease();
             }
             if (reserveDriverSeat && owner != null) car.ArmPendingDriverForOwnedSpawn(owner);
+            if (replaces == null) return;
+            foreach (var (seat, person) in replaces.GetSeatOccupants()) car.ForceAssignOccupantForSwitch(person, seat);
         }
     }
 

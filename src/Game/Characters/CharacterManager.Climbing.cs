@@ -1,0 +1,194 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.Characters.Seated;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Characters;
+
+// How he gets into his seat and out of it again, as everybody sees it, and where he stands then.
+public sealed partial class CharacterManager
+{
+    const float BesideDoor = 0.62f, BehindHips = 0.12f; // metres from the seat's side of the body, where one stands to get in
+    const float Ducks = 0.30f, Slides = 0.75f, Shuts = 0.25f; // seconds
+    const float AtDoor = 2.2f; // metres from the seat, from which one is seen to climb in
+    const float Halts = 0.4f;  // metres a second; a faster car is boarded and left at once
+    const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f, ExitFallbackSearchRadius = 5; // metres
+    const float BehindCar = 3.8f; // metres from its middle
+    const float GhostAfterExit = 0.5f, GhostGrace = 0.15f; // seconds
+
+    Routine? climbing;
+
+    // ---- in
+
+    void BindCharacterToVehicleSeat(VehicleManager car, int seat)
+    {
+        if (!car.TryGetSeat(seat, out var place)) return;
+        bool climbs = !IsInVehicle && CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts
+            && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
+        StopClimbing();
+        (currentVehicle, seatIndex) = (car, seat);
+        IntangibilityUtility.ClearIntangibility(this);
+        localCharacterController.IsEnabled = capsule.IsEnabled = motionSync.IsEnabled = false;
+        Object.SetParent(place.root.Object);
+        ApplyCharacterShadowSettings();
+        characterAnimator.SetSeated(true);
+        ClearVehicleActionPending();
+        if (climbs) climbing = StartRoutine(ClimbIn(place));
+        else FinishSeatBind(place);
+        OnVehicleStateChanged?.Invoke(true);
+    }
+
+    IEnumerator<Wait> ClimbIn(VehicleSeat place)
+    {
+        try
+        {
+            OpenDoor(place, true);
+            var (from, turn) = (Transform.LocalPosition, Transform.LocalRotation);
+            for (float time = 0; time < Ducks + Slides; time += Clock.FrameTime)
+            {
+                float share = Ease((time - Ducks) / Slides); // the head goes down before the body goes in
+                Transform.SetLocalPose(Vector3.Lerp(from, Vector3.Zero, share), Maths.Slerp(turn, Quaternion.Identity, Ease(time / (Ducks + Slides))));
+                yield return Wait.NextFrame;
+            }
+            FinishSeatBind(place);
+            yield return Wait.Seconds(Shuts);
+        }
+        finally
+        {
+            OpenDoor(place, false);
+        }
+    }
+
+    void FinishSeatBind(VehicleSeat place)
+    {
+        Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
+        characterIKManager.SetIK(place.ikHandler);
+        if (!HasStateAuthority) return;
+        if (currentVehicle!.carManager.carContentLoader is var looks && looks != null) looks.RequestOccupantInterior();
+        References.SetCurrentVehicle(currentVehicle);
+        if (CameraManager.Instance != null) CameraManager.Instance.SetCurrentVehicle(currentVehicle!, isDriver);
+        playerVehicleStateManager.EnterVehicle(currentVehicle!, isDriver);
+    }
+
+    // ---- out
+
+    void BeginVehicleExitTransition()
+    {
+        StopClimbing();
+        var car = currentVehicle!;
+        bool climbs = CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts, hasSeat = car.TryGetSeat(seatIndex, out var place);
+        seatIndex = -1;
+        if (HasStateAuthority && car.carManager.carContentLoader is var looks && looks != null) looks.ReleaseOccupantInterior();
+        if (hasSeat) climbing = StartRoutine(ClimbOut(place, climbs));
+        else StandUp();
+    }
+
+    IEnumerator<Wait> ClimbOut(VehicleSeat place, bool takesTime)
+    {
+        if (HasStateAuthority) LeaveSeatView();
+        characterIKManager.ClearIK();
+        var outside = place.root.InverseTransformPoint(ResolveVehicleExitPose(place));
+        if (!takesTime)
+        {
+            Transform.SetLocalPose(outside, Quaternion.Identity);
+            StandUp();
+            yield break;
+        }
+        try
+        {
+            OpenDoor(place, true);
+            yield return Wait.Seconds(Shuts);
+            float side = MathF.Sign(outside.X);
+            bool stands = false;
+            for (float time = 0; time < Slides + Ducks; time += Clock.FrameTime)
+            {
+                Transform.SetLocalPose(Vector3.Lerp(Vector3.Zero, outside, Ease(time / Slides)), Maths.Euler(0, side * 75 * Ease(time / Slides), 0));
+                if (!stands && time > Ducks) characterAnimator.SetSeated(!(stands = true));
+                yield return Wait.NextFrame;
+            }
+            StandUp();
+            yield return Wait.Seconds(Shuts);
+        }
+        finally
+        {
+            OpenDoor(place, false);
+        }
+    }
+
+    /// <summary>The local player looks at himself again, and his keys move him.</summary>
+    void LeaveSeatView()
+    {
+        playerVehicleStateManager.ExitVehicle();
+        if (CameraManager.Instance != null) CameraManager.Instance.ExitVehicle();
+    }
+
+    void StandUp()
+    {
+        (currentVehicle, seatIndex) = (null, -1);
+        if (Object.Parent != null) Object.SetParent(null);
+        characterIKManager.ClearIK();
+        characterAnimator.SetSeated(false);
+        ApplyCharacterShadowSettings();
+        Transform.Rotation = Maths.Euler(0, Maths.ToEuler(Transform.Rotation).Y, 0);
+        motionSync.IsEnabled = true;
+        if (HasStateAuthority)
+        {
+            capsule.IsEnabled = localCharacterController.IsEnabled = true;
+            localCharacterController.ResetMovementState();
+            motionSync.Jump();
+            if (IntangibilityUtility.HasActorOverlap(this)) IntangibilityUtility.RequestPhaseFor(this, GhostAfterExit, GhostGrace);
+            References.SetCurrentVehicle(null);
+        }
+        OnVehicleStateChanged?.Invoke(false);
+    }
+
+    void StopClimbing() => StopRoutine(climbing);
+
+    // ---- doors and places
+
+    /// <summary>Beside his own door if there is room, else on the other side, else behind the car. With walls all round he stays where he is.</summary>
+    Vector3 ResolveVehicleExitPose(VehicleSeat seat)
+    {
+        var car = currentVehicle!.Transform;
+        var beside = BesideSeat(seat);
+        var inCar = car.InverseTransformPoint(beside);
+        var behind = car.TransformPoint(new(0, 0, -BehindCar));
+        if (FindRoom(beside, ExitSearchRadius, out var clear) || FindRoom(car.TransformPoint(inCar with { X = -inCar.X }), ExitSearchRadius, out clear)
+            || FindRoom(behind, ExitSearchRadius, out clear) || FindRoom(behind, ExitFallbackSearchRadius, out clear)) return clear;
+        GameLog.Warn($"[CharacterManager] Could not find a clear exit point for '{Name}'.");
+        return Transform.Position;
+    }
+
+    static bool FindRoom(Vector3 place, float radius, out Vector3 clear) =>
+        GroundedPlacementUtility.TryFindClearPositionNear(place, ExitProbeRadius, ExitProbeHeight, null, radius, out clear, true);
+
+    static void OpenDoor(VehicleSeat seat, bool isOpen)
+    {
+        if (seat.door != null) seat.door.IsOpen = isOpen;
+    }
+
+    static float Ease(float share)
+    {
+        share = Maths.Clamp01(share);
+        return share * share * (3 - 2 * share);
+    }
+
+    internal static Vector3 BesideSeat(VehicleSeat seat)
+    {
+        var body = seat.root.Object.Parent!.Transform;
+        var place = seat.root.LocalPosition;
+        float side = MathF.Sign(place.X), flank = seat.door != null ? MathF.Abs(seat.door.Hinge.Position.X) : 0.85f;
+        return body.TransformPoint(new(side * (flank + BesideDoor), place.Y, place.Z - BehindHips));
+    }
+
+    void Face(Vector3 way)
+    {
+        float wanted = MathF.Atan2(way.X, way.Z) * Maths.Degrees, yaw = Maths.ToEuler(Transform.Rotation).Y;
+        localCharacterController.SetRotation(yaw + Maths.DeltaAngle(yaw, wanted) * MathF.Min(1, 9 * Clock.FrameTime));
+    }
+}

@@ -1,0 +1,241 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.Vehicles.OwnedCars;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.Vehicles;
+
+/// <summary>Ann's friends ride with her, over a line with delay, jitter and loss, and everybody sees the same people in the same seats.</summary>
+public sealed class RidingAlongTests : IDisposable
+{
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly List<string> folders = [];
+    readonly PeerWorld[] all;
+
+    PeerWorld Ann => all[0];
+    PeerWorld Bob => all[1];
+    PeerWorld Cid => all[2];
+
+    public RidingAlongTests()
+    {
+        all = [Enter("ann", 0), Enter("bob", 3), Enter("cid", 6)];
+        town.Run(0.5);
+    }
+
+    public void Dispose()
+    {
+        town.Dispose();
+        foreach (string folder in folders) Folders.Remove(folder);
+    }
+
+    static CharacterManager Me => CharacterManager.LocalInstance!;
+    static VehicleManager? Car => VehicleManager.All.Count > 0 ? VehicleManager.All[^1] : null;
+
+    PeerWorld Enter(string name, float x)
+    {
+        var peer = town.Enter(name, Prepare);
+        folders.Add(peer.Ask(static () => Storage.DataFolder));
+        town.Run(0.3);
+        peer.Do(static (float x) =>
+        {
+            CharacterTemplate.Spawn(1).Transform.Position = new(x, 0, -4);
+            Me.SetCharacterVisibleState(true);
+        }, x);
+        return peer;
+    }
+
+    static void Prepare()
+    {
+        Statics.Reset();
+        Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
+        new SceneObject("account").Add<APIManager>();
+        var content = new GameContent();
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
+        CarTemplate.Register(content.Cars);
+        CharacterTemplate.Register();
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
+        new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
+        RoomRunner.PlayerLeft += static player =>
+        {
+            VehicleManager.OnRemoteUserLeft(RoomRunner.UserIdOf(player));
+            VehicleManager.OnRemotePlayerLeft_ClearSeats(player);
+        };
+    }
+
+    /// <summary>The local player's next car: his first one comes with him at the wheel, another takes its place.</summary>
+    static void DriveOwn(string model)
+    {
+        CarRegistryHolder.Registry!.TryGetCarById(model, out var car);
+        string key = CarOwnershipManager.AcquireCar(car);
+        if (Me.IsInVehicle) _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(key);
+        else _ = Bring(key);
+
+        static async Task Bring(string key)
+        {
+            var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, default, Quaternion.Identity, Me, reserveDriverSeat: true);
+            References.SetOwnedVehicle(car);
+            Me.Sit(car!);
+        }
+    }
+
+    /// <summary>Car, people on its seats as they are shown, and who simulates it.</summary>
+    static string Sight()
+    {
+        Thread.Sleep(1); // cars are read beside the game
+        if (Car is not VehicleManager car) return "no car";
+        var people = Enumerable.Range(0, car.SeatCapacity).Select(seat => car.GetPassengerInSeat(seat) is not CharacterManager person ? "-"
+            : person.HasAppliedVehicleSeatPresentation(car, seat) ? person.UserId : $"({person.UserId})");
+        return $"{car.Name}: {string.Join(' ', people)} at {RoomRunner.UserIdOf(car.NetworkedObject.StateAuthority)}";
+    }
+
+    static string WhoStands() => string.Join(' ', ((string[])["ann", "bob", "cid"]).Where(static user => CharacterManager.FindByUserId(user) is CharacterManager person && !person.IsInVehicle));
+
+    void EverybodySees(string sight, double mostSeconds = 10) =>
+        Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(Sight) == sight), mostSeconds), $"expected {sight}, but they see {string.Join(" | ", all.Select(peer => peer.Ask(Sight)))}");
+
+    static void Board(int seat) => Me.EnterVehicle(Car!, seat);
+
+    void AllInAnnsSaloon()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        Bob.Do(Board, 1);
+        Cid.Do(Board, 2);
+        EverybodySees("saloon: ann bob cid - at ann");
+    }
+
+    [Fact]
+    public void WhoeverHasASeatInTheNextCarNeverStandsInTheRoad()
+    {
+        AllInAnnsSaloon();
+        town.Run(1.5);
+        Ann.Do(DriveOwn, "roadster");
+        string stood = "";
+        bool areThere = town.RunUntil(() =>
+        {
+            foreach (var peer in all) stood += peer.Ask(WhoStands).Replace("cid", "").Trim();
+            return all.All(peer => peer.Ask(Sight) == "roadster: ann bob at ann" && peer.Ask(static () => VehicleManager.All.Count) == 1);
+        }, 30);
+        Assert.True(areThere, string.Join(" | ", all.Select(peer => peer.Ask(Sight))));
+        Assert.Equal("", stood);
+        Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(WhoStands) == "cid")), "Cid has no seat");
+        town.Run(0.5);
+        var places = all.Select(peer => peer.Ask(static () => CharacterManager.FindByUserId("cid")!.Transform.Position)).ToArray();
+        Assert.All(places, place => Assert.True(Vector3.Distance(place, places[2]) < 0.1f, string.Join(" | ", places)));
+    }
+
+    static Vector3 Walk()
+    {
+        VirtualControls.SetAxis("Vertical", Me, 1);
+        return Me.Transform.Position;
+    }
+
+    void BobCanWalk()
+    {
+        var before = Bob.Ask(Walk);
+        town.Run(0.5);
+        Assert.True(Vector3.Distance(Bob.Ask(Walk), before) > 1, "he stands as if frozen");
+        Bob.Do(static () => VirtualControls.SetAxis("Vertical", Me, 0));
+    }
+
+    [Fact]
+    public void WhoeverIsOnHisWayToADoorThatCloses_WalksOn()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        Bob.Do(static () => Me.EnterByDoor(Car!, 1));
+        town.Run(0.2);
+        Ann.Do(static () => Car!.ChangeLockState());
+        town.Run(3);
+        BobCanWalk();
+        Ann.Do(static () => Car!.ChangeLockState());
+        town.Run(0.5);
+        Bob.Do(static () => Me.EnterByDoor(Car!, 1));
+        town.Run(0.2);
+        Ann.Do(static () => Car!.DespawnWithOccupantCleanup());
+        town.Run(3);
+        BobCanWalk();
+    }
+
+    /// <summary>People who arrive press the same key within a moment of each other: the last one's word may reach somebody who has just let go of the car.</summary>
+    [Fact]
+    public void WhoeverGetsOutHasLeftHisSeatForEverybody()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        foreach (int ticks in (int[])[0, 4, 8, 14])
+        {
+            Bob.Do(Board, 1);
+            EverybodySees("saloon: ann bob - - at ann");
+            town.Run(1.5);
+            Ann.Do(static () => Me.ExitVehicle());
+            town.Run(ticks / 60.0);
+            Bob.Do(static () => Me.ExitVehicle());
+            EverybodySees("saloon: - - - - at ");
+            Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(WhoStands) == "ann bob cid")), string.Join(" | ", all.Select(peer => peer.Ask(WhoStands))));
+            Ann.Do(Board, 0);
+            EverybodySees("saloon: ann - - - at ann");
+        }
+    }
+
+    static bool IsGhost() => Car!.IsIntangible;
+
+    void EverybodySeesGhost(bool isSo, double mostSeconds) =>
+        Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(IsGhost) == isSo), mostSeconds), $"ghost: {string.Join(' ', all.Select(peer => peer.Ask(IsGhost)))}, expected {isSo}");
+
+    static void Haunt() => IntangibilityUtility.RequestPhaseFor(Car!, 3, 0.15f);
+
+    [Fact]
+    public void ACarIsAGhostForItsTimeAndNoLonger()
+    {
+        AllInAnnsSaloon();
+        town.Run(4);
+        EverybodySeesGhost(false, 1);
+
+        Ann.Do(Haunt);
+        EverybodySeesGhost(true, 1);
+        Ann.Do(static () => Me.SwitchToSeat(1)); // Bob drives on
+        EverybodySees("saloon: bob ann cid - at bob");
+        EverybodySeesGhost(false, 4);
+
+        Ann.Do(static () => Me.ExitVehicle());
+        Cid.Do(static () => Me.ExitVehicle());
+        EverybodySees("saloon: bob - - - at bob");
+        Bob.Do(Haunt);
+        EverybodySeesGhost(true, 1);
+        Bob.Do(static () => Me.ExitVehicle());
+        town.Run(1.5);
+        EverybodySeesGhost(true, 0); // they look at it, and it has not had its time
+        EverybodySeesGhost(false, 4);
+        EverybodySees("saloon: - - - - at ");
+
+        Bob.Do(Board, 0);
+        EverybodySees("saloon: bob - - - at bob");
+        Cid.Do(Board, 1);
+        EverybodySees("saloon: bob cid - - at bob");
+        town.Run(1.5);
+        Bob.Do(Haunt);
+        EverybodySeesGhost(true, 1);
+        town.Kill(Bob); // at the wheel of Ann's car, and nobody hears that Cid wants to get out
+        Cid.Do(static () => Me.ExitVehicle());
+        town.Run(2);
+        Assert.Equal("ann cid", Cid.Ask(WhoStands));
+        Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at " && Cid.Ask(Sight) == "saloon: - - - - at ", 25), $"{Ann.Ask(Sight)} | {Cid.Ask(Sight)}");
+        Assert.True(town.RunUntil(() => !Ann.Ask(IsGhost) && !Cid.Ask(IsGhost), 4));
+    }
+}
