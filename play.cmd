@@ -1,7 +1,11 @@
 @echo off
 rem Builds the game, makes its content and starts it. What stands behind goes to the game: play.cmd --help
 cd /d "%~dp0"
-call .build\prepare.cmd
+if "%~1"=="--help" (
+  type src\Desktop\Options.txt
+  exit /b 0
+)
+call .build\prepare.cmd "src\Desktop src\Baker"
 if not %errorlevel%==0 (
   pause
   exit /b 1

@@ -2,7 +2,7 @@
 rem Builds the game, makes its content and passes the tests. test.cmd Engine runs one project: Engine, Server or Game.
 rem The tests in Play need a virtual screen, which only Linux has.
 cd /d "%~dp0"
-call .build\prepare.cmd
+call .build\prepare.cmd Kestrava.slnx
 if not %errorlevel%==0 exit /b 1
 set projects=%*
 if "%~1"=="" set projects=Engine Server Game

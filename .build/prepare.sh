@@ -3,21 +3,35 @@
 step() { printf '\033[1m%s\033[0m\n' "$*" >&2; }
 stop() { echo "$*" >&2; exit 1; }
 
+# answer FILE WORDS: the file lists what can be said to a program. A wrong word is answered before anything is built.
+answer() {
+  local file=$1 word
+  for word in "${@:2}"; do
+    case $word in
+      --help | -h) cat "$file"; exit 0 ;;
+      --*) grep -q -- "^${word%%=*} " "$file" || { echo "\"$word\" was not understood."; cat "$file"; exit 2; } >&2 ;;
+    esac
+  done
+}
+
 command -v dotnet >/dev/null && dotnet --list-sdks | grep -q '^10\.' ||
   stop "Kestrava needs the .NET 10 SDK: install it from https://dot.net, then start this again."
 
 # install LIBRARY-OR-COMMAND: asks the system's package manager for what is missing
 install() {
   local as_root=() names
-  [ "$(id -u)" = 0 ] || as_root=(sudo -n)
+  [ "$(id -u)" = 0 ] || as_root=(sudo)
+  [ -t 0 ] || [ "$(id -u)" = 0 ] || as_root=(sudo -n) # nobody is there to type a password
   if command -v apt-get >/dev/null; then names=$1; set -- apt-get install -y -qq
   elif command -v dnf >/dev/null; then names=$2; set -- dnf install -y -q
   elif command -v pacman >/dev/null; then names=$3; set -- pacman -S --noconfirm --needed
   else stop "Please install $1 with this system's package manager, then start this again."; fi
   step "Installing $names"
+  "${as_root[@]}" true 2>/dev/null || stop "Please run this as an administrator, then start this again:
+  $* $names"
   { [ "$1" != apt-get ] || "${as_root[@]}" apt-get update -qq; } >/dev/null 2>&1
-  DEBIAN_FRONTEND=noninteractive "${as_root[@]}" "$@" $names >/dev/null 2>&1 ||
-    stop "$names could not be installed; please do it as an administrator, then start this again."
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive "$@" $names >/dev/null 2>&1 || stop "This did not work; please look why, then start this again:
+  $* $names"
 }
 
 # ldconfig lies where Debian lets only root look
@@ -43,10 +57,12 @@ need_virtual_screen() {
     install "xvfb xdotool" "xorg-x11-server-Xvfb xdotool" "xorg-server-xvfb xdotool"
 }
 
-# build_game [STEP]: makes all content, or only what one step makes
-build_game() {
+# build PROJECTS [STEP]: then makes all content, or only what one step makes
+build() {
   step "Building"
-  dotnet build Kestrava.slnx -c Release --nologo -v quiet -clp:"ErrorsOnly;NoSummary" || stop "The build failed."
+  for project in $1; do
+    dotnet build "$project" -c Release --nologo -v quiet -clp:"ErrorsOnly;NoSummary" || stop "The build failed."
+  done
   step "Making the content"
-  dotnet src/Baker/bin/Release/net10.0/Kestrava.Baker.dll "$@" || stop "The content could not be made."
+  dotnet src/Baker/bin/Release/net10.0/Kestrava.Baker.dll "${@:2}" || stop "The content could not be made."
 }

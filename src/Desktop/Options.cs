@@ -1,6 +1,7 @@
 using System.Globalization;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Scenes.Workbench;
 
 namespace Kestrava.Desktop;
@@ -8,19 +9,15 @@ namespace Kestrava.Desktop;
 /// <summary>What can be said behind <c>./play</c>.</summary>
 sealed class Options
 {
-    public const string Help = """
-        --data-folder FOLDER   where saves and settings live; another one for a second game on this machine
-        --server ADDRESS       drive with others, such as --server 127.0.0.1 beside ./serve
-        --size 1280x720        size of the window
-        --fullscreen           the whole screen
-        --scene NAME           start in this scene
-        --at PLACE             look at a place of the island: "Iron Quay", stairs, "Grand Tour 7"
-        --hour 18.5            time of day on the island
-        --tour VIEWS           all moments of a course, or "bridge,stairs,cape", on one sheet; --picture names the file
-        --fleet FILE.png       every car from three sides on one sheet, in the scene Fleet, Golden Fleet or Night Fleet
-        --picture FILE.png     save a picture after the frames below, then quit
-        --frames N             frames before the picture (60)
-        """;
+    /// <summary>The scripts read the same file, so they answer a wrong word before they build.</summary>
+    public static string Help
+    {
+        get
+        {
+            using var file = new StreamReader(typeof(Options).Assembly.GetManifestResourceStream("Options.txt")!);
+            return file.ReadToEnd().TrimEnd();
+        }
+    }
 
     public int Width = 1280, Height = 720, Frames = 60;
     public bool Fullscreen;
@@ -38,9 +35,10 @@ sealed class Options
                 Console.WriteLine(Help);
                 Environment.Exit(0);
             }
-            if (name == "--fullscreen")
+            if (name is "--fullscreen" or "--log")
             {
-                options.Fullscreen = true;
+                if (name == "--log") BuildLoggingRuntime.LogsEnabled = true;
+                else options.Fullscreen = true;
                 continue;
             }
             if (i + 1 == words.Length || !options.Set(name, words[++i]))
@@ -58,6 +56,11 @@ sealed class Options
         {
             case "--data-folder": return TryUseFolder(value);
             case "--server": APIManager.ServerAddress = value; return true;
+            case "--screen":
+                bool isScreen = Enum.TryParse(value, ignoreCase: true, out MenuState screen) && Enum.IsDefined(screen);
+                if (isScreen) OneScreen.Wanted = screen;
+                else Console.Error.WriteLine($"The screens are {string.Join(", ", Enum.GetNames<MenuState>())}.");
+                return isScreen;
             case "--scene": Scene = value; return true;
             case "--at": At = value; return true;
             case "--hour":

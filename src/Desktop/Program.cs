@@ -16,12 +16,18 @@ try
 {
     CompileAhead.Begin();
     GameLoop.Begin();
+    GameStart.RegisterScenes();
+    if (options.Scene is { } scene && !SceneLoader.Names.Contains(scene))
+    {
+        Console.Error.WriteLine($"There is no scene \"{scene}\", only {string.Join(", ", SceneLoader.Names.Order())}.");
+        return 2;
+    }
     using var systemEnd = new SystemEnd();
     using var window = new GameWindow("Kestrava", options.Width, options.Height, options.Fullscreen);
     Renderer.Open(window);
     Audio.OpenDevice();
     FlightCamera.StartsAt = options.At;
-    if (options.Tour is { } tour) FlightCamera.Tour = (tour.Split(','), options.Picture ?? "tour.png");
+    if (options.Tour is { } tour) FlightCamera.Tour = (tour.Split(','), options.Picture ?? "artifacts/tour.png");
     FleetScene.SheetFile = options.Fleet;
     GameStart.Begin(options.Scene ?? (options.At is null && options.Tour is null ? null : IslandScene.Name));
 

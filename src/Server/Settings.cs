@@ -3,13 +3,15 @@ namespace Kestrava.Server;
 /// <summary>All that can be said behind <c>./serve</c>. Without any of it the server runs.</summary>
 sealed class Settings(IConfiguration from)
 {
-    public const string Help = """
-        --port 7400          TCP for accounts, UDP for rooms
-        --address 192.0.2.5  where players reach the rooms, when it is not where they logged in; with a port, if that is another one outside
-        --region eu          where this machine stands; the rooms of every other region are kept here too
-        --database PLACE     a file, or a PostgreSQL that several machines share: "Host=192.0.2.9;Database=kestrava;Username=…;Password=…"
-        --words FILE         the vocabulary of the rooms (artifacts/content/rooms/words.json)
-        """;
+    /// <summary>The script reads the same file, so it answers a wrong word before it builds.</summary>
+    public static string Help
+    {
+        get
+        {
+            using var file = new StreamReader(typeof(Settings).Assembly.GetManifestResourceStream("Settings.txt")!);
+            return file.ReadToEnd().TrimEnd();
+        }
+    }
 
     static readonly string[] allRegions = ["eu", "asia", "au", "cae", "hk", "in", "jp", "za", "sa", "kr", "tr", "uae", "us", "usw", "ussc"];
 

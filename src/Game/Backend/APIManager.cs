@@ -57,7 +57,6 @@ public sealed partial class APIManager : Component
         }
         Instance = this;
         SceneLoader.KeepAlive(Object);
-        NetworkDiagnostics.Enabled = BuildLoggingRuntime.LogsEnabled;
         LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded();
         LoadLocalUserDetails();
         CurrencyManager.InitializeBalances(UserDetails.Instance);

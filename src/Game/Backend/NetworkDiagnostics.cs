@@ -1,5 +1,6 @@
 using System.Runtime.CompilerServices;
 using Kestrava.Engine;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Backend;
 
@@ -9,7 +10,7 @@ namespace Kestrava.Game.Backend;
 /// </summary>
 public static class NetworkDiagnostics
 {
-    public static bool Enabled { get; set; } = true;
+    public static bool Enabled => BuildLoggingRuntime.LogsEnabled;
 
     public static void LogInfo(string area, string scriptName, NetworkLine message)
     {

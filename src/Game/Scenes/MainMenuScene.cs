@@ -9,6 +9,7 @@ using Kestrava.Game.Menus.Main;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Scenes;
@@ -41,6 +42,7 @@ public static class MainMenuScene
         menu.Object.Add<MenuManager>(manager => manager.cameraTarget = stage.Transform);
         var cars = stage.Add<MenuVehicleManager>(cars => (cars.spawnTransform, cars.menuLoadingPlaceholder) = (stage.Transform, BuildPlaceholder()));
         stage.Add<MenuEngineRevController>();
+        if (OneScreen.Wanted is not null) menu.Object.Add<OneScreen>(opener => opener.Menu = menu);
         menu.Object.Add<MainMenuFlowDirector>(director =>
         {
             (director.menuTransitionManager, director.menuVehicleManager) = (menu, cars);

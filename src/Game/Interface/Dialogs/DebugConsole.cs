@@ -5,12 +5,13 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Interface.Dialogs;
 
-/// <summary>What the game has said so far, on the key below Escape. "copylogs" and "savelogs" hand it to whoever looks for a fault.</summary>
+/// <summary>What the game has said so far, on the key below Escape. "logs" lets it say more or less, "copylogs" and "savelogs" hand it to whoever looks for a fault.</summary>
 public sealed class DebugConsole : Component
 {
     const int MostLines = 2000, ShownLines = 24;
@@ -30,7 +31,7 @@ public sealed class DebugConsole : Component
         console.Object.Add<FocusPanel>();
         var lines = console.Text("", Letters.Micro);
         (lines.IsLiteral, lines.Area.Grow) = (true, 1);
-        var command = console.Field("copylogs, savelogs, logmotion");
+        var command = console.Field("logs, copylogs, savelogs, logmotion");
         command.Allows = char.IsAsciiLetter; // not the key that opens it
         console.Object.SetActive(false);
         return screen.Object.Add<DebugConsole>(made => (made.panel, made.shownLines, made.command) = (console.Object, lines, command));
@@ -38,7 +39,7 @@ public sealed class DebugConsole : Component
 
     protected override void Created()
     {
-        (Commands["copylogs"], Commands["savelogs"]) = (CopyLogs, SaveLogs);
+        (Commands["logs"], Commands["copylogs"], Commands["savelogs"]) = (SwitchLogs, CopyLogs, SaveLogs);
         command.Submitted += Run;
         command.Ended += _ => panel.SetActive(false);
         Log.Written += Keep;
@@ -72,6 +73,12 @@ public sealed class DebugConsole : Component
     public void Run(string name)
     {
         if (Commands.TryGetValue(name.ToLowerInvariant(), out var act)) act();
+    }
+
+    static void SwitchLogs()
+    {
+        BuildLoggingRuntime.LogsEnabled = !BuildLoggingRuntime.LogsEnabled;
+        Log.Info($"The game's own lines are {(BuildLoggingRuntime.LogsEnabled ? "on" : "off")}");
     }
 
     void CopyLogs()

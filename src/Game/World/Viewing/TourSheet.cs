@@ -22,7 +22,7 @@ public sealed class TourSheet : Component
     public string[] Views = [];
 
     /// <summary>Where the sheet goes. The game quits when it is written.</summary>
-    public string File = "tour.png";
+    public string File = "artifacts/tour.png";
 
     protected override void Started() => StartRoutine(Visit());
 

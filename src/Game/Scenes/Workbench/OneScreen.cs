@@ -1,0 +1,50 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Scenes.Workbench;
+
+/// <summary><c>./play --screen Store</c> opens a screen of the menu at once. Whoever has never played is somebody with three cars by then.</summary>
+public sealed class OneScreen : Component
+{
+    const int Experience = 60_000; // about a week of evenings
+
+    public static MenuState? Wanted { get; set; }
+
+    [Needed] public MenuTransitionManager Menu = null!;
+
+    protected override void Created()
+    {
+        if (UserDetails.Instance is { IntroFlowStep: < IntroFlowStep.Complete } newcomer) MakeAtHome(newcomer);
+    }
+
+    static void MakeAtHome(UserDetails player)
+    {
+        (player.IntroFlowStep, player.Progress.Xp, player.Account.Username) = (IntroFlowStep.Complete, Experience, "Ann");
+        (CurrencyManager.Cash, CurrencyManager.Gold, CurrencyManager.Gem) = (86_400, 75, 30);
+        foreach (string model in (string[])["hatch", "roadster", "muscle"])
+            if (CarRegistryHolder.TryGetCarById(model, out var car)) player.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(car);
+        UserDetailsJsonHandler.SaveUserDetails(player);
+    }
+
+    protected override void Started() => StartRoutine(Open());
+
+    IEnumerator<Wait> Open()
+    {
+        yield return Wait.Until(static () => MainMenuStartupGate.IsReady);
+        switch (Wanted)
+        {
+            case MenuState.Garage: Menu.GoGarage(); break;
+            case MenuState.Upgrade: Menu.GoUpgrade(); break;
+            case MenuState.Profile: Menu.GoToProfile(); break;
+            case MenuState.EditProfile: Menu.GoToEditProfile(); break;
+            case MenuState.Progress: Menu.GoToTasks(); break;
+            case { } screen: Menu.NavigateTo(screen); break;
+        }
+    }
+}
