@@ -13,6 +13,7 @@ public static class Focus
 {
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
     const float Straightness = 8; // how much it counts that something lies straight ahead
+    const float Beside = 0.7f;    // how straight it must lie for one who pulls a value beyond its end
 
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
@@ -20,6 +21,7 @@ public static class Focus
     static Control? current, guess;
     static Vector2 direction;
     static double repeatsAt;
+    static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
     static long typingEnded = long.MaxValue; // the frame in which it did
     static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
 
@@ -123,20 +125,26 @@ public static class Focus
         if (Current == null) Set(FindFirst(panel));
 
         var wanted = Held();
+        bool acts = Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South);
+        if (Current is Grip { IsHeld: true } grip)
+        {
+            direction = wanted;
+            repeatsAt = double.MaxValue;
+            grip.Follow(acts);
+            return;
+        }
         if (wanted != direction) repeatsAt = wanted == Vector2.Zero ? double.MaxValue : 0;
         bool isNew = wanted != direction;
         direction = wanted;
         if (wanted != Vector2.Zero && (isNew || Clock.UnscaledTime >= repeatsAt))
         {
             repeatsAt = Clock.UnscaledTime + (isNew ? FirstRepeat : NextRepeats);
+            if (isNew) changesValue = null;
             Move(panel, wanted);
         }
-        if (Current is not Control control) return;
-        if (Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South))
-        {
-            IsShown = true;
-            control.Act();
-        }
+        if (!acts || Current is not Control control) return;
+        IsShown = true;
+        control.Act();
     }
 
     static Vector2 Held()
@@ -154,8 +162,14 @@ public static class Focus
         bool wasShown = IsShown;
         IsShown = true;
         if (!wasShown || Current is not Control control) return; // the first press only shows where one is
-        if (towards.X != 0 && control.Change((int)towards.X)) return;
-        if (Next(panel, control, towards) is not Control next) return;
+        int along = control is Choice { IsUpright: true } ? -(int)towards.Y : (int)towards.X;
+        if (changesValue != false) changesValue = along != 0 && control.Change(along) || changesValue == true;
+        if (changesValue == true) return;
+        if (Next(panel, control, towards) is not Control next)
+        {
+            if (control.Object.FindInParents<ScrollView>() is ScrollView rest) rest.Step((int)towards.Y); // text to read
+            return;
+        }
         Set(next);
         if (next.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(next.Area);
     }
@@ -165,13 +179,13 @@ public static class Focus
     {
         var start = from.Area.ScreenPoint(At.Middle);
         Control? best = null;
-        float most = 0;
+        float most = 0, least = towards.X != 0 && from is Choice or Slider or Toggle ? Beside : 0;
         foreach (var control in Candidates(panel))
         {
             if (control == from) continue;
             var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
-            if (straight <= 0 || nearness <= most) continue;
+            if (straight <= least || nearness <= most) continue;
             most = nearness;
             best = control;
         }

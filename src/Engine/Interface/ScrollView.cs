@@ -104,10 +104,13 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
         PullEnded?.Invoke();
     }
 
-    public void Scrolled(PointerEvent e)
+    public void Scrolled(PointerEvent e) => Step(e.Wheel);
+
+    /// <param name="notches">of a wheel, positive towards the beginning</param>
+    public void Step(float notches)
     {
         Velocity = Vector2.Zero;
-        float way = e.Wheel * NotchLength;
+        float way = notches * NotchLength;
         MoveTo(Kept(Start + (ScrollsDown ? new Vector2(0, -way) : new Vector2(way, 0))));
     }
 

@@ -27,12 +27,15 @@ struct ViewGesture()
     /// <summary>The mouse's movement in this frame, in the units that sensitivities are made for; up is positive.</summary>
     public static Vector2 MouseAxes => new Vector2(Devices.MouseMove.X, -Devices.MouseMove.Y) * MouseAxisPerPixel;
 
+    /// <summary>The same on the road, where a panel may need the stick.</summary>
+    public static Vector2 StickTurn => Focus.HasPanel ? Vector2.Zero : Stick;
+
     /// <summary>Degrees by which the pad's right stick turns the view in this frame; up is positive.</summary>
-    public static Vector2 StickTurn
+    public static Vector2 Stick
     {
         get
         {
-            var stick = Focus.HasPanel ? Vector2.Zero : new Vector2(Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY));
+            var stick = new Vector2(Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY));
             return stick.Length() < StickDeadzone ? Vector2.Zero : stick * (StickTurnSpeed * Clock.UnscaledFrameTime);
         }
     }

@@ -79,7 +79,8 @@ public sealed class CarTuningPanelManager : Component
 
     Button AddRoom(string name, Icon icon, string state, StoreTier tier = default, int score = 0)
     {
-        var room = rooms.Pressable(name, padding: 20, isChosen: rooms.Object.Children.Count == 0);
+        var room = rooms.Pressable(name, padding: 20);
+        room.IsFirst = rooms.Object.Children.Count == 1;
         (room.Area.Grow, room.Area.SizeDelta) = (1, new(10, Height));
         room.Get<Column>()!.Gap = 7;
         var head = room.Area.Row();

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
@@ -13,7 +14,12 @@ namespace Kestrava.Game.Garage;
 
 /// <summary>A car as lists and panels show it. Speeds in km/h, weight in kg.</summary>
 public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score, string Drive,
-    int TopSpeed, float ToHundred, int Power, int Handling, int Braking, int Weight, int Price = 0, int Level = 0);
+    int TopSpeed, float ToHundred, int Power, int Handling, int Braking, int Weight, int Price = 0, int Level = 0)
+{
+    /// <summary>The key of a player's own car, and what it wears.</summary>
+    public string Owned { get; init; } = "";
+    public CarDress? Dress { get; init; }
+}
 
 /// <summary>What pressing a card does, or why it does nothing.</summary>
 public enum CarCardActionState { Buy, Equip, Equipped, Crate, LevelLocked }
@@ -61,7 +67,7 @@ public static class CarWidgets
         if (isNew) head.Tag("NEW");
         head.Spring();
         head.Text(car.Drive, Letters.Micro, Ink.Soft);
-        var photo = card.Area.Car(car.Id, 150);
+        var photo = card.Area.Car(car.Id, 150, owned: car.Owned, dress: car.Dress);
         if (isLocked) photo.Color = new(0xFF70747F);
         var name = card.Area.Text(car.Name, Letters.LabelBold, isLocked ? Ink.Soft : null);
         name.Cuts = true;

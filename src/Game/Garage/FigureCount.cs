@@ -25,7 +25,8 @@ public sealed class FigureCount : Component
             count.steps = Math.Clamp((int)MathF.Ceiling(MathF.Abs(change) * MathF.Pow(10, decimals)), 1, topStatCountMaxSteps);
             count.Show(0);
         });
-        figure.Color = change == 0 ? Ink.Text : change > 0 != isInverted ? Ink.Rising : Ink.Falling;
+        figure.Gain = MathF.Sign(change) * (isInverted ? -1 : 1);
+        figure.Color = figure.Gain switch { 0 => Ink.Text, > 0 => Ink.Rising, _ => Ink.Falling };
     }
 
     protected override void Frame()

@@ -88,7 +88,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
     }
 }
 
-/// <summary>Litres of one of four fuels. Only the owner may change the kind.</summary>
+/// <summary>Litres of one of four fuels. Only the owner may change the kind. An electric car needs none.</summary>
 public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "maintenance_refuel")
 {
     Text amount = null!;
@@ -100,12 +100,20 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     int Target => Math.Clamp((int)slider.Value, 0, Capacity);
     int ToBuy => Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
 
-    protected override string Verb => "Refuel";
-    protected override int Price => ToBuy * FuelCatalog.GetPricePerLiter(selected);
+    bool IsElectric => Car.carValuesManager!.VehicleType == VehicleType.EV;
+
+    protected override string Verb => IsElectric ? "Charge" : "Refuel";
+    protected override int Price => IsElectric ? 0 : ToBuy * FuelCatalog.GetPricePerLiter(selected);
     protected override bool IsReady => Price >= 1 && Car.fuelSystem!.CanRefuelFromCurrentDriver;
 
     protected override void Draw(Area panel)
     {
+        if (IsElectric)
+        {
+            panel.Text("100%", Letters.Hero);
+            panel.Text("The battery is full.", Letters.Body, Ink.Soft);
+            return;
+        }
         selected = Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelType() : FuelCatalog.GetDefaultFuelType();
         var kinds = panel.Segments(FuelCatalog.GetFuelIndex(selected), FuelCatalog.DisplayNames);
         kinds.Area.SizeDelta = new(0, 38);
@@ -121,7 +129,10 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
         slider.Changed += _ => Update();
     }
 
-    protected override void Refresh() => amount.Content = $"{Target}/{Capacity} L";
+    protected override void Refresh()
+    {
+        if (!IsElectric) amount.Content = $"{Target}/{Capacity} L";
+    }
 
     protected override void Serve()
     {

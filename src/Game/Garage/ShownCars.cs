@@ -1,4 +1,5 @@
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
@@ -13,7 +14,12 @@ public static class ShownCars
 
     /// <summary>Enough for a card of a list; the figures of the drive take longer and come with <see cref="Measure"/>.</summary>
     public static ShownCar ToCard(GarageCarUIData row, CarScriptableData? model) => new(row.CarId, row.CarName, (StoreTier)row.UpgradedTier, row.Score,
-        DriveName(row.DriveType), row.TopSpeed, 0, row.HP, 0, 0, 0, model?.store?.price ?? 0, model?.store?.requiredLevel ?? 0);
+        DriveName(row.DriveType), row.TopSpeed, 0, row.HP, 0, 0, 0, model?.store?.price ?? 0, model?.store?.requiredLevel ?? 0)
+    {
+        Owned = row.OwnedCarKey, Dress = DressOf(row),
+    };
+
+    public static CarDress? DressOf(GarageCarUIData row) => row.OwnedCarKey.Length > 0 && row.CarValues.visual is { } looks ? CarDress.Of(looks) : null;
 
     public static ShownCar Measure(CarValuesData values, CarScriptableData? model) =>
         Measure(values, model, CarCalculationUtility.CalculateAllStats(values, returnTorqueCurve: false));

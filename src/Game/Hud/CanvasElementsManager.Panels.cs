@@ -32,6 +32,9 @@ public sealed partial class CanvasElementsManager
     /// <summary>A whole screen is open: keys and pad belong to it, not to the car.</summary>
     public static bool CoversRoad => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Minimap or >= GameplayOverlay.Friends;
 
+    /// <summary>The open screen has a title where news come up over the road, so they wait.</summary>
+    public static bool HasOwnHead => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Settings or GameplayOverlay.OfflineEvents;
+
     /// <summary>Nothing is open that the player would have to close before he drives on.</summary>
     public bool ShowsRoad => ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck && !phoneUIVisible;
 

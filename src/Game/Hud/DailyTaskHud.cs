@@ -58,9 +58,9 @@ public sealed class DailyTaskHud : HudEntity
         var awardIcon = reward.Signboard(Icons.Tasks, Ink.Success);
         var award = reward.Text("", Letters.Lead);
         award.Area.Grow = 1;
-        var claim = reward.Button("Claim", kind: ButtonKind.Paper, hint: new("Y", ""));
+        var claim = reward.Button("Claim", kind: ButtonKind.Paper, hint: RoadKeys.Yes);
         claim.Area.SizeDelta = new(0, 42);
-        claim.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (claim, Key.Y, null));
+        claim.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (claim, Key.Y, PadButton.LeftShoulder));
         return place.Object.Add<DailyTaskHud>(hud =>
         {
             (hud.contentRoot, hud.part0, hud.part1) = (content.Object, message.Object.Parent!, reward.Object.Parent!);
@@ -247,7 +247,7 @@ public sealed class DailyTaskHud : HudEntity
     {
         part0.SetActive(true);
         part1.SetActive(false);
-        for (float elapsed = 0; elapsed < messageDuration; elapsed += Clock.UnscaledFrameTime)
+        for (float elapsed = 0; elapsed < messageDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime)
         {
             float part = Maths.Clamp01(elapsed / BarSweepSeconds);
             barFill.Part = Maths.Lerp(fillFrom, fillTo, part * part * (3 - 2 * part));
@@ -258,7 +258,7 @@ public sealed class DailyTaskHud : HudEntity
         {
             part0.SetActive(false);
             part1.SetActive(true);
-            yield return Wait.RealSeconds(rewardDuration);
+            for (float elapsed = 0; elapsed < rewardDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime) yield return Wait.NextFrame;
         }
         GoOn();
     }

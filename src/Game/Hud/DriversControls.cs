@@ -13,25 +13,25 @@ public static class DriversControls
 {
     const int LearnsUntil = 4; // the level at which a player knows his keys
 
-    static readonly (Icon Icon, string Key, Action<InputManager> Press)[] lamps =
+    static readonly (Icon Icon, Hint Key, Action<InputManager> Press)[] lamps =
     [
-        (Icons.SignalLeft, "Z", static hands => hands.SetLeftSignal()),
-        (Icons.Headlight, "L", static hands => hands.SetHeadlight()),
-        (Icons.Hazard, "V", static hands => hands.SetHazardSignal()),
-        (Icons.Ignition, "I", static hands => hands.ToggleIgnition()),
-        (Icons.Lock, "O", static hands => hands.SetLock()),
-        (Icons.Cruise, "K", static hands => hands.ToggleCruiseControl()),
-        (Icons.Drift, "F", static hands => hands.ToggleDriftMode()),
-        (Icons.SignalRight, "X", static hands => hands.SetRightSignal()),
+        (Icons.SignalLeft, RoadKeys.SignalLeft, static hands => hands.SetLeftSignal()),
+        (Icons.Headlight, RoadKeys.Headlights, static hands => hands.SetHeadlight()),
+        (Icons.Hazard, RoadKeys.Hazard, static hands => hands.SetHazardSignal()),
+        (Icons.Ignition, RoadKeys.Ignition, static hands => hands.ToggleIgnition()),
+        (Icons.Lock, RoadKeys.Lock, static hands => hands.SetLock()),
+        (Icons.Cruise, RoadKeys.Cruise, static hands => hands.ToggleCruiseControl()),
+        (Icons.Drift, RoadKeys.Drift, static hands => hands.ToggleDriftMode()),
+        (Icons.SignalRight, RoadKeys.SignalRight, static hands => hands.SetRightSignal()),
     ];
 
-    static readonly (Icon Icon, string Key, Action<InputManager> Press)[] others =
+    static readonly (Icon Icon, Hint Key, Action<InputManager> Press)[] others =
     [
-        (Icons.Horn, "H", static _ => { }), // sounds while it is held
-        (Icons.Recover, "R", static _ => CanvasElementsManager.Instance!.SnapRecoverCurrentDriverCar()),
-        (Icons.Camera, "C", static hands => hands.CycleCamera()),
-        (Icons.Events, "U", static _ => CanvasElementsManager.Instance!.OpenOfflineEventMenu()),
-        (Icons.Door, "G", static _ => InputManager.InOutVehicle()),
+        (Icons.Horn, RoadKeys.Horn, static _ => { }), // sounds while it is held
+        (Icons.Recover, RoadKeys.Recover, static _ => CanvasElementsManager.Instance!.SnapRecoverCurrentDriverCar()),
+        (Icons.Camera, RoadKeys.Camera, static hands => hands.CycleCamera()),
+        (Icons.Events, RoadKeys.Events, static _ => CanvasElementsManager.Instance!.OpenOfflineEventMenu()),
+        (Icons.Door, RoadKeys.InAndOut, static _ => InputManager.InOutVehicle()),
     ];
 
     // ---- keys and mouse
@@ -45,7 +45,7 @@ public static class DriversControls
         return board;
     }
 
-    static Switchboard AddBoard(Area parent, (Icon Icon, string Key, Action<InputManager> Press)[] switches, bool hasKeys)
+    static Switchboard AddBoard(Area parent, (Icon Icon, Hint Key, Action<InputManager> Press)[] switches, bool hasKeys)
     {
         var board = parent.Switches(switches.Select(static one => new CarSwitch(one.Icon, one.Key)), hasKeys);
         board.Pressed += icon => Operate(switches, icon);
@@ -53,7 +53,7 @@ public static class DriversControls
         return board;
     }
 
-    static void Operate((Icon Icon, string Key, Action<InputManager> Press)[] switches, Icon icon)
+    static void Operate((Icon Icon, Hint Key, Action<InputManager> Press)[] switches, Icon icon)
     {
         if (InputManager.Instance is var hands && hands != null) Array.Find(switches, one => one.Icon == icon).Press(hands);
     }
@@ -92,8 +92,8 @@ public static class DriversControls
     public static void AddForPassenger(Area screen)
     {
         var row = screen.Row(12, name: "Passenger").Hang(At.Bottom, y: Surfaces.Margin);
-        row.RoundButton(Icons.Camera, "C").Clicked += static () => Operate(others, Icons.Camera);
-        row.RoundButton(Icons.Door, "G").Clicked += static () => Operate(others, Icons.Door);
+        row.RoundButton(Icons.Camera, RoadKeys.Camera).Clicked += static () => Operate(others, Icons.Camera);
+        row.RoundButton(Icons.Door, RoadKeys.InAndOut).Clicked += static () => Operate(others, Icons.Door);
     }
 }
 

@@ -10,7 +10,7 @@ using SkiaSharp;
 namespace Kestrava.Game.Hud;
 
 /// <summary>A switch of the car, and the key that does the same.</summary>
-public readonly record struct CarSwitch(Icon Icon, string Key, LampState State = LampState.Off);
+public readonly record struct CarSwitch(Icon Icon, Hint Key, LampState State = LampState.Off);
 
 /// <summary>One player in the ranking of a room. Place 0: not placed yet.</summary>
 public readonly record struct RankedPlayer(int Place, string Name, string Score, bool IsYou = false);
@@ -105,15 +105,15 @@ public static class DrivingWidgets
         row.Object.Get<Row>()!.Padding = new(5, hasKeys ? 3 : 0);
         return row.Object.Add<Switchboard>(board =>
         {
-            foreach (var (icon, key, state) in switches) board.Add(row, icon, state, hasKeys ? key : "");
+            foreach (var (icon, key, state) in switches) board.Add(row, icon, state, hasKeys ? key : default);
         });
     }
 
-    /// <summary>The key that does the same as a button, over its corner.</summary>
-    public static void Cap(this Area button, string key)
+    /// <summary>The key or pad button that does the same as a button, over its corner.</summary>
+    public static void Cap(this Area button, Hint hint)
     {
-        if (key.Length == 0) return;
-        var cap = button.Child<KeyCap>("Key", cap => cap.Key = key);
+        if (hint == default) return;
+        var cap = button.Child<KeyCap>("Key", cap => cap.Hint = hint);
         cap.Area.IgnoresLayout = true;
         cap.Area.Hang(At.BottomRight, 18, 17, -5, -5);
     }
@@ -127,7 +127,7 @@ public static class DrivingWidgets
     }
 
     /// <summary>A round button on the world, with the key that does the same.</summary>
-    public static Button RoundButton(this Area parent, Icon icon, string key = "", float size = 48, SKColor? color = null)
+    public static Button RoundButton(this Area parent, Icon icon, Hint key = default, float size = 48, SKColor? color = null)
     {
         var button = parent.Pressable("Button", padding: 0);
         button.Area.SizeDelta = new(size);
@@ -154,20 +154,32 @@ public sealed class Dusk : Graphic
     }
 }
 
-/// <summary>The letter of a key, on paper.</summary>
+/// <summary>A key or a pad button on paper, whichever is in the player's hand.</summary>
 public sealed class KeyCap : Graphic
 {
-    public string Key = "";
+    public Hint Hint;
 
     protected override void Draw(Pen pen)
     {
-        if (DrivingWidgets.ForFingers) return;
-        float width = MathF.Max(pen.Width, Pen.WidthOf(Key, Letters.Micro) + 10);
+        string key = Hint.Text;
+        if (key.Length == 0 || DrivingWidgets.ForFingers) return;
+        float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
         pen.FloatingShadow(box, 5, 6, 2);
         pen.Box(box, Ink.Light, 5);
-        pen.Text(Key, box.MidX, box.MidY, Letters.Micro, Ink.Dark, 0.5f);
+        pen.Text(key, box.MidX, box.MidY, Letters.Micro, Ink.Dark, 0.5f);
     }
+}
+
+/// <summary>The same, below a switch.</summary>
+public sealed class KeyLetters : Graphic, IContent
+{
+    public Hint Hint;
+
+    public float NaturalWidth => Pen.WidthOf(Hint.Text, Letters.Micro);
+    public float HeightAt(float width) => Letters.Micro.Size;
+
+    protected override void Draw(Pen pen) => pen.Text(Hint.Text, pen.Width / 2, pen.Height / 2, Letters.Micro, Ink.Soft, 0.5f);
 }
 
 /// <summary>Splits a text of the game round its figure, so that only the figure is large.</summary>

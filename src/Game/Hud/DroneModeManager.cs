@@ -26,6 +26,7 @@ public sealed class DroneModeManager : Component
     [Needed] public CenteredDragSlider tiltSlider = null!, zoomSlider = null!, heightSlider = null!;
     [Needed] public Choice targetMode = null!;
     [Needed] public IconSign lockSign = null!;
+    [Needed] public Joystick joystick = null!;
     [Needed] public Group controls = null!;              // unseen they still take taps
     [Needed] public SceneObject reenableUIButton = null!;
     public DroneViewMode startMode;
@@ -105,14 +106,23 @@ public sealed class DroneModeManager : Component
     protected override void Frame()
     {
         if (!IsActive || droneCameraMode == null) return;
-        Fly(droneCameraMode.joystickHorizontalAxis, Key.A, Key.Left, Key.D, Key.Right, stick.X + Devices.Axis(PadAxis.LeftX));
-        Fly(droneCameraMode.joystickVerticalAxis, Key.S, Key.Down, Key.W, Key.Up, stick.Y + Devices.Axis(PadAxis.LeftY));
+        joystick.Object.SetActive(DrivingWidgets.ForFingers);
+        VirtualControls.SetAxis(droneCameraMode.joystickHorizontalAxis, this, Pulled(Key.A, Key.D, stick.X + Devices.Axis(PadAxis.LeftX)));
+        VirtualControls.SetAxis(droneCameraMode.joystickVerticalAxis, this, Pulled(Key.S, Key.W, stick.Y + Devices.Axis(PadAxis.LeftY)));
+        Adjust(tiltSlider, Pulled(Key.Z, Key.X, Held(PadButton.Right) - Held(PadButton.Left)));
+        Adjust(zoomSlider, Pulled(Key.Minus, Key.Equals, Held(PadButton.RightShoulder) - Held(PadButton.LeftShoulder)));
+        Adjust(heightSlider, Pulled(Key.Q, Key.E, Devices.Axis(PadAxis.RightTrigger) - Devices.Axis(PadAxis.LeftTrigger)));
+        if (Devices.WasPressed(Key.V) || Devices.WasPressed(PadButton.LeftStick)) ToggleObjectCarMode();
 
-        void Fly(string axis, Key less, Key lessToo, Key more, Key moreToo, float pulled)
-        {
-            float keys = (Devices.IsHeld(more) || Devices.IsHeld(moreToo) ? 1 : 0) - (Devices.IsHeld(less) || Devices.IsHeld(lessToo) ? 1 : 0);
-            VirtualControls.SetAxis(axis, this, keys != 0 ? keys : Math.Clamp(pulled, -1, 1));
-        }
+        static float Held(PadButton button) => Devices.IsHeld(button) ? 1 : 0;
+        static float Pulled(Key less, Key more, float pad) =>
+            Math.Clamp((Devices.IsHeld(more) ? 1 : 0) - (Devices.IsHeld(less) ? 1 : 0) + pad, -1, 1);
+    }
+
+    /// <summary>Fingers and the mouse keep the slider that they hold.</summary>
+    static void Adjust(CenteredDragSlider slider, float pulled)
+    {
+        if (!slider.IsHeld && slider.Value != pulled) slider.Pull(pulled);
     }
 
     // ---- what its buttons do

@@ -13,6 +13,8 @@ namespace Kestrava.Game.Hud;
 /// <summary>Taking photos with a flying camera. Everything stands at the edges, and one press clears the picture.</summary>
 public static class DroneScreen
 {
+    static readonly Hint hide = new("H", "Y");
+
     public static DroneModeManager New(Area screen, DroneCameraMode? camera)
     {
         DroneModeManager drone = null!;
@@ -32,34 +34,36 @@ public static class DroneScreen
     {
         screen.Child<Finder>().Area.Fill();
         var top = screen.Row(10, name: "Top").Hang(At.TopRight, x: Surfaces.Margin, y: 28);
-        On(top.RoundButton(Icons.Eye, "H"), Key.H, drone.HideUI, PadButton.North);
-        On(top.RoundButton(Icons.Undo, "R"), Key.R, drone.ResetCamera, PadButton.West);
-        On(top.RoundButton(Icons.Close, "ESC"), Key.Escape, drone.ExitDroneMode, PadButton.East);
+        On(top.RoundButton(Icons.Eye, hide), Key.H, drone.HideUI, PadButton.North);
+        On(top.RoundButton(Icons.Undo, new("R", "X")), Key.R, drone.ResetCamera, PadButton.West);
+        On(top.RoundButton(Icons.Close, Hint.Back), Key.Escape, drone.ExitDroneMode, PadButton.East);
 
         var view = screen.Panel("View", padding: 0).Hang(At.TopLeft, 176, 48, Surfaces.Margin, 28);
         drone.targetMode = view.Segments(0, "Free", "Car");
         drone.targetMode.Area.Grow = 1;
         drone.targetMode.Changed += _ => drone.ToggleObjectCarMode();
-        var hold = screen.RoundButton(Icons.Unlock, "L", 48);
+        view.Cap(new("V", "L3"));
+        var hold = screen.RoundButton(Icons.Unlock, new("L", "R3"), 48);
         hold.Area.Hang(At.TopLeft, 48, 48, Surfaces.Margin + 192, 28);
         drone.lockSign = hold.Object.FindInChildren<IconSign>()!;
-        On(hold, Key.L, drone.ToggleLock);
+        On(hold, Key.L, drone.ToggleLock, PadButton.RightStick);
 
         var shutter = screen.Pressable("Photo", PressGround.None, 0);
         shutter.Area.Hang(At.Right, 84, 84, Surfaces.Margin);
         shutter.Area.Child<Shutter>().Area.SizeDelta = new(84);
-        shutter.Area.Cap("ENTER");
+        shutter.Area.Cap(Hint.Confirm);
         On(shutter, Key.Enter, drone.TakePhoto, PadButton.South);
 
-        if (DrivingWidgets.ForFingers) screen.Joystick().Moved += drone.HandleJoystick;
+        drone.joystick = screen.Joystick();
+        drone.joystick.Moved += drone.HandleJoystick;
 
         var sliders = screen.Row(28, name: "Adjust").Hang(At.Bottom, y: 26);
         sliders.Dim(0.45f);
-        drone.tiltSlider = Slider("Tilt", Icons.Rotate, drone.HandleTiltSlider);
-        drone.zoomSlider = Slider("Zoom", Icons.Search, drone.HandleZoomSlider);
-        drone.heightSlider = Slider("Height", Icons.Scale, drone.HandleHeightSlider);
+        drone.tiltSlider = Slider("Tilt", Icons.Rotate, new("Z X", "← →"), drone.HandleTiltSlider);
+        drone.zoomSlider = Slider("Zoom", Icons.Search, new("− +", "LB RB"), drone.HandleZoomSlider);
+        drone.heightSlider = Slider("Height", Icons.Scale, new("Q E", "LT RT"), drone.HandleHeightSlider);
 
-        CenteredDragSlider Slider(string name, Icon icon, Action<float> changed)
+        CenteredDragSlider Slider(string name, Icon icon, Hint keys, Action<float> changed)
         {
             var column = sliders.Column(2, name);
             column.SizeDelta = new(220, 0);
@@ -68,6 +72,7 @@ public static class DroneScreen
             var words = column.Row(7, 0.5f);
             words.Icon(icon, 14).HasShadow = true;
             words.Text(name, Letters.LabelBold).HasShadow = true;
+            words.KeyHint(keys, "");
             return slider;
         }
     }
@@ -81,7 +86,7 @@ public static class DroneScreen
     /// <summary>Alone in the picture while everything else is hidden.</summary>
     static SceneObject AddWayBack(Area screen, DroneModeManager drone)
     {
-        var back = screen.RoundButton(Icons.Eye, "H");
+        var back = screen.RoundButton(Icons.Eye, hide);
         back.Area.Hang(At.TopRight, 48, 48, Surfaces.Margin, 28);
         back.Object.Add<Group>().Alpha = 0.6f;
         On(back, Key.H, drone.ShowUI, PadButton.North);
@@ -132,6 +137,7 @@ public sealed class CenteredDragSlider : Graphic, IContent, IPointerDown, IPoint
 
     /// <summary>−1 to 1.</summary>
     public float Value { get; private set; }
+    public bool IsHeld { get; private set; }
 
     public event Action<float>? onValueChanged;
 
@@ -143,21 +149,29 @@ public sealed class CenteredDragSlider : Graphic, IContent, IPointerDown, IPoint
     /// <summary>Whoever takes the knob beside its middle does not move it; a press beside the knob brings it there.</summary>
     public void PointerDown(PointerEvent e)
     {
+        IsHeld = true;
         float offset = Under(e) - Value;
         grabbedAt = MathF.Abs(offset) * (Area.Width - Knob) <= Knob ? offset : 0;
-        SetValue(Under(e) - grabbedAt);
+        Pull(Under(e) - grabbedAt);
     }
 
     public void DragBegan(PointerEvent e) => Dragged(e);
-    public void Dragged(PointerEvent e) => SetValue(Under(e) - grabbedAt);
-    public void DragEnded(PointerEvent e) => SetValue(0);
-    public void PointerUp(PointerEvent e) => SetValue(0);
+    public void Dragged(PointerEvent e) => Pull(Under(e) - grabbedAt);
+    public void DragEnded(PointerEvent e) => LetGo();
+    public void PointerUp(PointerEvent e) => LetGo();
+
+    void LetGo()
+    {
+        IsHeld = false;
+        Pull(0);
+    }
 
     float Under(PointerEvent e) => (Area.PartAt(e.Position).X * 2 - 1) * Area.Width / (Area.Width - Knob);
 
     public void SetValueWithoutNotify(float value) => Value = Math.Clamp(value, -1, 1);
 
-    void SetValue(float value)
+    /// <summary>As a finger does that holds it there.</summary>
+    public void Pull(float value)
     {
         SetValueWithoutNotify(value);
         onValueChanged?.Invoke(Value);

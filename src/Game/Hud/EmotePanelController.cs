@@ -11,7 +11,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Gestures of the whole body, for everybody in the room to see. B opens them, 1 to 8 play them.</summary>
+/// <summary>Gestures of the whole body, for everybody in the room to see. B opens them, 1 to 8 or the focus play them.</summary>
 public sealed class EmotePanelController : Component
 {
     const string Head = "M9.6 4.4a2.4 2.4 0 1 0 4.8 0 2.4 2.4 0 1 0-4.8 0z ";
@@ -44,9 +44,10 @@ public sealed class EmotePanelController : Component
     public static EmotePanelController New(Area screen, Area buttons)
     {
         var row = screen.Row(8, name: "Emotes").Hang(At.Bottom, y: 104);
-        var opens = buttons.RoundButton(emotes[0].Icon, "B", 56);
+        var opens = buttons.RoundButton(emotes[0].Icon, RoadKeys.Gestures, 56);
         var panel = screen.Object.Add<EmotePanelController>(panel => (panel.emotePanel, panel.emoteButton) = (row.Object, opens));
         for (int i = 0; i < emotes.Length; i++) panel.AddCard(row, i);
+        row.Object.Add<FocusPanel>();
         row.Object.SetActive(false);
         opens.Clicked += panel.ToggleEmotePanel;
         return panel;
@@ -60,7 +61,7 @@ public sealed class EmotePanelController : Component
         card.Get<Column>()!.Align = 0.5f;
         card.Area.Icon(icon, 34);
         card.Area.Text(name, Letters.Label, align: 0.5f).SmallestSize = 11;
-        card.Area.Cap($"{index + 1}");
+        card.Area.Cap(new($"{index + 1}", ""));
         card.Clicked += () => PlayEmote((int)emote);
     }
 
@@ -78,8 +79,9 @@ public sealed class EmotePanelController : Component
 
     protected override void Frame()
     {
-        if (!Focus.Reaches(Object)) return;
-        if (Devices.WasPressed(Key.B)) ToggleEmotePanel();
+        if (!Focus.Reaches(isPanelOpen ? emotePanel : Object)) return;
+        if (Devices.WasPressed(Key.B) || !isPanelOpen && Devices.WasPressed(PadButton.Up)) ToggleEmotePanel();
+        else if (isPanelOpen && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East))) DisableEmotePanel();
         for (int i = 0; isPanelOpen && i < emotes.Length; i++)
             if (Devices.WasPressed(Key.Digit1 + i)) PlayEmote((int)emotes[i].Emote);
     }

@@ -22,6 +22,7 @@ public sealed class GameplayScreen : Component
     [Needed] public GameplayMinimapBinder minimap = null!;
     [Needed] public HudPlaces places = null!;
     [Needed] public CanvasElementsManager canvas = null!;
+    [Needed] public Group news = null!;
 
     bool isForFingers, hasWayBack, hasResult;
 
@@ -52,6 +53,7 @@ public sealed class GameplayScreen : Component
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
             || hasResult != EventUIController.ShowsResult) Arrange();
         places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive); // it stands above the gauge and goes with it
+        news.Alpha = CanvasElementsManager.HasOwnHead ? 0 : 1;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
     }
 
@@ -103,7 +105,10 @@ public sealed class GameplayScreen : Component
         BalanceText.AddAll(row);
         PlayerCount.Add(row);
         canvas.gameObjectsToHideForPhoneUI = [row.Object];
-        row.RoundButton(DrivingWidgets.Phone, "P", 40).Clicked += static () => CanvasElementsManager.Instance!.TogglePhoneUI();
+        var pause = row.RoundButton(Icons.Pause, size: 40);
+        pause.Clicked += static () => CanvasElementsManager.Instance!.OpenSettingsPanel();
+        forFingers.Add(pause.Object);
+        row.RoundButton(DrivingWidgets.Phone, RoadKeys.Phone, 40).Clicked += static () => CanvasElementsManager.Instance!.TogglePhoneUI();
     }
 
     // ---- in the car
@@ -126,6 +131,7 @@ public sealed class GameplayScreen : Component
         canvas.gearPlate = keys.Child<GearPlate>();
         canvas.gearPlate.Area.Hang(At.BottomRight, GearPlate.Size, GearPlate.WithOthers, x: 235 + Surfaces.Margin, y: Surfaces.Margin);
         canvas.switches = [DriversControls.AddRow(keys), DriversControls.AddForFingers(fingers)];
+        FirstDriveKeys.Add(keys, canvas);
         TouchControls.New(fingers);
 
         var passenger = screen.Child("Passenger").Fill();
@@ -140,7 +146,7 @@ public sealed class GameplayScreen : Component
         canvas.characterUI = screen.Object;
         var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         EmotePanelController.New(screen, express);
-        ForKeys(screen).Row(name: "Cursor").Hang(At.BottomRight, x: Surfaces.Margin, y: 92).KeyHint(new("ALT", ""), "Show cursor"); // without it nothing can be clicked
+        ForKeys(screen).Row(name: "Cursor").Hang(At.BottomRight, x: Surfaces.Margin, y: 92).KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
         (canvas.getInOutButton, canvas.getInOutCar) = OnFootHud.AddGetIn(screen);
         WalkersControls.New(ForFingers(screen));
         screen.Object.SetActive(false);
@@ -150,6 +156,7 @@ public sealed class GameplayScreen : Component
 
     void AddNews(Area screen)
     {
+        news = screen.Object.Add<Group>();
         screen.Object.Add<TopHudController>();
         places = HudPlaces.Of(screen);
         (canvas.driftHud, canvas.airborneHud, canvas.speedCheckHud) = (DriftHud.New(screen), AirborneHud.New(screen), SpeedCheckHud.New(screen));

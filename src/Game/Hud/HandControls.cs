@@ -21,24 +21,28 @@ public sealed class Switchboard : Component
 
     public LampState this[Icon icon]
     {
-        set => signs[icon].Color = value switch
+        set
         {
-            LampState.On => Ink.Success,
-            LampState.Locked => Ink.Falling,
-            _ => Ink.Light.WithAlpha(185),
-        };
+            signs[icon].Color = value switch
+            {
+                LampState.On => Ink.Success,
+                LampState.Locked => Ink.Falling,
+                _ => Ink.Light.WithAlpha(185),
+            };
+            if (icon == Icons.Lock) signs[icon].Icon = value == LampState.Locked ? Icons.Lock : Icons.Unlock; // not everybody tells green from red
+        }
     }
 
-    internal void Add(Area row, Icon icon, LampState state, string key)
+    internal void Add(Area row, Icon icon, LampState state, Hint key)
     {
         var button = row.Pressable("Switch", PressGround.None, 0);
         button.Area.SizeDelta = DrivingWidgets.ForFingers ? new(48) : new(42, 44);
         (button.Get<Column>()!.Align, button.Get<Column>()!.Gap) = (0.5f, 3);
         button.Clicked += () => Pressed?.Invoke(icon);
         button.Object.Add<HeldButton>().Changed += isHeld => Held?.Invoke(icon, isHeld);
-        signs[icon] = button.Area.Icon(icon, key.Length > 0 ? 19 : 21);
+        signs[icon] = button.Area.Icon(icon, key != default ? 19 : 21);
         this[icon] = state;
-        if (key.Length > 0) button.Area.Text(key, Letters.Micro, Ink.Soft, 0.5f);
+        if (key != default) button.Area.Child<KeyLetters>("Key", letters => letters.Hint = key);
     }
 }
 

@@ -26,11 +26,11 @@ public static class NoticeHuds
         var main = words.Text(notice.Main, Letters.BodyBold);
         (main.Wraps, main.IsLiteral) = (true, true);
         if (notice.Small.Length > 0) words.Text(notice.Small, Letters.Label, Ink.Soft).Wraps = true;
-        if (notice.CanAccept) Answer(Icons.Check, "Y", ButtonKind.Main, true);
-        if (notice.CanDecline) Answer(Icons.Close, "N", ButtonKind.Quiet, false);
+        if (notice.CanAccept) Answer(Icons.Check, RoadKeys.Yes, ButtonKind.Main, true);
+        if (notice.CanDecline) Answer(Icons.Close, RoadKeys.No, ButtonKind.Quiet, false);
         return (panel, notice.Left < 0 ? null : panel.TimeLeft(notice.Left));
 
-        void Answer(Icon icon, string key, ButtonKind kind, bool yes)
+        void Answer(Icon icon, Hint key, ButtonKind kind, bool yes)
         {
             var button = row.IconButton(icon, 42, kind);
             button.Area.Cap(key);

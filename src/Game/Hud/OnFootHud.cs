@@ -18,7 +18,7 @@ public static class OnFootHud
         var words = button.Area.Column(0);
         words.Text("Get in", Letters.BodyBold);
         var car = words.Text("", Letters.Label, Ink.Soft);
-        button.Area.Cap("G");
+        button.Area.Cap(RoadKeys.InAndOut);
         button.Clicked += InputManager.InOutVehicle;
         button.Object.SetActive(false);
         return (button, car);

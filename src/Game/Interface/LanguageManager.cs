@@ -76,7 +76,7 @@ public sealed class LanguageManager : Component
         string code = GetEffectiveLocaleCode(localeCode);
         if (code == selectedLocale || !AvailableLocales.Contains(code)) return;
         selectedLocale = code;
-        Wording.Speak(code == English ? null : Words.In(code), CultureInfo.GetCultureInfo(code));
+        Wording.Speak(code == English ? null : Words.In(code), CultureOf(code));
         if (!IsLocalizationEnabled) return;
         Save(code);
         OnLanguageChanged?.Invoke(code);
@@ -94,6 +94,9 @@ public sealed class LanguageManager : Component
         (details.LanguageCode, details.IsLanguageDifferentFromPhone) = (code, isOwnChoice);
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
+
+    /// <summary>The Portuguese is that of Portugal.</summary>
+    public static CultureInfo CultureOf(string code) => CultureInfo.GetCultureInfo(code == "pt" ? "pt-PT" : code);
 
     /// <summary>"pt-BR" becomes "pt"; what is no language becomes the other.</summary>
     public static string NormalizeIso6391(string? code, string fallback)

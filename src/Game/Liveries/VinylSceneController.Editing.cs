@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarValues;
@@ -21,7 +20,7 @@ public sealed partial class VinylSceneController
 
     public bool IsInteracting => gesture != Gesture.None;
 
-    static Vector2 Pointer => (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition) / Display.Size;
+    static Vector2 Pointer => Pointers.Position / Display.Size;
 
     /// <summary>0, 0 is the lower left corner of the picture, as cameras count.</summary>
     static Vector2 PointerInView => Pointer with { Y = 1 - Pointer.Y };

@@ -38,7 +38,8 @@ public static class MainMenuScene
             menu.profilePanel = Panel("Profile", PlayerProfilePanelManager.Build);
             menu.editProfilePanel = Panel("Edit profile", IntroPanelManager.Build);
         });
-        MenuPanel.Build("News", News, InboxPanel.Build);
+        var news = MenuPanel.BuildDialog("News", News, InboxPanel.Build);
+        menu.Redrawn += () => news.SetActive(false);
         menu.Object.Add<MenuManager>(manager => manager.cameraTarget = stage.Transform);
         var cars = stage.Add<MenuVehicleManager>(cars => (cars.spawnTransform, cars.menuLoadingPlaceholder) = (stage.Transform, BuildPlaceholder()));
         stage.Add<MenuEngineRevController>();

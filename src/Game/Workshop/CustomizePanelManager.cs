@@ -43,6 +43,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     VisualData? initialVisualData; // as the car is saved
     bool initialized, _waitingForCurrentVehicle;
     int _selectedCategoryIndex = -1;
+    bool isTabClosed; // the bar is back, and still marks it
 
     /// <summary>Somebody works on the looks of a car, also while it is still on its way.</summary>
     public static bool SessionOpen { get; private set; }
@@ -71,6 +72,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         {
             (session.categoryTabs, session.categoriesPanel, session.partsManager) = (tabs, categories, list);
             categories.Changed += session.SelectCategory;
+            categories.Confirmed += () => session.SelectCategory(session._selectedCategoryIndex);
             list.OnItemCountChanged += static hasItems => Confirmation.SetHasItems(hasItems);
             foreach (var tab in tabs)
             {
@@ -139,13 +141,9 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     public void SelectCategory(int categoryIndex)
     {
-        if ((uint)categoryIndex >= (uint)categoryTabs.Length || categoryIndex == _selectedCategoryIndex) return;
-        if (SelectedTab is { } left)
-        {
-            DropPreview();
-            left.panel.Object.SetActive(false);
-        }
-        _selectedCategoryIndex = categoryIndex;
+        if ((uint)categoryIndex >= (uint)categoryTabs.Length || categoryIndex == _selectedCategoryIndex && !isTabClosed) return;
+        LeaveTab();
+        (_selectedCategoryIndex, isTabClosed) = (categoryIndex, false);
         categoriesPanel.SetWithoutNotifying(categoryIndex);
         var tab = categoryTabs[categoryIndex];
         _browsedTabs.Add(GetCurrentAnalyticsTab());
@@ -156,6 +154,13 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
         tab.panel.Object.SetActive(true);
         if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+    }
+
+    void LeaveTab()
+    {
+        if (SelectedTab is not { } left) return;
+        DropPreview();
+        left.panel.Object.SetActive(false);
     }
 
     void ApplyLayoutForCategory(bool hideCategories)
@@ -169,13 +174,24 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     public bool HasInternalBack => _selectedCategoryIndex > 0;
     public string InternalBackLabel => "Customize";
-    public string? PageTitle => SelectedTab?.categoryName;
+    public string? PageTitle => isTabClosed ? null : SelectedTab?.categoryName;
 
+    /// <summary>From a tab that has hidden the bar it leads to the bar first, or keys and pad would never get to the tabs behind.</summary>
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
-        SelectCategory(0);
+        if (SelectedTab!.hideCategoryPanel && !isTabClosed) CloseTab();
+        else SelectCategory(0);
         return true;
+    }
+
+    void CloseTab()
+    {
+        LeaveTab();
+        isTabClosed = true;
+        partsManager.ClearList();
+        ApplyLayoutForCategory(hideCategories: false);
+        if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
     }
 
     // ---- and ends with the car as it is saved
@@ -198,7 +214,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         SelectedTab?.panel.Object.SetActive(false);
         if (carRimManager != null) carRimManager.SetRimsActive(true);
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
-        _selectedCategoryIndex = -1;
+        (_selectedCategoryIndex, isTabClosed) = (-1, false);
         initialVisualData = null;
         initialized = false;
     }

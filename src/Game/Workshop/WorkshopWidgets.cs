@@ -66,6 +66,7 @@ public static class WorkshopWidgets
             var element = parent.Child(name).Object;
             choice = element.Add<Choice>();
             choice.SetOptions(options, chosen);
+            choice.IsUpright = true;
             element.Add<DrumLook>(look => (look.Choice, look.Label, look.Unit) = (choice, name, unit));
         });
         (choice.Area.SizeDelta, choice.Area.Grow) = (new(0, DrumLook.DrumHeight), 1);

@@ -85,6 +85,64 @@ public class ControlTests
     }
 
     [Fact]
+    public void Arrows_change_a_value_up_to_its_end_and_then_leave_it()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var (volume, mute, below) = (New<Slider>(panel, 0, 0), New<Toggle>(panel, 200, 0), New<Button>(panel, 220, 300));
+        (volume.IsFirst, volume.Step) = (true, 0.5f);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Right); // shows where it is
+        Hand.Tap(Key.Right);
+        Assert.Equal((0.5f, true), (volume.Value, volume.ShowsFocus));
+        Devices.ReportKey(Key.Right, true);
+        for (int i = 0; i < 90; i++) GameLoop.Step(1 / 60f); // whoever holds the key to the end stays there
+        Devices.ReportKey(Key.Right, false);
+        GameLoop.Step(0.01f);
+        Assert.Equal((1, true), (volume.Value, volume.ShowsFocus));
+        Hand.Tap(Key.Right);
+        Assert.True(mute.ShowsFocus);
+        Hand.Tap(Key.Right);
+        Assert.True(mute.IsOn);
+        Hand.Tap(Key.Right); // what lies far below is not beside it
+        Assert.True(mute.ShowsFocus && !below.ShowsFocus);
+    }
+
+    [Fact]
+    public void Keys_pull_what_was_made_for_fingers()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var grip = New<FingerGrip>(panel, 100, 100);
+        var pulled = grip.Object.Add<Pulled>();
+        var back = New<Button>(panel, 100, 200);
+        (grip.IsFirst, grip.StaysInside) = (true, true);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Enter);
+        Assert.True(grip.IsHeld);
+        Devices.ReportKey(Key.Right, true);
+        Devices.ReportKey(Key.Up, true);
+        for (int i = 0; i < 120; i++) GameLoop.Step(1 / 60f);
+        Devices.ReportKey(Key.Right, false);
+        Devices.ReportKey(Key.Up, false);
+        Assert.Equal(grip.Area.ScreenPoint(Vector2.One), pulled.Last);
+        Hand.Tap(Key.Escape); // lets go, and leads nowhere else
+        Assert.Equal((false, 1, 1), (grip.IsHeld, pulled.Began, pulled.Ended));
+        Hand.Tap(Key.Down);
+        Assert.True(back.ShowsFocus);
+    }
+
+    sealed class Pulled : Component, IPointerDrag
+    {
+        public int Began, Ended;
+        public Vector2 Last;
+
+        public void DragBegan(PointerEvent e) => Began++;
+        public void Dragged(PointerEvent e) => Last = e.Position;
+        public void DragEnded(PointerEvent e) => Ended++;
+    }
+
+    [Fact]
     public void Keys_reach_what_opened_under_a_curtain_only_when_it_lifts()
     {
         int pressed = 0;
@@ -194,7 +252,7 @@ public class ControlTests
     public void A_click_finds_its_letter_also_where_text_runs_to_the_left()
     {
         var field = New<InputField>(screen, 0, 0, 600);
-        foreach (var (text, atLeft) in ((string, int)[])[("abc", 0), ("שלום", 4)])
+        foreach (var (text, atLeft) in ((string, int)[])[("abc", 0), ("שלום", 4), ("שלום 12:34:56", 6), ("שלום 1.8/3", 6)]) // before a figure the caret stands at the letters
         {
             field.SetWithoutNotifying(text);
             GameLoop.Step(0.01f);

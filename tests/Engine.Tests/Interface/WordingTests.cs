@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestrava.Engine.Interface;
 
 namespace Kestrava.Engine.Tests.Interface;
@@ -23,6 +24,20 @@ public sealed class WordingTests : IDisposable
             ["Play"] = "Spielen", ["Day # of #"] = "Tag # von #", ["No [0]"] = "Kein [0]", ["{0} wants to race for #"] = "Für # fordert dich {0} heraus",
         });
         Assert.Equal(translated, Wording.Of(text));
+        Assert.Equal(translated, Wording.Of(text));
+    }
+
+    [Theory]
+    [InlineData("de", "14,000", "14.000")]
+    [InlineData("de", "Day 1.5 of 2,000,000", "Tag 1,5 von 2.000.000")]
+    [InlineData("de", "<sprite=0> 63,782.25", "<sprite=0> 63.782,25")]
+    [InlineData("de", "1.8/3 km", "1,8/3 km")]
+    [InlineData("de", "127.0.0.1 V1.5 23:34:58", "127.0.0.1 V1.5 23:34:58")]
+    [InlineData("hi", "1,234,567", "12,34,567")]
+    [InlineData("ar", "14,000.5", "14,000.5")]
+    public void FiguresHaveTheMarksOfTheLanguage(string language, string text, string translated)
+    {
+        Wording.Speak(new Dictionary<string, string> { ["Day # of #"] = "Tag # von #" }, CultureInfo.GetCultureInfo(language));
         Assert.Equal(translated, Wording.Of(text));
     }
 }

@@ -18,8 +18,14 @@ public sealed class Choice : Control, IPointerClick
     /// <summary>Q and E, and the shoulders of a pad, step through the options while the choice's panel has the focus. For tabs.</summary>
     public bool FollowsShoulders;
 
+    /// <summary>The options lie one below the other, so up and down step through them.</summary>
+    public bool IsUpright;
+
     public event Action<int>? Changed;
     public event Action? Opened;
+
+    /// <summary>The chosen option was pressed once more. While nobody listens, Enter steps on instead.</summary>
+    public event Action? Confirmed;
 
     public int Chosen
     {
@@ -41,14 +47,20 @@ public sealed class Choice : Control, IPointerClick
     }
 
     public void SetWithoutNotifying(int wanted) => chosen = Math.Clamp(wanted, 0, Math.Max(0, Options.Count - 1));
-    public void RemoveListeners() => Changed = null;
+    public void RemoveListeners()
+    {
+        Changed = null;
+        Confirmed = null;
+    }
 
     public void PointerClicked(PointerEvent e)
     {
         if (!IsUsable || e.IsDragging) return;
         float part = Area.PartAt(e.Position).X;
+        int before = chosen;
         if (LiesOpen) Chosen = OptionAt is null ? (int)(part * Options.Count) : OptionAt(part);
         else Opened?.Invoke();
+        if (LiesOpen && chosen == before) Confirmed?.Invoke();
     }
 
     protected internal override void Frame()
@@ -61,13 +73,15 @@ public sealed class Choice : Control, IPointerClick
     protected internal override void Act()
     {
         if (!IsUsable) return;
-        if (LiesOpen) Chosen = Options.Count == 0 ? 0 : (chosen + 1) % Options.Count;
+        if (Confirmed is not null) Confirmed();
+        else if (LiesOpen) Chosen = Options.Count == 0 ? 0 : (chosen + 1) % Options.Count;
         else Opened?.Invoke();
     }
 
     protected internal override bool Change(int direction)
     {
+        int before = chosen;
         if (IsUsable) Chosen += direction;
-        return true;
+        return chosen != before;
     }
 }

@@ -12,6 +12,9 @@ public sealed class Slider : Control, IPointerDrag
     /// <summary>Only these steps from the minimum; 0: any value.</summary>
     public float Step;
 
+    /// <summary>How far an arrow leads; 0: one step, or a twentieth of the line.</summary>
+    public float KeyStep;
+
     /// <summary>The line ends this many units inside the element, so that a knob stays on it.</summary>
     public float Inset;
 
@@ -75,8 +78,9 @@ public sealed class Slider : Control, IPointerDrag
 
     protected internal override bool Change(int direction)
     {
-        if (!IsUsable) return true;
-        Value += direction * (Step > 0 ? Step : (Maximum - Minimum) / 20);
+        float before = value;
+        if (IsUsable) Value += direction * (KeyStep > 0 ? KeyStep : Step > 0 ? Step : (Maximum - Minimum) / 20);
+        if (value == before) return false;
         Settled?.Invoke(value);
         return true;
     }

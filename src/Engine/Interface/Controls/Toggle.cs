@@ -33,7 +33,8 @@ public sealed class Toggle : Control, IPointerClick
 
     protected internal override bool Change(int direction)
     {
+        bool before = isOn;
         if (IsUsable) IsOn = direction > 0;
-        return true;
+        return isOn != before;
     }
 }

@@ -18,6 +18,9 @@ public static partial class Wording
     /// <summary>How the language writes its days and capitals.</summary>
     public static CultureInfo Culture { get; private set; } = CultureInfo.InvariantCulture;
 
+    /// <summary>The game's digits are European, and an Arabic comma between them would look strange.</summary>
+    static NumberFormatInfo Numbers => (RunsLeft ? CultureInfo.InvariantCulture : Culture).NumberFormat;
+
     /// <summary>Grows with each change of the language.</summary>
     internal static int Version { get; private set; }
 
@@ -41,6 +44,9 @@ public static partial class Wording
     /// <summary>Whether this machine has letters for all of it.</summary>
     public static bool CanWrite(string text) => text.EnumerateRunes().All(static letter => Typeface.For(letter.Value, Weight.Medium).Has(letter.Value));
 
+    /// <summary>A German ß has none of its own.</summary>
+    public static string Capitals(string text) => text.Replace("ß", "SS").ToUpper(Culture);
+
     public static string Of(string text)
     {
         if (words is null || text.Length == 0) return text;
@@ -57,10 +63,18 @@ public static partial class Wording
             if (forms.Count >= MostKept) forms.Clear();
             forms[form] = sentence = words.TryGetValue(form, out string? translation) ? new(form, translation) : sentences.Find(sentence => sentence.Fits(text));
         }
-        if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? text : Translate(run.Value, words));
+        if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? WithItsMarks(text) : Translate(run.Value, words));
         string translated = sentence.In(text, words);
-        return text.Any(char.IsLower) ? translated : translated.ToUpper(Culture);
+        return text.Any(char.IsLower) ? translated : Capitals(translated);
     }
+
+    /// <summary>The game writes 14,000.5; elsewhere it is 14.000,5 or 14 000,5. What only looks like it, as a version or an address, stays.</summary>
+    static string WithItsMarks(string text) => Number().Replace(text, static number =>
+    {
+        var (whole, part) = (number.Groups["whole"].Value, number.Groups["part"].Value);
+        if (whole.Contains(',')) whole = long.Parse(whole, NumberStyles.AllowThousands, CultureInfo.InvariantCulture).ToString("N0", Numbers);
+        return part.Length == 0 ? whole : whole + Numbers.NumberDecimalSeparator + part;
+    });
 
     /// <summary>A text with places for figures and names, and the same in the language.</summary>
     sealed class Sentence(string text, string translation)
@@ -80,7 +94,7 @@ public static partial class Wording
             int figure = 0;
             return Place().Replace(translation, place => place.Value[0] switch
             {
-                '#' => found[$"figure{figure++}"].Value,
+                '#' => WithItsMarks(found[$"figure{figure++}"].Value),
                 '{' => found[$"part{place.Groups[1]}"].Value,
                 _ => Translate(found[$"part{place.Groups[1]}"].Value, words),
             });
@@ -91,6 +105,9 @@ public static partial class Wording
 
     [GeneratedRegex(AnyFigure)]
     private static partial Regex Figure();
+
+    [GeneratedRegex(@"(?<![\d.,_\p{L}])(?<whole>\d{1,3}(?:,\d{3}){1,5}|\d+)(?:\.(?<part>\d+))?(?![.,]?\d)", RegexOptions.ExplicitCapture)]
+    private static partial Regex Number();
 
     /// <summary>What stands between two marks of a rich text or two ends of lines.</summary>
     [GeneratedRegex(@"(?<=^|>|\n| )[^<>\n ](?:[^<>\n]*[^<>\n ])?(?= *(?:<|\n|$))")]

@@ -34,7 +34,7 @@ static class Writing
         for (int i = 0; i < text.Length; i++)
         {
             if (IsStrong(text[i])) levels[i] = before = RunsLeft(text[i]) ? Left : Right;
-            else levels[i] = char.IsDigit(text[i]) ? before == Right ? Right : Figure : Neutral;
+            else levels[i] = char.IsDigit(text[i]) || IsPartOfFigure(text, i) ? before == Right ? Right : Figure : Neutral;
         }
 
         before = paragraph;
@@ -53,6 +53,19 @@ static class Writing
             levels[i..end].Fill(direction == Right && paragraph == Left ? (byte)2 : direction);
             i = end - 1;
         }
+    }
+
+    /// <summary>The marks in 23:34:58, 1.8/3 and +50%, which would part it where letters run to the left.</summary>
+    static bool IsPartOfFigure(string text, int at)
+    {
+        bool follows = at > 0 && char.IsDigit(text[at - 1]), precedes = at + 1 < text.Length && char.IsDigit(text[at + 1]);
+        return text[at] switch
+        {
+            ':' or '.' or ',' or '/' => follows && precedes,
+            '+' or '-' or '−' => precedes && !follows,
+            '%' or '٪' or '°' => follows || precedes,
+            _ => false,
+        };
     }
 
     /// <summary>The first letter decides. A sentence of a language that runs to the left may begin with a name from another.</summary>

@@ -6,9 +6,9 @@ namespace Kestrava.Engine.Interface;
 /// <summary>What one mouse or finger does. The same object accompanies it from press to release.</summary>
 public sealed class PointerEvent
 {
-    public const long Mouse = -1;
+    public const long Mouse = -1, Keys = -2;
 
-    /// <summary><see cref="Mouse"/>, or the number of a finger.</summary>
+    /// <summary><see cref="Mouse"/>, <see cref="Keys"/> for keys and pad, or the number of a finger.</summary>
     public long Pointer { get; internal init; }
 
     /// <summary>In pixels from the upper left corner.</summary>

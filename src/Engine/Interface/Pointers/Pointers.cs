@@ -16,6 +16,9 @@ public static class Pointers
     /// <summary>True while the mouse is over the interface, so the world should not take its clicks.</summary>
     public static bool IsOverInterface => mouse.Over != null;
 
+    /// <summary>Where the player points or pulls, in pixels: with keys and pad, a finger or the mouse.</summary>
+    public static Vector2 Position => FingerGrip.Finger ?? (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition);
+
     internal static void Update()
     {
         if (!Devices.IsPointerLocked) UpdateMouse();
@@ -58,9 +61,6 @@ public static class Pointers
 
     static void Press(PointerEvent e)
     {
-        e.IsDown = true;
-        e.IsDragging = false;
-        e.PressedAt = e.Position;
         bool wasOver = e.Over != null;
         Focus.PointerPressed(e.Over);
         if (wasOver && e.Over == null) // a field was left, and what hangs on its text was built anew
@@ -68,6 +68,14 @@ public static class Pointers
             Canvases.Layout();
             e.Over = Find(e.Position);
         }
+        Touch(e);
+    }
+
+    static void Touch(PointerEvent e)
+    {
+        e.IsDown = true;
+        e.IsDragging = false;
+        e.PressedAt = e.Position;
         e.Clickable = HandlerAbove<IPointerClick>(e.Over);
         e.Dragged = HandlerAbove<IPointerDrag>(e.Over);
         e.Pressed = Tell<IPointerDown>(e.Over, e, static (handler, e) => handler.PointerDown(e));
@@ -118,6 +126,23 @@ public static class Pointers
         hovered.Clear();
         hovered.AddRange(nowHovered);
     }
+
+    // ---- the finger that keys and pad move
+
+    internal static void PutDown(PointerEvent e, SceneObject on)
+    {
+        (e.Over, e.Move) = (on, Vector2.Zero);
+        Touch(e);
+    }
+
+    internal static void MoveTo(PointerEvent e, Vector2 position)
+    {
+        e.Move = position - e.Position;
+        e.Position = position;
+        if (e.Move != Vector2.Zero) Drag(e);
+    }
+
+    internal static void LiftUp(PointerEvent e) => Release(e, isClick: false);
 
     // ---- who hears it
 

@@ -21,6 +21,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     public float dragSensitivity = 0.18f, dragRateMultiplier = 1;        // degrees a second for each pixel between finger and first touch
     public float dragDeadzonePixels = 6, dragMaxPixels = 280;
     public string joystickHorizontalAxis = "DroneHorizontal", joystickVerticalAxis = "DroneVertical";
+    public float keyTurnSpeed = 50;                                      // degrees a second
     public float freeMoveSpeed = 8;                                      // metres a second
     public float orbitYawSpeed = 120, orbitZoomSpeed = 20;               // degrees and metres a second
     public float maxRollDegrees = 25, rollSpeedDegPerSec = 90, fovSpeedDegPerSec = 40, heightSpeedMPerSec = 6;
@@ -178,6 +179,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         ApplySliderRates(deltaTime);
         ApplyJoystick(deltaTime);
         HandleDragLook(deltaTime);
+        LookWithKeys(deltaTime);
         if (CurrentViewMode == DroneViewMode.LookAt)
             return ComputeOrbitState(HasCar ? CarPoint : _cameraTransform.Position + _cameraTransform.Forward * lockFallbackDistance);
         return IsLockEnabled ? ComputeOrbitState(_lockedWorldPoint)
@@ -233,7 +235,19 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     void ApplyLookRateFromDragStart(Vector2 pixels, float deltaTime)
     {
-        var turn = new Vector2(ApplyDeadzoneAndClamp(pixels.X), ApplyDeadzoneAndClamp(pixels.Y)) * (dragSensitivity * dragRateMultiplier * deltaTime); // pixels count downwards
+        Turn(new Vector2(ApplyDeadzoneAndClamp(pixels.X), ApplyDeadzoneAndClamp(pixels.Y)) * (dragSensitivity * dragRateMultiplier * deltaTime)); // pixels count downwards
+    }
+
+    /// <summary>The pad's right stick, and the arrows.</summary>
+    void LookWithKeys(float deltaTime)
+    {
+        float right = (Devices.IsHeld(Key.Right) ? 1 : 0) - (Devices.IsHeld(Key.Left) ? 1 : 0), up = (Devices.IsHeld(Key.Up) ? 1 : 0) - (Devices.IsHeld(Key.Down) ? 1 : 0);
+        Turn((new Vector2(right, up) * (keyTurnSpeed * deltaTime) + ViewGesture.StickTurn) * new Vector2(1, -1));
+    }
+
+    /// <param name="turn">degrees to the right and down</param>
+    void Turn(Vector2 turn)
+    {
         if (IsOrbiting) (_orbitYaw, _orbitPitch) = (_orbitYaw + turn.X, ViewGesture.Clamp(_orbitPitch + turn.Y, pitchLimits));
         else (_freeYaw, _freePitch) = (_freeYaw + turn.X, ViewGesture.Clamp(_freePitch + turn.Y, pitchLimits));
     }

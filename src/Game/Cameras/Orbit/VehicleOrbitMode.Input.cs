@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-// Fingers and the mouse turn the car and bring it closer; let go, it turns on for a while.
+// Fingers, the mouse and a pad's right stick turn the car and bring it closer; let go, it turns on for a while.
 public sealed partial class VehicleOrbitMode
 {
     const float TouchDragSensitivity = 1 / 600f, MouseDragSensitivity = 1 / 30f;
@@ -31,10 +31,11 @@ public sealed partial class VehicleOrbitMode
         var detector = TouchIgnoreDetector.Instance;
         if (detector == null) return;
         UpdateDragState(detector);
-        if (isDragging)
+        var stick = ViewGesture.Stick;
+        if (isDragging || stick != Vector2.Zero)
         {
             isTransitioning = false;
-            var input = GetDragInput(detector);
+            var input = isDragging ? GetDragInput(detector) : stick;
             if (UseInteriorView) ApplyInteriorLook(input);
             else if (deltaTime > 0) ApplyExteriorOrbitInput(input, deltaTime);
         }

@@ -10,27 +10,42 @@ using SkiaSharp;
 
 namespace Kestrava.Game.CarLooks.Pictures;
 
-/// <summary>A picture of a whole car without a background, for cards. Each is taken once, in the first frames after it was asked for.</summary>
+/// <summary>
+/// A picture of a whole car without a background, for cards. Each is taken once, in the first frames after it was asked for; that of a player's own car
+/// again when he has changed its looks.
+/// </summary>
 public sealed class CarPhoto : Graphic
 {
     const int Width = 1120, Height = 500; // pixels
 
-    static readonly Dictionary<(string, float), SKImage?> taken = [];
+    static readonly Dictionary<(string Car, float Turn, string Owned), Photo> taken = [];
 
     public string Car = "";
 
     /// <summary>Degrees: 90 shows the side, 40 rather the front.</summary>
     public float Turn = 90;
 
+    /// <summary>The key of a player's own car, and what it wears. Without one it comes from the factory.</summary>
+    public string Owned = "";
+    public CarDress? Dress;
+
     protected override void Created()
     {
-        if (taken.TryAdd((Car, Turn), null))
-            new SceneObject("Photographer").Add<Photographer>(person => (person.Car, person.Turn) = (Car, Turn));
+        bool isKnown = taken.TryGetValue((Car, Turn, Owned), out var photo);
+        if (isKnown && photo!.Dress == Dress) return;
+        taken[(Car, Turn, Owned)] = photo = new(Dress) { Picture = photo?.Picture }; // the old looks until the new ones are there
+        new SceneObject("Photographer").Add<Photographer>(person => (person.Car, person.Turn, person.Photo) = (Car, Turn, photo));
+    }
+
+    sealed class Photo(CarDress? dress)
+    {
+        public readonly CarDress? Dress = dress;
+        public SKImage? Picture;
     }
 
     protected override void Draw(Pen pen)
     {
-        if (taken[(Car, Turn)] is not { } photo) return;
+        if (taken[(Car, Turn, Owned)].Picture is not { } photo) return;
         pen.Picture(photo, SKRect.Create(photo.Width, photo.Height), pen.Bounds.AspectFit(new(photo.Width, photo.Height)), SKColors.White);
     }
 
@@ -45,6 +60,7 @@ public sealed class CarPhoto : Graphic
 
         public string Car = "";
         public float Turn;
+        public Photo Photo = null!;
 
         /// <summary>The card that waits may outlive the scene in which it asked.</summary>
         protected override void Started()
@@ -55,11 +71,11 @@ public sealed class CarPhoto : Graphic
 
         IEnumerator<Wait> Take()
         {
-            var reading = Worker.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0));
+            var reading = Worker.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0, dress: Photo.Dress));
             yield return Wait.Until(() => reading.IsCompleted && Studio.TryBook());
             yield return Wait.EndOfFrame;
             var model = CarContent.Car(Car);
-            var materials = ShowCar.Materials(model);
+            var materials = ShowCar.Materials(model, Photo.Dress);
             var car = new SceneObject(Car);
             car.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (reading.Result, [.. reading.Result.SubMeshes.Select(part => materials[part.Name])]));
             (car.Layer, car.Transform.Position) = (OwnLayer, studio);
@@ -80,7 +96,7 @@ public sealed class CarPhoto : Graphic
             if (sky != null) sky.OwnLight = Daylight.At(30, Turn + 150) with { Fog = 0 };
             camera.Render();
             if (sky != null) sky.OwnLight = light;
-            if (Renderer.Read(film) is { } picture) taken[(Car, Turn)] = SKImage.FromBitmap(picture); // shrinks softly, unlike the film
+            if (Renderer.Read(film) is { } picture) Photo.Picture = SKImage.FromBitmap(picture); // shrinks softly, unlike the film
             film.Destroy();
             car.Destroy();
             Object.Destroy();
@@ -91,9 +107,10 @@ public sealed class CarPhoto : Graphic
 public static class CarPhotos
 {
     /// <param name="turn">degrees: 90 shows the side, 40 rather the front</param>
-    public static CarPhoto Car(this Area parent, string id, float width = 200, float turn = 90)
+    /// <param name="owned">the key of a player's own car</param>
+    public static CarPhoto Car(this Area parent, string id, float width = 200, float turn = 90, string owned = "", CarDress? dress = null)
     {
-        var photo = parent.Child<CarPhoto>("Car", photo => (photo.Car, photo.Turn) = (id, turn));
+        var photo = parent.Child<CarPhoto>("Car", photo => (photo.Car, photo.Turn, photo.Owned, photo.Dress) = (id, turn, owned, dress));
         photo.Area.SizeDelta = new(width, CarPhoto.HeightOf(width));
         return photo;
     }

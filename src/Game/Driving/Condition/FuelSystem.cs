@@ -160,7 +160,7 @@ public sealed class FuelSystem : EngineCondition
             && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
             // another notice may have taken its place: whoever steps on the gas is asked again
-            panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "Engine stopped. Tap to tow to a station.", NotificationIcon.Fuel,
+            panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "The engine barely runs. Tow the car to a station?", NotificationIcon.Fuel,
                 onAccept: TowToNearestFuelStation);
             _emptyFuelNotified = panel.IsVisible;
         }

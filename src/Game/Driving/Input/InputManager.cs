@@ -236,7 +236,7 @@ public sealed partial class InputManager : Component
     static float WalkAhead()
     {
         bool ahead = IsHeld(Key.W, Key.Up), back = IsHeld(Key.S, Key.Down);
-        return ahead == back ? -Devices.Axis(PadAxis.LeftY) : ahead ? 1 : -1;
+        return ahead == back ? Devices.Axis(PadAxis.LeftY) : ahead ? 1 : -1;
     }
 
     public static bool ConsumeJump()

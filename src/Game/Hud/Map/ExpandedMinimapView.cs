@@ -74,7 +74,7 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
         Pinch();
         float reach = runtime.FieldOfView * StickSpeed * Clock.UnscaledFrameTime;
         var (x, y) = (Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY));
-        if (MathF.Abs(x) + MathF.Abs(y) > 0.2f) runtime.PanByWorldDelta(x * reach, -y * reach);
+        if (MathF.Abs(x) + MathF.Abs(y) > 0.2f) runtime.PanByWorldDelta(x * reach, y * reach);
         float zoom = Devices.Axis(PadAxis.LeftTrigger) - Devices.Axis(PadAxis.RightTrigger);
         if (MathF.Abs(zoom) > 0.1f) runtime.SetFieldOfView(runtime.FieldOfView + zoom * reach);
     }

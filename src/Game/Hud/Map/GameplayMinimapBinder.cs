@@ -35,7 +35,7 @@ public sealed class GameplayMinimapBinder : Component
         var distance = round.Area.Text("", Letters.Lead, align: 0.5f);
         (distance.HasShadow, distance.Area.IgnoresLayout) = (true, true);
         distance.Area.Hang(At.Bottom, 120, 24, y: 18); // above the sign of north
-        round.Area.Cap("Q");
+        round.Area.Cap(RoadKeys.Map);
         round.Clicked += static () => CanvasElementsManager.Instance!.OpenMinimap();
         return round.Object.Add<GameplayMinimapBinder>(binder => (binder.minimapRenderer, binder.ring, binder.distance) = (map, ring, distance));
     }

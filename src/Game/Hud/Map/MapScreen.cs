@@ -34,6 +34,9 @@ public static class MapScreen
             (map.Names, map.PinSize, map.CatchesTouches) = (MapPlaces.Names, 23, true);
             map.Area.Fill();
             navigation._expandedView = map.Object.Add<ExpandedMinimapView>(view => view.runtime = runtime);
+            var cross = screen.Child("Cross").Hang(At.Middle, 44, 44);
+            navigation.aim = cross.Object.Add<MapAim>(aim => aim.Map = runtime);
+            cross.Object.Add<MapCross>(look => look.Aim = navigation.aim);
             AddKinds(screen, map);
             AddNavigation(screen, navigation);
             AddZoom(screen, runtime);

@@ -20,6 +20,7 @@ public sealed class MinimapNavigationAdapter : Component
     [Needed] public MinimapRuntime runtime = null!;
     [Needed] public ExpandedMinimapView _expandedView = null!;
     [Needed] public IslandMap hudMap = null!;
+    [Needed] public MapAim aim = null!;
     [Needed] public Button _navigateButton = null!;
     [Needed] public Text title = null!, says = null!;
 
@@ -38,6 +39,8 @@ public sealed class MinimapNavigationAdapter : Component
     protected override void Enabled()
     {
         _expandedView.MapClicked += HandleMapClicked;
+        aim.Chosen += HandleAimed;
+        aim.GivenUp += DisarmSelecting;
         runtime.Opened += RefreshButton;
         runtime.Closed += DisarmSelecting;
         _navigateButton.Clicked += ToggleNavigation;
@@ -48,6 +51,8 @@ public sealed class MinimapNavigationAdapter : Component
     protected override void Disabled()
     {
         _expandedView.MapClicked -= HandleMapClicked;
+        aim.Chosen -= HandleAimed;
+        aim.GivenUp -= DisarmSelecting;
         runtime.Opened -= RefreshButton;
         runtime.Closed -= DisarmSelecting;
         _navigateButton.Clicked -= ToggleNavigation;
@@ -65,8 +70,19 @@ public sealed class MinimapNavigationAdapter : Component
             _selecting = false;
             RefreshLine();
         }
-        else _selecting = true;
+        else
+        {
+            _selecting = true;
+            if (Focus.IsShown) aim.Take();
+        }
         RefreshButton();
+    }
+
+    void HandleAimed(Vector2 place)
+    {
+        HandleMapClicked(place);
+        if (_selecting) aim.Take();
+        else Focus.Set(_navigateButton);
     }
 
     /// <summary>Where no road leads, the player may tap again.</summary>
@@ -83,6 +99,7 @@ public sealed class MinimapNavigationAdapter : Component
     void DisarmSelecting()
     {
         _selecting = false;
+        if (Focus.Current == aim) Focus.Set(_navigateButton);
         RefreshButton();
     }
 
@@ -131,7 +148,7 @@ public sealed class MinimapNavigationAdapter : Component
         var look = _navigateButton.Get<ButtonLook>()!;
         (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
         (title.Content, says.Content) = HasRoute ? ("On the way", FormatDistance(_lastRemainingDistance))
-            : _selecting ? ("Where to?", "Tap a place on the map.")
+            : _selecting ? ("Where to?", aim.IsHeld ? "Move the map until the place lies under the cross." : "Tap a place on the map.")
             : ("Pick a destination", "Press Navigate, then the place you want to go to.");
     }
 

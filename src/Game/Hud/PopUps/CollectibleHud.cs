@@ -38,7 +38,7 @@ public sealed class CollectibleHud : HudEntity
         hud.statusText = count.Text("", Letters.Headline);
         hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper);
         hud.claimButton.Area.Grow = 1;
-        hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, null));
+        hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.LeftShoulder));
         (hud.part0, hud.part1) = (count.Object, hud.claimButton.Object);
         panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
@@ -63,7 +63,7 @@ public sealed class CollectibleHud : HudEntity
         if (!IsVisible) return;
         bool hasKey = TopHudController.Instance == null || !TopHudController.Instance.IsTaken(HudZone.Notice);
         claimKey.IsEnabled = hasKey;
-        claimButton.Get<ButtonLook>()!.Hint = hasKey ? new("Y", "") : default;
+        claimButton.Get<ButtonLook>()!.Hint = hasKey ? RoadKeys.Yes : default;
     }
 
     void HandleProgress(CollectibleSet set, int collected, int required)

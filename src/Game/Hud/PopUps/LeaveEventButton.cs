@@ -18,8 +18,8 @@ public sealed class LeaveEventButton : Component
         button.Area.Hang(At.BottomLeft, 0, 40, Surfaces.Margin, 238);
         button.Area.Icon(Icons.Close, 14);
         button.Area.Text("Leave event", Letters.LabelBold);
-        button.Area.Cap("DEL");
-        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, Key.Delete));
+        button.Area.Cap(RoadKeys.LeaveEvent);
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Delete, PadButton.Down));
         button.Clicked += HandleEventExitClicked;
         new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => leaving.eventExitButton = button);
     });

@@ -23,11 +23,13 @@ public sealed record Notification(
 /// <summary>
 /// One message at a time, in the menu and on the road; a new one replaces the old. Y and N answer it, and who lets its time run out has said no.
 /// </summary>
+[ExecutionOrder(-10)] // before the driver
 public sealed class NotificationPanel : HudEntity
 {
     static readonly SKColor money = new(0xFF0E8A4E);
 
     public Area? place;
+    public Group? group;
 
     LaneLine? timeFillImage;
     float currentTime; // seconds left
@@ -41,8 +43,9 @@ public sealed class NotificationPanel : HudEntity
     {
         var place = screen.Column(name: "Notice");
         place.Object.SetActive(false);
+        var group = place.Object.Add<Group>();
         return screen.Object.Add<NotificationPanel>(panel =>
-            (panel.place, panel.contentPanel, panel.zoneId, panel.priority) = (place, place.Object, (int)HudZone.Notice, 3));
+            (panel.place, panel.group, panel.contentPanel, panel.zoneId, panel.priority) = (place, group, place.Object, (int)HudZone.Notice, 3));
     }
 
     protected override void OnCreated()
@@ -90,6 +93,9 @@ public sealed class NotificationPanel : HudEntity
     protected override void Frame()
     {
         if (Current is not { } now || !IsVisible) return;
+        bool waits = !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
+        if (group != null) group.Alpha = waits ? 0 : 1;
+        if (waits) return;
         if (shownAt != (GameState.IsInMenu, ChatUIController.IsOpen)) FindPlace();
         if (now.Duration > 0)
         {
@@ -102,8 +108,11 @@ public sealed class NotificationPanel : HudEntity
 
     void ReadKeys(Notification now)
     {
-        if (CanAccept(now) && (Devices.WasPressed(Key.Y) || Devices.WasPressed(PadButton.LeftShoulder))) OnAcceptClicked();
-        else if (now.ShowDeclineButton && Devices.WasPressed(Key.N)) TriggerDecline();
+        bool saysYes = CanAccept(now) && (Devices.WasPressed(Key.Y) || Devices.WasPressed(PadButton.LeftShoulder));
+        if (!saysYes && !(now.ShowDeclineButton && (Devices.WasPressed(Key.N) || Devices.WasPressed(PadButton.Down)))) return;
+        Focus.UseUpKey();
+        if (saysYes) OnAcceptClicked();
+        else TriggerDecline();
     }
 
     static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;

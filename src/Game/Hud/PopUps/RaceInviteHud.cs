@@ -30,15 +30,15 @@ public sealed class RaceInviteHud : HudEntity
         hud.raceTitle = row.Text("", Letters.BodyBold);
         (hud.raceTitle.Wraps, hud.raceTitle.IsLiteral, hud.raceTitle.Area.Grow) = (true, true, 1);
         (hud.approveButton, hud.declineButton) = (row.IconButton(Icons.Check, 42, ButtonKind.Main), row.IconButton(Icons.Close, 42));
-        Answer(hud.approveButton, Key.Y, PadButton.LeftShoulder);
-        Answer(hud.declineButton, Key.N);
+        Answer(hud.approveButton, RoadKeys.Yes, Key.Y, PadButton.LeftShoulder);
+        Answer(hud.declineButton, RoadKeys.No, Key.N, PadButton.Down);
         hud.timeFillImage = card.TimeLeft(1);
         panel.Object.Add<PanelMotion>();
     });
 
-    static void Answer(Button button, Key key, PadButton? pad = null)
+    static void Answer(Button button, Hint hint, Key key, PadButton pad)
     {
-        button.Area.Cap($"{key}");
+        button.Area.Cap(hint);
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, key, pad));
     }
 

@@ -114,7 +114,7 @@ public sealed class TrapHud : HudEntity
     {
         var account = UserDetails.Instance?.Account;
         string userId = account?.UserId ?? "", name = string.IsNullOrEmpty(account?.Username) ? "You" : account.Username;
-        LeaderboardData own = new(name, userId, Math.Max(pass.sessionBest, 1) > 1 ? pass.sessionBest : pass.rawScore);
+        LeaderboardData own = new(name, userId, pass.sessionBest > 0 ? pass.sessionBest : pass.rawScore);
         List<LeaderboardData> all = [own];
         if (RoomLeaderboard.TryGetRoomLeaderboard(RoomLeaderboard.GetTrapId(pass.trapKey), out var room))
             foreach (var entry in (ReadOnlySpan<LeaderboardEntry>)[room.entry0, room.entry1])
@@ -122,7 +122,7 @@ public sealed class TrapHud : HudEntity
                 else if (entry.IsValid) all.Add(new(entry.playerDisplayName, entry.playerUserId, entry.score));
         all.Sort(static (a, b) => b.score.CompareTo(a.score));
         return [.. all.Select((one, place) => new RankedPlayer(place + 1, one == own && !name.Contains("You") ? $"{name} (You)" : one.name,
-            FormatScore(one.score, pass.unitLabel), one == own))];
+            FormatScore(one.score, pass.unitLabel), one == own)).Where(static one => one.Place <= 2 || one.IsYou)];
     }
 
     /// <summary>The room's table keeps only the beginning of an id.</summary>

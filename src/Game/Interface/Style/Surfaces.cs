@@ -34,6 +34,16 @@ public static class Surfaces
         if (strength > 0) pen.Outline(SKRect.Inflate(box, 5, 5), Ink.Light.WithAlpha(Part(strength)), radius + 5, 2);
     }
 
+    /// <summary>The one among its neighbours: a tick on its corner, so that nobody takes it for the place where keys and pad stand.</summary>
+    public static void Chosen(this Pen pen, SKRect box, float strength = 1)
+    {
+        if (strength <= 0) return;
+        float radius = MathF.Min(9, box.Height * 0.2f), x = box.Right - radius * 0.6f, y = box.Top + radius * 0.6f;
+        pen.Disc(x, y, radius + 1.5f, Ink.Night.WithAlpha(Part(0.6f * strength)));
+        pen.Disc(x, y, radius, Ink.Primary.WithAlpha(Part(strength)));
+        pen.Icon(Icons.Check, x, y, radius * 1.3f, Ink.Light.WithAlpha(Part(strength)));
+    }
+
     /// <summary>Progress is a lane line: dashes that fill one after the other.</summary>
     public static void Lane(this Pen pen, float x, float y, float width, float part, SKColor color, float height = 4, float dash = 14, float gap = 4,
         SKColor? empty = null)

@@ -10,25 +10,27 @@ namespace Kestrava.Game.Interface.Widgets;
 public sealed class ColorPicker : Component
 {
     [Needed] public ColorField Field = null!;
-    [Needed] public HueLine Hue = null!;
+    [Needed] public Slider Hue = null!; // in degrees
 
     public event Action<SKColor>? Changed;
 
-    public SKColor Color => SKColor.FromHsv(Hue.Degrees, Field.Strength * 100, Field.Brightness * 100);
+    public SKColor Color => SKColor.FromHsv(Hue.Value, Field.Strength * 100, Field.Brightness * 100);
 
     public void Set(SKColor color)
     {
         color.ToHsv(out float hue, out float strength, out float brightness);
         (Field.Strength, Field.Brightness) = (strength / 100, brightness / 100);
-        if (strength > 0) Field.Hue = Hue.Degrees = hue; // grey has none, so the last one stays
+        if (strength <= 0) return; // grey has no hue, so the last one stays
+        Hue.SetWithoutNotifying(hue);
+        Field.Hue = hue;
     }
 
     protected override void Created()
     {
         Field.Changed += () => Changed?.Invoke(Color);
-        Hue.Changed += () =>
+        Hue.Changed += hue =>
         {
-            Field.Hue = Hue.Degrees;
+            Field.Hue = hue;
             Changed?.Invoke(Color);
         };
     }
@@ -39,11 +41,21 @@ public sealed class ColorField : Graphic, IPointerDown, IPointerDrag
 {
     const float Edge = 4; // units; pure colours and white lie on the field's edge, and nobody hits a line
 
+    [Needed] public FingerGrip Grip = null!;
     public float Hue, Strength, Brightness;
+    Glide focus;
 
     public event Action? Changed;
 
     public ColorField() => CatchesTouches = true;
+
+    protected override void Created()
+    {
+        Grip.StaysInside = true;
+        Grip.BeginsAt = () => new(WithoutEdge(Strength, Area.Width), WithoutEdge(Brightness, Area.Height));
+
+        static float WithoutEdge(float part, float length) => (Edge + part * (length - 2 * Edge)) / length;
+    }
 
     public void PointerDown(PointerEvent e) => Take(e);
     public void DragBegan(PointerEvent e) => Take(e);
@@ -65,45 +77,37 @@ public sealed class ColorField : Graphic, IPointerDown, IPointerDrag
         pen.Box(box, SKColors.White, SKColor.FromHsv(Hue, 100, 100), new(0, 0), new(pen.Width, 0), Surfaces.Segment);
         pen.Box(box, SKColors.Black.WithAlpha(0), SKColors.Black, Surfaces.Segment);
         float x = pen.Width * Strength, y = pen.Height * (1 - Brightness);
-        pen.Disc(x, y, 10, Ink.Light);
-        pen.Disc(x, y, 7.5f, SKColor.FromHsv(Hue, Strength * 100, Brightness * 100));
+        pen.Disc(x, y, Grip.IsHeld ? 13 : 10, Ink.Light);
+        pen.Disc(x, y, Grip.IsHeld ? 9.5f : 7.5f, SKColor.FromHsv(Hue, Strength * 100, Brightness * 100));
+        pen.FocusRing(box, Surfaces.Segment, focus.Towards(Grip.ShowsFocus && !Grip.IsHeld, Motion.Hover));
     }
 }
 
-public sealed class HueLine : Graphic, IContent, IPointerDown, IPointerDrag
+/// <summary>A slider from red over all colours back to red.</summary>
+public sealed class HueLine : Graphic, IContent
 {
     const int Steps = 6;
 
-    public float Degrees;
-
-    public event Action? Changed;
+    [Needed] public Slider Slider = null!;
+    Glide focus;
 
     public HueLine() => CatchesTouches = true;
 
     public float NaturalWidth => 160;
     public float HeightAt(float width) => 22;
 
-    public void PointerDown(PointerEvent e) => Take(e);
-    public void DragBegan(PointerEvent e) => Take(e);
-    public void Dragged(PointerEvent e) => Take(e);
-    public void DragEnded(PointerEvent e) { }
-
-    void Take(PointerEvent e)
-    {
-        Degrees = Maths.Clamp01(Area.PartAt(e.Position).X) * 359.9f;
-        Changed?.Invoke();
-    }
-
     protected override void Draw(Pen pen)
     {
-        float middle = pen.Height / 2, step = pen.Width / Steps, at = pen.Width * Degrees / 360;
+        float middle = pen.Height / 2, step = pen.Width / Steps, at = pen.Width * Slider.Part;
         pen.Canvas.Save();
         pen.Cut(SKRect.Create(0, middle - 6, pen.Width, 12), 6);
         for (int i = 0; i < Steps; i++)
             pen.Box(SKRect.Create(i * step, middle - 6, step + 1, 12), HueOf(i * 60), HueOf(i * 60 + 60), new(i * step, 0), new(i * step + step, 0));
         pen.Canvas.Restore();
-        pen.Box(SKRect.Create(at - 6, middle - 11, 12, 22), Ink.Light, 4);
-        pen.Box(SKRect.Create(at - 3.5f, middle - 8.5f, 7, 17), HueOf(Degrees), 2);
+        var knob = SKRect.Create(at - 6, middle - 11, 12, 22);
+        pen.Box(knob, Ink.Light, 4);
+        pen.Box(SKRect.Inflate(knob, -2.5f, -2.5f), HueOf(Slider.Value), 2);
+        pen.FocusRing(knob, 4, focus.Towards(Slider.ShowsFocus, Motion.Hover));
     }
 
     static SKColor HueOf(float degrees) => SKColor.FromHsv(degrees % 360, 85, 100);
@@ -128,8 +132,8 @@ public sealed class Swatch : Graphic
         float radius = pen.Height * 0.26f;
         pen.Box(box, Color, radius);
         pen.Outline(box, Ink.Light.WithAlpha(46), radius, 1);
-        if (IsChosen) pen.Outline(SKRect.Inflate(box, 4, 4), Ink.Light, radius + 4, 2);
-        if (IsChosen || Icon is not null) pen.Icon(Icon ?? Icons.Check, box.MidX, box.MidY, pen.Height * 0.5f, Ink.On(Color));
-        pen.FocusRing(box, radius, focus.Towards(Button.ShowsFocus && !IsChosen, Motion.Hover));
+        if (Icon is not null) pen.Icon(Icon, box.MidX, box.MidY, pen.Height * 0.5f, Ink.On(Color));
+        if (IsChosen) pen.Chosen(box);
+        pen.FocusRing(box, radius, focus.Towards(Button.ShowsFocus, Motion.Hover));
     }
 }

@@ -5,6 +5,7 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Interface.Widgets;
 
 /// <summary>A key and a pad button that do the same as a click on a button, while its screen is the one on top.</summary>
+[ExecutionOrder(-10)] // a question on the road has its keys before the driver
 public sealed class KeyPress : Component
 {
     [Needed] public Button Button = null!;

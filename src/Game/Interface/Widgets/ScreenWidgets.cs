@@ -150,15 +150,20 @@ public static class ScreenWidgets
     /// <summary>Any colour: strength and brightness on a field, the hue on a line below it.</summary>
     public static ColorPicker ColorPicker(this Area parent, SKColor color, float fieldHeight = 116)
     {
-        var column = parent.Column(14, "Colour picker");
-        var field = column.Child<ColorField>("Field");
-        field.Area.SizeDelta = new(0, fieldHeight);
-        var hue = column.Child<HueLine>("Hue");
-        return column.Object.Add<ColorPicker>(picker =>
+        ColorPicker picker = null!;
+        Templates.Build(() =>
         {
-            (picker.Field, picker.Hue) = (field, hue);
+            var column = parent.Column(14, "Colour picker");
+            var field = column.Child("Field").Object;
+            var grip = field.Add<FingerGrip>();
+            var hue = column.Child("Hue").Object;
+            var line = hue.Add<Slider>(slider => (slider.Maximum, slider.KeyStep) = (359.9f, 6));
+            hue.Add<HueLine>(look => look.Slider = line);
+            picker = column.Object.Add<ColorPicker>(made => (made.Field, made.Hue) = (field.Add<ColorField>(look => look.Grip = grip), line));
+            picker.Field.Area.SizeDelta = new(0, fieldHeight);
             picker.Set(color);
         });
+        return picker;
     }
 
     // ---- signs

@@ -30,7 +30,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
         ColorRow[] rows = [.. regionNames.Select((name, region) => ColorRow.New(list.Content, name, region))];
         var buttons = sheet.Row();
         var back = buttons.IconButton(Icons.Back, 56);
-        var finish = buttons.MainButton("Finish", Icons.Next);
+        var finish = buttons.MainButton("Done", Icons.Next);
         (finish.Area.SizeDelta, finish.Area.Grow) = (new(0, 56), 1);
 
         var models = screen.Row(10, name: "Models").Hang(At.Bottom, x: 232, y: Surfaces.Margin); // below the person

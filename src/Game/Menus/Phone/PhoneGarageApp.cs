@@ -65,7 +65,7 @@ public sealed class PhoneGarageApp : Component
         top.Text(car.CarName, Letters.BodyBold).Area.Grow = 1;
         top.Plate(car.Score, 19, (StoreTier)car.UpgradedTier);
         var row = card.Area.Row(10);
-        row.Car(car.CarId, 132);
+        row.Car(car.CarId, 132, owned: car.OwnedCarKey, dress: ShownCars.DressOf(car));
         var figures = row.Column(5);
         figures.Grow = 1;
         figures.Text(UnitSettingsUtility.FormatSpeed(car.TopSpeed * KphToMs, "0"), Letters.LabelBold, align: 1);

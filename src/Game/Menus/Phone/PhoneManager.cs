@@ -3,6 +3,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Engine.Window;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -143,10 +144,14 @@ public sealed class PhoneManager : Component
         {
             var now = Clock.UtcNow.ToLocalTime();
             timeText.Content = now.ToString("HH:mm", CultureInfo.InvariantCulture);
-            dateText.Content = now.ToString("dddd, dd MMMM", Wording.Culture).ToUpper(Wording.Culture);
+            dateText.Content = Wording.Capitals(now.ToString(DateOrder, Wording.Culture));
+            batteryFillImage.Level = Battery.Level;
             yield return Wait.Seconds(StatusInterval);
         }
     }
+
+    /// <summary>Each language has its own order of day and month.</summary>
+    static string DateOrder => Wording.Culture == CultureInfo.InvariantCulture ? "dddd, dd MMMM" : $"dddd, {Wording.Culture.DateTimeFormat.MonthDayPattern}";
 
     // ---- apps
 

@@ -68,7 +68,7 @@ public static class PrizeCards
         title.SizeDelta = new(0, 20);
         var name = title.Text(head, Letters.BodyBold, state == PrizeState.Claimed ? Ink.Soft : null);
         (name.Area.Grow, name.SmallestSize) = (1, 11);
-        if (state == PrizeState.Next) title.Tag("NEXT", Ink.Light);
+        if (state == PrizeState.Next) title.Tag("UP NEXT", Ink.Light);
         if (state == PrizeState.Locked) title.Icon(Icons.Lock, 14, Ink.Faint);
     }
 

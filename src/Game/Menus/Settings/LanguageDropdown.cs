@@ -1,4 +1,3 @@
-using System.Globalization;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface;
@@ -54,7 +53,7 @@ public sealed class LanguageDropdown : Component
 
     static string NameOf(string code)
     {
-        string name = CultureInfo.GetCultureInfo(code).NativeName;
+        string name = LanguageManager.CultureOf(code).NativeName;
         return char.ToUpperInvariant(name[0]) + name[1..];
     }
 }

@@ -130,6 +130,7 @@ public sealed class SettingPanel : Component
         AddToggle(list, "Throttle by how far it is pressed", SettingDomain.Control, "progressive_gas");
         AddToggle(list, "Vibration", SettingDomain.Control, "haptic_feedback");
         AddToggle(list, "Show frames per second", SettingDomain.Control, "show_fps");
+        KeyList.Add(list);
     }
 
     // ---- open and closed

@@ -33,7 +33,7 @@ public sealed partial class ChatUIController
     {
         var row = place.Row(12, name: "Closed").Hang(At.BottomLeft, x: Surfaces.Margin, y: 288);
         buttons = row.Row(12, name: "Buttons");
-        var button = buttons.RoundButton(Icons.Chat, "↵");
+        var button = buttons.RoundButton(Icons.Chat, new("↵", ""));
         button.Clicked += () => SetChatVisibility(true);
         unread = button.Area.Child<CountBadge>("Unread");
         unread.Area.IgnoresLayout = true;

@@ -19,8 +19,8 @@ public static class RoomCompany
             details.hideWhileOpen = road.places.Right.Object;
         }
         PlayerListController.Build(screen, details);
-        chat.buttons.RoundButton(Icons.Players, "⇥").Clicked += details.OnListButtonClicked;
+        chat.buttons.RoundButton(Icons.Players, new("⇥", "")).Clicked += details.OnListButtonClicked;
         screen.Object.Add<NameTags>();
-        EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, "T"));
+        EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, RoadKeys.Emoji));
     }
 }

@@ -53,11 +53,11 @@ public sealed class TexturePresetItem : Graphic
         var box = SKRect.Create(pen.Width, pen.Width);
         need.Object.SetActive(!IsEquipped);
         if (IsEquipped) pen.Icon(Icons.Check, box.MidX, pen.Height - Line / 2 + 2, 13, Ink.Rising);
+        if (IsChosen) pen.Box(SKRect.Inflate(box, 3, 3), Ink.Primary, Surfaces.Segment + 3);
         pen.Box(box, Ink.Light.WithAlpha(24), Surfaces.Segment);
         if (textureImage.Texture == null) pen.Icon(Icons.Close, box.MidX, box.MidY, 16, Ink.Faint);
         float over = hover.Towards(button.State is ControlState.Hovered or ControlState.Pressed, Motion.Hover);
         if (over > 0) pen.Outline(box, Ink.Light.WithAlpha(Surfaces.Part(0.4f * over)), Surfaces.Segment, 2);
-        if (IsChosen) pen.Outline(SKRect.Inflate(box, 2.5f, 2.5f), Ink.Light, Surfaces.Segment + 2.5f, 2.5f);
-        pen.FocusRing(box, Surfaces.Segment, focus.Towards(button.ShowsFocus && !IsChosen, Motion.Hover));
+        pen.FocusRing(box, Surfaces.Segment, focus.Towards(button.ShowsFocus, Motion.Hover));
     }
 }

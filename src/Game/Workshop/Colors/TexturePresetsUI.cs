@@ -16,6 +16,8 @@ public sealed class TexturePresetsUI : Component
     readonly List<TexturePresetItem> spawnedItems = [];
     readonly HashSet<int> loadedIndices = [];
     List<PaintTextureItem?> currentTextures = [];
+    long filledIn; // the frame; the layout follows at its end
+    bool hasShownEquipped;
 
     public event Action<PaintTextureItem?>? OnTextureClicked;
 
@@ -24,11 +26,7 @@ public sealed class TexturePresetsUI : Component
         var row = tools.PulledRow(RowHeight, Gap);
         row.Object.Get<Row>()!.Padding = new(3, 3);
         var view = row.Object.Parent!.Get<ScrollView>()!;
-        return view.Object.Add<TexturePresetsUI>(strip =>
-        {
-            strip.scrollRect = view;
-            view.Moved += strip.LoadVisible;
-        });
+        return view.Object.Add<TexturePresetsUI>(strip => strip.scrollRect = view);
     }
 
     public void Populate(IEnumerable<PaintTextureItem> textures, string? equippedId)
@@ -43,7 +41,7 @@ public sealed class TexturePresetsUI : Component
             spawnedItems.Add(item);
         }
         SetEquippedByTextureId(equippedId);
-        StartRoutine(ShowEquipped());
+        (filledIn, hasShownEquipped) = (Clock.Frame, false);
     }
 
     public void ClearList()
@@ -53,11 +51,12 @@ public sealed class TexturePresetsUI : Component
         loadedIndices.Clear();
     }
 
-    IEnumerator<Wait> ShowEquipped()
+    protected override void LateFrame()
     {
-        yield return Wait.NextFrame;
-        int equipped = spawnedItems.FindIndex(static item => item.IsEquipped);
+        if (Clock.Frame == filledIn) return;
+        int equipped = hasShownEquipped ? -1 : spawnedItems.FindIndex(static item => item.IsEquipped);
         if (equipped >= 0) scrollRect.Show(spawnedItems[equipped].Area);
+        hasShownEquipped = true;
         LoadVisible();
     }
 

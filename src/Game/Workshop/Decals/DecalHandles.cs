@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -41,7 +40,12 @@ public sealed class DecalHandles : Graphic
             var (turn, size, move) = (Add(Icons.Rotate), Add(Icons.Scale), Add(DecalHandles.move));
             handles = area.Object.Add<DecalHandles>(made => (made.Turn, made.Size, made.Move) = (turn, size, move));
 
-            DecalHandle Add(Icon icon) => area.Child<DecalHandle>("Handle", handle => handle.Icon = icon);
+            DecalHandle Add(Icon icon)
+            {
+                var element = area.Child("Handle").Object;
+                var grip = element.Add<FingerGrip>();
+                return element.Add<DecalHandle>(handle => (handle.Grip, handle.Icon) = (grip, icon));
+            }
         });
         return handles;
     }
@@ -78,7 +82,7 @@ public sealed class DecalHandles : Graphic
     {
         get
         {
-            var part = (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition) / Display.Size;
+            var part = Pointers.Position / Display.Size;
             return new(part.X * Area.Width, part.Y * Area.Height);
         }
     }
@@ -158,8 +162,9 @@ public sealed class DecalHandle : Graphic, IPointerDown, IPointerUp
 {
     const float Radius = 19, TouchSide = 52;
 
+    [Needed] public FingerGrip Grip = null!;
     public Icon Icon = Icons.Scale;
-    Glide held;
+    Glide held, focus;
 
     public bool IsHeld { get; private set; }
 
@@ -192,5 +197,6 @@ public sealed class DecalHandle : Graphic, IPointerDown, IPointerUp
         pen.Shadow(SKRect.Create(x - radius, y - radius, 2 * radius, 2 * radius), Ink.Night.WithAlpha(150), radius, 12, 3);
         pen.Disc(x, y, radius, Ink.Light);
         pen.Icon(Icon, x, y, 19, Ink.Dark);
+        pen.FocusRing(SKRect.Create(x - radius, y - radius, 2 * radius, 2 * radius), radius, focus.Towards(Grip.ShowsFocus, Motion.Hover));
     }
 }

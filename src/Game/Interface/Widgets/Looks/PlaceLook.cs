@@ -37,6 +37,11 @@ public sealed class PlaceLook : Graphic, IContent
         pen.Icon(Icon, 28, middle, 21, ink);
         pen.Text(Label, 54, middle, Letters.Lead, ink);
         if (Figure.Length == 0) return;
+        if (Calls && !IsHere) // the car's grille may be behind it
+        {
+            float width = Pen.WidthOf(Figure, Letters.LabelBold) + 16;
+            pen.Box(SKRect.Create(pen.Width - 6 - width, middle - 11, width, 22), Ink.Night.WithAlpha(190), 11);
+        }
         var figureInk = IsHere ? Ink.Dark.WithAlpha(190) : Calls ? Ink.EmberLight : Ink.Soft;
         pen.Text(Figure, pen.Width - 14, middle, Letters.LabelBold, figureInk, 1);
     }

@@ -44,8 +44,8 @@ public sealed class PressLook : Graphic
         else if (on > 0) pen.Box(box, Ink.Steel.WithAlpha(Surfaces.Part(on)), Radius);
         float light = (Ground == PressGround.Card ? 0.09f * (1 - on) : 0) + 0.07f * over;
         if (light > 0) pen.Box(box, Ink.Light.WithAlpha(Surfaces.Part(light)), Radius);
-        if (on > 0) pen.Outline(box, Ink.Light.WithAlpha(Surfaces.Part(on)), Radius, 2);
-        pen.FocusRing(box, Radius, focus.Towards(Control.ShowsFocus && !IsChosen, Motion.Hover));
+        pen.Chosen(box, on);
+        pen.FocusRing(box, Radius, focus.Towards(Control.ShowsFocus, Motion.Hover));
     }
 }
 

@@ -12,6 +12,11 @@ public sealed class Figure : Graphic, IContent
     public TextStyle Style = Letters.Title;
     public float Align;
 
+    /// <summary>Above 0 it is better than before, below 0 worse: an arrow says so to whoever does not tell green from red.</summary>
+    public int Gain;
+
+    float ArrowRoom => Gain == 0 ? 0 : Style.Size * 0.8f;
+
     public Figure() => Color = Ink.Text;
 
     public float NaturalWidth
@@ -19,7 +24,7 @@ public sealed class Figure : Graphic, IContent
         get
         {
             int unit = UnitStart();
-            return Pen.WidthOf(Content[..unit], Style) + (unit < Content.Length ? UnitGap + Pen.WidthOf(Content[unit..], Letters.Micro) : 0);
+            return ArrowRoom + Pen.WidthOf(Content[..unit], Style) + (unit < Content.Length ? UnitGap + Pen.WidthOf(Content[unit..], Letters.Micro) : 0);
         }
     }
 
@@ -36,6 +41,8 @@ public sealed class Figure : Graphic, IContent
     {
         int unit = UnitStart();
         float x = (pen.Width - NaturalWidth) * Align, middle = pen.Height / 2;
+        if (Gain != 0) pen.Icon(Gain > 0 ? Icons.Up : Icons.Down, x + ArrowRoom * 0.4f, middle, ArrowRoom * 0.8f, Color);
+        x += ArrowRoom;
         x += pen.Text(Content[..unit], x, middle, Style, Color);
         if (unit < Content.Length)
             pen.Text(Content[unit..], x + UnitGap, middle + (Style.Size - Letters.Micro.Size) * TextStyle.Capitals / 2, Letters.Micro, Ink.Soft);

@@ -1,0 +1,41 @@
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>On somebody's first drive, the keys that make it fun and those that save it. Nobody would look for them in the settings.</summary>
+public sealed class FirstDriveKeys : Component
+{
+    const string SeenKey = "first_drive_keys_seen";
+    const float Lasts = 30; // seconds on the move
+    const float Moving = 2; // metres a second
+
+    [Needed] public CanvasElementsManager canvas = null!;
+
+    float left = Lasts;
+
+    public static void Add(Area screen, CanvasElementsManager canvas)
+    {
+        if (Preferences.GetInt(SeenKey) != 0) return;
+        var row = screen.Row(26, name: "First keys").Hang(At.Bottom, x: -12, y: Surfaces.Margin + 62);
+        row.Dim(0.45f);
+        row.KeyHint(RoadKeys.Handbrake, "Handbrake");
+        row.KeyHint(RoadKeys.Nitro, "Nitro");
+        row.KeyHint(RoadKeys.Recover, "Back onto the road");
+        row.Object.Add<FirstDriveKeys>(keys => keys.canvas = canvas);
+    }
+
+    protected override void Frame()
+    {
+        var body = canvas.currentVehicle != null ? canvas.currentVehicle.carManager.carRigidbody : null;
+        if (body == null || body.Velocity.Length() < Moving) return;
+        left -= Clock.FrameTime;
+        if (left > 0) return;
+        Preferences.SetInt(SeenKey, 1);
+        Object.SetActive(false);
+    }
+}

@@ -1,0 +1,45 @@
+using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
+
+namespace Kestrava.Game.Hud.Map;
+
+/// <summary>A cross in the middle of the large map, for who has neither mouse nor fingers: arrows and stick move the land, and the place under the cross is meant.</summary>
+public sealed class MapAim : Grip
+{
+    const float Speed = 0.9f; // of half of what is seen, a second
+
+    [Needed] public MinimapRuntime Map = null!;
+
+    public event Action<Vector2>? Chosen;
+    public event Action? GivenUp;
+
+    protected override void Pull(Vector2 way)
+    {
+        var moved = way * Map.FieldOfView * Speed * Clock.UnscaledFrameTime;
+        Map.PanByWorldDelta(moved.X, moved.Y);
+    }
+
+    protected override void Released(bool isMeant)
+    {
+        if (isMeant) Chosen?.Invoke(Map.expandedRenderer.Centre);
+        else GivenUp?.Invoke();
+    }
+}
+
+/// <summary>Seen while it is aimed.</summary>
+public sealed class MapCross : Graphic
+{
+    [Needed] public MapAim Aim = null!;
+
+    protected override void Draw(Pen pen)
+    {
+        if (!Aim.IsHeld) return;
+        float x = pen.Width / 2, y = pen.Height / 2;
+        pen.Arc(x, y, 17, 0, 360, Ink.Night.WithAlpha(150), 6);
+        pen.Arc(x, y, 17, 0, 360, Ink.Light, 3);
+        pen.Disc(x, y, 3.5f, Ink.Ember);
+    }
+}

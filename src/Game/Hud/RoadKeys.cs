@@ -1,0 +1,27 @@
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>Which key and which button of a pad do what on the road: for the signs over it, and for the list in the settings.</summary>
+public static class RoadKeys
+{
+    public static readonly Hint Throttle = new("W", "RT"), Brake = new("S", "LT"), Steer = new("A D", "LS"), Handbrake = new("SPACE", "A"), Nitro = new("E", "X");
+    public static readonly Hint Camera = new("C", "Y"), Drift = new("F", "B"), Recover = new("R", "VIEW"), InAndOut = new("G", "RB");
+    public static readonly Hint ManualGears = new("M", ""), ShiftUp = new("SHIFT", "RB"), ShiftDown = new("CTRL", "LB");
+    public static readonly Hint Headlights = new("L", "↑"), SignalLeft = new("Z", "←"), SignalRight = new("X", "→"), Hazard = new("V", "↓");
+    public static readonly Hint Horn = new("H", ""), Ignition = new("I", ""), Lock = new("O", ""), Cruise = new("K", "");
+    public static readonly Hint Map = new("Q", "L3"), Phone = new("P", "R3"), Events = new("U", ""), Pause = new("ESC", "MENU");
+    public static readonly Hint Yes = new("Y", "LB"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
+    public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", ""), Gestures = new("B", "↑"), Players = new("TAB", ""), Cursor = new("ALT", "");
+
+    /// <summary>All of them, in the order in which a driver learns them.</summary>
+    public static readonly (string Does, Hint Hint)[] All =
+    [
+        ("Throttle", Throttle), ("Brake and reverse", Brake), ("Steer", Steer), ("Handbrake", Handbrake), ("Nitro", Nitro), ("Camera", Camera),
+        ("Back onto the road", Recover), ("Get in or out", InAndOut), ("Drift mode", Drift), ("Manual gears", ManualGears), ("Shift up", ShiftUp),
+        ("Shift down", ShiftDown), ("Pause", Pause), ("Map", Map), ("Phone", Phone), ("Events", Events), ("Yes", Yes), ("No", No), ("Leave event", LeaveEvent),
+        ("Headlights", Headlights), ("Left signal", SignalLeft), ("Right signal", SignalRight), ("Hazard lights", Hazard), ("Horn", Horn),
+        ("Cruise control", Cruise), ("Ignition", Ignition), ("Lock the doors", Lock), ("Chat", Chat), ("Emoji", Emoji), ("Gestures", Gestures),
+        ("Players", Players), ("Show cursor", Cursor),
+    ];
+}

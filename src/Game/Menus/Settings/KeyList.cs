@@ -1,0 +1,52 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
+
+namespace Kestrava.Game.Menus.Settings;
+
+/// <summary>Every key and pad button of the road, side by side, whatever is in the player's hand.</summary>
+static class KeyList
+{
+    const float RowHeight = 30, Gap = 40, ButtonRoom = 52;
+
+    public static void Add(Area list)
+    {
+        var title = list.Text("Keys and buttons", Letters.Lead);
+        title.Area.SizeDelta = new(0, 56);
+        var columns = list.Row(Gap, name: "Keys");
+        int half = (RoadKeys.All.Length + 1) / 2;
+        AddColumn(columns, RoadKeys.All.AsSpan(0, half));
+        AddColumn(columns, RoadKeys.All.AsSpan(half));
+    }
+
+    static void AddColumn(Area columns, ReadOnlySpan<(string Does, Hint Hint)> keys)
+    {
+        var column = columns.Column(0);
+        (column.Grow, column.SizeDelta) = (1, new(10, 0));
+        foreach (var (does, hint) in keys)
+        {
+            var row = column.Row(8, name: does);
+            row.SizeDelta = new(0, RowHeight);
+            var name = row.Text(does, Letters.Label, Ink.Soft);
+            (name.SmallestSize, name.Area.Grow) = (10, 1);
+            row.Child<KeyName>("Key", key => key.Name = hint.Key);
+            var button = row.Row(0, 1);
+            button.SizeDelta = new(ButtonRoom, RowHeight);
+            button.Child<KeyName>("Button", key => key.Name = hint.Pad);
+        }
+    }
+
+    sealed class KeyName : Graphic, IContent
+    {
+        public new string Name = "";
+
+        public float NaturalWidth => Name.Length > 0 ? Surfaces.KeyWidth(Name) : 0;
+        public float HeightAt(float width) => 20;
+
+        protected override void Draw(Pen pen)
+        {
+            if (Name.Length > 0) pen.Key(Name, 0, pen.Height / 2, Ink.Text);
+        }
+    }
+}
