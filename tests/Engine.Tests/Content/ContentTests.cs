@@ -95,7 +95,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Preferences_survive_and_a_spoilt_file_is_never_taken_for_an_empty_one()
+    public void Preferences_survive_and_a_spoilt_file_is_set_aside_not_written_over()
     {
         Preferences.SetText("key", "secret");
         Preferences.SetInt("count", -7);
@@ -110,9 +110,9 @@ public sealed class ContentTests : IDisposable
         File.WriteAllText(file + ".bak", "");
         Storage.DataFolder = folder;
         Assert.False(Preferences.Has("key"));
-        Assert.False(Preferences.IsReadable);
+        Assert.True(Preferences.IsReadable);
         Preferences.SetText("key", "another");
-        Assert.False(Preferences.Flush());
-        Assert.Equal("{ \"key\": \"sec", File.ReadAllText(file));
+        Assert.True(Preferences.Flush());
+        Assert.Equal("{ \"key\": \"sec", File.ReadAllText(file + ".damaged"));
     }
 }
