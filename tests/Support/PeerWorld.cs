@@ -59,11 +59,13 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
     }
 
     /// <summary>Frames of one tick each, everybody in turn.</summary>
-    public void Run(double seconds)
+    /// <param name="without">his machine is busy with something else</param>
+    public void Run(double seconds, PeerWorld? without = null)
     {
         for (int frame = 0; frame < Math.Round(seconds * 60); frame++)
         {
-            foreach (var world in worlds) world.Do(static () => GameLoop.Step(1 / 60f));
+            foreach (var world in worlds)
+                if (world != without) world.Do(static () => GameLoop.Step(1 / 60f));
             Room.Step();
             foreach (var seat in warmSeats)
                 if (Room.Now >= seat.Until) seat.Connection.Leave();

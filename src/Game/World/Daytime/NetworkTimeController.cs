@@ -1,12 +1,8 @@
 using Kestrava.Engine.Rooms;
-using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.World.Daytime;
 
-/// <summary>
-/// The time of day, the same for everybody in the room. Each peer counts on by itself; whoever holds the time tells it anew when somebody
-/// joins.
-/// </summary>
+/// <summary>The time of day: it runs with the room's clock, so everybody sees the same one, however long the evening.</summary>
 public sealed partial class NetworkTimeController : NetworkedComponent
 {
     public const string SceneKey = "time of day";
@@ -14,15 +10,17 @@ public sealed partial class NetworkTimeController : NetworkedComponent
     public float startTimeOfDay = 12;     // hours
     public float hoursPerSecond = 0.025f; // a day lasts 16 minutes
 
-    [Replicated(OnChanged = nameof(HearTime))] public partial float NetworkedTimeOfDay { get; private set; }
-
-    float _localTimeOfDay;
+    /// <summary>As it was at a tick of the room.</summary>
+    [Replicated] public partial float NetworkedTimeOfDay { get; private set; }
+    [Replicated] public partial int NetworkedTick { get; private set; }
 
     public static NetworkTimeController? Instance { get; private set; }
-    public float CurrentTimeOfDay => NormalizeTime(_localTimeOfDay);
     public float HoursPerSecond => hoursPerSecond;
     public bool HasAuthority => HasStateAuthority;
-    public bool IsReady { get; private set; }
+    public bool IsReady => HasSpawned;
+
+    public float CurrentTimeOfDay =>
+        IsReady ? NormalizeTime((float)(NetworkedTimeOfDay + (RoomRunner.CurrentTick - NetworkedTick) * (double)RoomRunner.TickLength * hoursPerSecond % 24)) : 0;
 
     public static bool IsNight => Instance is var live && live != null && live.CurrentTimeOfDay is >= 20.5f or < 5.5f;
 
@@ -32,42 +30,17 @@ public sealed partial class NetworkTimeController : NetworkedComponent
     {
         if (Instance is var live && live != null && live != this) return; // one clock is enough
         Instance = this;
-        RoomRunner.PlayerJoined += TellNewcomer;
-        if (HasStateAuthority) SetTimeOfDay(startTimeOfDay);
-        else SetLocalTime(NetworkedTimeOfDay);
+        SetTimeOfDay(startTimeOfDay);
     }
 
     protected override void Despawned()
     {
-        RoomRunner.PlayerJoined -= TellNewcomer;
         if (Instance == this) Instance = null;
-        IsReady = false;
-    }
-
-    protected override void Frame()
-    {
-        if (IsReady) _localTimeOfDay = NormalizeTime(_localTimeOfDay + hoursPerSecond * Clock.FrameTime);
-    }
-
-    void HearTime()
-    {
-        if (!HasStateAuthority && Instance == this) SetLocalTime(NetworkedTimeOfDay);
-    }
-
-    void TellNewcomer(PlayerRef player)
-    {
-        if (HasStateAuthority) PushCurrentTimeToNetwork();
     }
 
     /// <summary>For the whole room; only its holder can.</summary>
     public void SetTimeOfDay(float timeOfDay)
     {
-        if (!HasStateAuthority) return;
-        SetLocalTime(timeOfDay);
-        PushCurrentTimeToNetwork();
+        if (HasStateAuthority) (NetworkedTimeOfDay, NetworkedTick) = (NormalizeTime(timeOfDay), RoomRunner.CurrentTick);
     }
-
-    public void SetLocalTime(float timeOfDay) => (_localTimeOfDay, IsReady) = (NormalizeTime(timeOfDay), true);
-
-    public void PushCurrentTimeToNetwork() => NetworkedTimeOfDay = CurrentTimeOfDay;
 }

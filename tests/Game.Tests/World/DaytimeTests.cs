@@ -1,0 +1,33 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.World.Daytime;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+
+namespace Kestrava.Game.Tests.World;
+
+public sealed class DaytimeTests
+{
+    static void AddClock() => Templates.Build(static () =>
+    {
+        var clock = new SceneObject("clock");
+        clock.Add<NetworkedObject>().SceneKey = NetworkTimeController.SceneKey;
+        clock.Add<NetworkTimeController>(time => time.startTimeOfDay = 23.9f);
+    });
+
+    static float Hour() => NetworkTimeController.Instance!.CurrentTimeOfDay;
+
+    /// <summary>Who holds the time leaves, and somebody's machine is busy for a while.</summary>
+    [Fact]
+    public void It_is_the_same_hour_for_everybody()
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob, cid) = (town.Enter("ann", AddClock), town.Enter("bob", AddClock), town.Enter("cid", AddClock));
+        town.Run(6);
+        town.Run(4, without: bob);
+        town.Vanish(ann);
+        town.Run(2);
+        Assert.Equal(23.9f + 12 * 0.025f - 24, cid.Ask(Hour), 0.01);
+        Assert.Equal(cid.Ask(Hour), bob.Ask(Hour), 0.01);
+    }
+}
