@@ -82,6 +82,14 @@ public sealed class RoadsideTests : SaveFolder
         town.Vanish(bob);
         town.Run(1);
         Assert.Equal("cat 205, ann 200", cat.Ask(static () => Best()));
+        bob = town.Enter("bob");
+        bob.Do(static () => Add<RoomLeaderboard>());
+        town.Run(0.5);
+        bob.Do(static () => Report(100, "bob")); // third, so the sign does not say it
+        town.Run(0.5);
+        town.Vanish(ann); // who kept them all
+        town.Run(0.5);
+        Assert.Equal("cat 205, bob 100", bob.Ask(static () => Best()));
 
         static void Report(int score, string user) => RoomLeaderboard.Instance!.ReportPersonalBest(RoomLeaderboard.GetTrapId("mile"), score, user, user);
         static string Best() => RoomLeaderboard.TryGetRoomLeaderboard(RoomLeaderboard.GetTrapId("mile"), out var list)
@@ -102,12 +110,22 @@ public sealed class RoadsideTests : SaveFolder
         bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Bob"));
         cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(40, "cat", "Cat"));
         town.Run(0.5);
-        bob.Do(static () => RoomFlash.Instance!.autoStart = false);
-        cat.Do(static () => RoomFlash.Instance!.autoStart = false);
-        town.Vanish(ann);
-        town.Run(4);
-        Assert.Equal("Completed Cat Bob", cat.Ask(static () => $"{RoomFlash.Instance!.State} {NameOf(0)} {NameOf(1)}"));
+        town.Kill(ann);
+        var dan = town.Enter("dan", static () => RoomFlash.SnapshotChanged += static () => seen = $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}");
+        dan.Do(static () => Add<RoomFlash>());
+        town.Run(0.5);
+        Assert.Equal("Active 1", dan.Ask(static () => seen)); // though nothing has changed since he came
+        cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(60, "cat", "Cat")); // which nobody hears
+        foreach (var player in (PeerWorld[])[bob, cat, dan]) player.Do(static () => RoomFlash.Instance!.cooldownSeconds = 4);
+        Assert.True(town.RunUntil(() => cat.Ask(static () => RoomFlash.Instance!.State == RoomFlash.FlashState.Completed), PeerTown.SeatStaysWarm + 3));
+        Assert.Equal("Cat 60, Bob 30", cat.Ask(static () => $"{ScoreOf(0)}, {ScoreOf(1)}"));
+        town.Run(2);
+        town.Vanish(bob); // the next round waits for nobody
+        town.Run(3);
+        Assert.Equal("Active 2", cat.Ask(static () => $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}"));
 
-        static string NameOf(int place) => RoomFlash.TryGetWinner(place, out var winner) ? winner.displayName : "nobody";
+        static string ScoreOf(int place) => RoomFlash.TryGetWinner(place, out var winner) ? $"{winner.displayName} {winner.score}" : "nobody";
     }
+
+    static string seen = "";
 }

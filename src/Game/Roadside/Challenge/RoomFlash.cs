@@ -45,7 +45,11 @@ public sealed partial class RoomFlash : NetworkedComponent
     public int minPlayersToStart = 6;
     public float roundDurationSeconds = 300, cooldownSeconds = 60;
 
-    double nextAutoStartTime; // at the holder alone
+    const float HeirListensFor = 1.5f; // s; what the last holder did not hear is said again by then
+    const float HeirComesWithin = 20;  // s; a dead game keeps its seat for a while
+
+    int ownScore; // of this player in the running round
+    double listensUntil;
 
     public static RoomFlash? Instance { get; private set; }
 
@@ -54,6 +58,8 @@ public sealed partial class RoomFlash : NetworkedComponent
 
     [Replicated] public partial FlashState State { get; private set; }
     [Replicated] public partial FlashObjective Objective { get; private set; }
+
+    /// <summary>Of the running round, or of the last one. The next begins a while after it, whoever holds the challenge then.</summary>
     [Replicated] public partial float EndTime { get; private set; }
     [Replicated] public partial float RoundDuration { get; private set; }
     [Replicated] public partial int RoundId { get; private set; }
@@ -103,7 +109,8 @@ public sealed partial class RoomFlash : NetworkedComponent
     {
         Instance = this;
         RoomRunner.PlayerLeft += ForgetPlayer;
-        if (HasStateAuthority && State == FlashState.Inactive) ArmAutoStart();
+        if (HasStateAuthority && State == FlashState.Inactive) EndTime = (float)RoomRunner.SimulationTime;
+        SnapshotChanged?.Invoke(); // a newcomer sees what runs
     }
 
     protected override void Despawned()
@@ -115,7 +122,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     protected override void AuthorityChanged()
     {
         if (!HasStateAuthority) return;
-        if (State != FlashState.Active) ArmAutoStart();
+        listensUntil = RoomRunner.SimulationTime + HeirListensFor;
         ForgetWhoIsGone();
     }
 
@@ -124,8 +131,6 @@ public sealed partial class RoomFlash : NetworkedComponent
         if (properties is not [nameof(Scores)]) SnapshotChanged?.Invoke();
     }
 
-    void ArmAutoStart() => nextAutoStartTime = RoomRunner.SimulationTime + MathF.Max(cooldownSeconds, 0);
-
     protected override void NetworkTick()
     {
         if (!HasStateAuthority) return;
@@ -133,11 +138,9 @@ public sealed partial class RoomFlash : NetworkedComponent
         if (isWaiting != WaitingForPlayers) WaitingForPlayers = isWaiting;
         if (State == FlashState.Active)
         {
-            if (RoomRunner.SimulationTime < EndTime) return;
-            State = FlashState.Completed;
-            ArmAutoStart();
+            if (RoomRunner.SimulationTime >= Math.Max(EndTime, listensUntil)) (State, EndTime) = (FlashState.Completed, (float)RoomRunner.SimulationTime);
         }
-        else if (autoStart && !isWaiting && RoomRunner.SimulationTime >= nextAutoStartTime)
+        else if (autoStart && !isWaiting && RoomRunner.SimulationTime >= EndTime + MathF.Max(cooldownSeconds, 0))
             StartRound(RoomFlashObjectives.Pool[Random.Shared.Next(RoomFlashObjectives.Pool.Length)]);
     }
 
@@ -153,9 +156,17 @@ public sealed partial class RoomFlash : NetworkedComponent
 
     // ---- scores
 
+    float SecondsLeft => MathF.Max(0, EndTime - (float)RoomRunner.SimulationTime);
+
+    /// <summary>A score that grows with every metre is told twice a second.</summary>
     public void TrySubmitLocalScore(int score, string userId, string displayName)
     {
-        if (score > 0 && userId.Length > 0 && HasSpawned && State == FlashState.Active) RPC_SubmitScore(RoundId, score, displayName);
+        if (score <= 0 || userId.Length == 0 || !HasSpawned || State != FlashState.Active) return;
+        ownScore = score;
+        if (Insists("score")) return;
+        int round = RoundId;
+        Insist("score", () => State != FlashState.Active || RoundId != round || Scores.TryGetValue(RoomRunner.LocalPlayer, out var known) && known.score >= ownScore,
+            () => RPC_SubmitScore(round, ownScore, displayName), patience: SecondsLeft + HeirComesWithin);
     }
 
     /// <summary>A player can only speak for himself, and only get better.</summary>

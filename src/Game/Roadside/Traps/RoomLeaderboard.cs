@@ -24,7 +24,8 @@ public struct LeaderboardList
 }
 
 /// <summary>
-/// The room's bests at all traps. Everybody reports his own; the room's master keeps them all and shows the best two, and who leaves takes his along.
+/// The room's bests at all traps. Everybody reports his own, and again when somebody else keeps them; that one knows them all and shows the best two.
+/// Who leaves takes his along.
 /// </summary>
 public sealed partial class RoomLeaderboard : NetworkedComponent
 {
@@ -34,7 +35,8 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     static readonly Dictionary<string, ushort> _trapKeyToId = new(StringComparer.Ordinal);
     static readonly Dictionary<ushort, string> _trapIdToKey = [];
 
-    readonly Dictionary<ushort, Dictionary<PlayerRef, LeaderboardEntry>> _contributions = []; // at the master alone
+    readonly Dictionary<ushort, Dictionary<string, LeaderboardEntry>> _contributions = []; // by user, at the holder alone
+    readonly Dictionary<ushort, LeaderboardEntry> own = []; // of this player
 
     public static RoomLeaderboard? Instance { get; private set; }
 
@@ -46,11 +48,29 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
         RoomRunner.PlayerLeft += ForgetPlayer;
     }
 
+    protected override void AuthorityChanged()
+    {
+        _contributions.Clear();
+        if (HasStateAuthority) TakeOver();
+        foreach (ushort trapId in own.Keys) Report(trapId);
+    }
+
+    /// <summary>What everybody sees stays, but for those who have gone.</summary>
+    void TakeOver()
+    {
+        var present = RoomRunner.Players.Select(RoomRunner.UserIdOf).ToHashSet();
+        foreach (var (trapId, best) in RoomBests)
+            _contributions[trapId] = new[] { best.entry0, best.entry1 }.Where(entry => entry.IsValid && present.Contains(entry.playerUserId))
+                .ToDictionary(static entry => entry.playerUserId);
+        foreach (var (trapId, contributors) in _contributions) UpdateRoomBest(trapId, contributors);
+    }
+
     protected override void Despawned()
     {
         RoomRunner.PlayerLeft -= ForgetPlayer;
         if (Instance == this) Instance = null;
         _contributions.Clear();
+        own.Clear();
         _trapKeyToId.Clear();
         _trapIdToKey.Clear();
     }
@@ -85,8 +105,12 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
 
     public void ReportPersonalBest(ushort trapId, int score, string userId, string displayName)
     {
-        if (trapId != 0 && score >= 1 && userId.Length > 0 && HasSpawned) RPC_ReportBest(trapId, score, userId, displayName);
+        if (trapId == 0 || score < 1 || userId.Length == 0 || !HasSpawned) return;
+        own[trapId] = new() { score = score, playerUserId = userId, playerDisplayName = displayName };
+        Report(trapId);
     }
+
+    void Report(ushort trapId) => RPC_ReportBest(trapId, own[trapId].score, own[trapId].playerUserId, own[trapId].playerDisplayName);
 
     /// <summary>Nobody reports for somebody else.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
@@ -94,12 +118,12 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     {
         if (trapId == 0 || score < 1 || userId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != userId) return;
         if (!_contributions.TryGetValue(trapId, out var contributors)) _contributions[trapId] = contributors = [];
-        if (contributors.TryGetValue(call.Sender, out var known) && known.score >= score) return;
-        contributors[call.Sender] = new() { score = score, playerUserId = userId, playerDisplayName = displayName };
+        if (contributors.TryGetValue(userId, out var known) && known.score >= score) return;
+        contributors[userId] = new() { score = score, playerUserId = userId, playerDisplayName = displayName };
         UpdateRoomBest(trapId, contributors);
     }
 
-    void UpdateRoomBest(ushort trapId, Dictionary<PlayerRef, LeaderboardEntry> contributors)
+    void UpdateRoomBest(ushort trapId, Dictionary<string, LeaderboardEntry> contributors)
     {
         LeaderboardList best = default;
         foreach (var entry in contributors.Values)
@@ -115,6 +139,6 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     {
         if (!HasStateAuthority) return;
         foreach (var (trapId, contributors) in _contributions)
-            if (contributors.Remove(player)) UpdateRoomBest(trapId, contributors);
+            if (contributors.Remove(RoomRunner.UserIdOf(player))) UpdateRoomBest(trapId, contributors);
     }
 }
