@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Roadside.Zones;
@@ -38,6 +39,11 @@ public abstract class TrapObject : HologramObject
     }
 
     static string FormatTierLabel(Reward reward) => reward.IsEmpty ? "" : $"+{reward.ToInlineText()}";
+
+    protected override void LateFrame()
+    {
+        if (Camera.Main is var viewer && viewer != null) ui?.TurnTo(viewer.Transform.Position);
+    }
 
     protected override void Enabled() => GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
 
