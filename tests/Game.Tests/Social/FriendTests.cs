@@ -1,6 +1,8 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Realtime;
@@ -46,6 +48,26 @@ public sealed class FriendTests : IDisposable
         bob.Do(static () => CharacterManager.FindByUserId("ann")!.RPC_BecameFriends("bob"));
         town.Run(0.5);
         Assert.Equal(nameof(FriendStatus.Incoming), WhatBobIsToAnn);
+    }
+
+    [Fact]
+    public void Who_comes_into_the_room_is_announced_and_who_only_started_his_game_again_is_not()
+    {
+        ann.Do(static () =>
+        {
+            NotificationPanel.Build(Canvas.New("notices").Area);
+            FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+            FriendManager.Instance.OnFriendRequestAccepted("2", "cem", "Cem");
+        });
+        town.Vanish(bob);
+        Enter("bob");
+        town.Run(1);
+        Assert.Equal("", ann.Ask(News));
+        Enter("cem");
+        town.Run(1);
+        Assert.Equal("Cem joined your room", ann.Ask(News));
+
+        static string News() => NotificationPanel.Instance!.Current?.Main ?? "";
     }
 
     [Fact]

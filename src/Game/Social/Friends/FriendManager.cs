@@ -19,7 +19,6 @@ namespace Kestrava.Game.Social.Friends;
 public sealed partial class FriendManager : Component
 {
     const string Unknown = "Unknown";
-    const float TeleportOfferSeconds = 8;
 
     /// <summary>Several reasons to load come together at the start; one load serves them all.</summary>
     static readonly TimeSpan FriendBootstrapFreshWindow = TimeSpan.FromSeconds(3);
@@ -51,6 +50,7 @@ public sealed partial class FriendManager : Component
         OnFriendPresenceReceived += HearOfFriend;
         if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged += HandleConnectionStateChanged;
         ListenInRoom();
+        WatchRoom();
         if (IsProfileReady) HandleProfileReady();
     }
 
@@ -61,6 +61,7 @@ public sealed partial class FriendManager : Component
         OnFriendPresenceReceived -= HearOfFriend;
         if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged -= HandleConnectionStateChanged;
         StopListeningInRoom();
+        StopWatchingRoom();
         Instance = null;
     }
 
@@ -239,9 +240,7 @@ public sealed partial class FriendManager : Component
     public void ApplyFriendPresence(FriendPresence? presence)
     {
         if (string.IsNullOrEmpty(presence?.FriendId) || !_friends.TryGetValue(presence.FriendId, out var friend)) return;
-        bool wasHere = friend.InRoom && IsCurrentRoom(friend.GameId);
         if (ApplyPresenceToFriend(friend, presence)) Announce(friend.UserId);
-        if (!wasHere && friend.InRoom && IsCurrentRoom(friend.GameId) && !CameBeforeMe(friend.UserId)) ShowFriendJoinedRoomNotification(friend);
     }
 
     /// <summary>Being in a room without a name is being in none. True when anything has changed.</summary>
@@ -252,32 +251,6 @@ public sealed partial class FriendManager : Component
         (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom) = (presence.SelectedProfilePictureId, presence.AppOnline, isInRoom);
         (friend.GameId, friend.Region, friend.IsPrivate) = isInRoom ? (presence.GameId, presence.Region, presence.IsPrivate) : (null, null, null);
         return before != (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
-    }
-
-    static bool IsCurrentRoom(string? gameId)
-    {
-        if (GameState.IsInMenu || string.IsNullOrEmpty(gameId)) return false;
-        var sessions = NetworkConnectionManager.Instance;
-        return sessions != null && sessions.Runner != null && string.Equals(gameId, sessions.Runner.SessionName, StringComparison.OrdinalIgnoreCase);
-    }
-
-    /// <summary>Numbers go up: it is I who joined his room.</summary>
-    static bool CameBeforeMe(string userId) =>
-        RoomRunner.Players.Any(player => player.Number < RoomRunner.LocalPlayer.Number && RoomRunner.UserIdOf(player) == userId);
-
-    static void ShowFriendJoinedRoomNotification(FriendData friend)
-    {
-        if (NotificationPanel.Instance == null) return;
-        string userId = friend.UserId;
-        NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, $"{PlayerText.HarmlessName(friend.Username)} joined your room", "Teleport to them?",
-            NotificationIcon.Player, TeleportOfferSeconds, onAccept: () => TeleportToFriend(userId));
-    }
-
-    static void TeleportToFriend(string userId)
-    {
-        var friend = CharacterManager.FindByUserId(userId);
-        if (friend == null) InfoToast.Show("Friend is not available to teleport.");
-        else if (TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
     }
 
     /// <summary>Without a server nobody can be joined.</summary>

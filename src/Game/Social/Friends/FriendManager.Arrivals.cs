@@ -1,0 +1,70 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Game.Social.Friends;
+
+// A friend has come into the player's room: told once he stands in the world, so one can go to him.
+public sealed partial class FriendManager
+{
+    const float TeleportOfferSeconds = 8;
+    const float CountsAsHereFor = 60; // s after he left: whose game or line was gone for a moment has made no journey
+
+    readonly Dictionary<string, double> hereUntil = []; // by user; real time
+
+    void WatchRoom()
+    {
+        CharacterManager.UserIdRegistered += HandleArrival;
+        RoomRunner.PlayerJoined += HandleNewRoom;
+        RoomRunner.PlayerLeft += HandleLeaver;
+    }
+
+    void StopWatchingRoom()
+    {
+        CharacterManager.UserIdRegistered -= HandleArrival;
+        RoomRunner.PlayerJoined -= HandleNewRoom;
+        RoomRunner.PlayerLeft -= HandleLeaver;
+    }
+
+    void HandleNewRoom(PlayerRef player)
+    {
+        if (player == RoomRunner.LocalPlayer) hereUntil.Clear();
+    }
+
+    void HandleLeaver(PlayerRef player) => hereUntil[RoomRunner.UserIdOf(player)] = Clock.UnscaledTime + CountsAsHereFor;
+
+    void HandleArrival(PlayerRef player, string userId)
+    {
+        bool wasHere = player.Number <= RoomRunner.LocalPlayer.Number // numbers go up: it is I who joined his room
+            || hereUntil.GetValueOrDefault(userId) > Clock.UnscaledTime;
+        hereUntil[userId] = double.MaxValue;
+        if (!wasHere && _friends.TryGetValue(userId, out var friend)) ShowFriendJoinedRoomNotification(friend);
+    }
+
+    static bool IsInEvent => EventStateController.Instance is var events && events != null && events.HasActiveSession;
+
+    /// <summary>Whoever races, or waits for it, is told without the offer: one key would throw him out.</summary>
+    static void ShowFriendJoinedRoomNotification(FriendData friend)
+    {
+        if (NotificationPanel.Instance == null) return;
+        string userId = friend.UserId, news = $"{PlayerText.HarmlessName(friend.Username)} joined your room";
+        if (IsInEvent)
+            NotificationPanel.Instance.Show(NotificationType.NotificationTime1, news, "", NotificationIcon.Player, TeleportOfferSeconds);
+        else
+            NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, news, "Teleport to them?", NotificationIcon.Player, TeleportOfferSeconds,
+                onAccept: () => TeleportToFriend(userId));
+    }
+
+    static void TeleportToFriend(string userId)
+    {
+        if (IsInEvent) return; // begun since
+        var friend = CharacterManager.FindByUserId(userId);
+        if (friend == null) InfoToast.Show("Friend is not available to teleport.");
+        else if (TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
+    }
+}
