@@ -17,10 +17,19 @@ public sealed class CreatePanelManager : Component
 
     protected override void Created()
     {
-        privateRoomToggle.Changed += CodePart.Object.SetActive;
+        privateRoomToggle.Changed += HandlePrivate;
         playNowButton.Clicked += OnPlayNowClicked;
         CodePart.Object.SetActive(privateRoomToggle.IsOn);
     }
+
+    /// <summary>There is a code at once, for whoever has no wish of his own.</summary>
+    void HandlePrivate(bool isPrivate)
+    {
+        CodePart.Object.SetActive(isPrivate);
+        if (isPrivate && Code == "") passCodeInput.Text = NetworkConnectionManager.GenerateRandomRoomName();
+    }
+
+    string Code => NetworkConnectionManager.NormalizeInput(passCodeInput.Text);
 
     protected override void Enabled() => LobbyAccess.Follow(ShowAccess);
     protected override void Disabled() => LobbyAccess.Leave(ShowAccess);
@@ -32,9 +41,9 @@ public sealed class CreatePanelManager : Component
     {
         if (NetworkConnectionManager.Instance is var sessions && sessions == null) return;
         string name = roomNameInput.Text == "" ? GenerateRandomRoomName() : NetworkConnectionManager.NormalizeInput(roomNameInput.Text);
-        string code = NetworkConnectionManager.NormalizeInput(passCodeInput.Text);
-        if (!privateRoomToggle.IsOn || code == "") sessions.CreateCustomRoom(name, isPrivate: false, "");
-        else if (NetworkConnectionManager.TryParsePrivateRoomShareCode(code, out _, out _)) sessions.CreateCustomRoom(name, isPrivate: true, code);
+        if (!privateRoomToggle.IsOn) sessions.CreateCustomRoom(name, isPrivate: false, "");
+        else if (Code == "") HandlePrivate(true); // he reads the new one before he goes in
+        else if (NetworkConnectionManager.TryParsePrivateRoomShareCode(Code, out _, out _)) sessions.CreateCustomRoom(name, isPrivate: true, Code);
         else sessions.ReportConnectionError("Private room code is invalid. Use format code or region:code.");
     }
 

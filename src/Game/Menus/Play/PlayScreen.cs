@@ -126,8 +126,8 @@ public static class PlayScreen
     {
         (create.roomNameInput, _) = AddField("Name of the room", "TurboArena417", LongestName);
         create.privateRoomToggle = view.Setting("Private room").Toggle(false);
-        (create.passCodeInput, create.CodePart) = AddField("Code", "code or region:code", LongestCode);
-        create.CodePart.Text("Only who knows the code gets in. Without a code the room is open to all.", Letters.Label, Ink.Soft).Wraps = true;
+        (create.passCodeInput, create.CodePart) = AddField("Code", "Any word will do", LongestCode);
+        create.CodePart.Text("Only who knows the code gets in. Tell it to your friends.", Letters.Label, Ink.Soft).Wraps = true;
         view.Spring();
         create.playNowButton = view.MainButton("Create", Icons.Plus);
         create.playNowButton.Area.SizeDelta = new(0, 60);

@@ -145,18 +145,19 @@ public sealed partial class NetworkConnectionManager
         : startRequested ? "start_game_failure"
         : reason == ShutdownReason.Error ? "generic_netcode_error" : "shutdown_reason_reported";
 
-    static string? GetNetcodeRunnerSessionName(SessionRunner? runner) => runner != null ? runner.SessionName : null;
+    /// <summary>As the log may hold it.</summary>
+    string? GetNetcodeRunnerSessionName(SessionRunner? runner) => runner != null && runner.SessionName is { } name ? Said(name) : null;
 
     string? GetNetcodeRunnerRegion(SessionRunner? runner) => runner != null && !string.IsNullOrEmpty(runner.Region) ? runner.Region : ConnectedRegionCode;
 
-    string Tail(SessionRunner? runner) => $"Session={Said(GetNetcodeRunnerSessionName(runner) ?? "none")}, Region={GetNetcodeRunnerRegion(runner) ?? "unknown"}, "
+    string Tail(SessionRunner? runner) => $"Session={GetNetcodeRunnerSessionName(runner) ?? "none"}, Region={GetNetcodeRunnerRegion(runner) ?? "unknown"}, "
         + $"State={State}, SessionMode={CurrentSessionMode}, Operation={_activeOperation}, StartupPhase={CurrentStartupPhase}.";
 
     string BuildNetcodeLifecycleSummary(SessionRunner? runner) =>
         $"state={State} session_mode={CurrentSessionMode} active_operation={_activeOperation} startup_phase={CurrentStartupPhase} "
         + $"is_connected={Lower(_isConnected)} lobby_ready={Lower(IsLobbyReady)} realtime_ready={Lower(IsRealtimeReady)} session_ready={Lower(IsSessionReady)} "
         + $"menu_retry_active={Lower(IsMenuRetryLoopActive)} play_panel_busy={Lower(_playPanelStartupActive)} start_game_in_progress={Lower(_startGameRequestInProgress)} "
-        + $"player_count={_playerCount} session={Backend.NetworkDiagnostics.SanitizeValue(Said(GetNetcodeRunnerSessionName(runner) ?? ""))} "
+        + $"player_count={_playerCount} session={Backend.NetworkDiagnostics.SanitizeValue(GetNetcodeRunnerSessionName(runner) ?? "")} "
         + $"region={Backend.NetworkDiagnostics.SanitizeValue(GetNetcodeRunnerRegion(runner))} "
         + $"last_disconnect={GetLastNetcodeDisconnectReasonText()} last_disconnect_age={GetLastNetcodeDisconnectAgeText()}";
 }

@@ -40,7 +40,7 @@ public sealed partial class NetworkConnectionManager
         return new(MatchmakingLanguageCode, isLocked ? 1 : 0, isLocked ? passCode : null);
     }
 
-    static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));
+    public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));
 
     // ---- a new room
 
@@ -149,6 +149,7 @@ public sealed partial class NetworkConnectionManager
 
     async Task TakeRefusal(string roomName, StartGameResult result, bool isMatchmakingAutoJoin, HashSet<string>? attempted)
     {
+        bool wasListed = Said(roomName) == roomName;
         RemoveJoinableSessionCandidate(roomName);
         var reason = result.ShutdownReason;
         if (reason is not (ShutdownReason.GameNotFound or ShutdownReason.GameIsFull))
@@ -161,8 +162,8 @@ public sealed partial class NetworkConnectionManager
         if (!isMatchmakingAutoJoin)
         {
             Warn($"Room '{Said(roomName)}' was unavailable at join time. Reason={reason}");
-            await ResetToCleanSlate($"Room unavailable: {reason}", reason == ShutdownReason.GameIsFull
-                ? "This room is full. Please pick another room." : "This room is no longer available. Please pick another room.", ActiveOperation.None);
+            await ResetToCleanSlate($"Room unavailable: {reason}", reason == ShutdownReason.GameIsFull ? "This room is full. Please pick another room."
+                : wasListed ? "This room is no longer available. Please pick another room." : "Nobody has a room with this code now.", ActiveOperation.None);
             return;
         }
         Warn($"Matchmaking room '{roomName}' was unavailable ({reason}). Trying another available room.");

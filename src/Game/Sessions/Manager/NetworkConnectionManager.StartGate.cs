@@ -16,7 +16,7 @@ public sealed partial class NetworkConnectionManager
                 ("Starting game, please wait...", "start already in progress"),
             (ActiveOperation.RecoveringToMenu, _, _) => ("Recovering connection, please wait...", "menu recovery is in progress"),
             (ActiveOperation.LeavingSession, _, _) => ("Returning to menu, please wait...", "leave-to-menu is in progress"),
-            (_, true, _) => ("Already in a game session.", $"runner is already running session '{Runner!.SessionName}'"),
+            (_, true, _) => ("Already in a game session.", $"runner is already running session '{GetNetcodeRunnerSessionName(Runner)}'"),
             (_, _, true) => ("Already starting/started a session.", "a start already succeeded on this runner"),
             _ => ("", ""),
         };
