@@ -7,6 +7,7 @@ using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Sessions;
 
@@ -173,19 +174,21 @@ public sealed class GameplayScreen : Component
         DailyTaskHud.Build(screen);
     }
 
-    /// <summary>How many are in the room; alone there is nobody to count.</summary>
+    /// <summary>How many are in the room, or that nothing is heard of them; alone there is nobody to count.</summary>
     sealed class PlayerCount : Component
     {
         Text playerCountText = null!;
+        IconSign sign = null!;
+        bool isCutOff;
 
         public static void Add(Area row)
         {
             var place = row.Row(6, name: "Players");
-            place.Icon(Icons.Players, 18);
+            var sign = place.Icon(Icons.Players, 18);
             var count = place.Text("", Letters.BodyBold);
             count.HasShadow = true;
             bool isOnline = NetworkConnectionManager.Instance != null && NetworkConnectionManager.Instance.IsMultiplayer;
-            if (isOnline) place.Object.Add<PlayerCount>(players => players.playerCountText = count);
+            if (isOnline) place.Object.Add<PlayerCount>(players => (players.playerCountText, players.sign) = (count, sign));
             else place.Object.SetActive(false);
         }
 
@@ -202,6 +205,19 @@ public sealed class GameplayScreen : Component
             if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerCountChanged -= Show;
         }
 
-        void Show(int count) => playerCountText.Content = count.ToString();
+        protected override void Frame()
+        {
+            var sessions = NetworkConnectionManager.Instance;
+            if (sessions == null || sessions.Runner == null || sessions.Runner.IsCutOff == isCutOff) return;
+            isCutOff = !isCutOff;
+            Show(sessions.PlayerCount);
+        }
+
+        void Show(int count)
+        {
+            playerCountText.Content = isCutOff ? "No connection" : count.ToString();
+            playerCountText.Color = sign.Color = isCutOff ? Ink.Gold : Ink.Text;
+            sign.Icon = isCutOff ? Icons.Warning : Icons.Players;
+        }
     }
 }

@@ -19,6 +19,7 @@ public sealed class SessionRunner : Component
     const int PatienceForReturn = 3000; // ms
     const int AsksEvery = 500; // ms, while nothing is heard
     const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
+    const double Troubling = 2; // s; then the player is told why nobody moves
 
     public RoomService Service = null!;
     public string LocalUserId = "";
@@ -38,6 +39,10 @@ public sealed class SessionRunner : Component
     /// <summary>A session runs; being in the lobby is none.</summary>
     public bool IsRunning { get; private set; }
     public bool IsShutdown { get; private set; }
+
+    /// <summary>Nothing is heard of the room; it may come back.</summary>
+    public bool IsCutOff => isReturning || connection is { Silence: > Troubling };
+
     public string? SessionName { get; private set; }
     public string? Region { get; private set; }
 

@@ -12,7 +12,8 @@ public sealed class ConnectionNotices : Component
     const float Readable = 3, LeastReadable = 1.5f; // s; the shorter one when more is to be said
     const int MostWaiting = 3; // older ones are no news any more
 
-    readonly Queue<string> waiting = [];
+    readonly List<string> waiting = [];
+    string? shown;
     double freeAt; // s, unscaled
 
     protected override void Started()
@@ -23,15 +24,23 @@ public sealed class ConnectionNotices : Component
     void Tell(string message)
     {
         if (waiting.Contains(message)) return;
-        if (waiting.Count == MostWaiting) waiting.Dequeue();
-        waiting.Enqueue(message);
+        if (waiting.Count == MostWaiting) waiting.RemoveAt(0);
+        waiting.Add(message);
     }
 
     protected override void Frame()
     {
-        if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
-        if (LoadingScreenSingleton.Instance is var loading && loading != null && loading.isVisible) return;
-        InfoToast.Show(waiting.Dequeue(), Readable);
-        freeAt = Clock.UnscaledTime + LeastReadable;
+        if (LoadingScreenSingleton.Instance is var loading && loading != null && loading.isVisible)
+        {
+            if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // covered before anybody could read it
+            (shown, freeAt) = (null, 0);
+        }
+        else if (waiting.Count > 0 && Clock.UnscaledTime >= freeAt)
+        {
+            shown = waiting[0];
+            waiting.RemoveAt(0);
+            InfoToast.Show(shown, Readable);
+            freeAt = Clock.UnscaledTime + LeastReadable;
+        }
     }
 }
