@@ -8,7 +8,7 @@ static class Limits
 {
     public const int Body = 8 << 20; // bytes of a request: a full garage
     public const int MostMoney = 2_000_000_000; // games count in 32 bits
-    public const int HighestPicture = 100_000;
+    public const int HighestPicture = 100_000, FirstPictures = 100; // one of these is a new player's, until he chooses
     const int LongestId = 32, LongestName = 24;
 
     /// <summary>A name that others will read. Null when nothing is left of it.</summary>

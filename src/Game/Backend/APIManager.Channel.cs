@@ -152,6 +152,9 @@ public sealed partial class APIManager
             case "friend_presence":
                 if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
                 break;
+            case "online_player_count":
+                if (data.TryGetInt32(out int online)) SetOnlinePlayerCount(online);
+                break;
             case "session_replaced":
                 HandleSessionReplacementMessage(socket);
                 break;

@@ -57,7 +57,9 @@ public sealed partial class APIManager
     {
         public string? MemberId { get; set; } // of the membership
         public string? UserId { get; set; }
-        public int Role { get; set; } // 0 has just joined
+        public string? Username { get; set; }
+        public int SelectedProfilePictureId { get; set; }
+        public int Role { get; set; } // 0 has just joined, 2 leads
         public DateTime JoinedAt { get; set; }
     }
 

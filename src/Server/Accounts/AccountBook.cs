@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Security.Cryptography;
 using System.Text.Json.Serialization;
 using Kestrava.Server.Data;
 
@@ -102,7 +103,7 @@ sealed class AccountBook(Database database)
         string user = Secrets.NewId(), name = await FreeName(change, Limits.Name(wish) ?? "Driver");
         await change.Run($"""
             INSERT INTO users (id, name, name_key, picture, is_funded, cash, gold, gem, xp, created_at, last_login_at)
-            VALUES ({user}, {name}, {Key(name)}, 0, 0, {OpeningCash}, 0, 0, 0, {Moment.Now}, {Moment.Now})
+            VALUES ({user}, {name}, {Key(name)}, {RandomNumberGenerator.GetInt32(Limits.FirstPictures)}, 0, {OpeningCash}, 0, 0, 0, {Moment.Now}, {Moment.Now})
             """);
         await Hand(change, device, user);
         return user;

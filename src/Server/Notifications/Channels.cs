@@ -32,6 +32,12 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         else _ = Announce(message);
     }
 
+    public void TellEverybodyHere(string type, object data)
+    {
+        string text = Write(new("", type, data));
+        foreach (var channel in open.Values) _ = channel.Send(text);
+    }
+
     /// <summary>Stays with a player until his channel ends. An older one of the same account, here or elsewhere, gives way.</summary>
     public async Task Serve(HttpContext http, Presence presence)
     {

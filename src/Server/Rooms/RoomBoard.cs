@@ -87,10 +87,12 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
                     INSERT INTO machines (address, seen_at) VALUES ({address}, {Moment.Now})
                     ON CONFLICT (address) DO UPDATE SET seen_at = excluded.seen_at
                     """);
-            foreach (var (key, version, region, told) in own)
+            foreach (var (key, version, region, told) in own) // also when this machine has slept, and its rows were thrown away as those of a dead one
                 await change.Run($"""
-                    UPDATE rooms SET version = {version}, region = {region}, told = {(told is null ? null : JsonSerializer.Serialize(told))}, seen_at = {Moment.Now}
-                    WHERE key = {key} AND machine = {settings.Machine}
+                    INSERT INTO rooms (key, machine, address, version, region, told, seen_at)
+                    VALUES ({key}, {settings.Machine}, {settings.Machine}, {version}, {region}, {(told is null ? null : JsonSerializer.Serialize(told))}, {Moment.Now})
+                    ON CONFLICT (key) DO UPDATE SET version = excluded.version, region = excluded.region, told = excluded.told, seen_at = excluded.seen_at
+                    WHERE rooms.machine = excluded.machine
                     """);
         });
     }

@@ -5,7 +5,7 @@ using Kestrava.Server.Notifications;
 namespace Kestrava.Server.Social;
 
 sealed record Clan(string ClanId, string Name, string Description, int PrivacyLevel, DateTime CreatedAt, DateTime UpdatedAt, long MemberCount);
-sealed record ClanMember(string MemberId, string UserId, int Role, DateTime JoinedAt);
+sealed record ClanMember(string MemberId, string UserId, string Username, int SelectedProfilePictureId, int Role, DateTime JoinedAt);
 sealed record ClanInvite(string InviteId, string ClanId, string ClanName, string InviterUsername);
 sealed record OwnClan(string ClanId, string Name, int Role, DateTime JoinedAt);
 
@@ -101,9 +101,10 @@ sealed class ClanBook(Database database, Inbox inbox)
         await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {clan}");
     });
 
-    public Task<List<ClanMember>> Members(string clan) => database.Read(change => change.All(
-        $"SELECT id, user_id, role, joined_at FROM clan_members WHERE clan_id = {Limits.Id(clan)} ORDER BY role DESC, joined_at",
-        row => new ClanMember(row.GetString(0), row.GetString(1), row.GetInt32(2), row.GetTime(3))));
+    public Task<List<ClanMember>> Members(string clan) => database.Read(change => change.All($"""
+        SELECT m.id, user_id, name, picture, role, joined_at FROM clan_members m JOIN users ON users.id = user_id
+        WHERE clan_id = {Limits.Id(clan)} ORDER BY role DESC, joined_at
+        """, row => new ClanMember(row.GetString(0), row.GetString(1), row.GetString(2), row.GetInt32(3), row.GetInt32(4), row.GetTime(5))));
 
     /// <summary>Nobody raises anybody above himself, or touches one who stands above him.</summary>
     public Task Promote(string user, string clan, string member, int role) => database.Write(async change =>

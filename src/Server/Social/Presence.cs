@@ -17,7 +17,7 @@ sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxP
 /// </summary>
 sealed class Presence : Rounds
 {
-    static readonly TimeSpan beat = TimeSpan.FromSeconds(15), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
+    static readonly TimeSpan beat = TimeSpan.FromSeconds(5), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
 
     readonly Database database;
     readonly Channels channels;
@@ -25,6 +25,7 @@ sealed class Presence : Rounds
     readonly Settings settings;
     readonly ConcurrentDictionary<string, bool> untold = []; // players whose last move could not be written down
     readonly string begun = Moment.Now;
+    long toldOnline;
 
     readonly SemaphoreSlim[] turns = [.. Enumerable.Range(0, 64).Select(static _ => new SemaphoreSlim(1))]; // news of one player leaves in its order
 
@@ -145,5 +146,9 @@ sealed class Presence : Rounds
         });
         foreach (string user in untold.Keys)
             if (untold.TryRemove(user, out _)) await Follow(user);
+        long online = await database.Read(change => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}"));
+        if (online == toldOnline) return;
+        channels.TellEverybodyHere("online_player_count", online);
+        toldOnline = online;
     }
 }

@@ -10,16 +10,16 @@ using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Social.Clans;
 
-/// <summary>The player's clan, and the friends whom he can invite. Who is in none founds one here.</summary>
+/// <summary>The player's clan: who is in it, and the friends whom he can invite. Who is in none creates one here.</summary>
 public sealed class ClanPage : Component
 {
     const int LongestName = 32;
 
     [Needed] public SceneObject outside = null!, inside = null!;
     [Needed] public InputField nameField = null!;
-    [Needed] public Button foundButton = null!;
+    [Needed] public Button createButton = null!;
     [Needed] public Text nameText = null!, membersText = null!;
-    [Needed] public Area friendList = null!;
+    [Needed] public Area people = null!;
 
     readonly HashSet<string> invited = [];
 
@@ -28,11 +28,11 @@ public sealed class ClanPage : Component
         var outside = page.Column(16, "No clan");
         outside.Grow = 1;
         outside.Object.Get<Column>()!.Align = 0.45f;
-        outside.Nothing(Icons.Clan, "You are in no clan. Found one, or wait for an invitation.");
+        outside.Nothing(Icons.Clan, "You are in no clan. Create one, or wait for an invitation.");
         var line = outside.Row(8);
         var name = line.Field("Name of your clan", longest: LongestName);
         name.Area.Grow = 1;
-        var found = line.Button("Found", kind: ButtonKind.Paper);
+        var create = line.Button("Create", kind: ButtonKind.Paper);
 
         var inside = page.Column(16, "Clan");
         inside.Grow = 1;
@@ -43,20 +43,19 @@ public sealed class ClanPage : Component
         var title = words.Text("", Letters.Title);
         (title.IsLiteral, title.Cuts) = (true, true);
         var members = words.Text("", Letters.Label, Ink.Soft);
-        inside.Text("Invite friends", Letters.BodyBold, Ink.Soft);
         var list = inside.List(8);
         Area.Of(list).Grow = 1;
         page.Object.Add<ClanPage>(clan =>
         {
-            (clan.outside, clan.inside, clan.nameField, clan.foundButton) = (outside.Object, inside.Object, name, found);
-            (clan.nameText, clan.membersText, clan.friendList) = (title, members, list.Content);
+            (clan.outside, clan.inside, clan.nameField, clan.createButton) = (outside.Object, inside.Object, name, create);
+            (clan.nameText, clan.membersText, clan.people) = (title, members, list.Content);
         });
     }
 
     protected override void Created()
     {
-        foundButton.Clicked += () => _ = Found();
-        nameField.Submitted += name => _ = Found();
+        createButton.Clicked += () => _ = Create();
+        nameField.Submitted += name => _ = Create();
     }
 
     protected override void Enabled()
@@ -83,18 +82,21 @@ public sealed class ClanPage : Component
         if (APIManager.Instance == null) return;
         var response = await APIManager.Instance.GetClanMembersAsync(clanId);
         if (this == null || !response.IsSuccess) return;
-        var members = response.Data!.Select(static member => member.UserId).ToHashSet();
+        var members = response.Data!;
         membersText.Content = members.Count == 1 ? "1 member" : $"{members.Count} members";
-        friendList.Clear();
-        if (FriendManager.Instance == null) return;
-        foreach (var friend in FriendManager.Instance.GetAllFriends()) AddFriend(friend, clanId, members.Contains(friend.UserId));
+        people.Clear();
+        foreach (var member in members)
+            PersonRow.New(people).Show(member.Username, member.UserId, member.SelectedProfilePictureId, member.Role switch { 0 => "Member", 1 => "Officer", _ => "Leader" });
+        var friends = FriendManager.Instance == null ? [] : FriendManager.Instance.GetAllFriends().Where(friend => members.TrueForAll(member => member.UserId != friend.UserId));
+        if (!friends.Any()) return;
+        people.Text("Invite friends", Letters.BodyBold, Ink.Soft);
+        foreach (var friend in friends) AddFriend(friend, clanId);
     }
 
-    void AddFriend(FriendData friend, string clanId, bool isMember)
+        void AddFriend(FriendData friend, string clanId)
     {
-        var row = PersonRow.New(friendList);
+        var row = PersonRow.New(people);
         row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), FriendRooms.PresenceOf(friend));
-        if (isMember) return;
         var invite = row.Buttons.RowButton("Invite", icon: Icons.Clan);
         Mark(invite, invited.Contains(friend.UserId));
         invite.Clicked += () => _ = Invite(invite, friend.UserId, clanId);
@@ -116,13 +118,13 @@ public sealed class ClanPage : Component
         if (button != null) Mark(button, response.IsSuccess);
     }
 
-    async Task Found()
+    async Task Create()
     {
-        if (APIManager.Instance == null || string.IsNullOrWhiteSpace(nameField.Text) || !foundButton.IsInteractable) return;
-        foundButton.IsInteractable = false;
+        if (APIManager.Instance == null || string.IsNullOrWhiteSpace(nameField.Text) || !createButton.IsInteractable) return;
+        createButton.IsInteractable = false;
         var response = await APIManager.Instance.CreateClanAsync(nameField.Text.Trim(), null, 0);
         if (!response.IsSuccess) InfoToast.Show(PlayerText.Harmless(response.Error));
         else if (ClanManager.Instance != null) await ClanManager.Instance.RefreshClanInfo();
-        if (this != null) foundButton.IsInteractable = true;
+        if (this != null) createButton.IsInteractable = true;
     }
 }
