@@ -53,7 +53,7 @@ public static class PersistentServicesScene
         Keep<LanguageRegionManager>("Regions and languages");
         Keep<AdsManager>("Adverts");
         Keep<ProgressionManager>("Progress", manager => manager.database = content.Progress.Tasks);
-        Keep<DailyTasksManager>("Tasks of the day");
+        Keep<DailyTasksManager>("Tasks of the day", manager => manager.enableQuickTasks = true);
         Keep<DailyRewardsManager>("Daily rewards", manager => manager.database = content.Progress.Daily);
         Keep<WatchRewardsManager>("Rewards for adverts", manager => manager.database = content.Progress.Watch);
         Keep<IapManager>("Shop");
