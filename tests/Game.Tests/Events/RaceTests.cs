@@ -17,6 +17,7 @@ using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Realtime;
 using Kestrava.Tests;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Tests.Events;
 
@@ -237,32 +238,31 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void After_a_race_comes_the_next()
+    public void Everybody_presses_rematch_at_once_and_all_meet_in_one_lobby()
     {
         Meet(Speed);
-        peers[0].Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        OpenLobby();
         for (int race = 0; race < 2; race++)
         {
-            foreach (var guest in peers.Skip(1))
-                Assert.True(town.RunUntil(() => guest.Ask(static () => Races.TryJoinLobby(Binding))), "A guest sees no lobby");
             Everybody("The race is on", static () => State == RaceSessionState.Active);
             foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
             Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
             foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 0);
-            Tap(peers[0], Key.Enter); // a rematch
-            Assert.True(town.RunUntil(() => peers[0].Ask(static () => Screens.entranceView.IsVisible && Races.EvaluateEntranceState(Binding).CanCreateLobby)), "No rematch");
+            EverybodyTaps(Key.Enter); // a rematch
+            Everybody("The way in", static () => Screens.entranceView.IsVisible && Races.EvaluateEntranceState(Binding).CanCreateLobby);
             town.Run(1);
-            Tap(peers[0], Key.Enter);
-            Assert.True(town.RunUntil(() => peers[0].Ask(static () => Screens.lobbyView.IsVisible)), "No second lobby");
+            EverybodyTaps(Key.Enter);
+            Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 3);
         }
     }
 
-    void Tap(PeerWorld who, Key key)
+    void EverybodyTaps(Key key)
     {
-        who.Do(static key => Devices.ReportKey((Key)key, true), (int)key);
-        town.Run(1 / 60.0);
-        who.Do(static key => Devices.ReportKey((Key)key, false), (int)key);
-        town.Run(1 / 60.0);
+        foreach (bool isDown in (bool[])[true, false])
+        {
+            foreach (var peer in peers) peer.Do(static press => Devices.ReportKey((Key)press.Item1, press.Item2), ((int)key, isDown));
+            town.Run(1 / 60.0);
+        }
     }
 
     [Fact]

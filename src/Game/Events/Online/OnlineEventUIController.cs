@@ -159,7 +159,7 @@ public sealed class OnlineEventUIController : EventUIController
         else if (_cachedEntranceState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
     }
 
-    /// <summary>The race itself may come from another peer, a moment after it was asked for.</summary>
+    /// <summary>The race itself may come from another peer, a moment after it was asked for; or somebody else was faster, and one joins his.</summary>
     IEnumerator<Wait> CreateLobby(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
     {
         if (entranceView.UsePotPrizeMode && !RaceStake.CanPay(_cachedEntranceState.EntryFee)) yield break;
@@ -168,10 +168,12 @@ public sealed class OnlineEventUIController : EventUIController
         var player = CharacterManager.LocalInstance;
         for (double end = Clock.UnscaledTime + WishLasts; Clock.UnscaledTime < end;)
         {
+            var entrance = manager.EvaluateEntranceState(binding);
+            if (entrance.CanJoinLobby && entrance.UsesPotPrizeMode == entranceView.UsePotPrizeMode && manager.TryJoinLobby(binding)) yield break;
             if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false))) yield break; // the lobby is open
             yield return Wait.RealSeconds(0.25f);
         }
-        _committedRaceBinding = null;
+        if (!entranceView.IsVisible) _committedRaceBinding = null; // otherwise it still stands there, and its button works
     }
 
     // ---- the lobby
@@ -268,13 +270,13 @@ public sealed class OnlineEventUIController : EventUIController
 
     // ---- the result
 
-    public void SetFinalResult(EventSceneRegistry.Binding binding, OnlineRaceOutcome outcome, bool usesPot)
+    public void SetFinalResult(EventSceneRegistry.Binding binding, OnlineRaceEventManager.OnlineRaceOutcome outcome, bool usesPot)
     {
         HideAll();
         Track(null);
         _committedRaceBinding = binding;
         HoldCar(true);
-        resultView.Configure(binding.EventKey, usesPot, outcome.Placement, outcome.TotalParticipants, outcome.Reward);
+        resultView.Configure(binding.EventKey, usesPot, outcome);
     }
 
     void HandleRematch()

@@ -2,6 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
@@ -10,7 +11,8 @@ public abstract partial class OnlineRaceEventManager
 {
     /// <summary>What the entrance may offer.</summary>
     public readonly record struct EntranceState(
-        bool CanCreateLobby, bool CanJoinLobby, int CurrentParticipants, int MaxParticipants, int EntryFee, bool UsesPotPrizeMode, RaceSessionInstance? Session)
+        bool CanCreateLobby, bool CanJoinLobby, int CurrentParticipants, int MaxParticipants, int EntryFee, bool UsesPotPrizeMode, RaceSessionState SessionState,
+        RaceSessionInstance? Session)
     {
         public bool HasLobby => Session != null;
     }
@@ -22,9 +24,9 @@ public abstract partial class OnlineRaceEventManager
     public EntranceState EvaluateEntranceState(EventSceneRegistry.Binding binding)
     {
         int places = GetMaxParticipants(binding), fee = ResolveDefinition(binding).BaseEntryFee;
-        if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)) return new(true, false, 0, places, fee, false, null);
+        if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)) return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
         bool canJoin = session.SessionState == RaceSessionState.Waiting && session.BettingConfigured && session.ParticipantCount < places;
-        return new(false, canJoin, session.ParticipantCount, places, fee, session.BettingEnabled, session);
+        return new(false, canJoin, session.ParticipantCount, places, fee, session.BettingEnabled, session.SessionState, session);
     }
 
     /// <summary>What the next lobby that this player opens is about.</summary>

@@ -3,16 +3,19 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles.Sync;
+using static Kestrava.Game.Events.Online.RaceSessionInstance;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
-
-/// <summary>How a race went for the local player.</summary>
-/// <param name="Placement">0 for whoever left</param>
-public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward);
 
 // The end of a race: who was how good, and what it is worth.
 public abstract partial class OnlineRaceEventManager
 {
+    /// <summary>How a race went for the local player.</summary>
+    /// <param name="Placement">0 without one</param>
+    /// <param name="HasLeft">by his own wish; otherwise the race left him</param>
+    public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward, bool HasLeft = false);
+
     readonly List<RaceResultEntry> _resultBuffer = new(RaceSessionTracker.MaxDrivers);
 
     // ---- for everybody, on the peer that holds the race
@@ -84,7 +87,7 @@ public abstract partial class OnlineRaceEventManager
     static OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
         if (!context.IsHere || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
-            return new(RaceOutcomeResult.Loss, 0, 0, default); // he left, or the race did
+            return new(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving);
         var reward = !context.UsedPot ? context.Definition.ResolvePlacementReward(place.Placement)
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
         return new(place.Result, place.Placement, place.TotalParticipants, reward);

@@ -9,6 +9,7 @@ using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World.Teleports;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
@@ -61,7 +62,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     public static OnlineRaceDefinition ResolveDefinition(EventSceneRegistry.Binding binding) => binding.GroupRoot!.Get<OnlineRaceDefinition>()!;
 
     /// <summary>One for each place on the grid.</summary>
-    public static int GetMaxParticipants(EventSceneRegistry.Binding binding) => Math.Clamp(binding.DefaultStartPoints.Count, 1, RaceSessionTracker.MaxDrivers);
+    public static int GetMaxParticipants(EventSceneRegistry.Binding binding) =>
+        binding.DefaultStartPoints.Count is > 0 and < RaceSessionTracker.MaxDrivers and var places ? places : RaceSessionTracker.MaxDrivers;
 
     // ---- what the countdown tells the screens
 

@@ -1,13 +1,26 @@
 using Kestrava.Engine.Rooms;
+using static Kestrava.Game.Events.Online.RaceSessionInstance;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-public enum RaceSessionState : byte { Waiting, Active, Completed, Aborted }
+public sealed partial class RaceSessionTracker
+{
+    public enum RaceSessionState : byte { Waiting, Active, Completed, Aborted }
 
-/// <summary>In the lobby; on the road, as his own game says; through the finish; and with a place in the result.</summary>
-public enum RaceParticipantState : byte { Waiting, Active, Results, Completed, LeftRace }
+    /// <summary>In the lobby; on the road, as his own game says; through the finish; and with a place in the result.</summary>
+    public enum RaceParticipantState : byte { Waiting, Active, Results, Completed, LeftRace }
+}
 
-public enum RaceOutcomeResult : byte { Unknown, Win, Loss }
+public sealed partial class RaceSessionInstance
+{
+    public enum RaceOutcomeResult : byte { Unknown, Win, Loss }
+
+    public enum PendingRpcType : byte
+    {
+        JoinLobby = 1, SetParticipantState, SetFinishScore = 4, InvitePlayer = 7, DeclineInvite = 9, SetParticipantReady = 11,
+    }
+}
 
 /// <summary>A driver of a race; without a player the place is free.</summary>
 public record struct RaceParticipantSlot
@@ -40,11 +53,6 @@ public record struct RaceOutcomeEntry
 public record struct InviteRecord
 {
     public int Expiry; // tick of the room
-}
-
-public enum PendingRpcType : byte
-{
-    JoinLobby = 1, SetParticipantState, SetFinishScore = 4, InvitePlayer = 7, DeclineInvite = 9, SetParticipantReady = 11,
 }
 
 /// <summary>What a peer asks of whoever holds the race.</summary>

@@ -30,9 +30,9 @@ public static class RaceScreens
 
     // ---- the way in
 
-    /// <param name="waiting">drivers in a lobby that is open already; its host has chosen the prize</param>
+    /// <param name="lobby">how it stands with a lobby that is open already; its host has chosen the prize</param>
     public static Area AddEntrance(
-        Area screen, Icon icon, string race, string course, bool isPot, string fee, string go, Action<RacePress> pressed, int waiting = 0)
+        Area screen, Icon icon, string race, string course, bool isPot, string fee, string? lobby, bool canGo, Action<RacePress> pressed)
     {
         var panel = EventScreens.AddCard(screen, new(icon, race, course));
         var modes = panel.Row(8);
@@ -40,15 +40,16 @@ public static class RaceScreens
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);
         var below = panel.Row();
         below.Text(fee, Letters.BodyBold).Area.Grow = 1;
-        if (waiting > 0) below.Text(waiting == 1 ? "1 is waiting" : $"{waiting} are waiting", Letters.Label, Ink.Rising);
-        var plus = waiting > 0 ? Icons.Players : Icons.Plus;
-        EventScreens.AddAnswers(panel, go, plus, () => pressed(RacePress.Go), () => pressed(RacePress.Exit));
+        if (lobby is not null) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
+        bool isNew = lobby is null;
+        EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players, () => pressed(RacePress.Go), () => pressed(RacePress.Exit))
+            .IsInteractable = canGo;
         return panel;
 
         void Mode(string name, string says, Icon sign, bool isChosen, RacePress press)
         {
             var card = modes.Pressable(name, PressGround.Card, 12, isChosen);
-            (card.Area.Grow, card.Area.SizeDelta, card.IsInteractable) = (1, new(1, 84), waiting == 0);
+            (card.Area.Grow, card.Area.SizeDelta, card.IsInteractable) = (1, new(1, 84), lobby is null);
             card.Clicked += () => pressed(press);
             var head = card.Area.Row(8);
             head.Icon(sign, 20, isChosen ? null : Ink.Soft);
@@ -187,9 +188,9 @@ public static class RaceScreens
 
     // ---- the result
 
-    /// <param name="placement">0 for whoever left</param>
-    public static void AddResult(Area screen, string title, bool isPot, int placement, int drivers, Reward reward, Action<RacePress> pressed)
+    public static void AddResult(Area screen, string title, bool isPot, OnlineRaceEventManager.OnlineRaceOutcome outcome, Action<RacePress> pressed)
     {
+        int placement = outcome.Placement, drivers = outcome.TotalParticipants;
         bool isWin = placement == 1, isGood = isWin || placement is 2 or 3 && placement != drivers;
         if (isWin)
         {
@@ -202,9 +203,9 @@ public static class RaceScreens
         head.Text(title, Letters.Headline);
         head.Row().Tag(isPot ? "POT RACE" : "NORMAL RACE", isPot ? Ink.Gold : Ink.Cash);
         if (placement > 0) AddPlace(sheet, placement);
-        else sheet.Text("You left before the finish.", Letters.Lead, Ink.Soft).Wraps = true;
+        else sheet.Text(outcome.HasLeft ? "You left before the finish." : "The race broke off before the finish.", Letters.Lead, Ink.Soft).Wraps = true;
         sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
-        sheet.Text($"YOUR REWARD: {Amount(reward)}", Letters.Lead);
+        sheet.Text($"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead);
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
         again.Area.SizeDelta = new(0, 56);

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Realtime;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
@@ -57,11 +58,11 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
     public void RequestRaiseBet()
     {
         if (HasStateAuthority) ApplyRaiseBet(RoomRunner.LocalPlayer);
-        else if (HasSpawned) RPC_RequestRaise();
+        else if (HasSpawned) RPC_RequestRaiseBet();
     }
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
-    void RequestRaise(CallInfo call) => ApplyRaiseBet(call.Sender);
+    void RequestRaiseBet(CallInfo call) => ApplyRaiseBet(call.Sender);
 
     void ApplyRaiseBet(PlayerRef player)
     {

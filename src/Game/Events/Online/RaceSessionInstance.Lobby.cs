@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 

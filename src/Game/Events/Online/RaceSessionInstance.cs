@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Events.Frame;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 

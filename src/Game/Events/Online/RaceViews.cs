@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
 using SkiaSharp;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
@@ -20,8 +21,10 @@ public sealed class OnlineEventEntranceView : EventUIPanel
     public void Configure(Icon icon, string race, string course, OnlineRaceEventManager.EntranceState state)
     {
         bool isPot = state.HasLobby ? state.UsesPotPrizeMode : UsePotPrizeMode;
-        string fee = $"Entry Fee :  <sprite=0> {(isPot ? state.EntryFee : 0):N0}", go = state.HasLobby ? state.CanJoinLobby ? "Join" : "Race is on" : "Create";
-        Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, go, press =>
+        string fee = $"Entry Fee :  <sprite=0> {(isPot ? state.EntryFee : 0):N0}";
+        string? lobby = !state.HasLobby ? null : state.SessionState != RaceSessionState.Waiting ? "Race is on"
+            : state.CurrentParticipants >= state.MaxParticipants ? "Full" : state.CurrentParticipants == 1 ? "1 is waiting" : $"{state.CurrentParticipants} are waiting";
+        Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, lobby, state.CanCreateLobby || state.CanJoinLobby, press =>
         {
             if (press == RacePress.Go) CreateClicked?.Invoke();
             else if (press == RacePress.Exit) PressExit();
@@ -30,7 +33,7 @@ public sealed class OnlineEventEntranceView : EventUIPanel
                 UsePotPrizeMode = press == RacePress.Pot;
                 PrizeModeChanged?.Invoke();
             }
-        }, state.CurrentParticipants));
+        }));
     }
 }
 
@@ -59,8 +62,8 @@ public sealed class OnlineEventResultView : EventUIPanel
 {
     public event Action? RematchClicked;
 
-    public void Configure(string title, bool isPot, int placement, int drivers, Reward reward) => Draw(screen =>
-        RaceScreens.AddResult(screen, title, isPot, placement, drivers, reward, press =>
+    public void Configure(string title, bool isPot, OnlineRaceEventManager.OnlineRaceOutcome outcome) => Draw(screen =>
+        RaceScreens.AddResult(screen, title, isPot, outcome, press =>
         {
             if (press == RacePress.Rematch) RematchClicked?.Invoke();
             else PressExit();
