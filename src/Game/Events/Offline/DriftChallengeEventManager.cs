@@ -21,7 +21,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     DriftHud? driftHud;
     int currentScore, liveComboScore, scorePerTrigger; // the combo counts once it ends, or at the finish
 
-    event Action<int>? ScoreUpdated, BonusScoreAwarded;
+    event Action<int>? onScoreUpdated, BonusScoreAwarded;
 
     public override EventMode Mode => EventMode.DriftChallenge;
     public bool HasScore => HasActiveSession;
@@ -30,8 +30,8 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     public int TwoStarTarget { get; private set; }
     public int ThreeStarTarget { get; private set; }
 
-    public void RegisterScoreListener(Action<int>? listener) => ScoreUpdated += listener;
-    public void UnregisterScoreListener(Action<int>? listener) => ScoreUpdated -= listener;
+    public void RegisterScoreListener(Action<int>? listener) => onScoreUpdated += listener;
+    public void UnregisterScoreListener(Action<int>? listener) => onScoreUpdated -= listener;
     public void RegisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded += listener;
     public void UnregisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded -= listener;
 
@@ -57,7 +57,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         HoldSession(session);
         CollectCourseElements(definition);
         timeRemaining = timeLimitSeconds;
-        ScoreUpdated?.Invoke(CurrentScore);
+        onScoreUpdated?.Invoke(CurrentScore);
         if (HasCountdownTimer) RaiseTimer();
         Begin(session, definition.startTransform);
         return true;
@@ -98,7 +98,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     {
         if (!isRunning) return;
         liveComboScore = Math.Max(0, livePoints);
-        ScoreUpdated?.Invoke(CurrentScore);
+        onScoreUpdated?.Invoke(CurrentScore);
     }
 
     void HandleComboEnded(int finalPoints, float totalDriftTime)
@@ -106,7 +106,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         if (!isRunning) return;
         currentScore += Math.Max(0, finalPoints);
         liveComboScore = 0;
-        ScoreUpdated?.Invoke(CurrentScore);
+        onScoreUpdated?.Invoke(CurrentScore);
     }
 
     /// <summary>Whoever passes it straight may come back.</summary>
@@ -115,7 +115,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         if (!isRunning || driftDetector == null || !driftDetector.IsDrifting) return false;
         currentScore += scorePerTrigger;
         BonusScoreAwarded?.Invoke(scorePerTrigger);
-        ScoreUpdated?.Invoke(CurrentScore);
+        onScoreUpdated?.Invoke(CurrentScore);
         return true;
     }
 

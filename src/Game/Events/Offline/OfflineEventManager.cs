@@ -37,7 +37,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     public string displayFormat = "{0:0.0}s";
     public bool teleportPlayerToStart = true;
 
-    event Action<float>? TimerUpdated, CountdownUpdated;
+    event Action<float>? onTimerUpdated, onPreRaceCountdownUpdated;
     event Action? TimeExpired, CountdownFinished;
 
     public bool HasActiveSession => activeSession is { IsCompleted: false };
@@ -52,16 +52,16 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     public bool HasCountdown { get; private set; }
     public float CountdownRemaining { get; private set; }
 
-    public void RegisterTimerListener(Action<float>? listener) => TimerUpdated += listener;
-    public void UnregisterTimerListener(Action<float>? listener) => TimerUpdated -= listener;
+    public void RegisterTimerListener(Action<float>? listener) => onTimerUpdated += listener;
+    public void UnregisterTimerListener(Action<float>? listener) => onTimerUpdated -= listener;
     public void RegisterTimerExpiredListener(Action? listener) => TimeExpired += listener;
     public void UnregisterTimerExpiredListener(Action? listener) => TimeExpired -= listener;
-    public void RegisterCountdownListener(Action<float>? listener) => CountdownUpdated += listener;
-    public void UnregisterCountdownListener(Action<float>? listener) => CountdownUpdated -= listener;
+    public void RegisterCountdownListener(Action<float>? listener) => onPreRaceCountdownUpdated += listener;
+    public void UnregisterCountdownListener(Action<float>? listener) => onPreRaceCountdownUpdated -= listener;
     public void RegisterCountdownFinishedListener(Action? listener) => CountdownFinished += listener;
     public void UnregisterCountdownFinishedListener(Action? listener) => CountdownFinished -= listener;
 
-    protected void RaiseTimer() => TimerUpdated?.Invoke(timeRemaining);
+    protected void RaiseTimer() => onTimerUpdated?.Invoke(timeRemaining);
 
     // ---- what each kind of event adds
 
@@ -154,7 +154,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         if (preRaceCountdownSeconds > 0)
         {
             (HasCountdown, CountdownRemaining) = (true, preRaceCountdownSeconds);
-            CountdownUpdated?.Invoke(preRaceCountdownSeconds);
+            onPreRaceCountdownUpdated?.Invoke(preRaceCountdownSeconds);
             preRaceCountdownRoutine = StartRoutine(PreRaceCountdownRoutine(session));
         }
         else Go();
@@ -179,11 +179,11 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
             if (shown != lastShown)
             {
                 lastShown = shown;
-                CountdownUpdated?.Invoke(remaining);
+                onPreRaceCountdownUpdated?.Invoke(remaining);
             }
             yield return Wait.NextFrame;
         }
-        if (lastShown != 0) CountdownUpdated?.Invoke(0);
+        if (lastShown != 0) onPreRaceCountdownUpdated?.Invoke(0);
         CountdownFinished?.Invoke();
         (preRaceCountdownRoutine, HasCountdown) = (null, false);
         if (activeSession == sessionAtStart && !sessionAtStart.IsCompleted) Go();

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
@@ -53,7 +52,8 @@ public sealed class OfflineLevelSelectView : EventUIPanel
         var cardsToShow = entries.Select(static level => new EventLevel(level.BestStars, level.RemainingReward.ToInlineText(), level.IsUnlocked)).ToArray();
         Draw(screen => cards = EventScreens.AddLevels(screen, title, says, cardsToShow, hasPages, index => SelectEntry(entries[index].EventKey), Press));
         SelectEntry(keyToSelect);
-        ScrollToSelected();
+        int chosen = entries.FindIndex(level => level.EventKey == SelectedEventKey);
+        if (chosen >= 0) ToggleRoot.FindInChildren<ScrollView>()!.Show(cards[chosen].Area);
     }
 
     public void SelectEntry(string eventKey)
@@ -61,14 +61,6 @@ public sealed class OfflineLevelSelectView : EventUIPanel
         int index = entries.FindIndex(level => level.EventKey == eventKey && level.IsUnlocked);
         SelectedEventKey = index < 0 ? "" : eventKey;
         for (int i = 0; i < cards.Length; i++) cards[i].Get<PressLook>()!.IsChosen = i == index;
-    }
-
-    /// <summary>To the middle of the strip.</summary>
-    void ScrollToSelected()
-    {
-        int index = entries.FindIndex(level => level.EventKey == SelectedEventKey);
-        var strip = ToggleRoot.FindInChildren<ScrollView>();
-        if (strip != null) strip.NormalizedPosition = new(entries.Count > 1 ? Math.Max(index, 0) / (entries.Count - 1f) : 0, 1);
     }
 
     void Press(EventPress press)

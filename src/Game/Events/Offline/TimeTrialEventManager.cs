@@ -18,7 +18,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
     public bool logDebug;
 
     public event Action? onSessionStarted, onSessionEnded;
-    event Action<int, int>? CheckpointAdvanced;
+    event Action<int, int>? onCheckpointAdvanced;
 
     public override EventMode Mode => EventMode.TimeTrial;
     public float CheckpointBonusSeconds { get; private set; }
@@ -27,8 +27,8 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
     /// <summary>The gate that is due; null after the last.</summary>
     public EventRaceCheckpoint? NextCheckpoint => HasClearedAllCheckpoints ? null : sequence[nextCheckpointIndex];
 
-    public void RegisterCheckpointListener(Action<int, int>? listener) => CheckpointAdvanced += listener;
-    public void UnregisterCheckpointListener(Action<int, int>? listener) => CheckpointAdvanced -= listener;
+    public void RegisterCheckpointListener(Action<int, int>? listener) => onCheckpointAdvanced += listener;
+    public void UnregisterCheckpointListener(Action<int, int>? listener) => onCheckpointAdvanced -= listener;
 
     // ---- the start
 
@@ -51,7 +51,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
         LogDebug($"Session started for '{session.EventKey}' with total checkpoints {sequence.Count} and time limit {timeLimitSeconds}.");
         timeRemaining = timeLimitSeconds;
         onSessionStarted?.Invoke();
-        CheckpointAdvanced?.Invoke(nextCheckpointIndex = 0, sequence.Count);
+        onCheckpointAdvanced?.Invoke(nextCheckpointIndex = 0, sequence.Count);
         if (HasCountdownTimer) RaiseTimer();
         UpdateCheckpointVisuals();
         Begin(session, definition.startTransform);
@@ -113,7 +113,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
             timeRemaining += CheckpointBonusSeconds;
             RaiseTimer();
         }
-        CheckpointAdvanced?.Invoke(nextCheckpointIndex, sequence.Count);
+        onCheckpointAdvanced?.Invoke(nextCheckpointIndex, sequence.Count);
         UpdateCheckpointVisuals();
         if (HasClearedAllCheckpoints) CompleteRun();
     }
