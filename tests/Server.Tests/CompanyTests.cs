@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using Microsoft.Data.Sqlite;
+
 namespace Kestrava.Server.Tests;
 
 /// <summary>What players hear of each other: friends, clans, whereabouts, and news that arrive once.</summary>
@@ -89,11 +91,23 @@ public sealed class CompanyTests : Town
         string place = (await ann.Post("/lobby/seat", wish(ann, mayCreate: true)))["address"]!.GetValue<string>();
         Assert.Equal(Address, place);
         Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
-        for (var patience = Stopwatch.StartNew(); ; await Task.Delay(100)) // machines tell each other once a second
+        await isListed();
+        await using (var board = new SqliteConnection($"Data Source={DatabaseFile}"))
         {
-            var listed = (await bob.Post("/lobby", wish(bob, mayCreate: false))).AsArray().FirstOrDefault();
-            if (listed is not null && ("Quay", 1) == (listed["name"]!.GetValue<string>(), listed["player_count"]!.GetValue<int>())) break;
-            Assert.True(patience.Elapsed.TotalSeconds < 60, $"The other machine lists {listed}");
+            board.Open();
+            await new SqliteCommand("DELETE FROM rooms", board).ExecuteNonQueryAsync(); // as machines do with one that sleeps for a minute
+        }
+        await ann.Post("/lobby/seat", wish(ann, mayCreate: false));
+        await isListed();
+
+        async Task isListed()
+        {
+            for (var patience = Stopwatch.StartNew(); ; await Task.Delay(100)) // machines tell each other once a second
+            {
+                var listed = (await bob.Post("/lobby", wish(bob, mayCreate: false))).AsArray().FirstOrDefault();
+                if (listed is not null && ("Quay", 1) == (listed["name"]!.GetValue<string>(), listed["player_count"]!.GetValue<int>())) return;
+                Assert.True(patience.Elapsed.TotalSeconds < 60, $"The other machine lists {listed}");
+            }
         }
     }
 
@@ -118,6 +132,8 @@ public sealed class CompanyTests : Town
         Assert.Equal(404, (await eve.Call("POST", $"/clans/invites/{invite}/respond", new { accept = true })).Status);
         await bob.Post($"/clans/invites/{invite}/respond", new { accept = true });
         Assert.Equal(0, (await bob.Get("/users/me/clan"))["role"]!.GetValue<int>());
+
+        Assert.Equal(["Ann", "Bob"], (await eve.Get($"/clans/{clan}/members")).AsArray().Select(static member => member!["username"]!.GetValue<string>()));
 
         string roleOf(Caller who) => $"/clans/{clan}/members/{who.Id}/role";
         Assert.Equal(403, (await bob.Call("PUT", roleOf(bob), new { new_role = 2 })).Status);
