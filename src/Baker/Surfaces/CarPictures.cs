@@ -14,44 +14,48 @@ static class CarPictures
         artist.Write("KV-57X4", 276, 80, 420, 80, new(14, 16, 22));
     });
 
-    /// <summary>Upper half: the map in the middle of the dashboard. Lower half: the faces of the driver's dials, speed and engine.</summary>
+    const float Cell = 512 / 3f; // pixels
+
+    /// <summary>Nine places in three rows: the first two hold a map, which others see through the glass, and the rest the faces of dials.</summary>
     public static byte[] Screen() => Artist.Draw(artist =>
     {
         SKColor street = new(34, 44, 56), route = new(20, 120, 150);
         artist.Canvas.Clear(new(5, 8, 12));
-        artist.InField(0, 0, 512, 256, () =>
+        artist.InField(0, 0, 2 * Cell, Cell, () =>
         {
             for (int i = -1; i < 5; i++)
             {
-                artist.Line(9, street, new(i * 130, 0), new(i * 130 + 70, 256));
-                artist.Line(9, street, new(0, i * 72 + 10), new(512, i * 72 + 50));
+                artist.Line(6, street, new(i * 87, 0), new(i * 87 + 47, Cell));
+                artist.Line(6, street, new(0, i * 48 + 7), new(2 * Cell, i * 48 + 33));
             }
-            artist.Line(12, route, new(236, 256), new(196, 105), new(328, 116), new(296, 0));
+            artist.Line(8, route, new(157, Cell), new(131, 70), new(219, 77), new(197, 0));
         });
-        Face(artist, 128, DriversDials.FastestSpeed, 40, 20, null);
-        Face(artist, 384, DriversDials.FastestEngine, 1, 0.5f, 7);
+        foreach (var face in DriversDials.Speeds) Face(artist, face, 40, 20);
+        foreach (var face in DriversDials.Engines) Face(artist, face, 1, 0.5f);
+        Face(artist, DriversDials.Power, 20, 10);
     });
 
     /// <param name="figures">the step from one to the next</param>
     /// <param name="marks">likewise</param>
-    /// <param name="red">from here on the engine suffers</param>
-    static void Face(Artist artist, float middle, float last, float figures, float marks, float? red)
+    static void Face(Artist artist, DialFace face, float figures, float marks)
     {
-        const float Height = 384, Radius = 116; // pixels
+        const float Radius = 77; // pixels
+        var middle = new SKPoint((face.Place % 3 + 0.5f) * Cell, (face.Place / 3 + 0.5f) * Cell);
+        float last = face.Last;
         SKColor ring = new(44, 54, 64), ink = new(176, 184, 192), hot = new(190, 40, 24);
-        using (var line = artist.Ink(ring, 4)) artist.Canvas.DrawCircle(middle, Height, Radius, line);
+        using (var line = artist.Ink(ring, 3)) artist.Canvas.DrawCircle(middle.X, middle.Y, Radius, line);
         for (float value = 0; value <= last; value += marks)
         {
             bool isFigure = value % figures == 0;
-            var color = value >= red ? hot : ink;
-            artist.Line(isFigure ? 5 : 3, color, On(value, Radius - 5), On(value, Radius - (isFigure ? 22 : 14)));
-            if (isFigure && (last < 100 || value % (2 * figures) == 0)) artist.Write($"{value:0}", On(value, 72).X, On(value, 72).Y + 9, 60, 25, color);
+            var color = value >= face.Red ? hot : ink;
+            artist.Line(isFigure ? 3.5f : 2, color, On(value, Radius - 3), On(value, Radius - (isFigure ? 15 : 9)));
+            if (isFigure && (last <= 100 || value % (2 * figures) == 0)) artist.Write($"{value:0}", On(value, 48).X, On(value, 48).Y + 6, 40, 17, color);
         }
 
         SKPoint On(float value, float radius)
         {
             var (sin, cos) = MathF.SinCos((value / last * 2 - 1) * DriversDials.Reach * MathF.PI / 180); // clockwise from the top
-            return new(middle + sin * radius, Height - cos * radius);
+            return new(middle.X + sin * radius, middle.Y - cos * radius);
         }
     }
 }

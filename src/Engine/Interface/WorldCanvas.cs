@@ -59,7 +59,7 @@ public sealed class WorldCanvas : Component
         paintedAt = double.MinValue;
         if (panel == null)
         {
-            panel = new SceneObject("Picture", Object);
+            panel = new SceneObject("Picture", Object) { Layer = Object.Layer };
             panel.Add<MeshRenderer>(shown => (shown.Mesh, shown.Material, shown.CastsShadows) = (Billboard.Quad, material, false));
         }
     }

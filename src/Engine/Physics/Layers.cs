@@ -12,6 +12,7 @@ public static class Layers
     public const int LicensePlate = 12;
     public const int Window = 13;
     public const int Prop = 14;
+    public const int Marker = 15; // light and signs that show players where to go; photos are taken without
 
     public const int All = ~0;
     /// <summary>What a cast meets when it does not say otherwise.</summary>
@@ -20,7 +21,7 @@ public static class Layers
     static readonly Dictionary<string, int> numbers = new()
     {
         ["Default"] = Default, ["Ignore Raycast"] = IgnoreRaycast, ["Character"] = Character, ["Car"] = Car, ["WheelController"] = WheelController,
-        ["Paint"] = Paint, ["LicensePlate"] = LicensePlate, ["Window"] = Window, ["Prop"] = Prop,
+        ["Paint"] = Paint, ["LicensePlate"] = LicensePlate, ["Window"] = Window, ["Prop"] = Prop, ["Marker"] = Marker,
     };
 
     static readonly int[] solid = new int[32], triggering = new int[32];

@@ -29,6 +29,9 @@ public sealed class CameraManager : Component
     public VehicleCameraHolder? CurrentVehicleHolder { get; private set; }
     public int CurrentCameraIndex { get; private set; } = FollowView;
 
+    /// <summary>One sees the road from inside the car.</summary>
+    public bool IsInside => CurrentVehicleHolder != null && CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex) is var view && view != null && view.isInterior;
+
     protected override void Created() => Instance = this;
 
     public int GetVehicleCameraCount() => CurrentVehicleHolder != null ? CurrentVehicleHolder.GetCameraCount() : 0;

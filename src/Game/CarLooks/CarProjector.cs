@@ -13,14 +13,14 @@ namespace Kestrava.Game.CarLooks;
 public sealed class CarProjector : Component
 {
     const int Across = 8, Along = 14; // cells of the mesh
-    const float Margin = 0.8f;        // metres that the glow reaches beyond the car
+    const float Margin = 1.2f;        // metres that the glow reaches beyond the car
     const float Reach = 55;           // metres; from further away a car is drawn as one
 
     public float minOffsetY = 0.025f, maxOffsetY = 0.175f; // metres above flat and above rough ground
     public float maxDistance = 1.5f;                       // metres above and below the car; what lies higher is a bridge or a roof
     public float nonPlanarityDivider = 0.32f;              // metres off a plane
     public float smoothSpeed = 5;                          // per second
-    public float neonAlpha = 0.35f;
+    public float neonAlpha = 0.6f;
 
     [Needed] public MeshRenderer glow = null!;
 
@@ -34,13 +34,31 @@ public sealed class CarProjector : Component
             looks.Mesh = Pool(model);
             looks.Materials = [new(Shader.Unlit, "neon on the ground")];
             looks.Materials[0]!.SetFloat("_Additive", 1);
+            looks.Materials[0]!.SetTexture("_BaseMap", soft.Value);
             looks.CastsShadows = false;
         });
         lying.Add<LevelsOfDetail>(all => all.Levels = [new(Reach, looks)]);
         return lying.Add<CarProjector>(projector => projector.glow = looks);
     }
 
-    /// <summary>Brightest along the sills, and gone at its edge.</summary>
+    static readonly Lazy<Texture> soft = new(PaintPool);
+
+    /// <summary>Brightest under the sills, from where it fades as light does, with round ends.</summary>
+    static Texture PaintPool()
+    {
+        const int wide = 64, high = 128;
+        var half = new Vector2(0.9f, 2.2f); // metres, of a usual car
+        byte[] pixels = new byte[wide * high * 4];
+        for (int i = 0; i < wide * high; i++)
+        {
+            var place = new Vector2((i % wide + 0.5f) / wide * 2 - 1, (i / wide + 0.5f) / high * 2 - 1) * (half + new Vector2(Margin));
+            float away = Vector2.Max(Vector2.Abs(place) - half + new Vector2(0.35f), Vector2.Zero).Length() / (Margin + 0.35f);
+            float fades = Maths.Clamp01(1 - away);
+            pixels.AsSpan(i * 4, 4).Fill((byte)(255 * fades * fades * fades / (1 + 3 * away * away)));
+        }
+        return new(wide, high, pixels, "neon on the ground") { Repeats = false };
+    }
+
     static Mesh Pool(CarModel model)
     {
         var half = new Vector2(model.High.X, (model.High.Z - model.Low.Z) / 2);
@@ -50,11 +68,9 @@ public sealed class CarProjector : Component
             for (int j = 0; j <= Across; j++, corner++)
             {
                 var place = new Vector2(2f * j / Across - 1, 2f * i / Along - 1) * (half + new Vector2(Margin));
-                float outside = Vector2.Max(Vector2.Abs(place) - half * 0.92f, Vector2.Zero).Length() / Margin;
-                float light = Maths.Clamp01(1 - outside);
                 mesh.Vertices[corner] = new()
                 {
-                    Position = new(place.X, 0, place.Y + middle), Normal = Vector3.UnitY, Uv = new((float)j / Across, (float)i / Along), Tint = Vertex.Pack(new(1, 1, 1, light * light)),
+                    Position = new(place.X, 0, place.Y + middle), Normal = Vector3.UnitY, Uv = new((float)j / Across, (float)i / Along), Tint = uint.MaxValue,
                 };
                 if (i == Along || j == Across) continue;
                 uint first = (uint)corner, next = first + Across + 1;

@@ -137,7 +137,7 @@ public static class DrivenCar
             view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye =>
             {
                 // high enough to see the road over the dashboard, but under the roof; in the lowest cars one sits further back, or the screen would end behind the eye
-                (eye.carManager, eye.targetScreenHeight, eye.steeringWheelLookAmount) = (hub, model.High.Y < LowCar ? 0.58f : 0.72f, 0.16f);
+                (eye.carManager, eye.targetScreenHeight, eye.steeringWheelLookAmount) = (hub, model.High.Y < LowCar ? 0.52f : 0.72f, 0.16f);
                 eye.PlaceAbove(model.SteeringWheel, MathF.Min(EyeOverWheel, model.High.Y - UnderRoof - model.SteeringWheel.Center.Y));
             });
             view.driverCameraViewCalculator.RecalculateDriverCameraView(wheel, model.SteeringWheel.HandRadius);

@@ -15,7 +15,8 @@ public sealed class Underglow : Component
     /// <summary>How a neon runs: on both sides, all round, at the wheels, in a slow breath, or as a light that goes round.</summary>
     enum Pattern { Sides, Round, Wheels, Breath, Chase }
 
-    const float Strength = 1.6f, Range = 2, Spread = 230; // metres, degrees
+    const float Strength = 0.9f, Range = 1.35f; // metres
+    const float Beside = 0.34f;                                 // metres outside of the tubes, from where the ground throws their light back at doors and sills
     const float ByDay = 0.28f;                                  // of its strength: in the sun a neon is a hint
     const float BreathTime = 3.2f, RoundTime = 1.6f;            // s
 
@@ -65,8 +66,8 @@ public sealed class Underglow : Component
         var stand = new SceneObject("neon", car);
         stand.Transform.LocalPosition = new(place.X, model.GroundClearance + (isEnd ? 0.06f : 0.002f), place.Y);
         var eye = new SceneObject("neon's light", stand);
-        eye.Transform.LocalRotation = Maths.Euler(90, 0, 0); // it looks down, and leaves the cabin dark
-        var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff, lamp.Angle) = (color, Range, 1.5f, Spread));
+        eye.Transform.LocalPosition = (isEnd ? new Vector3(0, 0, MathF.Sign(place.Y)) : new(MathF.Sign(place.X), 0, 0)) * Beside;
+        var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff) = (color, Range, 1.5f)); // too weak to reach the cabin
         var tube = pattern < Pattern.Breath && lamps.Count > 0 ? lamps[0].Tube : new(Shader.Lit, "neon");
         tube.SetKeyword("_EMISSION", true);
         var half = new Vector3(0.007f, 0.007f, model.WheelAnchors[0].Z * 0.35f);

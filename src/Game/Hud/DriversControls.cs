@@ -39,6 +39,7 @@ public static class DriversControls
     public static Switchboard AddRow(Area screen)
     {
         var row = screen.Row(10, name: "Switches").Hang(At.Bottom, x: -12, y: Surfaces.Margin);
+        StepsBack.Add(row, isLearnt: true);
         bool isNew = UserDetails.Instance is { } player && ProgressionManager.GetLevelForXp(player.Progress.Xp) < LearnsUntil;
         var board = AddBoard(row, lamps, isNew);
         AddBoard(row, others, isNew);

@@ -8,6 +8,7 @@ using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -20,6 +21,8 @@ namespace Kestrava.Game.Hud;
 public sealed class DroneModeManager : Component
 {
     public enum DroneViewMode { Free, LookAtCar }
+
+    const float ReadingTime = 3.5f; // seconds
 
     public CanvasElementsManager? canvasElementsManager;
     public DroneCameraMode? droneCameraMode;
@@ -224,7 +227,7 @@ public sealed class DroneModeManager : Component
             PutControlsBack();
             var encoding = Worker.Run(() => Encode(picture)); // a large picture takes longer than a frame
             yield return Wait.Until(() => encoding.IsCompleted);
-            DevicePhotoGallery.SavePng(encoding.Result, fileName);
+            if (DevicePhotoGallery.SavePng(encoding.Result, fileName) is { } folder) InfoToast.Show($"Photo saved in {folder}", ReadingTime);
         }
         finally
         {

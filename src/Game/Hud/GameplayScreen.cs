@@ -95,8 +95,10 @@ public sealed class GameplayScreen : Component
         var below = screen.Child<Shade>();
         below.From = At.Bottom;
         below.Area.Band(0, 230);
+        StepsBack.Add(screen);
         AddStatus(screen);
         minimap = GameplayMinimapBinder.New(screen);
+        screen.Object.Add<CarMap>(map => map.source = minimap.minimapRenderer);
     }
 
     void AddStatus(Area screen)
@@ -119,6 +121,7 @@ public sealed class GameplayScreen : Component
         canvas.vehicleUI = screen.Object;
         var shared = screen.Child("Instruments").Fill(Surfaces.Margin, 0, Surfaces.Margin, Surfaces.Margin);
         canvas.passengerDriverSharedUI = shared.Object;
+        StepsBack.Add(shared);
         var gauge = ForKeys(shared).Child<Gauge>();
         gauge.Area.Hang(At.BottomRight, Gauge.Size, Gauge.Size, x: 2);
         var readout = ForFingers(shared).Child<SpeedReadout>("Speed");
@@ -129,8 +132,10 @@ public sealed class GameplayScreen : Component
         var (keys, fingers) = (ForKeys(driver), ForFingers(driver));
         canvas.nitroFillImage = keys.Child<NitroBar>();
         canvas.nitroFillImage.Area.Hang(At.BottomRight, NitroBar.Width, NitroBar.Height, x: 203 + Surfaces.Margin, y: Surfaces.Margin);
+        StepsBack.Add(canvas.nitroFillImage.Area);
         canvas.gearPlate = keys.Child<GearPlate>();
         canvas.gearPlate.Area.Hang(At.BottomRight, GearPlate.Size, GearPlate.WithOthers, x: 235 + Surfaces.Margin, y: Surfaces.Margin);
+        StepsBack.Add(canvas.gearPlate.Area);
         canvas.switches = [DriversControls.AddRow(keys), DriversControls.AddForFingers(fingers)];
         FirstDriveKeys.Add(keys, canvas);
         TouchControls.New(fingers);

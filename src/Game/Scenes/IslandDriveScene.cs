@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
@@ -47,10 +48,11 @@ public static class IslandDriveScene
     /// <summary>The way to a destination: a line on the road, and an arrow ahead.</summary>
     static void AddNavigation()
     {
-        var navigation = new SceneObject("Navigation");
+        var navigation = new SceneObject("Navigation") { Layer = Layers.Marker };
         var line = navigation.Add<RoadLineRenderer>(line => line._materialTemplate = RoadLineLook.ForRoute());
         var ribbon = navigation.Add<NavRoadLineRenderer>(ribbon => ribbon._lineRenderer = line);
         var arrow = RoadsideThings.Show("arrow", new SceneObject("Guidance", navigation), prepare: looks => looks.CastsShadows = false);
+        arrow.Layer = Layers.Marker;
         var guide = navigation.Add<GuidanceArrowRenderer>(guide => guide._arrow = arrow.Transform);
         navigation.Add<PlayerRouteNavigation>(host => (host._ribbon, host._arrow) = (ribbon, guide));
         NavDebugHud.New(Canvas.New("Navigation for developers").Area);

@@ -157,16 +157,30 @@ sealed class Dashboard
         mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, screen, 2);
         AddPicture(screen, half, 0.0085f, dark, dark);
         foreach (int side in (ReadOnlySpan<int>)[-1, 1]) AddFace(Matrix4x4.CreateTranslation(x - middle + side * apart, 0, 0) * screen, 0.043f, 0.009f, side);
-        if (style.WideScreen) AddPicture(Matrix4x4.CreateTranslation(half.X - 0.08f, 0, 0) * screen, new(0.076f, 0.042f), 0.009f, Vector2.Zero, new(1, 0.5f));
+        if (style.WideScreen) AddMap(Matrix4x4.CreateTranslation(half.X - 0.08f, 0, 0) * screen, 0.076f, 0.009f);
         mesh.RoundBox(new(0, -half.Y - 0.014f, 0.016f), new(half.X * 0.6f, 0.030f, 0.010f), 0.009f, Surface.Dash, screen, 1); // its foot
     }
 
     /// <summary>A dial's face, and the place for its needle.</summary>
     void AddFace(Matrix4x4 pose, float radius, float lift, int side)
     {
-        AddRoundPicture(pose, radius, lift, new(side < 0 ? 0.25f : 0.75f, 0.75f), new(0.235f));
+        bool isSpeed = side < 0;
+        var face = isSpeed ? DriversDials.For(DriversDials.Speeds, design.TopSpeed) : design.Electric ? DriversDials.Power
+            : DriversDials.For(DriversDials.Engines, design.TopRevs / 1000);
+        AddRoundPicture(pose, radius, lift, new Vector2(face.Place % 3 + 0.5f, face.Place / 3 + 0.5f) / 3, new(0.157f));
+        AddPlace(isSpeed ? DriversDials.SpeedPlace : design.Electric ? DriversDials.PowerPlace : DriversDials.EnginePlace, face.Last, pose, lift);
+    }
+
+    void AddPlace(string name, int number, Matrix4x4 pose, float lift)
+    {
         var middle = Matrix4x4.CreateTranslation(0, 0, -lift) * pose;
-        places.Add(new(side < 0 ? DriversDials.SpeedPlace : DriversDials.EnginePlace, middle.Translation, Quaternion.CreateFromRotationMatrix(middle)));
+        places.Add(new($"{name}{number}", middle.Translation, Quaternion.CreateFromRotationMatrix(middle)));
+    }
+
+    void AddMap(Matrix4x4 pose, float halfWidth, float lift)
+    {
+        AddPicture(pose, new(halfWidth, halfWidth / DriversDials.MapShape), lift, Vector2.Zero, new(2 / 3f, 1 / 3f));
+        AddPlace(DriversDials.MapPlace, (int)(halfWidth * 1000), pose, lift + 0.0006f);
     }
 
     /// <summary>A frame for something on the edge of the dashboard that the rim of the steering wheel does not hide from the driver.</summary>
@@ -186,14 +200,13 @@ sealed class Dashboard
     {
         if (style.WideScreen) return;
         var turned = Matrix4x4.CreateRotationY(0.10f) * Frame(0.02f, 3.0f, 0.034f, 0.14f);
-        var half = new Vector2(0.118f, 0.068f);
+        var half = new Vector2(0.118f, 0.118f / DriversDials.MapShape);
         mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, turned, 2);
-        AddPicture(turned, half, 0.0085f, Vector2.Zero, new(1, 0.5f));
+        AddMap(turned, half.X, 0.0085f);
     }
 
-    static readonly Vector2 dark = new(0.5f, 0.98f); // a place of the screens' texture between the dials
+    static readonly Vector2 dark = new(1 / 3f, 2 / 3f); // a place of the screens' texture between the dials
 
-    /// <summary>The upper half of the screens' texture is the map, the lower half the driver's dials.</summary>
     void AddPicture(Matrix4x4 pose, Vector2 half, float lift, Vector2 uvFrom, Vector2 uvTo)
     {
         var normal = Vector3.TransformNormal(-Vector3.UnitZ, pose);

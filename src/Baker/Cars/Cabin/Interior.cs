@@ -132,12 +132,15 @@ sealed class Interior
             Tint.Grey(0.08f, 0.4f));
     }
 
-    /// <summary>On the windscreen, turned to the driver.</summary>
+    /// <summary>On the windscreen. It looks halfway between the driver's eyes and the road behind.</summary>
     void AddMirror()
     {
         var glass = body.On(Sheet.Top, new(0, design.Header + 0.16f)).Position;
         var middle = glass + new Vector3(0, -0.075f, -0.06f);
-        var pose = Matrix4x4.CreateRotationX(-0.05f) * Matrix4x4.CreateRotationY(0.22f) * Matrix4x4.CreateTranslation(middle);
+        var away = -Vector3.Normalize(Vector3.Normalize(plan.DriverEyes - middle) + Vector3.Normalize(new(0, -0.03f, -1)));
+        var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, away));
+        var up = Vector3.Cross(away, right);
+        var pose = new Matrix4x4(right.X, right.Y, right.Z, 0, up.X, up.Y, up.Z, 0, away.X, away.Y, away.Z, 0, middle.X, middle.Y, middle.Z, 1);
         mesh.RoundBox(Vector3.Zero, new(0.115f, 0.034f, 0.018f), 0.016f, Surface.Gap, pose, 2);
         mesh.Box(new(-0.102f, -0.026f, -0.0195f), new(0.102f, 0.026f, -0.0185f), Surface.Mirror, pose: pose);
         mesh.Tube(middle + new Vector3(0, 0.01f, 0.012f), glass + new Vector3(0, -0.012f, 0), 0.008f, Surface.Gap, 6);

@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Baker.Cars.Designs;
@@ -57,6 +58,8 @@ sealed record CarDesign(string Id)
 
     public string Paint = "#808080", RimColor = "#C5C6CA", Calipers = "#6D6D71", Leather = "#966F52";
 
+    public float TopSpeed, TopRevs; // km/h, a minute
+
     public float WheelRadius => Tyre.Radius;
     public float ArchRadius => WheelRadius + ArchGap;
     public float TyreWidth => Tyre.Width * 0.001f;
@@ -81,6 +84,7 @@ sealed record CarDesign(string Id)
         {
             Maker = name[0], Model = name[1], Tier = $"{car.store!.tier}",
             Tyre = new(car.tireWidth, car.tireAspectRatio, car.tireDiameter), Rim = car.rimId,
+            TopSpeed = CarCalculationUtility.CalculateAllStats(car.ToCarValuesData(), returnTorqueCurve: false).topSpeed, TopRevs = car.iceSystem.maxRPM,
             Paint = paints[0], RimColor = paints[1], Calipers = paints[2], Leather = paints[3],
         };
     }

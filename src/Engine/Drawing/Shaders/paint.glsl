@@ -42,6 +42,18 @@ void scratch(inout Paint p) {
     }
 }
 
+// Where metal was pressed in, paint has lost some of its green: the lacquer is dull, and streaks go through to primer and bare metal.
+void scrape(inout Paint p, float deep) {
+    float streaks = texture(detail, vec3(uv * vec2(5., 60.), TextureWear)).g, flaked = texture(detail, vec3(uv * 14., TextureWear)).a;
+    float bare = smoothstep(.56, .66, streaks * .55 + flaked * .35 + deep * .22), edge = smoothstep(.44, .56, streaks * .55 + flaked * .35 + deep * .22);
+    p.color = mix(mix(p.color * (1. - .25 * deep), vec3(.16, .155, .15), edge * .7), vec3(.42, .43, .45), bare);
+    p.metal = mix(p.metal, .55, bare);
+    p.smoothness = mix(p.smoothness, .42, deep * .8);
+    p.flakes *= 1. - deep;
+    p.coat *= 1. - .85 * deep;
+    p.sheen *= 1. - deep;
+}
+
 // Gaps between panels have lost half of their blue.
 float seamed() { return clamp(2. * (tint.r - tint.b) / max(tint.r, .01), 0., 1.); }
 
@@ -75,6 +87,8 @@ Paint finish(float nv) {
     p.coat *= 1. - seam;
     p.sheen *= 1. - seam;
     p.color *= mix(.66, .9, p.metal); // a white that a screen shows as 1 throws back two thirds of the light
+    float deep = clamp(2. * (tint.r - tint.g) / max(tint.r, .01), 0., 1.);
+    if (deep > .02) scrape(p, deep);
     if (_GrimeStrength.x > 0.) soil(p);
     if (_ScratchStrength.x > 0.) scratch(p);
     return p;

@@ -76,11 +76,16 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     public void OnEnter()
     {
+        if (_camera != null) _camera.SeesLayers &= ~(1u << Layers.Marker);
         TakeFreePose();
         if (CurrentViewMode == DroneViewMode.LookAt && HasCar) InitializeOrbitFromCameraPose(CarPoint);
     }
 
-    public void OnExit() => EndDrag();
+    public void OnExit()
+    {
+        EndDrag();
+        if (_camera != null) _camera.SeesLayers |= 1u << Layers.Marker;
+    }
 
     void TakeFreePose()
     {

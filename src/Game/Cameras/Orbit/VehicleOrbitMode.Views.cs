@@ -69,7 +69,7 @@ public sealed partial class VehicleOrbitMode
         CameraFocusAnchor.Exhaust or CameraFocusAnchor.Towbar or CameraFocusAnchor.LicensePlate => new(1.6f, true, 0, 15),
         CameraFocusAnchor.Flag => new(1.5f),
         CameraFocusAnchor.Lightbar or CameraFocusAnchor.StrobeLights => new(2.2f, true, 180, 10),
-        CameraFocusAnchor.Spoiler => new(2.2f, true, 45, 18),
+        CameraFocusAnchor.Spoiler => new(3.6f, true, 38, 16), // the whole tail
         CameraFocusAnchor.FrontLeftWheel or CameraFocusAnchor.FrontRightWheel or CameraFocusAnchor.RearLeftWheel
             or CameraFocusAnchor.RearRightWheel => new(1.8f),
         _ => new(fallbackDistance * DefaultAnchorDistanceScale),

@@ -11,7 +11,7 @@ public sealed class CarDashboardUpdater : Component
     [Needed] public CarManager carManager = null!;
     public DashDigits? speedText, gearText, rpmText;
     public SceneObject? dashboardLeftSignalLight, dashboardRightSignalLight;
-    public CarGauge? speedGauge, rpmGauge;
+    public CarGauge? speedGauge, rpmGauge, powerGauge; // an electric car shows how hard it pulls
 
     CarInternalState? carInternalState;
     int _lastDisplaySpeed = int.MinValue, _lastDisplayRpm = int.MinValue;
@@ -59,5 +59,6 @@ public sealed class CarDashboardUpdater : Component
         if (gearText != null && gear != _lastGear) gearText.Write(_lastGear = gear);
         if (speedGauge != null) speedGauge.SetValue(speed);
         if (rpmGauge != null) rpmGauge.SetValue(rpm);
+        if (powerGauge != null) powerGauge.SetValue(carManager.gasInput * 100);
     }
 }

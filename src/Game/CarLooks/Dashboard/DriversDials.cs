@@ -5,31 +5,60 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.CarLooks.Dashboard;
 
+/// <summary>What a dial counts to, where its red begins, and its place among the pictures of the dashboards, which stand in rows of three.</summary>
+public readonly record struct DialFace(int Last, int Place, float? Red = null);
+
 /// <summary>Puts what moves and changes on the two dials of a dashboard; their faces belong to the cabin.</summary>
 public static class DriversDials
 {
-    public const string SpeedPlace = "dial_speed", EnginePlace = "dial_engine"; // z away from the driver
-    public const int FastestSpeed = 320, FastestEngine = 9; // the last figures on their faces; the engine's in thousands
-    public const float Reach = 140;                         // degrees from the top to the first figure, and to the last
+    /// <summary>Names of their places, whose z leads away from the driver. The last figure of the face follows, and on a map half its width in millimetres.</summary>
+    public const string SpeedPlace = "speed ", EnginePlace = "revs ", PowerPlace = "power ", MapPlace = "map ";
+    public const float MapShape = 1.775f; // width by height
+    public const float Reach = 140;       // degrees from the top to the first figure, and to the last
+
+    public static readonly DialFace[] Speeds = [new(200, 3), new(260, 4), new(320, 5), new(400, 6)]; // km/h or mph
+    public static readonly DialFace[] Engines = [new(8, 7, 6.5f), new(10, 8, 8.5f)];                 // thousand revolutions a minute
+    public static readonly DialFace Power = new(100, 2);                                             // per cent
+
+    /// <summary>The first face that has room for a value.</summary>
+    public static DialFace For(DialFace[] faces, float most)
+    {
+        foreach (var face in faces)
+            if (face.Last >= most) return face;
+        return faces[^1];
+    }
 
     internal const float Near = 4; // metres, from which one can read them
     const float Needle = 0.030f;
 
     public static void Add(SceneObject cabin, CarManager hub, CarModel model)
     {
-        if (model.FindPart(PartName.Interior) is not { } interior || interior.FindSocket(SpeedPlace) is not { } speed || interior.FindSocket(EnginePlace) is not { } engine) return;
+        if (model.FindPart(PartName.Interior) is not { } interior || !TryFind(interior, SpeedPlace, out var speed, out int fastest)) return;
+        bool isElectric = TryFind(interior, PowerPlace, out var engine, out int most);
+        if (!isElectric && !TryFind(interior, EnginePlace, out engine, out most)) return;
         var panel = new SceneObject("dials", cabin);
         SceneObject left = Place(panel, speed), right = Place(panel, engine);
         var dials = panel.Add<CarDashboardUpdater>(dials =>
         {
             dials.carManager = hub;
-            (dials.speedGauge, dials.speedText) = (AddNeedle(left, FastestSpeed), AddDigits(left));
-            (dials.rpmGauge, dials.gearText) = (AddNeedle(right, FastestEngine * 1000), AddDigits(right));
+            (dials.speedGauge, dials.speedText, dials.gearText) = (AddNeedle(left, fastest), AddDigits(left), AddDigits(right));
+            if (isElectric) dials.powerGauge = AddNeedle(right, most);
+            else dials.rpmGauge = AddNeedle(right, most * 1000);
             (dials.dashboardLeftSignalLight, dials.dashboardRightSignalLight) = (AddSignal(left, -1), AddSignal(right, 1));
         });
+        if (TryFind(interior, MapPlace, out var map, out int halfWidth))
+            Place(panel, map).Add<NavigationScreen>(screen => screen.Width = halfWidth * 0.002f);
         panel.SetActive(false); // only who sits inside, or owns the car, reads them
         hub.carContentLoader!.OnInteriorLoaded += _ => dials.Object.SetActive(true);
         hub.carContentLoader.OnInteriorUnloaded += _ => dials.Object.SetActive(false);
+    }
+
+    static bool TryFind(CarPart interior, string name, out CarSocket socket, out int last)
+    {
+        (socket, last) = (default, 0);
+        foreach (var place in interior.Sockets)
+            if (place.Name.StartsWith(name, StringComparison.Ordinal)) (socket, last) = (place, int.Parse(place.Name.AsSpan(name.Length)));
+        return last > 0;
     }
 
     static SceneObject Place(SceneObject panel, CarSocket socket)

@@ -8,6 +8,7 @@ namespace Kestrava.Game.Driving.Dents;
 sealed class DeformableMeshState(MeshRenderer looks)
 {
     const float LeastMoveSquared = 1e-7f; // m²
+    const float ScrapedThrough = 0.1f;    // m of dent at which paint and lamps are gone
 
     readonly Mesh sourceMesh = looks.Mesh!;
     Mesh? runtimeMesh;
@@ -56,6 +57,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
             if (Vector3.DistanceSquared(undented + moved, position) <= LeastMoveSquared) continue;
             TakeOwn();
             runtimeMesh!.Vertices[i].Position = undented + moved;
+            runtimeMesh.Vertices[i].Tint = Worn(sourceMesh.Vertices[i], moved.Length());
             gaveWay = true;
         }
         if (!gaveWay) return false;
@@ -70,6 +72,19 @@ sealed class DeformableMeshState(MeshRenderer looks)
         if (toWall <= 0) return float.PositiveInfinity;
         float fold = MathF.Sin(at.X * 13 + at.Y * 7) * MathF.Sin(at.Y * 17 - at.X * 5);
         return toWall * (0.65f + 0.3f * fold);
+    }
+
+    /// <summary>Paint is scraped, which its shader reads from the green that is missing; the glass of lamps goes dark.</summary>
+    static uint Worn(in Vertex whole, float depth)
+    {
+        float worn = Maths.Clamp01(depth / ScrapedThrough);
+        var tint = Vertex.Unpack(whole.Tint);
+        return (Surface)(int)whole.Surface switch
+        {
+            Surface.Paint => Vertex.Pack(tint with { Y = tint.X * (1 - worn / 2) }),
+            Surface.HeadGlow or Surface.TailGlow or Surface.Indicator => Vertex.Pack(new(tint.AsVector3() * (1 - worn), tint.W)),
+            _ => whole.Tint,
+        };
     }
 
     void TakeOwn()

@@ -3,6 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Garage.Market;
@@ -86,22 +87,8 @@ public static class ServicePlaces
         return place.Add<Building>(building =>
         {
             (building.insideSpawnPoint, building.outsideSpawnPoint, building.hologram) = ((isTuned ? outside : inside).Transform, outside.Transform, hologram);
-            if (isTuned) building.workLights = AddWorkLights(outside);
+            if (isTuned) building.workLights = WorkLights.Build(outside);
         });
-    }
-
-    /// <summary>Round the car, out of the camera's way.</summary>
-    static SceneObject AddWorkLights(SceneObject forecourt)
-    {
-        var lights = new SceneObject("Work lights", forecourt);
-        foreach (var place in (ReadOnlySpan<Vector3>)[new(-5, 4.5f, 4), new(5, 4.5f, 4), new(-5, 4.5f, -4), new(5, 4.5f, -4)])
-        {
-            var lamp = new SceneObject("Lamp", lights);
-            lamp.Transform.LocalPosition = place;
-            lamp.Add<Lamp>(static lamp => (lamp.Color, lamp.Strength, lamp.Range, lamp.OnlyAtNight) = (new(1, 0.93f, 0.84f), 3.4f, 14, true));
-        }
-        lights.SetActive(false);
-        return lights;
     }
 
     static void AddShowroom(MapLayoutData layout, SceneObject place)

@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Foundation;
 using Surface = Kestrava.Engine.Drawing.Surface;
 
 namespace Kestrava.Game.Menus.Stage;
@@ -27,8 +28,18 @@ public static class EveningStage
         AddLamp(new(-4.5f, 3.2f, 6), new(1, 0.93f, 0.86f), 6.5f);
         AddLamp(new(5, 2.4f, 3.5f), new(0.42f, 0.58f, 1), 6);
         AddLamp(new(3, 3.6f, -6), new(1, 0.60f, 0.34f), 9);
+        new SceneObject("Workshop").Add<WorkshopLight>(workshop => workshop.Lamps = WorkLights.Build());
         AddLaneLines();
         AddTownLights();
+    }
+
+    /// <summary>Paint, rims and spoilers are chosen in good light.</summary>
+    sealed class WorkshopLight : Component
+    {
+        [Needed] public SceneObject Lamps = null!;
+
+        protected override void Frame() => Lamps.SetActive(MenuTransitionManager.Instance is var menu && menu != null
+            && menu.CurrentState is MenuState.Tuning or MenuState.Customize or MenuState.Upgrade or MenuState.Suspension);
     }
 
     static void AddGround()

@@ -1,0 +1,35 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
+
+namespace Kestrava.Game.Hud;
+
+/// <summary>
+/// Leaves the picture to the road: behind the wheel, where the car has dials of its own, and, for what one learns once, after two minutes.
+/// Holding Alt brings it back. Fingers need their buttons always.
+/// </summary>
+public sealed class StepsBack : Component
+{
+    const float Learnt = 120;  // seconds
+    const float Speed = 4;     // a second
+
+    bool isLearnt;
+    float shownFor;
+    Group group = null!;
+
+    public static void Add(Area part, bool isLearnt = false) =>
+        part.Object.Add<StepsBack>(steps => (steps.group, steps.isLearnt) = (part.Object.Add<Group>(), isLearnt));
+
+    protected override void Frame()
+    {
+        if (isLearnt) shownFor += Clock.FrameTime;
+        var cameras = CameraManager.Instance;
+        bool isInside = cameras != null && cameras.IsInside;
+        bool isShown = DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || !isInside && !(isLearnt && shownFor > Learnt);
+        group.Alpha = Maths.MoveTowards(group.Alpha, isShown ? 1 : 0, Speed * Clock.UnscaledFrameTime);
+        group.CatchesTouches = isShown;
+    }
+}
