@@ -9,10 +9,10 @@ namespace Kestrava.Game.Cameras.Orbit;
 // The workshop names what it works on, and the camera finds it on any car.
 public sealed partial class VehicleOrbitMode
 {
-    /// <summary>How a part is looked at; without an angle of its own from where the view looks.</summary>
-    public readonly record struct AnchorFraming(float Distance, bool OverrideRotation = false, float RotationX = 0, float RotationY = 0);
+    /// <summary>How a part is looked at; without an angle of its own from where the view looks. Raised by a share of the picture's height above its middle.</summary>
+    public readonly record struct AnchorFraming(float Distance, bool OverrideRotation = false, float RotationX = 0, float RotationY = 0, float Raised = PartFocusViewportOffset);
 
-    const float PartFocusViewportOffset = 0.05f; // of the picture's height, above its middle
+    const float PartFocusViewportOffset = 0.05f;
     const float DefaultAnchorDistanceScale = 0.6f;
 
     public List<CustomizationViewConfig> customizationViews = [];
@@ -52,7 +52,7 @@ public sealed partial class VehicleOrbitMode
         var (yaw, pitch) = framing.OverrideRotation ? (framing.RotationX, framing.RotationY)
             : config is not null ? (config.rotationX, config.rotationY) : (defaultRotationX, defaultRotationY);
         SetDistanceLimitsOverride(defaultFocusMinDistance);
-        ApplyView(point, ComputeFocusLookAtOffset(framing.Distance, PartFocusViewportOffset), yaw, pitch, framing.Distance,
+        ApplyView(point, ComputeFocusLookAtOffset(framing.Distance, framing.Raised), yaw, pitch, framing.Distance,
             config?.viewportX);
     }
 
@@ -69,7 +69,7 @@ public sealed partial class VehicleOrbitMode
         CameraFocusAnchor.Exhaust or CameraFocusAnchor.Towbar or CameraFocusAnchor.LicensePlate => new(1.6f, true, 0, 15),
         CameraFocusAnchor.Flag => new(1.5f),
         CameraFocusAnchor.Lightbar or CameraFocusAnchor.StrobeLights => new(2.2f, true, 180, 10),
-        CameraFocusAnchor.Spoiler => new(3.6f, true, 38, 16), // the whole tail
+        CameraFocusAnchor.Spoiler => new(4.4f, true, 38, 12, Raised: 0.2f), // the whole tail, above the cards
         CameraFocusAnchor.FrontLeftWheel or CameraFocusAnchor.FrontRightWheel or CameraFocusAnchor.RearLeftWheel
             or CameraFocusAnchor.RearRightWheel => new(1.8f),
         _ => new(fallbackDistance * DefaultAnchorDistanceScale),

@@ -7,10 +7,15 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>What was in a crate, worst first; the light behind has the colour of the best.</summary>
+/// <summary>What was in a crate, worst first; its light has the colour of the best.</summary>
 public static class CrateReveal
 {
-    public static void Show(CrateService.CrateOpenResult opened) => UnlockItemPanelHandler.Show([.. opened.rewards.Select(ToEntry)]);
+    public static void Show(CrateDefinition crate, CrateService.CrateOpenResult opened)
+    {
+        UnlockItemPanelHandler.RewardEntry[] won = [.. opened.rewards.Select(ToEntry)];
+        var best = ColorSheet.Instance.GetTierColor(won.Length == 0 ? StoreTier.F : won.Max(static entry => entry.tier));
+        if (!CrateOpening.TryPlay(CrateSlotView.PaintOf(crate), best, won)) UnlockItemPanelHandler.Show(won);
+    }
 
     static UnlockItemPanelHandler.RewardEntry ToEntry(CrateRollEngine.CrateRewardView view)
     {

@@ -81,7 +81,7 @@ public sealed class StoreCasePanelManager : Component
         if (isDone) IncrementCrateCounter(crate, action);
         else if (reason.Length > 0) InfoToast.Show(reason);
         RefreshOffers(); // first, so that the keys come back to this crate
-        if (isDone && opened is not null) CrateReveal.Show(opened);
+        if (isDone && opened is not null) CrateReveal.Show(crate, opened);
     }
 
     // ---- the car that a crate favours

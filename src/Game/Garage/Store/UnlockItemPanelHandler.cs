@@ -23,6 +23,7 @@ public sealed class UnlockItemPanelHandler : Component
     }
 
     const float Width = 520;
+    const float OneByOne = 0.55f; // seconds between things that come out of a crate
 
     static readonly Comparison<RewardEntry> WorstToBest = static (a, b) => a.tier.CompareTo(b.tier);
 
@@ -31,10 +32,14 @@ public sealed class UnlockItemPanelHandler : Component
     [Needed] public TierGlow Glow = null!;
     public float rowStagger = 0.12f; // seconds of real time between two rows
 
+    [Needed] Area column = null!;
+    [Needed] Surface veil = null!;
+
     readonly List<RewardRevealAnimator> _animators = [];
     readonly List<Routine?> plays = [];
     Routine? _revealRoutine;
     bool _revealing;
+    float stagger;
     long _shownFrame = -1;
 
     public static UnlockItemPanelHandler? Instance { get; private set; }
@@ -43,14 +48,15 @@ public sealed class UnlockItemPanelHandler : Component
     {
         var panel = screen.Child("Won").Fill();
         panel.Object.Add<FocusPanel>();
-        panel.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0)).Area.Fill();
+        var veil = panel.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0));
+        veil.Area.Fill();
         var glow = panel.Child<TierGlow>("Glow");
         glow.Area.Fill();
         var column = panel.Column(10).Hang(At.Middle, Width);
         column.Text("Yours now", Letters.Headline, align: 0.5f).HasShadow = true;
         var rows = column.Column(10, "Rows");
         column.Text("Tap to go on", Letters.Label, Ink.Soft, 0.5f);
-        return screen.Object.Add<UnlockItemPanelHandler>(won => (won.contentPanel, won.content, won.Glow) = (panel.Object, rows, glow));
+        return screen.Object.Add<UnlockItemPanelHandler>(won => (won.contentPanel, won.content, won.Glow, won.column, won.veil) = (panel.Object, rows, glow, column, veil));
     }
 
     protected override void Created()
@@ -75,14 +81,22 @@ public sealed class UnlockItemPanelHandler : Component
         else Log.Error("UnlockItemPanelHandler instance not found in the scene.");
     }
 
+    /// <summary>On the right, one thing after the other, while something in the scene shows where they come from.</summary>
+    public static void ShowBeside(RewardEntry[] entries)
+    {
+        if (Instance != null) Instance.ShowInternal(entries, isBeside: true);
+    }
+
     public static void Hide()
     {
         if (Instance != null) Instance.contentPanel.SetActive(false);
     }
 
-    void ShowInternal(RewardEntry[] entries)
+    void ShowInternal(RewardEntry[] entries, bool isBeside = false)
     {
         ClearRows();
+        column.Hang(isBeside ? At.Right : At.Middle, Width, x: isBeside ? 2 * Surfaces.Margin : 0);
+        (veil.IsEnabled, Glow.IsEnabled, stagger) = (!isBeside, !isBeside, isBeside ? OneByOne : rowStagger);
         contentPanel.SetActive(true);
         Array.Sort(entries, WorstToBest);
         foreach (var entry in entries) AddRow(entry);
@@ -119,7 +133,7 @@ public sealed class UnlockItemPanelHandler : Component
         for (int i = 0; i < _animators.Count; i++)
         {
             if (_animators[i] != null) plays.Add(_animators[i].StartRoutine(_animators[i].Play()));
-            if (i < _animators.Count - 1) yield return Wait.RealSeconds(rowStagger);
+            if (i < _animators.Count - 1) yield return Wait.RealSeconds(stagger);
         }
         _revealing = false;
     }
@@ -129,7 +143,7 @@ public sealed class UnlockItemPanelHandler : Component
         if (contentPanel.IsActive && Clock.Frame > _shownFrame && WasTapped()) OnTap();
     }
 
-    static bool WasTapped() =>
+    internal static bool WasTapped() =>
         Devices.WasPressed(MouseButton.Left) || Devices.Touches.Any(static touch => touch.Phase == TouchPhase.Began)
         || Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(Key.Escape)
         || Devices.WasPressed(PadButton.South) || Devices.WasPressed(PadButton.East);

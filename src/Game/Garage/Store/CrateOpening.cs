@@ -1,0 +1,106 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus;
+using SkiaSharp;
+
+namespace Kestrava.Game.Garage.Store;
+
+/// <summary>
+/// The moment in which a crate opens: it lands before the player's own car, something in it wants out, the lid flies up, and one thing after the other
+/// comes into its light. All of it has been booked before. A tap skips to the open crate.
+/// </summary>
+public sealed class CrateOpening : Component
+{
+    const int OverMenu = 640;
+    const float FallTime = 0.36f, Knocking = 0.75f, LidTime = 0.5f; // seconds
+    const float FallHeight = 4, KnockHeight = 0.07f;                // metres
+    const float WideOpen = 108;                                     // degrees
+    static readonly Vector3 place = new(-0.9f, 0, 4.9f);            // before the car
+
+    UnlockItemPanelHandler.RewardEntry[] won = [];
+    Vector4 paint;
+    SKColor color;
+    SceneObject stage = null!, crate = null!, lid = null!;
+    readonly List<(Lamp Lamp, float Strength)> light = [];
+
+    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
+
+    /// <summary>False where no car stands on the menu's stage, as in a shop on the road.</summary>
+    public static bool TryPlay(Vector4 paint, SKColor light, UnlockItemPanelHandler.RewardEntry[] won)
+    {
+        if (!GameState.IsInMenu || MenuTransitionManager.Instance == null) return false;
+        var canvas = Canvas.New("Crate", OverMenu);
+        canvas.Object.Add<FocusPanel>();
+        canvas.Object.Add<CrateOpening>(opening => (opening.paint, opening.color, opening.won) = (paint, light, won));
+        return true;
+    }
+
+    protected override void Started()
+    {
+        ShowMenu(false);
+        PrepareStage();
+        StartRoutine(Play());
+    }
+
+    IEnumerator<Wait> Play()
+    {
+        float end = FallTime + Knocking + LidTime;
+        for (float time = 0, before = 0; time < end && (time == 0 || !UnlockItemPanelHandler.WasTapped()); before = time, time += Clock.UnscaledFrameTime)
+        {
+            if (before < FallTime && time >= FallTime) ButtonTapSound.Play(ButtonTapSound.Tap);
+            Show(time);
+            yield return Wait.NextFrame;
+        }
+        Show(end);
+        ButtonTapSound.Play(ButtonTapSound.Confirm);
+        UnlockItemPanelHandler.ShowBeside(won);
+        yield return Wait.Until(static () => UnlockItemPanelHandler.Instance == null || !UnlockItemPanelHandler.Instance.contentPanel.IsActive);
+        Object.Destroy();
+    }
+
+    void PrepareStage()
+    {
+        stage = new SceneObject("Crate opens");
+        var eye = new SceneObject("Eye", stage).Add<Camera>(static camera => camera.Order = 10);
+        CameraViews.LookPast(eye, 32, new(-4.6f, 2.3f, 11.4f), place + new Vector3(0, 0.85f, 0), 0.31f);
+        var key = new SceneObject("Lamp", stage);
+        key.Transform.SetPose(new(-5.5f, 3.4f, 9), Maths.LookRotation(new(4.6f, -2.9f, -4.1f)));
+        key.Add<Lamp>(static beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (new(1, 0.93f, 0.84f), 12, 16, 50));
+        crate = CrateModel.Build(paint, WideOpen, color);
+        crate.SetParent(stage);
+        lid = crate.Children.First(static part => part.Name == "Lid");
+        foreach (var part in crate.Children)
+            if (part.Get<Lamp>() is var lamp && lamp != null) light.Add((lamp, lamp.Strength));
+        Show(0);
+    }
+
+    void Show(float time)
+    {
+        float fallen = Maths.Clamp01(time / FallTime), knock = (time - FallTime) / Knocking, open = Maths.Clamp01((time - FallTime - Knocking) / LidTime);
+        float wants = knock is > 0 and < 1 ? MathF.Abs(MathF.Sin(knock * 3 * MathF.PI)) * knock : 0; // three knocks, each harder
+        open = 1 - (1 - open) * (1 - open) * (1 - open);
+        crate.Transform.SetPose(place + new Vector3(0, FallHeight * (1 - fallen * fallen) + KnockHeight * wants, 0), Maths.Euler(0, -24, 1.6f * wants));
+        lid.Transform.LocalRotation = Maths.Euler(-MathF.Max(WideOpen * open, 5 * wants), 0, 0);
+        foreach (var (lamp, strength) in light) lamp.Strength = strength * MathF.Max(open, 0.25f * wants);
+    }
+
+    static void ShowMenu(bool isShown)
+    {
+        if (Menu.storePanel is var store && store != null && store.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
+        Menu.SetMenuPersistentPanelVisible(isShown && !Menu.ShouldHideMenuPersistentPanelForState(Menu.CurrentState));
+    }
+
+    protected override void Destroyed()
+    {
+        if (stage != null) stage.Destroy();
+        if (MenuTransitionManager.Instance != null) ShowMenu(true);
+    }
+}
