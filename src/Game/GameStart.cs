@@ -18,6 +18,7 @@ using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game;
@@ -31,6 +32,7 @@ public static class GameStart
         Statics.Reset();
         RichText.Icons = Icons.InTexts;
         AppPlatformRuntimeRoot.Bootstrap();
+        CarShaderDowngradeBinder.Init();
         RegisterScenes();
         BakedWorld.RegisterContent();
         SceneLoader.KeepAlive(LastingSounds.Build(leadsToMenu: scene is null));

@@ -11,6 +11,9 @@ namespace Kestrava.Baker.Places;
 /// </summary>
 public static class Flora
 {
+    /// <summary>What flowers in gardens and before windows.</summary>
+    public static readonly Vector3 Pink = new(0.62f, 0.045f, 0.24f), Coral = new(0.78f, 0.13f, 0.05f), White = new(0.74f, 0.70f, 0.62f), Violet = new(0.25f, 0.10f, 0.50f);
+
     static void Card(MeshBuilder mesh, Vector3 p, Vector3 u, Vector3 v, Vector3 normal, Surface surface, uint tint)
     {
         uint k = mesh.Add(p - u - v, normal, new(0, 0), surface, tint);
@@ -24,7 +27,8 @@ public static class Flora
     static float F(Random dice) => dice.NextSingle() * 2 - 1;
 
     /// <summary>Twigs all over a few round masses. Cards that would be hidden inside a neighbour are left out.</summary>
-    public static void Crown(MeshBuilder mesh, (Vector3 C, Vector3 R)[] masses, int cards, float size, Random dice, Vector3? colour = null)
+    public static void Crown(MeshBuilder mesh, (Vector3 C, Vector3 R)[] masses, int cards, float size, Random dice, Vector3? colour = null,
+        Surface surface = Surface.Leaf)
     {
         float low = masses.Min(k => k.C.Y - k.R.Y), high = masses.Max(k => k.C.Y + k.R.Y), all = masses.Sum(k => k.R.X * k.R.Y);
         var middle = masses.Aggregate(Vector3.Zero, (a, k) => a + k.C) / masses.Length;
@@ -42,7 +46,7 @@ public static class Flora
                 var shade = Vector3.Normalize(n * 0.6f + Vector3.Normalize(p - middle + Vector3.UnitY * 0.3f) * 0.7f);
                 var tint = (colour ?? Vector3.One) * Vector3.Lerp(new(0.74f, 0.80f, 0.74f), new(1f, 0.98f, 0.84f), dice.NextSingle())
                     * (0.66f + 0.34f * up);
-                Card(mesh, p, u * s, v * s, shade, Surface.Leaf, Tint.Of(tint, (0.34f + 0.66f * up) * (depth > 0.88f ? 1 : 0.62f)));
+                Card(mesh, p, u * s, v * s, shade, surface, Tint.Of(tint, (0.34f + 0.66f * up) * (depth > 0.88f ? 1 : 0.62f)));
             }
     }
 
@@ -77,11 +81,24 @@ public static class Flora
             if (detail < 2) mesh.Tube(new(0, 1.7f + 0.2f * i % 0.6f, 0), c, 0.10f, Surface.Bark, detail == 0 ? 6 : 3, 0.03f, false);
         }
 
+        if (detail == 0) AddRoots(mesh, seed, 0.24f);
         mesh.Tube(new(0, -0.4f, 0), new(0.08f, 2.4f, 0), 0.24f, Surface.Bark, detail == 0 ? 10 : 5, 0.16f, false);
         mesh.Tube(new(0.08f, 2.4f, 0), new(0, 5.5f, 0), 0.16f, Surface.Bark, detail == 0 ? 8 : 4, 0.04f, false);
         Core(mesh, [.. mass], detail == 2 ? 0.70f : detail == 1 ? 0.48f : 0.24f);
         Crown(mesh, [.. mass], cards, size, dice);
         return mesh;
+    }
+
+    /// <summary>A trunk widens into the ground, and roots run out of it.</summary>
+    static void AddRoots(MeshBuilder mesh, int seed, float trunk)
+    {
+        const int roots = 5;
+        mesh.Tube(new(0, -0.1f, 0), new(0, 0.85f, 0), trunk * 1.75f, Surface.Bark, 10, trunk * 0.98f, false);
+        for (int i = 0; i < roots; i++)
+        {
+            var (sin, cos) = MathF.SinCos(seed + i * MathF.Tau / roots + 0.35f * MathF.Sin(seed * 7 + i * 5));
+            mesh.Tube(new(cos * trunk * 0.9f, 0.42f, sin * trunk * 0.9f), new(cos * trunk * 3.6f, -0.12f, sin * trunk * 3.6f), trunk * 0.50f, Surface.Bark, 6, trunk * 0.16f, false);
+        }
     }
 
     /// <summary>A tall, narrow column, as along country avenues.</summary>
@@ -102,6 +119,7 @@ public static class Flora
         var mesh = new MeshBuilder();
         var dice = new Random(seed);
         float height = 10.5f;
+        if (detail == 0) AddRoots(mesh, seed, 0.19f);
         mesh.Tube(new(0, -0.4f, 0), new(0, height * 0.96f, 0), 0.20f, Surface.Bark, detail == 0 ? 8 : 4, 0.02f, false);
         if (detail > 0)
             mesh.Lathe([new(1.3f, 0.2f), new(1.5f, 1.05f), new(height, 0.03f)], 6, Surface.Blade, Upright,
@@ -147,20 +165,20 @@ public static class Flora
                 Tint.Of(0.8f, 0.6f, 0.3f));
         for (int i = 0; i < fronds; i++)
         {
-            float a = i * 2.4f + F(dice) * 0.25f, rise = 1.15f - 1.65f * i / fronds + F(dice) * 0.12f, len = 3.1f + 0.5f * F(dice),
-                wide = 0.62f;
+            float a = i * 2.4f + F(dice) * 0.25f, rise = 1.25f - 1.95f * i / fronds + F(dice) * 0.14f, len = 3.5f + 0.6f * F(dice),
+                wide = 0.50f;
             var o = new Vector3(MathF.Cos(a), 0, MathF.Sin(a));
             var side = new Vector3(-o.Z, 0, o.X) * wide;
             Vector3 At(float k) => top + o * len * k * MathF.Cos(rise * 0.55f) * (1 - 0.10f * k * k) + Vector3.UnitY
                 * (len * k * MathF.Sin(rise) - 2.3f * k * k * (1 + 0.3f * MathF.Abs(rise)));
-            uint tint = Tint.Of(Vector3.Lerp(new(0.8f, 0.85f, 0.7f), new(1.15f, 1f, 0.72f), dice.NextSingle()), 0.45f + 0.5f
+            uint tint = Tint.Of(Vector3.Lerp(new(0.60f, 0.74f, 0.66f), new(0.98f, 0.96f, 0.72f), dice.NextSingle()), 0.40f + 0.5f
                 * MathF.Max(0, 1 - i / (float)fronds));
             for (int k = 0; k < parts; k++)
                 foreach (int s in Sides)
                 {
                     // the two halves hang from the stem like a roof
                     float e = k / (float)parts, f = (k + 1f) / parts;
-                    var hang = -Vector3.UnitY * 0.30f;
+                    var hang = -Vector3.UnitY * (0.22f + 0.42f * e);
                     var n = Vector3.Normalize(Vector3.UnitY + side * s * 0.5f + o * e * 0.6f);
                     uint v = mesh.Add(At(e), n, new(0.5f, e), Surface.Frond, tint);
                     mesh.Add(At(f), n, new(0.5f, f), Surface.Frond, tint);
@@ -173,13 +191,18 @@ public static class Flora
         return mesh;
     }
 
-    public static MeshBuilder Bush(int seed, int cards, float size, Vector3? colour = null)
+    /// <summary>Flowers sit on the outside of a plant, in the light.</summary>
+    public static void Bloom(MeshBuilder mesh, (Vector3 C, Vector3 R)[] masses, int cards, float size, int seed, Vector3 blossom) =>
+        Crown(mesh, [.. masses.Select(mass => (mass.C + Vector3.UnitY * mass.R.Y * 0.12f, mass.R * 1.08f))], cards, size, new(seed), blossom, Surface.Blossom);
+
+    public static MeshBuilder Bush(int seed, int cards, float size, Vector3? blossom = null)
     {
         var mesh = new MeshBuilder();
         (Vector3, Vector3)[] mass = [(new(0, 0.55f, 0), new(0.80f, 0.70f, 0.80f)), (new(0.62f, 0.40f, 0.2f), new(0.55f, 0.5f, 0.55f)),
             (new(-0.5f, 0.36f, 0.35f), new(0.52f, 0.48f, 0.52f)), (new(-0.1f, 0.34f, -0.6f), new(0.55f, 0.45f, 0.55f))];
         Core(mesh, mass, 0.50f);
-        Crown(mesh, mass, cards, size, new(seed), colour);
+        Crown(mesh, mass, cards, size, new(seed));
+        if (blossom is { } petals) Bloom(mesh, mass, cards * 2 / 3, size * 0.62f, seed + 1, petals);
         return mesh;
     }
 
@@ -218,7 +241,7 @@ public static class Flora
     {
         var mesh = new MeshBuilder();
         var dice = new Random(3 + kind);
-        int n = kind == 1 ? 26 : 30;
+        int n = kind == 1 ? 34 : 42;
         void Blade(Vector3 p, Vector3 w, Vector3 lean, float h, uint low, uint high)
         {
             uint k = mesh.Add(p - w, Vector3.UnitY, default, Surface.Blade, low);
@@ -234,7 +257,7 @@ public static class Flora
                 : 0.08f + 0.15f * dice.NextSingle();
             var p = new Vector3(sn * d, -0.02f, cs * d);
             var(a, b) = MathF.SinCos(dice.NextSingle() * 6.3f);
-            var w = new Vector3(a, 0, b) * 0.011f;
+            var w = new Vector3(a, 0, b) * 0.0065f;
             var lean = new Vector3(b, 0, a) * (0.25f + 0.35f * dice.NextSingle());
             float dry = dice.NextSingle();
             Blade(p, w, lean, h, Tint.Of(0.74f, 0.78f, 0.66f, 0.85f),

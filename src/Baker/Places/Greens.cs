@@ -5,7 +5,7 @@ namespace Kestrava.Baker.Places;
 /// <summary>The tone of what grows at a place: whole stands are fresher or drier, and in each of them no tree is quite like the next.</summary>
 static class Greens
 {
-    static readonly Vector3 cool = new(0.72f, 0.90f, 1.05f), dry = new(1.62f, 1.16f, 0.62f);
+    static readonly Vector3 cool = new(0.72f, 0.90f, 1.05f), dry = new(1.36f, 1.14f, 0.66f);
 
     public static Vector3 At(Vector2 p)
     {

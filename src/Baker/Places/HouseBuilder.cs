@@ -21,6 +21,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     const int Variants = 3;     // of each kind of house; every one costs draw calls
 
     readonly Random dice = new(11);
+    int last; // number of the house that was built before
 
     /// <summary>
     /// The houses of one kind that stand on a plot: their width and depth, and the gap that the plan left between two plots.
@@ -51,16 +52,21 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         int count = Math.Max(1, (int)MathF.Round(frontage / row.Wide));
         for (int i = 0; i < count; i++)
         {
-            int number = dice.Next(Variants);
+            bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
+            int number = last = (last + 1 + dice.Next(Variants - 1)) % Variants; // never the neighbour's
+            if (isCorner) number %= 2;
             float wide = Kit.Width(row.Family, number), stretch = frontage / count / wide;
             if (row.Gap < 0.1f) stretch = Math.Clamp(stretch, 0.8f, 1.15f);
             var at = door + plot.Along * ((i + 0.5f) / count - 0.5f) * frontage;
-            bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
-            stock.Stand(isCorner ? $"{row.Thing} corner {number % 2}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(),
+            stock.Stand(isCorner ? $"{row.Thing} corner {number}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(),
                 new(stretch, 1, depth));
             stock.Stand("plinth", at, floor + 0.01f, front, null, new(wide * stretch - 0.06f, 5, row.Deep * depth - 0.06f));
         }
         if (plot.Kind is Quarter.Suburb or Quarter.Village) PlantGarden(plot, front);
+        else if (plot.Kind == Quarter.Industry) FillYard(plot, front);
+        else if (plot.Kind is Quarter.Centre or Quarter.Resort)
+            foreach (int end in Piece.Sides)
+                if (IsOpen(plot, end)) PlantEnd(plot, front, end, row.Deep * depth);
         AddToHorizon(plot, front, floor);
     }
 
@@ -118,6 +124,42 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         Plant($"oak {1 + dice.Next(3)}", plot.Centre - front * (plot.Width / 2 + 5) + plot.Along * (dice.NextSingle() - 0.5f) * plot.Length,
             0.6f + 0.4f * dice.NextSingle());
         Plant("flowering bush 1", gate - front * 2.4f + plot.Along * plot.Length * 0.34f, 0.8f);
+    }
+
+    /// <summary>Before a hall something is always waiting: a truck at its gate, a container or two, a tree that nobody planted.</summary>
+    void FillYard(Building plot, Vector2 front)
+    {
+        const float fromWall = 3.6f; // metres
+        void Put(string thing, float along, float away, Vector2 facing, Vector3? tint = null, float up = 0, float size = 1)
+        {
+            var at = plot.Centre + front * (plot.Width / 2 + away) + plot.Along * along;
+            if (streets.At(at) is not { Beyond: < 2.2f } && !island.Ground.IsInDriveway(at, 12)) stock.Stand(thing, at, cover.Level(at) + up, facing, tint, new(size));
+        }
+        float half = plot.Length / 2;
+        Vector3 Paint() => Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle());
+        if (dice.Next(2) == 0) Put("truck", half * (dice.NextSingle() - 0.5f), fromWall, plot.Along, Paint());
+        int corner = dice.Next(2) * 2 - 1;
+        for (int k = 0; k <= dice.Next(2); k++) Put("container", corner * (half - 4), fromWall - 1.6f, front, Paint(), k * 2.62f);
+        Put($"oak {1 + dice.Next(3)}", -corner * (half + 4.5f), 1 + 2 * dice.NextSingle(), front, size: 0.8f + 0.4f * dice.NextSingle());
+        for (int i = 0; i < 3; i++) Put("bush 1", -corner * (half + 2 + 2 * i), 0.5f + dice.NextSingle(), Heading(dice.Next(360)), size: 0.6f + 0.4f * dice.NextSingle());
+    }
+
+    /// <summary>Where a row of houses ends, a hedge closes the yard, and trees stand before the gable.</summary>
+    void PlantEnd(Building plot, Vector2 front, int end, float deep)
+    {
+        const float away = 5.4f, stretch = 2.9f; // metres from the gable to the hedge, and from one piece of hedge to the next
+        var door = plot.Centre + front * (plot.Width / 2) + plot.Along * end * plot.Length / 2;
+        void Plant(string thing, float outwards, float back, Vector2 facing, float size, Vector3? tint = null)
+        {
+            var at = door + plot.Along * end * outwards - front * back;
+            if (island.Ground.IsFree(at) && streets.At(at) is not { Beyond: < 1.5f } && island.Land.At(at) > 1.5f) stock.Stand(thing, at, cover.Level(at), facing, tint, new(size));
+        }
+        for (float back = 1.5f; back < deep + 6; back += stretch) Plant("hedge", away, back, plot.Along * end, 0.95f);
+        for (float x = 1.5f; x < away; x += stretch) Plant("hedge", x, deep + 6, front, 0.95f);
+        Plant($"oak {1 + dice.Next(3)}", 3.1f, deep * 0.30f, front, 0.72f + 0.2f * dice.NextSingle());
+        Plant($"poplar {1 + dice.Next(2)}", 3.3f, deep * 0.78f, front, 0.75f + 0.2f * dice.NextSingle());
+        Plant("flowering bush 1", 2.2f, deep * 0.55f, front, 0.9f);
+        Plant("bush 1", 1.4f, deep * 0.08f + 1, front, 0.8f);
     }
 
     // What is left of a house at the horizon.

@@ -20,8 +20,6 @@ public sealed record Light(Vector3 At, float Range, Vector3 Direction, float Edg
 /// </summary>
 public static class Kit
 {
-    static readonly Vector3 blossom = new(3.6f, 0.62f, 2.2f);
-
     static readonly Dictionary<string, Func<int, Level[]>> things = new()
     {
         // what grows: number of cards, their size, detail
@@ -33,7 +31,7 @@ public static class Kit
             new(800, Flora.Conifer(n, 18, 2, 2))],
         ["palm"] = n => [new(60, Flora.Palm(n, 26, 6, 0)), new(180, Flora.Palm(n, 18, 3, 1)), new(700, Flora.Palm(n, 11, 2, 2))],
         ["bush"] = n => [new(30, Flora.Bush(n, 90, 0.36f)), new(90, Flora.Bush(n, 30, 0.56f)), new(260, Flora.Bush(n, 9, 0.85f))],
-        ["flowering bush"] = n => [new(40, Flora.Bush(n, 130, 0.36f, blossom)), new(160, Flora.Bush(n, 40, 0.56f, blossom))],
+        ["flowering bush"] = n => [new(40, Flora.Bush(n, 90, 0.36f, BlossomOf(n))), new(180, Flora.Bush(n, 28, 0.58f, BlossomOf(n)))],
         ["hedge"] = _ => [new(30, Flora.Hedge(90, 0.34f)), new(90, Flora.Hedge(28, 0.52f)), new(400, Flora.Hedge(7, 0.8f))],
         ["vine"] = _ => [new(40, Flora.Vine(64, 0.30f, 0)), new(110, Flora.Vine(24, 0.48f, 1)), new(420, Flora.Vine(7, 0.8f, 2))],
         ["grass"] = n => [new(n == 1 ? 110 : 40, Flora.Grass(n))],
@@ -100,6 +98,8 @@ public static class Kit
         ["industrial"] = n => HouseOf(Family.Industrial, n, 1 + n % 2),
         ["plinth"] = _ => [new(600, StreetFurniture.Plinth())],
     };
+
+    static Vector3 BlossomOf(int number) => number switch { 1 => Flora.Pink, 2 => Flora.White, _ => Flora.Coral };
 
     static Level[] HouseOf(Family family, int number, int floors, bool isDetached = false) =>
     [

@@ -77,7 +77,9 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         }
     }
 
-    bool IsWood(int x, int z, Vector2 p) => island.Use.Wood(p) is > 0 and var wood && Chance(x, z, 3) < 0.55f + wood * 2
+    /// <summary>Beyond the edge of a wood single trees stand in the meadow, in loose groups.</summary>
+    bool IsWood(int x, int z, Vector2 p) => island.Use.Wood(p) is > -0.5f and var wood
+        && Chance(x, z, 3) < (wood > 0 ? 0.55f + wood * 2 : island.Use.BuiltUp(p) > 0.02f ? 0 : 0.16f * SmoothStep(0.52f, 0.72f, Ripple.At(p.X / 55, p.Y / 55, 54)))
         && cover.CropAt(p) is null && IsClear(p, 4.5f)
         && island.Land.Slope(p).Length() < 1.1f && !IsInView(p);
 

@@ -262,8 +262,10 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                     stock.Stand("crate", p + facing * (i % 3 == 2 ? 0 : (i % 3 - 0.5f) * 1.0f) + Right(facing) * (i / 3 * 1.0f),
                         height + (i % 3 == 2 ? 0.75f : 0), Heading(prop.Pose.Yaw + dice.Next(12)));
                 break;
-            case "palm": stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null,
-                new(0.9f + 0.3f * dice.NextSingle())); break;
+            case "palm":
+                stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null, new(0.9f + 0.3f * dice.NextSingle()));
+                for (int i = -1; i < 2; i += 2) stock.Stand($"flowering bush {1 + dice.Next(2)}", p + facing * i * 1.1f, height - 0.1f, Heading(dice.Next(360)), null, new(0.55f + 0.15f * dice.NextSingle()));
+                break;
             case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
             case "hay bale": stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
             case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null,

@@ -51,13 +51,14 @@ static class Foliage
     /// <summary>A palm frond; its stem runs down the middle.</summary>
     public static byte[] Frond() => Artist.DrawCard(new(110, 110, 90), (artist, chance) =>
     {
+        const int leaflets = 38; // air shows between them
         artist.Line(11, new(150, 140, 96), new(Middle, 0), new(Middle, 500));
-        for (int i = 0; i < 62; i++)
+        for (int i = 0; i < leaflets; i++)
             foreach (int side in (ReadOnlySpan<int>)[-1, 1])
             {
-                float y = 8 + i * 7.6f, length = 235 * MathF.Sin(0.35f + 2.5f * i / 62f);
+                float y = 8 + i * 12.4f + 4 * chance.NextSingle(), length = 245 * MathF.Sin(0.55f + 2.3f * i / leaflets) * (0.86f + 0.14f * chance.NextSingle());
                 var tone = Artist.Tone(0.6f + 0.6f * chance.NextSingle(), 0.16f);
-                artist.Shape(tone, new(Middle, y - 5), new(Middle + side * length, y + 42 + 10 * chance.NextSingle()), new(Middle, y + 6));
+                artist.Shape(tone, new(Middle, y - 7), new(Middle + side * length, y + 58 + 22 * chance.NextSingle()), new(Middle, y + 7));
             }
     });
 

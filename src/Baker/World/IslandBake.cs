@@ -7,6 +7,8 @@ using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Scenery;
 using Kestrava.Game.World.Viewing;
@@ -19,7 +21,7 @@ public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes", "src/Baker/Roadside/RoadsideBake.cs",
         "src/Baker/Roadside/Props.cs", "src/Game/Roadside/RoadsidePlaces.cs",
-        "src/Game/World/ChunkData.cs", "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs",
+        "src/Game/World/ChunkData.cs", "src/Game/Settings/Quality/ShaderDowngradeRuntime.cs", "src/Game/Settings/Quality/ShaderDowngradeTwin.cs", "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs",
         "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/InstancedPropLibrary.cs",
         "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Engine/Drawing/Mesh.cs",
         "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs",
@@ -36,6 +38,7 @@ public static class IslandBake
         uint bakeId = world.Fingerprint;
         output.Write("network", file => PackedFile.Write(file, world.Network.Write));
         WriteManifest(output, chunks, bakeId);
+        output.Write("shaders", file => PackedFile.Write(file, ListForLowestShaders().Write));
         output.Write("sea", file => PackedFile.Write(file, ChunkWriter.ToMesh(SeaMesher.OpenSea(), -Plan.Origin).Write));
         output.Write("map.png", file => file.Write(DrawMap(world.Island)));
         output.Write("placements", file => PackedFile.Write(file, world.Placements.ToWorld().Write));
@@ -67,8 +70,16 @@ public static class IslandBake
         new StreetLife(world, streets, stock).Furnish();
         new CarParks(island, streets, cover, chunks, stock).Lay();
         new Sights(island, streets, chunks, stock).Build();
+        new Roadsides(island, streets, stock).Plant();
         new Nature(island, streets, cover, chunks, stock).Plant();
         for (int kind = 0; kind < 3; kind++) stock.Know($"grass {kind}");
+    }
+
+    /// <summary>Of what the world and its cars are made of, all that a cheap shader can show.</summary>
+    static ShaderDowngradeConfig ListForLowestShaders()
+    {
+        Material[] all = [MeshParts.Plain(Shader.Lit), MeshParts.Plain(Shader.Walls), CarPaintManager.Unpainted(CarMaterial.Fixed)];
+        return new() { bakeSetName = "Island", signatures = [.. all.Where(ShaderDowngradeTwin.IsDowngradable).Select(ShaderDowngradeRuntime.ComputeSignature)] };
     }
 
     /// <summary>The whole map rectangle, north up.</summary>

@@ -63,16 +63,16 @@ public sealed record Daylight
             Glow = new(0.55f, 0.45f, 0.30f), Ground = new(0.32f, 0.295f, 0.23f),
             Fog = 0.0007f, Exposure = 0.93f, Clouds = 0.50f, Bloom = 0.045f,
         }),
-        (50, new()
+        (43, new()
         {
-            Sun = new(4.3f, 3.95f, 3.45f), Zenith = new(0.085f, 0.245f, 0.64f), Horizon = new(0.50f, 0.66f, 0.86f),
-            Glow = new(0.30f, 0.30f, 0.27f), Ground = new(0.34f, 0.33f, 0.27f),
-            Fog = 0.0006f, Exposure = 0.86f, Clouds = 0.48f, Bloom = 0.04f,
+            Sun = new(4.7f, 4.05f, 3.25f), Zenith = new(0.070f, 0.205f, 0.53f), Horizon = new(0.54f, 0.66f, 0.78f),
+            Glow = new(0.42f, 0.38f, 0.28f), Ground = new(0.32f, 0.30f, 0.235f),
+            Fog = 0.0006f, Exposure = 0.86f, Clouds = 0.50f, Bloom = 0.045f,
         }),
     ];
 
     const float MoonHeight = 42, LowestShadows = 3; // degrees
-    const float Latitude = 40, SunTilt = 12; // degrees: a long summer's day
+    const float Latitude = 54, SunTilt = 7.5f; // degrees: a long day on which the sun never climbs so high that shadows hide under things
     const float Noon = 12.9f; // hours
 
     /// <summary>The light when the sun stands so high, in the direction of a compass angle (0 north, 90 east).</summary>

@@ -40,6 +40,9 @@ public static class DrawingSettings
     public static bool HorizonClouds { get; set; }  // those that stand low over the sea and the hills
     public static bool OverheadClouds { get; set; }
 
+    /// <summary>The sun comes and goes: the shadows of clouds drift over the land.</summary>
+    public static bool CloudShadows { get; set; }
+
     static DrawingSettings() => Reset();
 
     internal static void Reset()
@@ -59,6 +62,6 @@ public static class DrawingSettings
         AmbientOcclusion = true;
         ScreenReflections = true;
         ReflectionSteps = 16;
-        Stars = HorizonClouds = OverheadClouds = true;
+        Stars = HorizonClouds = OverheadClouds = CloudShadows = true;
     }
 }

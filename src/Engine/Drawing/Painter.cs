@@ -17,7 +17,7 @@ namespace Kestrava.Engine.Drawing;
 /// </summary>
 sealed unsafe class Painter
 {
-    const float GroundSquare = 256; // metres; the sizes of the ground's textures divide it
+    const float GroundSquare = 2048; // metres; the sizes of the ground's textures divide it
     const float FinestPicture = 3840 * 2160; // pixels: a screen that has as many needs no finer picture than its own
 
     readonly GL gl;

@@ -73,7 +73,7 @@ public sealed partial class Shader
         Properties = [.. properties, .. properties.Where(property => property.Kind == PropertyKind.Texture)
             .Select(map => new ShaderProperty(map.Name + PropertyId.ScaleOffset, PropertyKind.Vector, new(1, 1, 0, 0)))];
         HasHoles = defines.Contains("LEAVES");
-        HidesBacks = defines.Contains("WALLS") || defines.Contains("ROAD") || defines.Contains("LAND");
+        HidesBacks = defines.Contains("WALLS") && !defines.Contains("THINGS") || defines.Contains("ROAD") || defines.Contains("LAND");
         Index = order.Count;
         for (int i = 0; i < Properties.Count; i++) slots[Properties[i].Id] = i;
         all[name] = this;

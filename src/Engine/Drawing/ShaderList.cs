@@ -21,6 +21,10 @@ public sealed partial class Shader
     /// <summary>Nearly everything that was built: each vertex names its surface, the material adds its own colour, maps and glow.</summary>
     public static readonly Shader Lit = new("Lit", "scene", ["THINGS"], Opaque, litKeywords, litProperties);
 
+    /// <summary>For houses and things alike, without mirrors and highlights: what the lowest quality shows in their place.</summary>
+    public static readonly Shader SimpleLit = new("Simple Lit", "scene", ["SIMPLE", "THINGS", "WALLS"], Opaque, litKeywords,
+        [.. litProperties, Color("_SpecColor", 0), Number("_SmoothnessSource", 0)]);
+
     /// <summary>Houses: plaster, windows with their lights, shops.</summary>
     public static readonly Shader Walls = new("Walls", "scene", ["WALLS"], Opaque, qualityKeywords);
 

@@ -85,6 +85,7 @@ static class SurfaceLooks
         Surface.Water => new(new(0.010f, 0.035f, 0.045f), 0.10f),
         Surface.Bark => new(new(0.088f, 0.068f, 0.050f), 0.95f, Grain: Grain.Bark),
         Surface.Leaf => new(new(0.072f, 0.112f, 0.030f), 0.8f, Grain: Grain.Twig, Opacity: Holes),
+        Surface.Blossom => new(Grey(1), 0.8f, Grain: Grain.Twig, Opacity: Holes),
         Surface.Needle => new(new(0.050f, 0.082f, 0.040f), 0.85f, Grain: Grain.Bough, Opacity: Holes),
         Surface.Frond => new(new(0.105f, 0.150f, 0.040f), 0.6f, Grain: Grain.Frond, Opacity: Holes),
         Surface.Crowd => new(Grey(0.20f), 0.9f, Grain: Grain.People, Opacity: Holes),
@@ -102,7 +103,7 @@ static class SurfaceLooks
         Surface.Asphalt or Surface.Line or Surface.RaceKerb or Surface.Gravel or Surface.Concrete => Shader.Road,
         Surface.Grass or Surface.Field or Surface.Verge => Shader.Land,
         Surface.Water => Shader.Water,
-        Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Bark =>
+        Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Blossom or Surface.Bark =>
             Shader.Leaves,
         Surface.Wall or Surface.Plaster or Surface.Window or Surface.Roof or Surface.Brick or Surface.Stone => Shader.Walls,
         Surface.Name or Surface.Poster or Surface.Shop => Shader.Walls,

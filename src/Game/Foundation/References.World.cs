@@ -1,4 +1,5 @@
 using Kestrava.Game.Navigation;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Foundation;
@@ -8,6 +9,7 @@ public static partial class References
 {
     public static ChunkStreamingManifest? ChunkStreamingManifest { get; private set; }
     public static NavNetwork? NavNetwork { get; private set; }
+    public static ShaderDowngradeConfig? ShaderDowngradeConfig { get; private set; }
     public static WorldChunkStreamingManager? WorldChunkStreamingManager { get; private set; }
     public static WorldStartupCoordinator? WorldStartupCoordinator { get; set; }
 
@@ -23,6 +25,7 @@ public static partial class References
     public static void SetWorldBakeRuntimeReferences(WorldBakeRuntimeReferences? references)
     {
         SetChunkStreamingManifest(references?.chunkStreamingManifest);
+        SetShaderDowngradeConfig(references?.shaderDowngradeConfig);
         HasWaterLevel = references?.hasWaterLevel ?? false;
         WaterLevelY = references?.waterLevelY ?? 0;
         if (ReferenceEquals(NavNetwork, references?.navNetwork)) return;
@@ -41,6 +44,13 @@ public static partial class References
     {
         ChunkStreamingManifest = manifest;
         WorldOriginManager.SetRuntimeCellSize(manifest?.chunkSize ?? WorldOriginManager.DefaultCellSize);
+    }
+
+    public static void SetShaderDowngradeConfig(ShaderDowngradeConfig? config)
+    {
+        if (ReferenceEquals(ShaderDowngradeConfig, config)) return;
+        ShaderDowngradeConfig = config;
+        ShaderDowngradeRuntime.ResetCache(config);
     }
 
     public static void SetWorldChunkStreamingManager(WorldChunkStreamingManager? manager) => WorldChunkStreamingManager = manager;

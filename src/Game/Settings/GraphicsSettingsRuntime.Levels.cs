@@ -50,7 +50,7 @@ public static partial class GraphicsSettingsRuntime
     public static float GetSsrReflections() => ResolveFloat(SsrEnabledKey, 0) < GraphicsQualityValue.On ? 0
         : ResolveInt(SsrSampleCountKey, 8) switch { > 31 => 4, > 15 => 3, < 12 => 1, _ => 2 };
 
-    /// <summary>The middle one adds stars and the clouds over the horizon; at the highest the sun moves in every frame.</summary>
+    /// <summary>The middle one adds stars and the clouds over the horizon; at the highest these pass before the sun, and their shadows drift over the island.</summary>
     internal static GraphicsQualityValue[] SkyValues(int level)
     {
         bool isBaked = level < 2, isFull = level > 0;

@@ -3,6 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.World.Scenery;
 using Kestrava.Game.World.Viewing;
 
@@ -26,7 +27,7 @@ public static class BakedWorld
             return new WorldBakeRuntimeReferences
             {
                 bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = NavNetwork.Read(Open("network")),
-                    hasWaterLevel = true,
+                shaderDowngradeConfig = ShaderDowngradeConfig.Read(Open("shaders")), hasWaterLevel = true,
             };
         });
         RuntimeReferences = references;

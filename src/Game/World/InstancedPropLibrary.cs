@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Game.World;
@@ -48,7 +49,22 @@ public sealed class InstancedPropLibrary
     public static float HeightAt(float size, float distance) => size / (PictureHeight * distance);
 
     /// <summary>The levels of a prototype as the renderer draws them.</summary>
-    public MeshLevel[] LevelsOf(int kind) => levels[kind] ??= [.. prototypes[kind].lods.Select(lod => LevelOf(prototypes[kind], lod))];
+    public MeshLevel[] LevelsOf(int kind) => levels[kind] ??= Fitted([.. prototypes[kind].lods.Select(lod => LevelOf(prototypes[kind], lod))]);
+
+    /// <summary>Gives everything the materials of the shader level that holds now. All copies in the world share them.</summary>
+    public void FitMaterials()
+    {
+        foreach (var known in levels)
+            if (known is not null) Fitted(known);
+    }
+
+    static MeshLevel[] Fitted(MeshLevel[] levels)
+    {
+        foreach (var level in levels)
+            for (int i = 0; i < level.Materials.Length; i++)
+                level.Materials[i] = ShaderDowngradeRuntime.ResolveForCurrentLevel(ShaderDowngradeRuntime.ResolveOriginal(level.Materials[i]));
+        return levels;
+    }
 
     /// <summary>By name, or −1.</summary>
     public int Find(string name) => prototypes.FindIndex(prototype => prototype.name == name);

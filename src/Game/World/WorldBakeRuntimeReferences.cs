@@ -1,4 +1,5 @@
 using Kestrava.Game.Navigation;
+using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.World;
 
@@ -8,6 +9,7 @@ public sealed class WorldBakeRuntimeReferences
     public string bakeSetName = "Default";
     public ChunkStreamingManifest? chunkStreamingManifest;
     public NavNetwork? navNetwork;
+    public ShaderDowngradeConfig? shaderDowngradeConfig;
     public bool hasWaterLevel;
     public float waterLevelY; // metres
 }

@@ -119,16 +119,19 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         _manifest ??= References.ChunkStreamingManifest;
         ReadManifest();
         WorldOriginManager.Subscribe(this);
+        ShaderDowngradeRuntime.OnLevelChanged += FitThings;
+        FitThings(ShaderDowngradeRuntime.CurrentLevel);
     }
 
     protected override void Disabled()
     {
         if (References.WorldChunkStreamingManager == this) References.SetWorldChunkStreamingManager(null);
         WorldOriginManager.Unsubscribe(this);
+        ShaderDowngradeRuntime.OnLevelChanged -= FitThings;
         StopRoutines();
         foreach (var chunk in _runtimeChunks.Values)
         {
-            TerrainShaderQuality.UnregisterChunk(chunk.Instance);
+            LeaveShaderLevels(chunk.Instance);
             Assets.Release(chunk.Handle);
         }
         _runtimeChunks.Clear();
@@ -240,6 +243,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         }
         var ground = instance.Get<MeshRenderer>();
         TerrainShaderQuality.RegisterChunk(instance, ground != null ? [ground] : null);
+        ShaderDowngradeRuntime.Register(instance, ground != null ? [ground] : null);
         _inFlightInstantiates--;
         _inFlightLoads--;
         chunk.State = ChunkState.Loaded;
@@ -255,11 +259,19 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (chunk.Handle?.Result?.Fault is { } fault) Log.Error($"\"{address}\" cannot be read, so its place stays empty: {fault}");
     }
 
+    static void LeaveShaderLevels(SceneObject? chunk)
+    {
+        ShaderDowngradeRuntime.Unregister(chunk);
+        TerrainShaderQuality.UnregisterChunk(chunk);
+    }
+
+    void FitThings(int shaderLevel) => propLibrary?.FitMaterials();
+
     void Unload(RuntimeChunk chunk)
     {
         if (chunk.Instance != null)
         {
-            TerrainShaderQuality.UnregisterChunk(chunk.Instance);
+            LeaveShaderLevels(chunk.Instance);
             StartRoutine(Clear(chunk.Instance));
         }
         chunk.Instance = null;

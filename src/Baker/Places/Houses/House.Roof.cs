@@ -152,10 +152,10 @@ public sealed partial class House
             Tint.Grey(0.9f));
         AddParapet(back);
         AddPergola();
-        AddPlants(Matrix4x4.Identity, new(left + 2.4f, eaves + 2.6f, -2.4f), 1.6f, 26, new(1, 1, 0.9f));
+        AddPlants(Matrix4x4.Identity, new(left + 2.4f, eaves + 2.6f, -2.4f), 1.6f, 26, Flora.White);
         for (int i = 0; i < 3; i++)
             AddPlants(Matrix4x4.Identity, new(-left - 1.2f - i * 1.3f, eaves + 1.1f, -0.5f), 0.6f, 14,
-                i == 1 ? new(3, 0.8f, 1.5f) : Vector3.One);
+                i == 1 ? Flora.Pink : Flora.Violet);
     }
 
     void AddParapet(float back)

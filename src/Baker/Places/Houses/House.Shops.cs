@@ -11,6 +11,7 @@ public sealed partial class House
     const float Pier = 0.35f, DoorWidth = 1.05f, ShopSill = 0.42f, Fascia = 1.05f; // metres
     const float PaneDepth = 0.16f, DoorDepth = 0.4f; // metres behind the wall; shops enter deeper than they show
 
+    const int ShopNames = 8; // three variants that stand beside one another share none
     const int Bakery = 0, Fashion = 1, Books = 2, Flowers = 3; // cells in the picture of goods
 
     static readonly Vector3[] awnings =
@@ -21,19 +22,18 @@ public sealed partial class House
     {
         int shops = Math.Max(1, (int)(side.Wide / ShopWidth));
         float width = side.Wide / shops;
-        for (int i = 0; i < shops; i++) AddShop(side, side.Left + i * width, width);
+        for (int i = 0; i < shops; i++) AddShop(side, side.Left + i * width, width, (number * 3 + i) % ShopNames);
         if (fine)
             mesh.Box(side.Left, style.GroundHeight - 0.20f, 0, -side.Left, style.GroundHeight + 0.02f, 0.14f, Surface.Wall, trim,
                 side.Pose);
     }
 
-    void AddShop(Side side, float left, float width)
+    void AddShop(Side side, float left, float width, int name)
     {
         float right = left + width, head = style.GroundHeight - Fascia;
         Area front = new(left + Pier, 0, right - Pier, head);
         float door = front.Right - DoorWidth; // it stands at the right, the goods to its left
         Area window = new(front.Left, ShopSill, door, head);
-        int name = dice.Next(8);
 
         uint plinth = Tint.Grey(0.70f);
         Fill(side, new(left, 0, front.Left, head), 0, style.Wall, plinth);

@@ -8,6 +8,7 @@ namespace Kestrava.Baker.Places.Houses;
 public sealed partial class House
 {
     const float WindowReveal = 0.2f, DoorReveal = 0.25f; // metres behind the wall
+    const int Tall = 7;         // floors; such a house stands alone and has windows everywhere
     const float RichTrim = 0.15f; // metres; houses with more of it carry gables over the windows of their first floor
 
     static readonly Vector3[] laundry = [new(1, 1, 1), new(0.25f, 0.4f, 0.7f), new(0.8f, 0.25f, 0.2f), new(0.95f, 0.8f, 0.4f)];
@@ -37,7 +38,7 @@ public sealed partial class House
         float width = side.Wide / bays, left = side.Left + bay * width, middle = left + width / 2;
         float foot = floor == 0 ? 0 : style.GroundHeight + (floor - 1) * style.StoreyHeight;
         Area whole = new(left, foot, left + width, foot + (floor == 0 ? style.GroundHeight : style.StoreyHeight));
-        if (!side.IsFront && bay % 2 == 1 && !style.IsFactory)
+        if (!side.IsFront && !style.IsFactory && (style.HasShops ? floors < Tall && bay > 0 && bay < bays - 1 : bay % 2 == 1))
         {
             Fill(side, whole, 0, style.Wall, wall);
             return;
@@ -65,6 +66,40 @@ public sealed partial class House
         else if (!side.IsFront || floor == 0 || ShareAt(bay, floor + 9) >= 0.22f) return;
         else if (floor % 2 == 0) AddWindowBox(side, window, middle, bay);
         else HangLaundry(side, window, floor, bay);
+    }
+
+    /// <summary>
+    /// Between the windows at its edges a gable in town is one blank sheet: somebody has painted an advertisement on it, or ivy has climbed it. Pipes run
+    /// down beside that.
+    /// </summary>
+    void DressGable(Side side, int hand)
+    {
+        float free = side.Wide / 2 - side.Wide / Math.Max(1, (int)(side.Wide / style.BayWidth)), low = style.GroundHeight * 0.55f, high = eaves - 0.7f;
+        if (floors >= Tall) return;
+        if ((number + hand & 2) == 0)
+        {
+            float half = MathF.Min(free - 0.25f, (high - low) * 0.29f);
+            Vector3 middle = side.At(0, (low + high) / 2, 0.03f), right = side.At(half, 0, 0) - side.At(0, 0, 0);
+            mesh.Picture(middle, right, new(0, half * 1.72f, 0), Surface.Poster, (number * 2 + hand + 6) % 6, 4, 2);
+        }
+        else
+            for (int i = 0; i < 7; i++) // ivy: widest at its foot, in tongues above
+            {
+                float x = free * (i / 3f - 1), reach = (high - 1) * (0.42f + 0.55f * ShareAt(i, 3 + hand));
+                Climb(side, x, reach, free * 0.24f);
+            }
+        if (!fine) return;
+        foreach (int edge in Sides) mesh.Tube(side.At(edge * (free + 0.05f), 0, 0.09f), side.At(edge * (free + 0.05f), eaves, 0.09f), 0.05f, Surface.Steel, 6, tint: Tint.Grey(0.6f));
+    }
+
+    void Climb(Side side, float x, float reach, float half)
+    {
+        var ivy = new MeshBuilder();
+        int parts = Math.Max(2, (int)(reach / 1.6f));
+        (Vector3, Vector3)[] masses = [.. Enumerable.Range(0, parts).Select(i =>
+            (new Vector3(x + 0.25f * MathF.Sin(i * 2.1f + x * 3), reach * (i + 0.5f) / parts, 0.08f), new Vector3(half * (1.25f - 0.6f * i / parts), reach / parts * 0.75f, 0.16f)))];
+        Flora.Crown(ivy, masses, fine ? parts * 34 : parts * 13, fine ? 0.36f : 0.66f, new(number * 31 + (int)(x * 10)), new(0.62f, 0.78f, 0.62f));
+        mesh.Append(ivy, side.Pose);
     }
 
     // ---- holes
@@ -177,7 +212,7 @@ public sealed partial class House
         mesh.Box(window.Left, window.Bottom - 0.02f, 0.08f, window.Right, window.Bottom + 0.16f, 0.28f, Surface.Wall,
             Tint.Of(0.45f, 0.2f, 0.12f), side.Pose);
         AddPlants(side.Pose, new(middle, window.Bottom + 0.26f, 0.2f), style.WindowWidth / 2, 9,
-            bay % 2 == 0 ? new(3.4f, 0.7f, 1.6f) : new(1.3f, 1.2f, 1));
+            bay % 2 == 0 ? Flora.Coral : Flora.White);
     }
 
     void HangLaundry(Side side, Area window, int floor, int bay)
@@ -208,7 +243,7 @@ public sealed partial class House
         }
         if (kind % 3 != 0)
             AddPlants(side.Pose, new(x + 0.2f * half, rail - 0.05f, 0.84f), half * 0.7f, 14,
-                kind % 3 == 1 ? new(3.2f, 0.6f, 0.9f) : new(1.1f, 1.1f, 0.9f));
+                kind % 3 == 1 ? Flora.Pink : Flora.White);
     }
 
     void AddCornice(Side side)

@@ -21,7 +21,7 @@ public sealed partial class House
     readonly HouseStyle style;
     readonly bool fine;
     readonly Random dice;
-    readonly int floors;
+    readonly int floors, number;
     readonly float wide, left, eaves; // metres; the front runs from left to -left
     readonly uint trim, frame, shutter, wall = Tint.Grey(1);
 
@@ -37,7 +37,7 @@ public sealed partial class House
 
     House(HouseStyle style, int seed, float wide, int floors, bool fine)
     {
-        (this.style, this.wide, this.floors, this.fine) = (style, wide, floors, fine);
+        (this.style, this.wide, this.floors, this.fine, number) = (style, wide, floors, fine, seed);
         dice = new(seed);
         left = -wide / 2;
         eaves = style.GroundHeight + style.StoreyHeight * (floors - 1);
@@ -53,8 +53,12 @@ public sealed partial class House
 
     void AddOtherSides()
     {
-        AddSide(new(Turned(MathF.PI / 2, -left, -style.Depth / 2), style.Depth));
-        AddSide(new(Turned(-MathF.PI / 2, left, -style.Depth / 2), style.Depth));
+        foreach (int hand in Sides)
+        {
+            Side gable = new(Turned(hand * -MathF.PI / 2, hand * left, -style.Depth / 2), style.Depth);
+            AddSide(gable);
+            if (style.HasShops) DressGable(gable, hand);
+        }
         AddSide(new(Turned(MathF.PI, 0, -style.Depth), wide));
 
         static Matrix4x4 Turned(float angle, float x, float z) => Matrix4x4.CreateRotationY(angle) * Matrix4x4.CreateTranslation(x, 0, z);
@@ -86,11 +90,12 @@ public sealed partial class House
         return (hash >> 8 & 0xffff) / 65535f;
     }
 
-    void AddPlants(Matrix4x4 pose, Vector3 at, float half, int cards, Vector3 colour)
+    void AddPlants(Matrix4x4 pose, Vector3 at, float half, int cards, Vector3 blossom)
     {
         const float card = 0.17f; // metres
         var plant = new MeshBuilder();
-        Flora.Crown(plant, [(Vector3.Zero, new(half, 0.2f, 0.18f))], cards, card, new(cards + (int)(at.X * 10)), colour);
+        Flora.Crown(plant, [(Vector3.Zero, new(half, 0.2f, 0.18f))], cards, card, new(cards + (int)(at.X * 10)));
+        Flora.Bloom(plant, [(Vector3.Zero, new(half, 0.2f, 0.18f))], cards, card * 0.6f, cards + (int)(at.X * 7), blossom);
         mesh.Append(plant, Matrix4x4.CreateTranslation(at) * pose);
     }
 }

@@ -88,7 +88,7 @@ public static class StreetFurniture
         var plant = new MeshBuilder();
         Flora.Crown(plant, [(new(-0.15f, 0.70f, 0), new(0.36f, 0.34f, 0.32f)), (new(0.2f, 0.62f, 0.05f), new(0.28f, 0.26f, 0.28f))], 46,
             0.17f, new(3));
-        Flora.Crown(plant, [(new(0, 0.60f, 0.12f), new(0.5f, 0.16f, 0.28f))], 18, 0.09f, new(4), new(4.2f, 0.7f, 1.7f)); // blossoms
+        Flora.Bloom(plant, [(new(0, 0.60f, 0.12f), new(0.5f, 0.16f, 0.28f))], 24, 0.09f, 4, Flora.Pink);
         mesh.Append(plant);
         return mesh;
     }

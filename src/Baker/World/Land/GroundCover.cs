@@ -132,8 +132,8 @@ public sealed class GroundCover
             || MathF.Abs(road.Side) < road.Link.Road.HalfWidth + 1.5f) return land;
         float street = road.Height + (road.Walk > 0 ? Streets.Kerb - 0.03f : -0.03f);
         if (MathF.Abs(street - land) > 1.3f) return land;
-        foreach (var lot in island.Ground.Lots) // a car park has its own height
-            if (Vector2.DistanceSquared(lot.Centre, p) < 4000 && SignedDistance(lot.Corners, p) > -4) return land;
+        foreach (var lot in island.Ground.Lots) // a car park has its own height, and no ditch before it
+            if (Vector2.DistanceSquared(lot.Centre, p) < 4000 && SignedDistance(lot.Corners, p) > -4) street = MathF.Min(street, lot.Height - 0.06f);
         foreach (var junction in island.Junctions)
             if (Vector2.DistanceSquared(junction.Node.Position, p) < 8000 && SignedDistance(junction.Outline, p) > -1.5f) return land;
         return Mix(land, street, SmoothStep(16, 6, road.Beyond));

@@ -92,9 +92,23 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         {
             if (walk > 0) LayPavement(piece, side, half, walk, town);
             if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
-            else if (span == Span.Bridge && !style.Bridge) LayParapet(piece, side, half + walk);
+            else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f))) LayParapet(piece, side, half + walk);
         }
         if (span == Span.Bridge && !style.Bridge) LayDeck(road, piece, half + walk);
+    }
+
+    /// <summary>Where roads meet on a bridge, the parapet of one would stand in the lane of the other.</summary>
+    bool IsOnRoad(Link own, Piece piece, float at)
+    {
+        const float room = 0.8f, sameDeck = 1.6f; // metres
+        foreach (var cut in (ReadOnlySpan<Slice>)[piece.A, piece.B])
+        {
+            var p = cut.PlanAt(at);
+            if (streets.At(p, link => link != own) is { Beyond: < room } other && MathF.Abs(other.Height - cut.Middle.Y) < sameDeck) return true;
+            if (island.Junctions.Any(junction => Vector2.DistanceSquared(junction.Node.Position, p) < 8000
+                && MathF.Abs(junction.HeightOf(p) - cut.Middle.Y) < sameDeck && SignedDistance(junction.Outline, p) > -room)) return true;
+        }
+        return false;
     }
 
     // ---- the surface

@@ -37,6 +37,18 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         return new((radius + more) * MathF.Cos(angle), i is 0 or Stones ? -0.1f : 1.5f + (radius + more - 0.9f) * MathF.Sin(angle));
     }
 
+    /// <summary>The joint between two rings of the lining.</summary>
+    static void LayJoint(Piece piece, float radius, uint tint)
+    {
+        const float half = 0.035f, inwards = -0.015f; // metres
+        var along = piece.A.Along * half;
+        for (int i = 0; i < Stones; i++)
+        {
+            Vector2 a = Arch(i, radius, inwards), b = Arch(i + 1, radius, inwards);
+            piece.Mesh.Quad(piece.A.At(a.X, a.Y) - along, piece.A.At(b.X, b.Y) - along, piece.A.At(b.X, b.Y) + along, piece.A.At(a.X, a.Y) + along, Surface.Wall, tint);
+        }
+    }
+
     void LayTube(Ribbon road, float from, float to, float radius)
     {
         const float lampHeight = 5.5f;
@@ -45,11 +57,14 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 6))
         {
             float open = RoadMesher.SkyAt(road, (piece.A.S + piece.B.S) / 2);
-            uint tiles = Tint.Of(0.98f, 0.98f, 0.95f, open), soot = Tint.Of(0.40f, 0.40f, 0.40f, open), stripe = Tint.Of(0.03f, 0.34f, 0.36f, open), foot = Tint.Of(0.30f, 0.30f, 0.30f, open);
+            uint tiles = Tint.Of(0.98f, 0.98f, 0.95f, open), soot = Tint.Of(0.58f, 0.57f, 0.54f, open), stripe = Tint.Of(0.03f, 0.34f, 0.36f, open), foot = Tint.Of(0.30f, 0.30f, 0.30f, open);
             for (int i = 0; i < Stones; i++)
                 piece.Strip(Surface.Wall, Arch(i, radius), Arch(i + 1, radius), i is < 2 or > Stones - 3 ? tiles : soot);
+            LayJoint(piece, radius, Tint.Grey(0.10f, open));
+            Vector2 tray = Arch(3, radius, -0.30f); // for cables, where the wall turns into the ceiling
             foreach (int side in Piece.Sides)
             {
+                piece.Sweep(side, Surface.Steel, Tint.Grey(0.5f, open), tray + new Vector2(0.30f, 0), tray, tray + new Vector2(0, 0.12f));
                 piece.Sweep(side, Surface.Kerb, Tint.Grey(1, open), new(half, -0.03f), new(half, 0.14f), new(radius, 0.14f));
                 piece.Sweep(side, Surface.Wall, foot, new(radius - 0.06f, 0.14f), new(radius - 0.10f, 0.75f));
                 piece.Sweep(side, Surface.Wall, stripe, new(radius - 0.12f, 1.25f), new(radius - 0.15f, 1.65f));
@@ -60,7 +75,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             if (number % 12 == 6)
                 piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.TunnelGlow, Tint.Of(0.05f, 0.75f, 0.35f), Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f))); // the way out
             if (number++ % 2 == 0)
-                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.91f, 0.78f) * 5.2f, 17, 215,
+                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.88f, 0.70f) * 5.6f, 17, 340, // the ceiling gets its share
                     0.06f, true));
         }
     }

@@ -13,12 +13,12 @@ sealed class Programs(GL gl)
     record struct Key(int Shader, long Keywords, int Textures, Needs Needs);
 
     readonly Dictionary<Key, GpuProgram> known = [];
-    (int, bool, bool, int) quality;
+    (int, bool, bool, int, bool) quality;
 
     /// <summary>Settings that are written into the texts; a change compiles them anew.</summary>
     public void Update()
     {
-        var wanted = (DrawingSettings.ShadowSamples, DrawingSettings.ContactHardening, DrawingSettings.ScreenReflections, DrawingSettings.ReflectionSteps);
+        var wanted = (DrawingSettings.ShadowSamples, DrawingSettings.ContactHardening, DrawingSettings.ScreenReflections, DrawingSettings.ReflectionSteps, DrawingSettings.CloudShadows);
         if (wanted == quality) return;
         quality = wanted;
         known.Clear();
@@ -52,6 +52,7 @@ sealed class Programs(GL gl)
             if (need != 0 && needs.HasFlag(need)) Define(need.ToString().ToUpperInvariant());
         if (DrawingSettings.ScreenReflections && !needs.HasFlag(Needs.Probe)) Define("SCREEN_REFLECTIONS");
         if (DrawingSettings.ContactHardening) Define("CONTACT_HARDENING");
+        if (DrawingSettings.CloudShadows) Define("CLOUD_SHADOWS");
         Define($"SHADOW_READS {Math.Clamp(DrawingSettings.ShadowSamples, 4, 32)}");
         Define($"SHADOW_SIDE {ShadowSide}");
         Define($"REFLECTION_STEPS {Math.Clamp(DrawingSettings.ReflectionSteps, 4, 64)}");

@@ -15,7 +15,7 @@ layout(std140) uniform Frame {
     vec4 cascadeEnds;           // metres ahead
     vec4 cascadeTexels;         // metres
     vec4 tiling;                // pixels of a tile, tiles in a row, blend of the two cloud pictures, share of old pixels
-    vec4 origin;                // where the scene's zero lies on the ground, in metres within a square of 256; share of the lamps that are on
+    vec4 origin;                // where the scene's zero lies on the ground, in metres within a square of 2048; share of the lamps that are on
     vec4 picture;               // width and height in pixels; first lamp among the numbers; strength of reflections
     vec4 carAt[32], carSize[32];// place and heading; half width, half length
 };
@@ -47,7 +47,7 @@ uniform samplerCube around;             // the surroundings, for paint and chrom
 uniform sampler2D clouds, oldClouds;
 uniform sampler2D oldPicture, oldDepth;
 
-// The ground's textures stay where they are when the origin moves, as long as their sizes divide 256 m.
+// The ground's textures stay where they are when the origin moves, as long as their sizes divide 2048 m.
 #define groundAt (world.xz + origin.xz)
 
 // How bright the lamps of a place are: at dusk, streets light up one after another. LampTiles reckons the same.

@@ -70,10 +70,16 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     vec3 ambient = diffuse * sky, c = diffuse * (sun + lamps * mix(1., shade, .5)) + ambient;
 #ifdef LEAVES
     // leaves glow against the sun, and pass light on to each other; they lie in many layers, so each must be cheap
-    c += ambient * .8;
+    c += ambient * (.8 * wrap); // blades of grass stand in the open, one layer deep
     float against = max(dot(-v, sunDirection), 0.);
     c += m.color * vec3(1.2, 1.1, .5) * sunColor * (reaches * .55 * against * against * m.open * wrap);
-    c += sky * (.02 + .10 * (1. - nv) * (1. - nv));
+    c += sky * (.02 + .10 * (1. - nv) * (1. - nv)) * wrap;
+#elif defined(SIMPLE) && !defined(LAND)
+    // no highlights; only glass and metal still show the sky
+    if (m.coat > .3 || m.metal > .3) {
+        float lean = 1. - nv, lean2 = lean * lean, share = max(.06 + .94 * lean2 * lean2 * lean * m.coat, m.metal * .9);
+        c = c * (1. - share) + surroundings(world, reflect(-v, m.normal), 1.) * mix(vec3(1), m.color, m.metal) * share;
+    }
 #elif defined(LAND)
     c += sun * highlight(m.normal, v, sunDirection, m.rough) * f0 + sky * mirrored(f0, m.rough, nv);
 #else

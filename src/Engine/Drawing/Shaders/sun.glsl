@@ -27,6 +27,16 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
 }
 #endif
 
+// Clouds pass before the sun: their shadows drift over the land, each some hundred metres wide.
+float underClouds(vec3 at) {
+#if defined(CLOUD_SHADOWS) && !defined(PROBE)
+    vec4 heaps = textureLod(detail, vec3((at.xz + origin.xz + time * vec2(5.5, 3.)) / 2048., TextureWear), 2.);
+    return 1. - .62 * smoothstep(.50, .66, heaps.g * .7 + heaps.b * .3) * overheadClouds;
+#else
+    return 1.;
+#endif
+}
+
 // Share of the sun that arrives. Slack moves the question off the surface, so that coarse facets do not shade their neighbours.
 float sunOn(vec3 at, vec3 n, float slack) {
 #ifdef PROBE
@@ -53,5 +63,5 @@ float sunOn(vec3 at, vec3 n, float slack) {
     sum /= float(SHADOW_SIDE * SHADOW_SIDE);
 #endif
     float beyond = max(step(.499, max(abs(s.x - .5), abs(s.y - .5))), smoothstep(cascadeEnds.w * .8, cascadeEnds.w, ahead));
-    return mix(sum, 1., beyond);
+    return mix(sum, 1., beyond) * underClouds(at);
 }

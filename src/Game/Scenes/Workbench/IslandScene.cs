@@ -2,6 +2,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Daytime;
 using Kestrava.Game.World.Scenery;
@@ -34,6 +35,7 @@ public static class IslandScene
         {
             distance.Streaming = streaming;
             distance.Show(BakedWorld.Distance, BakedWorld.Things, BakedWorld.OpenSea, References.ChunkStreamingManifest!.chunkSize);
+            distance.Object.Add<ShaderDowngradeTarget>();
         });
         new SceneObject("skidmarks").Add<SkidmarkManager>();
         new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Streaming) = (BakedWorld.Things, streaming));

@@ -6,6 +6,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Scenery;
 
@@ -13,11 +14,13 @@ namespace Kestrava.Game.Scenes.Workbench;
 
 /// <summary>
 /// <c>./play --scene Quality</c> takes a picture of the same place with each quality preset, measures how long a frame takes, and quits.
+/// In between it changes the level of the shaders alone: block by block, so that a busy machine slows down all of them.
 /// </summary>
 public sealed class QualityScene : Component
 {
     const string Folder = "artifacts/quality";
     const float Settling = 2, Sample = 6; // seconds
+    const int Rounds = 8, Block = 6;      // of frames
 
     static readonly string[] presets = ["low", "medium", "high", "ultra"];
     static readonly RoadMoment moment = new("Grand Tour", 0.4f, 17, "supercar");
@@ -52,6 +55,21 @@ public sealed class QualityScene : Component
             yield return Wait.EndOfFrame;
             Renderer.SavePicture(Path.Combine(Folder, presets[level] + ".png"));
         }
+        GameSettingsData.Instance = new() { Quality = 2 };
+        GraphicsSettingsRuntime.ApplySavedSettings();
+        DrawingSettings.FrameCap = 0;
+        double[] sums = new double[ShaderQualityRuntime.High + 1];
+        for (int round = 0; round <= Rounds; round++)
+            for (int level = 0; level < sums.Length; level++)
+            {
+                ShaderQualityRuntime.Apply(level);
+                for (int i = 0; i < 2; i++) yield return Wait.EndOfFrame;
+                double start = Clock.SinceStart;
+                for (int i = 0; i < Block; i++) yield return Wait.EndOfFrame;
+                if (round == 0) Renderer.SavePicture(Path.Combine(Folder, $"shaders-{level}.png")); // programs were compiled, too: it does not count
+                else sums[level] += Clock.SinceStart - start;
+            }
+        times.Add(string.Create(CultureInfo.InvariantCulture, $"shaders alone: {string.Join(", ", sums.Select(static (sum, level) => string.Create(CultureInfo.InvariantCulture, $"level {level} {sum / Rounds / Block * 1000:0.0} ms")))}"));
         File.WriteAllLines(Path.Combine(Folder, "frame-times.txt"), times);
         GameLoop.Quit();
     }

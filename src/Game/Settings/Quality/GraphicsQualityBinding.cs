@@ -12,7 +12,7 @@ public enum GraphicsQualityTarget
     Ssr_Active = 13, Ssr_SampleCount = 14, Softshade_ContactHardening = 27,
     Vol_BloomIntensity = 39, Vol_VignetteIntensity = 43, Vol_PostExposure = 46, Vol_Contrast = 47, Vol_Saturation = 48,
     Softshade_SampleCount = 55, Enginewide_RealtimeShadows = 57, Ssao_Active = 58,
-    Sky_EnableHorizonCloud = 63, Sky_EnableStars = 64, Sky_EnableOverheadCloud = 65,
+    Sky_UseBakedSun = 60, Sky_EnableHorizonCloud = 63, Sky_EnableStars = 64, Sky_EnableOverheadCloud = 65,
     Camera_Fxaa = 66, Kiln_MainLightShadowmapResolution = 68,
     World_DrawDistance = 100, Sky_SunShafts = 101,
 }
@@ -38,6 +38,7 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             case Target.Ssao_Active: DrawingSettings.AmbientOcclusion = value.AsBool; break;
             case Target.Ssr_Active: DrawingSettings.ScreenReflections = value.AsBool; break;
             case Target.Ssr_SampleCount: DrawingSettings.ReflectionSteps = value.AsInt; break;
+            case Target.Sky_UseBakedSun: DrawingSettings.CloudShadows = !value.AsBool; break; // a baked sun shines everywhere alike
             case Target.Sky_EnableStars: DrawingSettings.Stars = value.AsBool; break;
             case Target.Sky_EnableHorizonCloud: DrawingSettings.HorizonClouds = value.AsBool; break;
             case Target.Sky_EnableOverheadCloud: DrawingSettings.OverheadClouds = value.AsBool; break;

@@ -32,7 +32,7 @@ static class QualityPresets
         new(ShadowCascadesKey, Kiln_ShadowCascadeCount), new(ShadowSamplesKey, Softshade_SampleCount),
         new(ContactHardeningKey, Softshade_ContactHardening), new(SunShaftsKey, Sky_SunShafts),
         new(SsrEnabledKey, Ssr_Active), new(SsrSampleCountKey, Ssr_SampleCount),
-        new(SkyEnableStarsKey, Sky_EnableStars), new(SkyEnableHorizonCloudKey, Sky_EnableHorizonCloud), new(SkyEnableOverheadCloudKey, Sky_EnableOverheadCloud),
+        new(SkyBakedSunKey, Sky_UseBakedSun), new(SkyEnableStarsKey, Sky_EnableStars), new(SkyEnableHorizonCloudKey, Sky_EnableHorizonCloud), new(SkyEnableOverheadCloudKey, Sky_EnableOverheadCloud),
         new("post_bloom_intensity", Vol_BloomIntensity), new("post_vignette_intensity", Vol_VignetteIntensity), new("post_exposure", Vol_PostExposure),
         new("post_contrast", Vol_Contrast), new("post_saturation", Vol_Saturation));
 }

@@ -19,5 +19,6 @@ public static class ShaderQualityRuntime
         Shader.SetGlobalKeyword(LowKeyword, CurrentLevel == Low);
         Shader.SetGlobalKeyword(MediumKeyword, CurrentLevel == Medium);
         TerrainShaderQuality.SetLevel(CurrentLevel);
+        ShaderDowngradeRuntime.SetLevel(CurrentLevel);
     }
 }

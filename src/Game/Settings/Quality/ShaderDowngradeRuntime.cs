@@ -1,0 +1,193 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Settings.Quality;
+
+/// <summary>
+/// At the lowest shader level, the materials on the world's list give their place to cheap twins. What looks alike shares one twin; above that level
+/// everything wears its own again.
+/// </summary>
+public static class ShaderDowngradeRuntime
+{
+    const uint FnvStart = 2166136261, FnvPrime = 16777619;
+    const string CopyMark = " (Instance)"; // behind the name of a material that somebody took for himself
+
+    sealed record RendererSwap(Drawable Renderer, int[] Slots, Material[] Sources, Material[] Twins);
+
+    static readonly PropertyId BaseColor = "_BaseColor", BaseMap = "_BaseMap", BumpMap = "_BumpMap", BumpScale = "_BumpScale", EmissionMap = "_EmissionMap",
+        EmissionColor = "_EmissionColor";
+    static readonly PropertyId[] numbers = ["_Smoothness", "_AlphaClip", "_Cutoff", "_Surface", "_Blend", "_SrcBlend", "_DstBlend", "_ZWrite", "_Cull"];
+
+    static readonly Dictionary<SceneObject, List<RendererSwap>> Targets = [];
+    static readonly Dictionary<uint, Material> twinBySignature = [];
+    static readonly Dictionary<Material, Material> twinToSource = [];
+    static HashSet<uint> enabled = [];
+
+    public static int CurrentLevel { get; private set; } = ShaderQualityRuntime.High;
+    public static bool Downgrade => CurrentLevel == ShaderQualityRuntime.Low;
+
+    /// <summary>Raised by every <see cref="SetLevel"/>, also by one that changes nothing.</summary>
+    public static event Action<int>? OnLevelChanged;
+
+    public static void SetLevel(int level)
+    {
+        CurrentLevel = Math.Clamp(level, ShaderQualityRuntime.Low, ShaderQualityRuntime.High);
+        PruneDestroyed();
+        foreach (var swaps in Targets.Values) Apply(swaps, Downgrade);
+        OnLevelChanged?.Invoke(CurrentLevel);
+    }
+
+    /// <summary>Another world brings another list: all sources come back, and what was registered is looked through anew.</summary>
+    public static void ResetCache(ShaderDowngradeConfig? config)
+    {
+        enabled = [];
+        OnLevelChanged?.Invoke(CurrentLevel); // whoever keeps materials outside the scene takes the sources back
+        PruneDestroyed();
+        SceneObject[] known = [.. Targets.Keys];
+        foreach (var target in known) Unregister(target);
+        foreach (var twin in twinBySignature.Values) twin.Destroy();
+        twinBySignature.Clear();
+        twinToSource.Clear();
+        enabled = [.. config?.signatures ?? []];
+        foreach (var target in known) Register(target);
+        OnLevelChanged?.Invoke(CurrentLevel);
+    }
+
+    // ---- things in the scene
+
+    /// <param name="candidateRenderers">those that may wear such materials; without them all under the object are looked through</param>
+    public static void Register(SceneObject? target, Drawable?[]? candidateRenderers = null)
+    {
+        if (target == null || Targets.ContainsKey(target)) return;
+        PruneDestroyed();
+        if (enabled.Count == 0) return;
+        if (candidateRenderers is null)
+        {
+            List<Drawable> all = [];
+            target.FindInChildren(all);
+            candidateRenderers = [.. all];
+        }
+        List<RendererSwap> swaps = [];
+        foreach (var renderer in candidateRenderers)
+            if (renderer != null && SwapFor(renderer) is { } swap) swaps.Add(swap);
+        if (swaps.Count == 0) return;
+        Targets[target] = swaps;
+        Apply(swaps, Downgrade);
+    }
+
+    public static void Unregister(SceneObject? target)
+    {
+        if (target != null && Targets.Remove(target, out var swaps)) Apply(swaps, false);
+    }
+
+    static RendererSwap? SwapFor(Drawable renderer)
+    {
+        var materials = renderer.Materials;
+        int[] slots = [.. Enumerable.Range(0, materials.Length).Where(slot => HasTwinFor(materials[slot]) && GetOrCreateTwin(materials[slot]!) != null)];
+        return slots.Length == 0 ? null : new(renderer, slots, [.. slots.Select(slot => materials[slot]!)], [.. slots.Select(slot => GetOrCreateTwin(materials[slot]!)!)]);
+    }
+
+    /// <summary>Where somebody has put a third material meanwhile, that one stays.</summary>
+    static void Apply(List<RendererSwap> swaps, bool downgrade)
+    {
+        foreach (var (renderer, slots, sources, twins) in swaps)
+        {
+            if (renderer == null) continue;
+            Material?[]? changed = null;
+            for (int i = 0; i < slots.Length; i++)
+            {
+                var (from, to) = downgrade ? (sources[i], twins[i]) : (twins[i], sources[i]);
+                if (slots[i] < renderer.Materials.Length && ReferenceEquals(renderer.Materials[slots[i]], from)) (changed ??= [.. renderer.Materials])[slots[i]] = to;
+            }
+            if (changed is not null) renderer.Materials = changed;
+        }
+    }
+
+    static void PruneDestroyed()
+    {
+        foreach (var target in Targets.Keys)
+            if (target == null) Targets.Remove(target!);
+    }
+
+    // ---- materials
+
+    public static Material? ResolveForCurrentLevel(Material? source) => Downgrade && HasTwinFor(source) && GetOrCreateTwin(source!) is { } twin ? twin : source;
+
+    /// <summary>What a twin was made from; every other material is its own original.</summary>
+    public static Material? ResolveOriginal(Material? material) => material != null && twinToSource.TryGetValue(material, out var source) ? source : material;
+
+    public static bool HasTwinFor(Material? source) => source != null && enabled.Contains(ComputeSignature(source));
+
+    static Material? GetOrCreateTwin(Material source)
+    {
+        uint key = ComputeSignature(source);
+        if (twinBySignature.TryGetValue(key, out var known) && known != null) return known;
+        if (ShaderDowngradeTwin.Build(source) is not { } twin) return null;
+        twinToSource[twin] = source;
+        return twinBySignature[key] = twin;
+    }
+
+    /// <summary>A number for everything that makes a material's look. The bake reckons it too, so it must never change.</summary>
+    public static uint ComputeSignature(Material? material)
+    {
+        if (material == null) return 0;
+        uint hash = FnvStart;
+        MixText(material.Shader?.Name);
+        MixText(material.Name.EndsWith(CopyMark, StringComparison.Ordinal) ? material.Name[..^CopyMark.Length] : material.Name);
+        MixColor(BaseColor);
+        MixTexture(BaseMap);
+        if (!material.HasProperty(BaseMap)) Mix(0x165667B1);
+        else
+        {
+            var transform = material.GetScaleOffset(BaseMap);
+            MixFloats(transform.X, transform.Y, transform.Z, transform.W);
+        }
+        MixTexture(BumpMap);
+        MixNumber(BumpScale);
+        Mix(material.IsKeywordEnabled("_EMISSION") ? 1u : 0);
+        MixTexture(EmissionMap);
+        MixColor(EmissionColor);
+        foreach (var property in numbers) MixNumber(property);
+        Mix(material.IsKeywordEnabled("_ALPHAPREMULTIPLY_ON") ? 1u : 0);
+        Mix((uint)material.RenderQueue);
+        Mix(0); // light that a glowing thing throws on others, from both sides or not: nothing here does
+        Mix(0);
+        return hash;
+
+        void Mix(uint value) => hash = (hash ^ value) * FnvPrime;
+
+        void MixText(string? text)
+        {
+            if (string.IsNullOrEmpty(text)) Mix(0x27D4EB2D);
+            else foreach (char letter in text) Mix(letter);
+        }
+
+        void MixFloats(params ReadOnlySpan<float> values)
+        {
+            foreach (float value in values) Mix(BitConverter.SingleToUInt32Bits(value));
+        }
+
+        void MixColor(PropertyId property)
+        {
+            if (!material.HasProperty(property)) Mix(0x85EBCA77);
+            else
+            {
+                Vector4 color = material.GetColor(property);
+                MixFloats(color.X, color.Y, color.Z, color.W);
+            }
+        }
+
+        void MixTexture(PropertyId property)
+        {
+            if (material.HasProperty(property) && material.GetTexture(property) is { } texture) MixText(texture.Name);
+            else Mix(0xC2B2AE35);
+        }
+
+        void MixNumber(PropertyId property)
+        {
+            if (material.HasProperty(property)) MixFloats(material.GetFloat(property));
+            else Mix(0x9E3779B1);
+        }
+    }
+}

@@ -1,0 +1,79 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.Settings.Quality;
+
+namespace Kestrava.Game.Tests.Settings;
+
+/// <summary>What wears a cheap twin at the lowest shader level.</summary>
+public sealed class ShaderDowngradeTests : IDisposable
+{
+    readonly Material wall = new(Shader.Walls, "wall"), other = new(Shader.Lit, "other");
+
+    public ShaderDowngradeTests()
+    {
+        GameLoop.Begin();
+        List(wall);
+    }
+
+    public void Dispose()
+    {
+        List();
+        ShaderDowngradeRuntime.SetLevel(ShaderQualityRuntime.High);
+    }
+
+    static void List(params Material[] materials) =>
+        ShaderDowngradeRuntime.ResetCache(new() { signatures = [.. materials.Select(ShaderDowngradeRuntime.ComputeSignature)] });
+
+    static MeshRenderer Show(params Material?[] materials)
+    {
+        var house = new SceneObject("house").Add<MeshRenderer>();
+        house.Materials = materials;
+        ShaderDowngradeRuntime.Register(house.Object);
+        return house;
+    }
+
+    [Fact]
+    public void Only_what_is_listed_changes_and_only_at_the_lowest_level()
+    {
+        var house = Show(wall, null, other);
+        foreach (var (level, isCheap) in ((int, bool)[])[(0, true), (1, false), (-3, true), (5, false)])
+        {
+            ShaderDowngradeRuntime.SetLevel(level);
+            Assert.Equal(isCheap, ReferenceEquals(Shader.SimpleLit, house.Materials[0]!.Shader));
+            Assert.Same(wall, ShaderDowngradeRuntime.ResolveOriginal(house.Materials[0]));
+            Assert.Same(other, house.Materials[2]);
+        }
+    }
+
+    [Fact]
+    public void Copies_share_a_twin_which_keeps_their_colours()
+    {
+        other.SetColor("_BaseColor", 0.2f, 0.4f, 0.6f);
+        List(other);
+        ShaderDowngradeRuntime.SetLevel(0);
+        MeshRenderer first = Show(other), second = Show(other.Copy("other (Instance)"));
+        Assert.Same(first.Material, second.Material);
+        Assert.NotSame(other, first.Material);
+        Assert.Equal(other.GetColor("_BaseColor"), first.Material!.GetColor("_BaseColor"));
+        Assert.Equal(other.RenderQueue, first.Material.RenderQueue);
+    }
+
+    [Fact]
+    public void Whoever_changed_a_material_meanwhile_keeps_his_own()
+    {
+        var house = Show(wall);
+        ShaderDowngradeRuntime.SetLevel(0);
+        house.Material = other;
+        ShaderDowngradeRuntime.SetLevel(2);
+        Assert.Same(other, house.Material);
+    }
+
+    [Fact]
+    public void Another_world_with_another_list_gives_everything_back()
+    {
+        var house = Show(wall);
+        ShaderDowngradeRuntime.SetLevel(0);
+        Assert.NotSame(wall, house.Material);
+        List(other);
+        Assert.Same(wall, house.Material);
+    }
+}
