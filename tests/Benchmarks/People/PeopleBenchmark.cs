@@ -26,7 +26,14 @@ static class PeopleBenchmark
 
         var drivers = SeatDrivers(people);
         Measure.Tell("somebody at the wheel", Measure.Median(() => Sit(drivers)) / drivers.Length, "µs", 30);
-        Measure.Tell("garbage of forty people", Measure.Garbage(() => Walk(people)), "bytes", 0);
+        for (int i = 0; i < 600; i++) Live(people); // until every sound of a step has been read
+        Measure.Tell("garbage of forty people in a frame", Measure.Garbage(() => Live(people)), "bytes", 0);
+    }
+
+    static void Live(Animator[] people)
+    {
+        Walk(people);
+        GameLoop.Step(Frame);
     }
 
     static void Walk(Animator[] people)
