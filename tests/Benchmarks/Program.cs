@@ -40,6 +40,7 @@ var all = new Dictionary<string, Action>
     ["routes"] = RouteReport.Run,
     ["driving"] = DrivingReport.Run,
     ["events"] = EventReport.Run,
+    ["crashes"] = CrashReport.Run,
     ["market"] = MarketBenchmark.OnOneMachine,
     ["killed"] = MarketBenchmark.WithKills,
     ["cluster"] = MarketBenchmark.OnManyMachines,

@@ -202,6 +202,7 @@ public static class CarTemplate
         hub.carController.vehicleManager = hub.vehicleManager;
         hub.roadFlowSteeringAssist = scripts.Add<RoadFlowSteeringAssist>();
         (hub.roadFlowSteeringAssist._carController, hub.roadFlowSteeringAssist._carManager) = (hub.carController, hub);
+        scripts.Add<TightSpotExit>().carManager = hub;
         hub.vehicleManager.localScripts = scripts;
     }
 }

@@ -97,4 +97,25 @@ public class CrashTests
         if (!IsAway()) drive.Run(3, () => new(Gas: 1), IsAway);
         Assert.True(IsAway(), $"It is held at {end}");
     }
+
+    /// <summary>The gap is shorter than the car, which came in sideways: neither gas nor reverse alone leads out of it.</summary>
+    [Fact]
+    public void A_car_pressed_between_a_wall_and_a_post_gets_out_once_its_driver_has_tried_both_ways()
+    {
+        var drive = new TestDrive("saloon", layGround: () =>
+        {
+            LayPlain();
+            new SceneObject("wall").Add<BoxCollider>(wall => (wall.Size, wall.Centre) = (new(20, 4, 1), new(0, 2, 22.75f)));
+            new SceneObject("post").Add<MeshCollider>(post => post.Mesh = Post(8, 0.15f, new(0, 0, 17.5f)));
+        });
+        drive.Body.Teleport(new(0, 0.05f, 20), System.Numerics.Quaternion.Identity);
+        drive.Run(0.5f);
+        var start = drive.Last.Position;
+        bool IsAway() => Vector3.Distance(drive.Last.Position, start) > 1;
+        drive.Run(3, () => new(Gas: 1), IsAway);
+        Assert.False(IsAway()); // or it is not held
+        drive.Run(3, () => new(Brake: 1), IsAway);
+        if (!IsAway()) drive.Run(3, () => new(Gas: 1), IsAway);
+        Assert.True(IsAway(), $"It is held at {drive.Last.Position}");
+    }
 }
