@@ -46,12 +46,12 @@ public sealed partial class VinylSceneController
         return false;
     }
 
-    /// <summary>Only what is paid is saved. The picture for the other players follows by itself.</summary>
+    /// <summary>Only what is paid is saved, also where something else is tried in its place. The picture for the other players follows by itself.</summary>
     public bool TryBakeAndCommitCurrentTarget()
     {
         if (carManager == null || Values.HasPendingVisualRevert) return false;
         var (saved, template) = (SavedVinyls, Values.LicensePlateTemplateId);
-        SavedVinyls = [.. vinylEntries.Where(static entry => entry.isCommitted).Select(static entry => entry.data.Clone())];
+        SavedVinyls = [.. vinylEntries.Select(static entry => entry.isCommitted ? entry.data : entry.committedReplaceSnapshot).OfType<VinylDecalData>().Select(static decal => decal.Clone())];
         if (target == VinylTarget.LicensePlate) Values.SetLicensePlateTemplate(currentPlateTemplateId);
         if (Values.CommitVinylAppearanceFromLive(target, ""))
         {

@@ -106,10 +106,15 @@ public sealed partial class CustomizePanelManager
             change.About, CurrencyManager.HasEnough(exchange.Cost), change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
     }
 
-    void ShowRewardedItemAd(LookChange change) => AdsManager.ShowRewardedAd(AdvertPlace, () =>
+    /// <summary>The question stands behind the advert: whoever closes that early is asked again.</summary>
+    void ShowRewardedItemAd(LookChange change)
     {
-        if (pending == change) Keep(change, isPaidByAdvert: true);
-    }, () => RevertToEquipped(change));
+        Propose(change);
+        AdsManager.ShowRewardedAd(AdvertPlace, () =>
+        {
+            if (pending == change) Keep(change, isPaidByAdvert: true);
+        }, () => RevertToEquipped(change));
+    }
 
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
     bool Keep(LookChange change, bool isPaidByAdvert = false, bool isAsked = true)
@@ -129,7 +134,7 @@ public sealed partial class CustomizePanelManager
             return false;
         }
         pending = null;
-        initialVisualData = carValuesManager!.CopyLiveVisual();
+        TakeAsSaved();
         Confirmation.Hide();
         change.Kept?.Invoke();
         equipped = [.. shown!.Worn()];
@@ -151,7 +156,7 @@ public sealed partial class CustomizePanelManager
         pending = null;
         if (CanCommitCurrentVehicle() && change.Remove!())
         {
-            initialVisualData = carValuesManager!.CopyLiveVisual();
+            TakeAsSaved();
             MarkCurrentCustomizeTabChanged(purchased: false);
         }
         else InfoToast.Show(InfoToast.ToastId.ActionFailed);

@@ -120,6 +120,12 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         InitializeAfterVehicleReady();
     }
 
+    void TakeAsSaved()
+    {
+        initialVisualData = carValuesManager!.CopyLiveVisual();
+        foreach (var tab in categoryTabs) tab.panel.Saved = initialVisualData;
+    }
+
     void StopWaitingForCurrentVehicle()
     {
         if (!_waitingForCurrentVehicle) return;
@@ -129,7 +135,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     void InitializeAfterVehicleReady()
     {
-        initialVisualData = carValuesManager!.CopyLiveVisual();
+        TakeAsSaved();
         initialized = true;
         BeginVisit();
         Confirmation.Hide();

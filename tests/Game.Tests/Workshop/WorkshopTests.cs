@@ -2,6 +2,8 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
@@ -14,6 +16,7 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Menus;
 using Kestrava.Game.Workshop;
 using Kestrava.Game.Workshop.Colors;
+using Kestrava.Game.Workshop.Panels;
 
 namespace Kestrava.Game.Tests.Workshop;
 
@@ -286,5 +289,109 @@ public sealed class WorkshopTests : WholeGame
             slider.Value = slider.Minimum + (slider.Maximum - slider.Minimum) * part;
             Assert.NotEqual(Car.SuspensionSettings, springs.GetEffectiveSuspensionSettings());
         }
+    }
+
+    static T Tool<T>() where T : Component
+    {
+        var tools = new List<T>();
+        Workshop.Object.FindInChildren(tools);
+        return tools.First(static tool => tool.IsActiveAndEnabled);
+    }
+
+    static int Spare(MaterialType finish) => InventoryService.GetCount(PaintPanelController.GetStoreForMaterial(finish));
+
+    [Fact]
+    public void One_bought_finish_exists_once_on_whatever_rims_it_is()
+    {
+        Open("Paint");
+        Tool<Tintwell>().SetSelectedCategory(1, silent: false);
+        var panel = Tool<PaintPanelController>();
+        var rims = References.CurrentVehicle.CarManager!.carPaintManager;
+        int front = rims.GetGroupIndexForType(RendererGroupType.Rim), rear = rims.GetGroupIndexForType(RendererGroupType.Rim, variant: 1);
+        int cash = CurrencyManager.Cash;
+
+        Paint(RimApplicationMode.Both, MaterialType.Chrome, pays: 35000);
+        Paint(RimApplicationMode.Rear, MaterialType.Gloss);
+        Assert.Equal(0, Spare(MaterialType.Chrome)); // the front ones wear it
+        Paint(RimApplicationMode.Front, MaterialType.Gloss);
+        Assert.Equal(1, Spare(MaterialType.Chrome));
+        Paint(RimApplicationMode.Rear, MaterialType.Chrome);
+        Paint(RimApplicationMode.Front, MaterialType.Chrome);
+        Assert.Equal(0, Spare(MaterialType.Chrome));
+        Paint(RimApplicationMode.Front, MaterialType.Gloss);
+        panel.SetRimPaintMode(RimApplicationMode.Both); // the rear ones follow at once
+        Steps(2);
+        Assert.Equal((MaterialType.Gloss, MaterialType.Gloss, 1), (Car.GetPaint(front).material, Car.GetPaint(rear).material, Spare(MaterialType.Chrome)));
+
+        void Paint(RimApplicationMode where, MaterialType finish, int pays = 0)
+        {
+            panel.SetRimPaintMode(where);
+            panel.OnMaterialChanged(finish);
+            if (pays > 0) Answer("Buy");
+            Steps(2);
+            Assert.False(Question.IsShown, $"{finish} on {where} is asked about");
+            Assert.Equal(cash -= pays, CurrencyManager.Cash);
+        }
+    }
+
+    [Theory]
+    [InlineData(0, "Triple bar", 2600, 260)]
+    [InlineData(2, "Full neon", 3800, 380)]
+    public void Another_colour_for_a_light_that_was_just_bought_has_its_price(int type, string light, int price, int recolour)
+    {
+        UserDetails.Instance!.Data.SavedColors = ["#FF2010FF"];
+        int cash = CurrencyManager.Cash;
+        Open("Lights");
+        Tool<SelectionPanelController>().SetSelection(type, silent: false);
+        Tap(light);
+        Answer("Buy");
+        Assert.Equal(cash - price, CurrencyManager.Cash);
+        Steps(2);
+        Tool<Tintwell>().OnPresetClicked(0);
+        Assert.True(Question.IsShown);
+        Answer("Buy");
+        Assert.Equal(cash - price - recolour, CurrencyManager.Cash);
+        string worn = Color();
+        Restart();
+        Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
+        Assert.Equal(("#FF2010FF", worn), (Color(), Color()));
+
+        string Color() => new NetworkColor(type == 0 ? Car.StrobeLightColor : Car.NeonLightColor).ToHex();
+    }
+
+    [Fact]
+    public void A_paid_decal_stays_while_another_is_tried_in_its_place()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        var red = new Vector4(1, 0, 0, 1);
+        Editor.EditSelected(decal => decal.color = red);
+        Answer("Buy");
+        Editor.SelectVinylAtIndex(0);
+        Tap("Fox"); // in its place, only to look at
+        Assert.Equal(red, Editor.GetVinylDataAtIndex(0)!.color);
+        Editor.ClearSelection();
+        Tap("Star");
+        Steps(2);
+        Answer("Buy");
+        Restart();
+        Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
+        Assert.Equal(["Shark", "Star"], Car.Vinyls.Select(static decal => VinylSceneController.Vinyls!.GetVinylByNetId(decal!.netId)!.store!.displayName));
+    }
+
+    [Fact]
+    public void The_design_of_a_plate_is_kept_when_it_is_chosen()
+    {
+        Open("Plate");
+        var designs = Tool<Choice>();
+        designs.Chosen = (designs.Chosen + 3) % designs.Options.Count;
+        Steps(2);
+        int chosen = Car.LicensePlateTemplateId;
+        Assert.Equal(VinylSceneController.GetPlateTemplateDropdownData()[designs.Chosen].Id, chosen);
+        Menu.GoToMainMenu();
+        Restart();
+        Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
+        Assert.Equal(chosen, Car.LicensePlateTemplateId);
     }
 }

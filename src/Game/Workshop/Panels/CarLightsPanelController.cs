@@ -64,7 +64,6 @@ public sealed class CarLightsPanelController : WorkshopPanel
             Worn = () => [Math.Max(lights.FindIndex(light => light.netId == CurrentId), 0)],
             Preview = index => OnCarLightChanged(lights[index]),
         });
-        UpdateEquippedState();
         ShowTools();
     }
 
@@ -102,9 +101,12 @@ public sealed class CarLightsPanelController : WorkshopPanel
 
     // ---- what can be changed on a light that is on the car
 
-    (int Id, NetworkColor Color, int Groups) saved;
-
-    void UpdateEquippedState() => saved = (CurrentId, Color, Values.StrobeGroupMask);
+    (int Id, NetworkColor Color) SavedLight => currentSelectedType switch
+    {
+        CarLightType.StrobeLight => (Saved.strobeLightId, new(Saved.strobeLightColorHex)),
+        CarLightType.Lightbar => (Saved.lightbarId, NetworkColor.White),
+        _ => (Saved.neonLightId, new(Saved.neonLightColorHex)),
+    };
 
     NetworkColor Color => currentSelectedType switch
     {
@@ -132,13 +134,14 @@ public sealed class CarLightsPanelController : WorkshopPanel
     /// <summary>A light that is only tried out takes its colour with it.</summary>
     void TellColor()
     {
+        var saved = SavedLight;
         bool hasOtherColor = CurrentId == saved.Id && Color != saved.Color;
-        if (!hasOtherColor && Values.StrobeGroupMask == saved.Groups)
+        if (!hasOtherColor && Values.StrobeGroupMask == Saved.strobeGroupMask)
         {
             Tell(null);
             return;
         }
-        var change = new LookChange { About = hasOtherColor ? "New color" : "Strobe groups", AsksAlways = true, Kept = UpdateEquippedState, Reverted = ShowTools };
+        var change = new LookChange { About = hasOtherColor ? "New color" : "Strobe groups", AsksAlways = true, Reverted = ShowTools };
         if (hasOtherColor) change.Exchange.Charge(CurrencyType.Cash, currentLightData.colorChangeCost);
         Tell(change);
     }

@@ -137,6 +137,9 @@ public sealed class PaintPanelController : WorkshopPanel
         References.CurrentVehicle.CarManager!.carRimManager.SetRimPaintAxis(axis);
         ApplyCameraForCurrentPaintGroup();
         RefreshFromValues();
+        if (!PaintsBothRims) return;
+        Edit(static front => front); // the second follows
+        CheckAndNotifyChanges();
     }
 
     static int SecondRims => Paints.GetGroupIndexForType(RendererGroupType.Rim, variant: 1);
@@ -173,37 +176,44 @@ public sealed class PaintPanelController : WorkshopPanel
         CheckAndNotifyChanges();
     }
 
-    bool HasAnyChanges()
-    {
-        return IsOther(GetActivePaintIndex()) || PaintsBothRims && IsOther(SecondRims);
-
-        bool IsOther(int index) => !CarPaintManager.PaintsEqual(Values.GetPaint(index), equippedPaints[index]);
-    }
+    bool HasAnyChanges() => Enumerable.Range(0, equippedPaints.Length).Any(index => !CarPaintManager.PaintsEqual(Values.GetPaint(index), equippedPaints[index]));
 
     void CheckAndNotifyChanges()
     {
-        int active = GetActivePaintIndex();
-        var (now, saved) = (Values.GetPaint(active), equippedPaints[active]);
         if (!HasAnyChanges())
         {
             Tell(null);
             return;
         }
         var change = new LookChange { Kept = ConfirmEquipped, Reverted = RefreshFromValues };
-        if ((now.customMaterialId ?? "") != (saved.customMaterialId ?? ""))
+        var (textures, oldTextures) = Compare(static paint => paint.customMaterialId ?? "");
+        var (finishes, oldFinishes) = Compare(static paint => paint.material);
+        foreach (string texture in textures) change.Exchange.Take(PaintTextureCache.Find(texture));
+        foreach (string texture in oldTextures) change.Exchange.Return(PaintTextureCache.Find(texture));
+        foreach (var finish in finishes)
         {
-            var texture = PaintTextureCache.Find(now.customMaterialId);
-            change.Exchange.Take(texture).Return(PaintTextureCache.Find(saved.customMaterialId));
-            change.About = texture?.displayName ?? "";
-        }
-        if (now.material != saved.material)
-        {
-            if (GetStoreForMaterial(now.material) is { } finish) change.Exchange.Take(finish).Return(GetStoreForMaterial(saved.material));
+            if (GetStoreForMaterial(finish) is { } item) change.Exchange.Take(item);
             else change.Exchange.Charge(CurrencyType.Cash, defaultMaterialPrice);
-            change.About = change.About.Length > 0 ? $"{change.About}, {LabelOf(now.material)}" : LabelOf(now.material);
         }
+        foreach (var finish in oldFinishes) change.Exchange.Return(GetStoreForMaterial(finish));
+        change.About = string.Join(", ", textures.Select(static texture => PaintTextureCache.Find(texture)?.displayName).Concat(finishes.Select(LabelOf)).Where(static name => name is { Length: > 0 }));
         Tell(change);
     }
+
+    /// <summary>
+    /// One finish serves all surfaces of a kind, front and rear rims, or the body with its wings and bumpers. So it comes onto the car with the first that
+    /// wears it, and off with the last.
+    /// </summary>
+    (List<T> Added, List<T> Gone) Compare<T>(Func<PaintData, T> look)
+    {
+        HashSet<(RendererGroupType, T)> saved = Wear(index => equippedPaints[index]), now = Wear(Values.GetPaint);
+        return ([.. now.Except(saved).Select(static worn => worn.Item2)], [.. saved.Except(now).Select(static worn => worn.Item2)]);
+
+        HashSet<(RendererGroupType, T)> Wear(Func<int, PaintData> paintOf) =>
+            [.. Enumerable.Range(0, Math.Min(equippedPaints.Length, Paints.rendererGroups.Length)).Select(index => (KindOf(index), look(paintOf(index))))];
+    }
+
+    static RendererGroupType KindOf(int group) => Paints.rendererGroups[group].groupType is var type && type == RendererGroupType.Exterior ? RendererGroupType.Paint : type;
 
     void ConfirmEquipped()
     {

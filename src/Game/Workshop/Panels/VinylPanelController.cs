@@ -31,7 +31,6 @@ public sealed class VinylPanelController : WorkshopPanel
     Button undo = null!;
     bool isPlate, isGroupModeActive, _mixedGroupToastShown;
     List<(int Id, string Name)> templates = [];
-    NetworkColor currentColor = NetworkColor.White;
 
     public static VinylPanelController Build(Area screen, bool isPlate)
     {
@@ -88,11 +87,7 @@ public sealed class VinylPanelController : WorkshopPanel
 
     // ---- the decal in hand
 
-    void OnColorChanged(NetworkColor color)
-    {
-        currentColor = color;
-        scene.EditSelected(decal => decal.color = color.ToColor());
-    }
+    void OnColorChanged(NetworkColor color) => scene.EditSelected(decal => decal.color = color.ToColor());
 
     void OnTextChanged(string text) => scene.EditSelected(decal => decal.text = text);
     void OnFontChanged(int font) => EditWords(decal => decal.fontId = font);
@@ -117,8 +112,6 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         isGroupModeActive = false;
         source.SetWithoutNotifying(0);
-        currentColor = isPlate ? new(0, 0, 0, 255) : NetworkColor.White;
-        tools.Picker.SetWithoutNotifying(currentColor);
         if (isPlate)
         {
             templates = VinylSceneController.GetPlateTemplateDropdownData();
@@ -150,10 +143,11 @@ public sealed class VinylPanelController : WorkshopPanel
         scene.EnterLiveryMode(target);
     }
 
+    /// <summary>A design is free and kept at once; letters that are not paid yet wait on.</summary>
     void OnPlateTemplateChanged(int choice)
     {
         scene.SetPlateTemplate(templates[choice].Id);
-        NotifyPreviewForCurrentSelection();
+        Tell(new() { Commit = scene.TryBakeAndCommitCurrentTarget, Kept = RefreshSelectionUiFromScene, Reverted = HandleCancel });
     }
 
     // ---- what is on offer
@@ -194,7 +188,7 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         var inHand = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
         var looks = vinyl.isText && inHand is { isText: true } ? inHand : new VinylDecalData { text = "Text" };
-        looks.color = (inHand is not null || isPlate ? currentColor : SeenOnCar(vinyl.defaultColor)).ToColor();
+        looks.color = inHand?.color ?? (isPlate ? new(0, 0, 0, 255) : SeenOnCar(vinyl.defaultColor)).ToColor();
         if (!scene.PlaceVinyl(vinyl, looks)) FocusCameraOnHit();
     }
 
@@ -352,7 +346,6 @@ public sealed class VinylPanelController : WorkshopPanel
 
     void NotifyPreviewForCurrentSelection()
     {
-        bool hasOtherPlate = isPlate && templates[mode.Chosen].Id != Values.LicensePlateTemplateId;
         if (scene.HasMixedCommittedSelection)
         {
             if (!_mixedGroupToastShown) InfoToast.Show("Apply unpaid decals separately.");
@@ -361,18 +354,14 @@ public sealed class VinylPanelController : WorkshopPanel
             return;
         }
         _mixedGroupToastShown = false;
-        if (!scene.HasSelection && !hasOtherPlate)
+        if (!scene.HasSelection)
         {
             Tell(null);
             return;
         }
         int[] chosen = [.. scene.SelectedIndices];
-        var change = new LookChange { AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = HandleCancel, About = chosen.Length > 1 ? $"{chosen.Length} decals" : "" };
-        if (scene.HasSelection)
-        {
-            change.Duplicate = HandleDuplicate;
-            if (scene.AreAllSelectedVinylsCommitted) change.Remove = RemoveSelected;
-        }
+        var change = new LookChange { AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = HandleCancel, About = chosen.Length > 1 ? $"{chosen.Length} decals" : "", Duplicate = HandleDuplicate };
+        if (scene.AreAllSelectedVinylsCommitted) change.Remove = RemoveSelected;
         foreach (int index in chosen)
         {
             var store = VinylSceneController.Vinyls!.GetVinylByNetId(scene.GetVinylDataAtIndex(index)!.netId)?.store;

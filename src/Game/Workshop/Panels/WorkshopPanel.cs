@@ -17,6 +17,9 @@ public abstract class WorkshopPanel : Component
     /// <summary>The panel turns to something else: what was only tried out is over.</summary>
     public event Action? OnSubCategoryChanged;
 
+    /// <summary>The car's looks as they are saved. The session keeps it up to date.</summary>
+    public VisualData Saved { protected get; set; } = new();
+
     protected static CarValuesManager Values => References.CurrentVehicle.CarValuesManager!;
 
     protected void Offer(PartList list) => OnRequestList?.Invoke(list);
