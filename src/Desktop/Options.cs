@@ -1,6 +1,7 @@
 using System.Globalization;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Scenes.Workbench;
 
@@ -35,9 +36,10 @@ sealed class Options
                 Console.WriteLine(Help);
                 Environment.Exit(0);
             }
-            if (name is "--fullscreen" or "--log")
+            if (name is "--fullscreen" or "--log" or "--trial-shop")
             {
                 if (name == "--log") BuildLoggingRuntime.LogsEnabled = true;
+                else if (name == "--trial-shop") PlatformStore.IsOpen = true;
                 else options.Fullscreen = true;
                 continue;
             }

@@ -70,13 +70,35 @@ public sealed class CrateTests : PlayerWithMoney
         CarOwnershipManager.AcquireCar(Model("hatch"));
         Assert.Equal([0, 0, 0, 0, 0, 0.2f, 0.4f, 0.6f, 0.8f, 1], Enumerable.Range(0, 10).Select(count => CrateService.PityChance(count, 10)));
         var crate = Crate("exotic");
+        int cars = 0;
         for (int i = 0; i < 30; i++)
         {
             CurrencyManager.AddCurrency(CurrencyType.Gem, 60);
             CrateService.GetOrCreateCrateInventory().PityCountByCrateId[crate.id] = 9;
+            var promised = CrateService.FindCertainCar(crate);
             Assert.True(CrateService.TryBuyOpen(crate, out var result, out string reason), reason);
-            Assert.True(result!.headlineReward.rarity >= StoreTier.A);
+            if (promised is { } tier) Assert.Contains(result!.rewards, won => won.reward.car is not null && won.rarity >= tier);
+            else Assert.True(result!.headlineReward.rarity >= StoreTier.A);
+            if (promised is not null) cars++;
             Assert.Equal(0, CrateService.GetPityCount(crate));
+        }
+        Assert.InRange(cars, 4, 29); // as many as there were to win
+    }
+
+    [Fact]
+    public void NothingButACarEndsTheRowThatLeadsToOne()
+    {
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
+        CarOwnershipManager.AcquireCar(Model("hatch"));
+        var crate = Crate("exotic");
+        for (int row = 0, sinceCar = 0; row < 40; row++)
+        {
+            CurrencyManager.AddCurrency(CurrencyType.Gem, 60);
+            bool canWin = CrateService.FindCertainCar(crate) is not null;
+            Assert.True(CrateService.TryBuyOpen(crate, out var result, out string reason), reason);
+            if (!canWin) break;
+            sinceCar = result!.rewards.Any(static won => won.reward.car is not null) ? 0 : sinceCar + 1;
+            Assert.InRange(sinceCar, 0, crate.pityThreshold - 1);
         }
     }
 

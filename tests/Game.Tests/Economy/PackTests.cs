@@ -7,6 +7,8 @@ namespace Kestrava.Game.Tests.Economy;
 /// <summary>Packs of money, and a game that ends at the worst moment.</summary>
 public sealed class PackTests : PlayerWithMoney
 {
+    public PackTests() => PlatformStore.IsOpen = true;
+
     static IapManager Shop()
     {
         var shop = new SceneObject("Shop").Add<IapManager>();
@@ -50,6 +52,16 @@ public sealed class PackTests : PlayerWithMoney
         Engine.Content.Preferences.SetText("store.paid", $"{order},gold.t1");
         StartAgain();
         Assert.Equal((200, 0), (CurrencyManager.Gold, PlatformStore.Unconfirmed.Length));
+    }
+
+    [Fact]
+    public void WithoutAShopNobodyGetsAPack()
+    {
+        PlatformStore.IsOpen = false;
+        var shop = Shop();
+        shop.Buy("gems.t2");
+        Assert.False(shop.CanBuy("gems.t2"));
+        Assert.Equal(0, CurrencyManager.Gem);
     }
 
     [Fact]

@@ -36,13 +36,19 @@ public static partial class CrateService
 
     // ---- something good after a row of openings without
 
+    /// <summary>What the row of openings leads to, for the player to read before he pays; none: something else as good.</summary>
+    public static StoreTier? FindCertainCar(CrateDefinition crate) => CrateRollEngine.FindCertainCar(crate, CrateUserState.Read(null));
+
     /// <summary>True when the last reward was replaced by a better one.</summary>
     static bool ApplyPity(CrateDefinition crate, CrateUserState state, List<CrateRollEngine.CrateRewardView> rewards, out bool resetCounter)
     {
         resetCounter = false;
         if (!crate.pityEnabled || crate.pityThreshold <= 0 || rewards.Count == 0) return false;
-        resetCounter = rewards.Exists(view => view.rarity >= RewardResolver.TierFromValue(crate.pityValue));
-        if (resetCounter || RewardResolver.Luck.NextSingle() >= PityChance(GetPityCount(crate), crate.pityThreshold)) return false;
+        var car = CrateRollEngine.FindCertainCar(crate, state);
+        resetCounter = rewards.Exists(view => car is { } tier ? view.reward.kind == RewardKind.Car && view.rarity >= tier : view.rarity >= RewardResolver.TierFromValue(crate.pityValue));
+        int count = GetPityCount(crate);
+        float chance = car is null ? PityChance(count, crate.pityThreshold) : count + 1 >= crate.pityThreshold ? 1 : 0; // a car is worth the whole row of crates
+        if (resetCounter || RewardResolver.Luck.NextSingle() >= chance) return false;
         if (!CrateRollEngine.TryRollForcedValue(crate, crate.pityValue, state, out var better)) return false;
         rewards[^1] = better!;
         return resetCounter = true;

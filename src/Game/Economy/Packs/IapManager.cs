@@ -57,7 +57,11 @@ public sealed partial class IapManager : Component
         GeneralSettingsRuntime.RestorePurchasesRequested += RestorePurchases;
     }
 
-    protected override void Started() => Store.Connect();
+    protected override void Started()
+    {
+        if (PlatformStore.IsOpen) Store.Connect();
+        else FailureReason = "No shop stands behind the packs yet.";
+    }
 
     protected override void Destroyed()
     {

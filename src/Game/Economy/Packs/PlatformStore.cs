@@ -7,8 +7,8 @@ public sealed record StoreProduct(string Id, IapProductKind Kind, string Localiz
 public sealed record StoreOrder(string TransactionId, string ProductId, int Quantity = 1, string Receipt = "", string AppleJwsRepresentation = "");
 
 /// <summary>
-/// What sells for real money. This one stands in where the platform has none: it takes no money, keeps its orders in a file like a real one
-/// does, and can refuse, wait and repeat when it is told to.
+/// What sells for real money. There is no such shop behind the game yet, so nothing can be had. A developer may open this one, which takes no money, keeps
+/// its orders in a file like a real one does, and can refuse, wait and repeat when it is told to.
 /// </summary>
 public sealed class PlatformStore
 {
@@ -17,6 +17,9 @@ public sealed class PlatformStore
     const string PaidKey = "store.paid", WaitingKey = "store.waiting";
 
     static readonly decimal[] prices = [0.99m, 2.49m, 4.99m, 9.99m]; // euros, by the size of a pack
+
+    /// <summary>For whoever tries the shop out.</summary>
+    public static bool IsOpen { get; set; }
 
     public Mood Answers;
 

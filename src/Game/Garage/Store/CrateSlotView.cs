@@ -77,13 +77,14 @@ public static class CrateWidgets
     /// <summary>How near the certain good reward is.</summary>
     public static void Pity(this Area parent, CrateDefinition crate, int count)
     {
-        var tier = RewardResolver.TierFromValue(crate.pityValue);
+        var car = CrateService.FindCertainCar(crate);
+        var tier = car ?? RewardResolver.TierFromValue(crate.pityValue);
         int threshold = Math.Max(crate.pityThreshold, 1);
         var pity = parent.Column(9, "Pity");
         var words = pity.Row();
         var color = Ink.Mix(ColorSheet.Instance.GetTierColor(tier), Ink.Light, 0.25f);
         string hex = $"{color.Red:X2}{color.Green:X2}{color.Blue:X2}";
-        var title = words.Text($"GUARANTEED <color=#{hex}>{tier}-TIER CAR <color=white>IN", Letters.Label);
+        var title = words.Text($"GUARANTEED <color=#{hex}>{tier}-TIER {(car is null ? "REWARD" : "CAR")} <color=white>IN", Letters.Label);
         (title.SmallestSize, title.Area.Grow, title.Area.SizeDelta) = (9, 1, new(10, 0));
         words.Text($"{count}/{threshold}", Letters.LabelBold);
         pity.Lane(Math.Clamp(count / (float)threshold, 0, 1), color).Dash = 24;

@@ -97,7 +97,7 @@ public sealed class IapOffersPanel : Component
         {
             IapProductOffer offer = default;
             bool canBuy = shop != null && shop.TryGetOffer(slot.ProductId, out offer) && offer.IsAvailable && !IapManager.IsPurchasing;
-            slot.Price.Get<ButtonLook>()!.Label = offer.LocalizedPrice ?? "";
+            slot.Price.Get<ButtonLook>()!.Label = PlatformStore.IsOpen ? offer.LocalizedPrice ?? "" : "Not for sale yet";
             slot.Price.IsInteractable = slot.Card.IsInteractable = canBuy;
         }
     }

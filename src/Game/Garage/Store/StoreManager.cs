@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Screens;
@@ -101,7 +102,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
 
     IEnumerator<Wait> ShowFirstSection()
     {
-        var category = pendingCategory ?? StoreCategoryId.Cash;
+        var category = pendingCategory ?? (PlatformStore.IsOpen ? StoreCategoryId.Cash : StoreCategoryId.Crates);
         pendingCategory = null;
         ShowStoreRoot(category, animate: false);
         yield return Wait.EndOfFrame;
