@@ -168,7 +168,12 @@ public static class SceneLoader
     static void Fail(SceneLoad load, string what, Exception? fault = null)
     {
         Log.Error(fault is null ? what : $"{what}: {fault}");
-        End(load, fault is null ? what : $"{what}: {fault.GetBaseException().Message}");
+        End(load, fault?.GetBaseException() switch
+        {
+            null => what,
+            IOException said => said.Message, // about files, which is a matter of the player's
+            var broken => $"{what}: {broken.Message}",
+        });
     }
 
     static void End(SceneLoad load, string failure)

@@ -58,12 +58,13 @@ public sealed class CarLicensePlateManager : Component
     {
         var values = Values;
         if (front is null || !values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
-        if (IsUnowned(values) && values.LicensePlateVinyls.Length == 0) values.LicensePlateVinyls = CarValuesManager.NewPlateText();
         if (IsPreview(values) && CarValuesManager.ResolvePreviewLicensePlateTemplateId() is var preview && preview != values.LicensePlateTemplateId)
         {
+            values.LicensePlateVinyls = CarValuesManager.NewPlateText(preview);
             values.SetLicensePlateTemplate(preview); // and come back with it
             return;
         }
+        if (IsUnowned(values) && values.LicensePlateVinyls.Length == 0) values.LicensePlateVinyls = CarValuesManager.NewPlateText(values.LicensePlateTemplateId);
         UpdateLicensePlate(values.LicensePlateId);
         ApplyPlateOverlay();
     }

@@ -58,38 +58,31 @@ public sealed partial class CarValuesManager
         snapshot.windowVinylTextureId = stored.windowVinylTextureId;
     }
 
-    /// <summary>The decals of one layer with the hash of their baked picture; an empty hash wipes the picture.</summary>
-    public bool CommitVinylAppearanceFromLive(VinylTarget target, string textureHash)
+    /// <summary>The decals of one layer. Their finished picture for the other players is out of date with it.</summary>
+    public bool CommitVinylAppearanceFromLive(VinylTarget target)
     {
         if (!CanCommit) return false;
-        bool wipes = textureHash.Length == 0;
         if (!Patch(file =>
         {
-            if (file.carValues.visual is not { } stored) return; // and so not drivable, which keeps the file as it is
-            StoreDecals(stored, target, wipes);
-            CarJsonHandler.ApplyVinylHash(file, TypeOf(target), textureHash);
+            if (file.carValues.visual is { } stored) StoreDecals(stored, target); // without looks it is not drivable, which keeps the file as it is
         })) return false;
-        if (wipes) ClearLiveTexture(target);
-        Log($"Persist vinyl '{ownedCarKey}' target={target} wipe={wipes}");
+        ClearLiveTexture(target);
+        Log($"Persist vinyl '{ownedCarKey}' target={target}");
         return true;
     }
 
-    void StoreDecals(VisualData stored, VinylTarget target, bool wipes)
+    void StoreDecals(VisualData stored, VinylTarget target)
     {
         switch (target)
         {
             case VinylTarget.Window:
-                stored.windowVinyls = WindowVinyls;
-                if (wipes) stored.windowVinylTextureId = "";
+                (stored.windowVinyls, stored.windowVinylTextureId) = (WindowVinyls, "");
                 break;
             case VinylTarget.CarBody:
-                stored.vinyls = Vinyls;
-                if (wipes) stored.vinylTextureId = "";
+                (stored.vinyls, stored.vinylTextureId) = (Vinyls, "");
                 break;
             default:
-                stored.licensePlateVinyls = LicensePlateVinyls;
-                stored.licensePlateTemplateId = LicensePlateTemplateId;
-                if (wipes) stored.licensePlateVinylTextureId = "";
+                (stored.licensePlateVinyls, stored.licensePlateTemplateId, stored.licensePlateVinylTextureId) = (LicensePlateVinyls, LicensePlateTemplateId, "");
                 break;
         }
     }
@@ -101,13 +94,6 @@ public sealed partial class CarValuesManager
         if (target == VinylTarget.CarBody && Vinyls.Length == 0) VinylTextureId = "";
         if (target == VinylTarget.LicensePlate && LicensePlateVinyls.Length == 0) LicensePlateVinylTextureId = "";
     }
-
-    static VinylType TypeOf(VinylTarget target) => target switch
-    {
-        VinylTarget.CarBody => VinylType.Paint,
-        VinylTarget.Window => VinylType.Window,
-        _ => VinylType.LicensePlate,
-    };
 
     public bool CommitSuspensionFromLive()
     {

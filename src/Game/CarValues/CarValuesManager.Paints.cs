@@ -110,14 +110,16 @@ public sealed partial class CarValuesManager
 
     public const string DefaultLicensePlateText = "KV-57X4";
 
-    /// <summary>What a plate says until its owner writes something else. It stands in the middle, as large as on every plate.</summary>
-    public static VinylDecalData?[] NewPlateText()
+    /// <summary>What a plate says until its owner writes something else, as its design wants it.</summary>
+    public static VinylDecalData?[] NewPlateText(int templateId)
     {
         if (VinylSceneController.Vinyls?.GetFirstTextVinyl() is not { } words) return [];
+        var design = TryGetPlateTemplateDatabase()?.GetTemplateByNetId(templateId) ?? new(0, "", "");
         return [new()
         {
-            netId = words.netId, isText = true, text = DefaultLicensePlateText, isBold = true, fontId = VinylPainter.PlateFont, color = new(0, 0, 0, 1),
-            scale = new(VinylSceneController.PlateLetters),
+            netId = words.netId, isText = true, text = DefaultLicensePlateText, isBold = true, fontId = VinylPainter.PlateFont, color = design.defaultTextColor.ToColor(),
+            position = new(VinylPainter.PlaceOnPlate(design.defaultTextPositionNormalized), 0),
+            scale = new(VinylSceneController.PlateLetters * design.defaultTextScaleMultiplier),
         }];
     }
 

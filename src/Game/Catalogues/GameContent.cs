@@ -44,6 +44,8 @@ public sealed class GameContent
         Upgrades = UpgradeTable.Read(this);
         foreach (string file in Table.FilesIn("cars")) AddCar(file);
         Cars.cars.Sort(static (a, b) => a!.store!.price.CompareTo(b!.store!.price));
+        foreach (var item in StoreItems.items)
+            if (item is { onlyForCar.Length: > 0 } && !Cars.cars.Exists(car => car!.carId == item.onlyForCar)) throw new TableException("parts", $"{item.id} is for a car that does not exist");
         Progress = new(StoreItems);
     }
 
@@ -127,7 +129,8 @@ public sealed class GameContent
         string id = $"{category}/{number}";
         if (item is not { displayName.Length: > 0 }) throw new TableException(file, $"{id} has no store item with a displayName");
         if (!soldIds.Add(id)) throw new TableException(file, $"{id} is there twice");
-        (item.id, item.category, item.ownership, item.scope) = (id, category, ownership, StoreScope.Global);
+        (item.id, item.category, item.scope) = (id, category, item.onlyForCar.Length > 0 ? StoreScope.CarSpecific : StoreScope.Global);
+        if (item.ownership != OwnershipModel.Licensed) item.ownership = ownership; // a table may say that a look is lent, for a fee each time
         item.icon ??= icon;
         if (item.acquisition == StoreAcquisition.Default && IsFoundInCrates(category)) item.acquisition = StoreAcquisition.Crate;
         StoreItems.items.Add(item);

@@ -128,6 +128,9 @@ public static class CarOwnershipManager
         values.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(visual.rearWheel, values.wheelRadius);
     }
 
-    static void PutOnDefaultPlate(VisualData visual) =>
-        (visual.licensePlateTemplateId, visual.licensePlateVinyls) = (CarValuesManager.ResolvePreviewLicensePlateTemplateId(), CarValuesManager.NewPlateText());
+    static void PutOnDefaultPlate(VisualData visual)
+    {
+        visual.licensePlateTemplateId = CarValuesManager.ResolvePreviewLicensePlateTemplateId();
+        visual.licensePlateVinyls = CarValuesManager.NewPlateText(visual.licensePlateTemplateId);
+    }
 }

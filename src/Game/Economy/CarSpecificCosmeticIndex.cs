@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>Which car a body kit is made for. Other parts that fit one car only have no known owner.</summary>
+/// <summary>Which car a body kit, or another part that fits one car only, is made for.</summary>
 public static class CarSpecificCosmeticIndex
 {
     static readonly Dictionary<string, string> ItemIdToCarId = new(StringComparer.Ordinal);
@@ -35,6 +35,8 @@ public static class CarSpecificCosmeticIndex
     {
         ItemIdToCarId.Clear();
         built = true;
+        foreach (var item in References.StoreItemDatabase?.Items ?? [])
+            if (item is { onlyForCar.Length: > 0 }) ItemIdToCarId[item.id] = item.onlyForCar;
         foreach (var car in CarRegistryHolder.GetCarList())
         {
             if (car is not { carId.Length: > 0, bodyKitDatabase: { } kits }) continue;

@@ -35,6 +35,7 @@ public class StoreItem
     public StoreCategory category;
     public OwnershipModel ownership;
     public int requiredLevel; // of the player
+    public string onlyForCar = ""; // the one model that it fits
     public bool requiresPreOwnership; // a global item that must first be granted
     public bool allowRewardedPurchase;
     public bool hideTierInfo;

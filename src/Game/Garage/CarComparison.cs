@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Most = Kestrava.Game.Garage.CarWidgets.CarStatMaxValues;
 
 namespace Kestrava.Game.Garage;
 
@@ -20,11 +21,11 @@ public static class CarComparison
         Fact("0 to 100", "S", now.ToHundred, then.ToHundred, decimals: 1, isInverted: true);
         Fact("Power", "HP", now.Power, then.Power);
         panel.Line();
-        panel.Change(Icons.Steering, "Handling", "", now.Handling / CarWidgets.CarStatMaxValues.Handling, then.Handling / CarWidgets.CarStatMaxValues.Handling)
+        panel.Change(Icons.Steering, "Handling", "", Most.Fill(now.Handling, Most.Handling), Most.Fill(then.Handling, Most.Handling))
             .Count(now.Handling, then.Handling, "NM");
-        panel.Change(Icons.Brakes, "Braking", "", now.Braking / CarWidgets.CarStatMaxValues.Braking, then.Braking / CarWidgets.CarStatMaxValues.Braking)
+        panel.Change(Icons.Brakes, "Braking", "", Most.Fill(now.Braking, Most.Braking), Most.Fill(then.Braking, Most.Braking))
             .Count(now.Braking, then.Braking, "KG");
-        panel.Change(Icons.Weight, "Weight", "", 1 - now.Weight / CarWidgets.CarStatMaxValues.Weight, 1 - then.Weight / CarWidgets.CarStatMaxValues.Weight)
+        panel.Change(Icons.Weight, "Weight", "", 1 - now.Weight / Most.Weight, 1 - then.Weight / Most.Weight)
             .Count(now.Weight, then.Weight, "KG", isInverted: true);
         return panel;
 

@@ -163,8 +163,8 @@ public static class CarWidgets
         Fact($"{car.ToHundred:F2}", "0 to 100");
         Fact($"{car.Power}HP", "Power");
         panel.Line();
-        panel.Measure(Icons.Steering, "Handling", $"{car.Handling}NM", car.Handling / CarStatMaxValues.Handling);
-        panel.Measure(Icons.Brakes, "Braking", $"{car.Braking}KG", car.Braking / CarStatMaxValues.Braking);
+        panel.Measure(Icons.Steering, "Handling", $"{car.Handling}NM", CarStatMaxValues.Fill(car.Handling, CarStatMaxValues.Handling));
+        panel.Measure(Icons.Brakes, "Braking", $"{car.Braking}KG", CarStatMaxValues.Fill(car.Braking, CarStatMaxValues.Braking));
         panel.Measure(Icons.Weight, "Weight", $"{car.Weight}KG", 1 - car.Weight / CarStatMaxValues.Weight);
         return panel;
 
@@ -190,10 +190,13 @@ public static class CarWidgets
         return value;
     }
 
-    /// <summary>What fills a bar.</summary>
+    /// <summary>What fills a bar. No car comes near, so that the best one still shows what a better part brings.</summary>
     public static class CarStatMaxValues
     {
-        public const float Handling = 900, Braking = 1100, Weight = 2500;
+        public const float Handling = 2500, Braking = 3000, Weight = 2500;
+
+        /// <summary>The part of a bar. Its root spreads everyday cars out, which would else all lie at its beginning.</summary>
+        public static float Fill(float value, float max) => MathF.Sqrt(MathF.Max(value, 0) / max);
     }
 
     // ---- buying

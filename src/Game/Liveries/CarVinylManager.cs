@@ -136,6 +136,7 @@ public sealed partial class CarVinylManager : Component
     async Task LoadVinylTextureFromNetworkAsync(Layer layer, string id)
     {
         if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylTextureHandler.GetVinylUrlPath(id) is not { Length: > 0 } path) return;
+        object? before = layer.Shown;
         layer.Shown = id;
         byte[]? file = await Worker.Run(() => VinylTextureHandler.TryReadVinylPngBytes(id));
         if (file is null && await VinylTextureHandler.DownloadTextureFromNetworkAsync(path) is { } sent)
@@ -145,11 +146,15 @@ public sealed partial class CarVinylManager : Component
         }
         var picture = file is null ? null : await Worker.Run(() => VinylPicture.CreateTextureFromBytes(file, layer.OthersPixels));
         if (picture != null) await Renderer.Send(picture);
-        if (this != null && id.Equals(layer.Shown))
+        if (this == null || !id.Equals(layer.Shown))
         {
-            Show(layer, picture == null ? null : id, picture);
-            if (picture != null) GameLog.Info($"[CarVinylManager] Applied network {$"{(VinylType)layer.Target}".ToLowerInvariant()} vinyl from {path}");
+            if (picture != null) picture.Destroy();
         }
-        else if (picture != null) picture.Destroy();
+        else if (picture == null) layer.Shown = before; // what is on the car stays, and the next news tries again
+        else
+        {
+            Show(layer, id, picture);
+            GameLog.Info($"[CarVinylManager] Applied network {$"{(VinylType)layer.Target}".ToLowerInvariant()} vinyl from {path}");
+        }
     }
 }

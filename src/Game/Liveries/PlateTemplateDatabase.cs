@@ -1,7 +1,16 @@
+using System.Numerics;
+using Kestrava.Game.CarValues;
+
 namespace Kestrava.Game.Liveries;
 
 /// <summary>One design of licence plates. The name of its picture tells the country: "LicensePlate_EU", "LicensePlate_US-2".</summary>
-public sealed record PlateTemplateInfo(int netId, string name, string templateSprite);
+public sealed record PlateTemplateInfo(int netId, string name, string templateSprite)
+{
+    // ---- the letters that a new plate gets
+    public NetworkColor defaultTextColor = new(0, 0, 0, 255);
+    public Vector2 defaultTextPositionNormalized = new(0.5f); // 0, 0 is the plate's lower left corner
+    public float defaultTextScaleMultiplier = 1;
+}
 
 /// <summary>The designs of licence plates that players choose from.</summary>
 public sealed class PlateTemplateDatabase

@@ -15,6 +15,9 @@ public static class VinylPainter
 {
     public const float HalfSide = PaintSheets.Side / 2; // metres of the picture's height on each side of its middle
     public const float PlateAspect = 1040 / 220f;
+
+    /// <summary>From parts of a plate, 0 to 1 from its lower left corner, to a decal's place.</summary>
+    public static Vector2 PlaceOnPlate(Vector2 part) => (part - new Vector2(0.5f)) * 2 * HalfSide * new Vector2(PlateAspect, 1);
     const float Slant = -0.22f; // of italics
     const float RoundPen = 0.09f, Squeeze = 0.7f;
 

@@ -53,7 +53,7 @@ public sealed partial class VinylSceneController
         var (saved, template) = (SavedVinyls, Values.LicensePlateTemplateId);
         SavedVinyls = [.. vinylEntries.Select(static entry => entry.isCommitted ? entry.data : entry.committedReplaceSnapshot).OfType<VinylDecalData>().Select(static decal => decal.Clone())];
         if (target == VinylTarget.LicensePlate) Values.SetLicensePlateTemplate(currentPlateTemplateId);
-        if (Values.CommitVinylAppearanceFromLive(target, ""))
+        if (Values.CommitVinylAppearanceFromLive(target))
         {
             if (carManager.carVinylManager != null) carManager.carVinylManager.RequestOwnedVinylSetSync();
             return true;

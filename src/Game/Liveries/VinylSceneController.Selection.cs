@@ -114,7 +114,7 @@ public sealed partial class VinylSceneController
         if (MathF.Abs(slope) < 1e-7f) return false;
         var point = origin + direction * (Vector3.Dot(corner - origin, normal) / slope) - corner;
         var part = new Vector2(Vector3.Dot(point, across) / across.LengthSquared(), Vector3.Dot(point, upwards) / upwards.LengthSquared());
-        place = (part - new Vector2(0.5f)) * 2 * VinylPainter.HalfSide * new Vector2(VinylPainter.PlateAspect, 1);
+        place = VinylPainter.PlaceOnPlate(part);
         return part is { X: >= 0 and <= 1, Y: >= 0 and <= 1 };
     }
 

@@ -165,9 +165,15 @@ public sealed partial class VinylSceneController : Component
 
     int currentPlateTemplateId;
 
+    /// <summary>Letters that stand as their design wants them follow the new one.</summary>
     public void SetPlateTemplate(int templateId)
     {
-        currentPlateTemplateId = CarValuesManager.NormalizeLicensePlateTemplateId(templateId);
+        templateId = CarValuesManager.NormalizeLicensePlateTemplateId(templateId);
+        if (CarValuesManager.NewPlateText(currentPlateTemplateId) is [{ } old] && CarValuesManager.NewPlateText(templateId) is [{ } wanted])
+            foreach (var decal in vinylEntries.Select(static entry => entry.data))
+                if (decal.isText && (decal.color, decal.position, decal.scale) == (old.color, old.position, old.scale))
+                    (decal.color, decal.position, decal.scale) = (wanted.color, wanted.position, wanted.scale);
+        currentPlateTemplateId = templateId;
         BakeVinyls();
     }
 

@@ -85,7 +85,6 @@ public static partial class CarJsonHandler
         if (document is null) return null;
         document.carValues ??= new();
         document.upgrades ??= new();
-        document.vinylHashes ??= [];
         PutUpgradesRight(document);
         return document;
     }
@@ -207,24 +206,4 @@ public static partial class CarJsonHandler
             return false;
         }
     }
-
-    // ---- hashes of baked decals
-
-    /// <summary>An empty hash removes that of the layer.</summary>
-    public static void ApplyVinylHash(CarSaveFileData document, VinylType vinylType, string hash)
-    {
-        string layer = vinylType.ToString();
-        var entry = document.vinylHashes.Find(entry => entry.vinylType == layer);
-        if (string.IsNullOrEmpty(hash)) document.vinylHashes.Remove(entry!);
-        else if (entry is null) document.vinylHashes.Add(new(layer, hash));
-        else entry.hash = hash;
-    }
-
-    public static bool SaveVinylTextureHash(string ownedCarKey, VinylType vinylType, string hash) =>
-        TryPatchDocument(ownedCarKey, document => ApplyVinylHash(document, vinylType, hash), createIfMissing: false);
-
-    public static string LoadVinylTextureHash(string ownedCarKey, VinylType vinylType) =>
-        IsUsable(ownedCarKey) && LoadAll(GetFilePath(ownedCarKey)) is { } document
-            ? document.vinylHashes.Find(entry => entry.vinylType == vinylType.ToString())?.hash ?? ""
-            : "";
 }

@@ -9,20 +9,4 @@ public sealed class CarSaveFileData
     public CarValuesData carValues = new();
     public UpgradesData upgrades = new();
     public int edition; // 1 since the steps of differential and driven wheels are found by their part
-    public List<VinylHashEntry> vinylHashes = [];
-}
-
-/// <summary>The hash of the baked picture of one layer of decals.</summary>
-public sealed class VinylHashEntry
-{
-    public string vinylType = "";
-    public string? hash = "";
-
-    public VinylHashEntry() { }
-
-    public VinylHashEntry(string vinylType, string hash)
-    {
-        this.vinylType = vinylType;
-        this.hash = hash;
-    }
 }

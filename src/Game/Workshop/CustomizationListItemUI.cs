@@ -31,6 +31,9 @@ public sealed record ListItem(string Name, Texture? Photo = null)
     /// <summary>An advert pays for it.</summary>
     public bool ForAdvert;
     public bool CanPay = true;
+
+    /// <summary>It fits another car only.</summary>
+    public bool IsHidden;
 }
 
 /// <summary>A thing to put on the car: what it looks like, and in the last line what a press does.</summary>

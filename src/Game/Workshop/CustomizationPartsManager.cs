@@ -75,7 +75,9 @@ public sealed class CustomizationPartsManager : Component
         for (int i = 0; i < count; i++)
         {
             itemPool[i].Area.SizeDelta = new(isCompact ? CardHeight : CardWidth, CardHeight);
-            itemPool[i].Show(describe(i), isCompact);
+            var item = describe(i);
+            itemPool[i].Object.SetActive(!item.IsHidden);
+            itemPool[i].Show(item, isCompact);
             Mark(i);
         }
     }

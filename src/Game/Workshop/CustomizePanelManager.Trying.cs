@@ -38,6 +38,7 @@ public sealed partial class CustomizePanelManager
             Lock = ItemLocks.ResolveLockBadge(item), Level = item?.requiredLevel ?? 0,
             IsOwned = price < 1, Count = InventoryService.GetCount(item),
             ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
+            IsHidden = !CarSpecificCosmeticIndex.IsForModel(item, carValuesManager!.carId) && item is not null && !equipped.Contains(index),
             CanPay = CurrencyManager.HasEnough(item?.currency ?? CurrencyType.Cash, price),
         };
     }

@@ -136,9 +136,8 @@ public sealed class DocumentTests : IDisposable
         Assert.Equal((4, 0, car.WheelRadius), (CarParts.Saved.visual!.spoilerId, CarParts.Saved.visual.vinyls!.Length, CarParts.Saved.wheelRadius));
         Assert.Equal(0.35f * 0.255f + 9 * 0.0254f, car.WheelRadius, 1e-5f);
 
-        Assert.True(car.CommitVinylAppearanceFromLive(VinylTarget.CarBody, "cafe"));
-        var file = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
-        Assert.Equal(("Paint", "cafe", 7), (file.vinylHashes[0].vinylType, file.vinylHashes[0].hash, file.carValues.visual!.vinyls![0]!.netId));
+        Assert.True(car.CommitVinylAppearanceFromLive(VinylTarget.CarBody));
+        Assert.Equal(7, CarParts.Saved.visual!.vinyls![0]!.netId);
 
         CarParts.WhatWasHeard();
         car.RequestPendingVisualRevert(before);

@@ -272,16 +272,15 @@ public sealed class SaveTests : SaveFolder
     public void ACarTravelsAsText()
     {
         string key = Mint();
-        Assert.True(CarJsonHandler.SaveVinylTextureHash(key, VinylType.Paint, "1"));
-        Assert.True(CarJsonHandler.SaveVinylTextureHash(key, VinylType.Paint, "2"));
+        Assert.True(CarJsonHandler.TryPatchDocument(key, static document => document.carValues.grimeAmount = 77, createIfMissing: false));
         Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
         Assert.DoesNotContain("evSystem", json);
         CarJsonHandler.DeleteCarFile(key);
 
         Assert.False(CarJsonHandler.TryWriteRawCarSaveJson("hatch~000000000000", json!));
         Assert.True(CarJsonHandler.TryWriteRawCarSaveJson(key, json!));
-        Assert.Equal("2", CarJsonHandler.LoadVinylTextureHash(key, VinylType.Paint));
-        Assert.NotNull(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.evSystem);
+        var values = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!;
+        Assert.Equal((77, true), (values.grimeAmount, values.evSystem is not null));
     }
 
     [Theory]

@@ -12,7 +12,6 @@ namespace Kestrava.Game.Garage.Market;
 /// <summary>Whoever stops here with his own car is asked whether he sells it.</summary>
 public sealed class CarSellHologram : HologramObject
 {
-    public CurrencyAmount salePrice = MarketplaceService.DefaultSalePrice;
     public string promptTitle = "Sell this car?";
 
     const string Tag = "[Marketplace][SellHologram]";
@@ -40,6 +39,7 @@ public sealed class CarSellHologram : HologramObject
             return;
         }
         _activeVehicle = vehicle;
+        var salePrice = MarketplaceService.GetFairPrice(vehicle);
         GameLog.Info($"{Tag} Entered. vehicle='{vehicle.Name}', price={salePrice.amount}");
         prompts.ShowSellPrompt(vehicle, promptTitle, salePrice, isWanted =>
         {

@@ -21,7 +21,24 @@ public static class MarketplaceService
 
     static readonly Dictionary<string, string> s_ownedKeyToServerCarId = new(StringComparer.Ordinal);
 
-    public static readonly CurrencyAmount DefaultSalePrice = new(5000, CurrencyType.Cash);
+    const float FairShare = 0.7f; // of what a car and its better parts cost
+
+    /// <summary>In round hundreds. What was paid in gold, gems or tokens is not counted.</summary>
+    public static CurrencyAmount GetFairPrice(VehicleManager vehicle)
+    {
+        if (vehicle.carManager.carValuesManager.carScriptableData is not { store: { } store } car) return CurrencyAmount.None;
+        long worth = store.price;
+        var bought = CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(KeyOf(vehicle)));
+        foreach (var upgrade in References.UpgradeDatabase?.allUpgrades ?? [])
+            for (int step = 1; step < upgrade?.tiers.Count; step++)
+                if (bought?.HasPurchasedTier(upgrade.partType, step) == true && upgrade.tiers[step]!.TryGetEconomy(store.tier, out var economy) && economy.currency == CurrencyType.Cash)
+                    worth += economy.price;
+        InstalledCosmeticParts.Visit(vehicle.carManager.carValuesManager.CopyLiveVisual(), car, item =>
+        {
+            if (item is { currency: CurrencyType.Cash, ownership: OwnershipModel.ReusablePart }) worth += item.price;
+        });
+        return new((int)(worth * FairShare / 100) * 100, CurrencyType.Cash);
+    }
 
     /// <summary>The server is being asked; everything else has to wait.</summary>
     public static bool IsBusy { get; private set; }

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Cameras;
@@ -47,14 +48,22 @@ public sealed partial class PodiumSlot
         if (_purchaseInProgress || !captured.TryGetRegistryCar(out var car)) return;
         var price = captured.ResolvePrice(car);
         _purchaseInProgress = true;
+        bool isPaid = false;
+        string key = "";
         try
         {
             var place = purchaseSpawn != null ? purchaseSpawn : Transform;
             MapLayoutData.GetWorldPose(place, out var position, out var rotation);
             var ground = References.WorldStartupCoordinator;
             if (ground != null && !await ground.WarmupAtPositionAsync(position, timeout: -1)) InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
-            else if (!price.TrySpend()) StoreRouting.NotEnough(price.type);
-            else if (Mint(captured, car, price) is { Length: > 0 } key) await Deliver(key, OwnedCarSpawnService.ComputeSpawnPositionForWorld(key, position, rotation), rotation);
+            else if (!(isPaid = price.TrySpend())) StoreRouting.NotEnough(price.type);
+            else if ((key = Mint(captured, car, price)).Length > 0) await Deliver(key, OwnedCarSpawnService.ComputeSpawnPositionForWorld(key, position, rotation), rotation);
+        }
+        catch (Exception fault)
+        {
+            Log.Error($"[PodiumSlot] Purchase of '{car.carId}' broke off: {fault}");
+            if (isPaid && key.Length == 0) CurrencyManager.RefundCurrency(price.type, price.amount);
+            InfoToast.Show(key.Length > 0 ? InYourGarage : InfoToast.MessageFor(InfoToast.ToastId.PurchaseFailed));
         }
         finally
         {

@@ -133,7 +133,7 @@ public sealed class VinylPanelController : WorkshopPanel
     void PlaceDefaultLicensePlateText()
     {
         if (scene.GetVinylCount() > 0) scene.SelectVinylAtIndex(scene.GetVinylCount() - 1);
-        else scene.PlaceGroup(CarValuesManager.NewPlateText().OfType<VinylDecalData>());
+        else scene.PlaceGroup(CarValuesManager.NewPlateText(Values.LicensePlateTemplateId).OfType<VinylDecalData>());
     }
 
     void SwitchModeInternal(VinylTarget target)
