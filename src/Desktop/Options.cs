@@ -3,6 +3,7 @@ using Kestrava.Engine.Content;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Scenes;
 using Kestrava.Game.Scenes.Workbench;
 
 namespace Kestrava.Desktop;
@@ -67,7 +68,7 @@ sealed class Options
             case "--at": At = value; return true;
             case "--hour":
                 bool isNumber = float.TryParse(value, CultureInfo.InvariantCulture, out float hour);
-                IslandScene.Hour = hour;
+                IslandWorldScene.Hour = hour;
                 return isNumber;
             case "--tour": Tour = value; return true;
             case "--fleet": Fleet = value; return true;

@@ -45,21 +45,9 @@ public static class GameStart
         SceneLoader.Register(PersistentServicesScene.Name, PersistentServicesScene.Build, PersistentServicesScene.Prepare);
         SceneLoader.Register(PersistentUIScene.Name, PersistentUIScene.Build);
         SceneLoader.Register(MainMenuScene.Name, MainMenuScene.Build);
-        SceneLoader.Register(IslandDriveScene.Name, IslandDriveScene.Build);
+        SceneLoader.Register(GameplayCoreScene.Name, GameplayCoreScene.Build);
         SceneLoader.Register(IslandWorldScene.Name, IslandWorldScene.Build, BakedWorld.Load);
-        SceneLoader.Register(YardScene.Name, YardScene.Build);
-        SceneLoader.Register(TestTrackScene.Name, TestTrackScene.Build);
-        GalleryScene.Register();
-        SceneLoader.Register(IslandScene.Name, IslandScene.Build, BakedWorld.Load);
         SceneLoader.Register(IslandLayoutScene.Name, IslandLayoutScene.Build, () => Worker.Run(() => (BakedWorld.Placements, EventPlaces.Load())));
-        LightScene.Register();
-        FleetScene.Register();
-        QualityScene.Register();
-        PeopleScene.Register();
-        StreetScene.Register();
-        PartsScene.Register();
-        WornCarScene.Register();
-        PaintShopScene.Register();
-        CostScene.Register();
+        WorkbenchScenes.Register();
     }
 }

@@ -18,6 +18,13 @@ public static class Maths
 
     // ---- plain numbers
 
+    /// <summary>From 0 to 1 with a soft beginning and end.</summary>
+    public static float SmoothStep(float share)
+    {
+        share = Clamp01(share);
+        return share * share * (3 - 2 * share);
+    }
+
     public static float Clamp01(float value) => Math.Clamp(value, 0, 1);
     public static float Lerp(float a, float b, float t) => a + (b - a) * Clamp01(t);
     public static float InverseLerp(float a, float b, float value) => a == b ? 0 : Clamp01((value - a) / (b - a));

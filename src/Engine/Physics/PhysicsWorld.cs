@@ -15,6 +15,7 @@ namespace Kestrava.Engine.Physics;
 /// </summary>
 public static partial class PhysicsWorld
 {
+    public const float Gravity = 9.81f; // m/s²
     internal const float SamePlace = 0.001f; // metres; closer poses name the same place
 
     static readonly List<Rigidbody> bodies = [];
@@ -33,7 +34,7 @@ public static partial class PhysicsWorld
     {
         var created = new World
         {
-            Gravity = new(0, -9.81f, 0),
+            Gravity = new(0, -PhysicsWorld.Gravity, 0),
             BroadPhaseFilter = new LayerFilter(),
             NarrowPhaseFilter = new SolidFronts(),
             SolveMode = SolveMode.Deterministic,

@@ -74,7 +74,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
         transitionProgress += deltaTime;
         float t = Maths.Clamp01(transitionProgress / transitionDuration);
         IsTransitioning = transitionProgress < transitionDuration;
-        return CameraState.Lerp(transitionStartBaseState, desired, t * t * (3 - 2 * t));
+        return CameraState.Lerp(transitionStartBaseState, desired, Maths.SmoothStep(t));
     }
 
     void Apply(float deltaTime)

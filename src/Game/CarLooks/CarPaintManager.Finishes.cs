@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.CarLooks;
@@ -110,11 +111,7 @@ public sealed partial class CarPaintManager
         return (mid, edge, 0.85f * colored * bright, 1 - 0.65f * colored);
     }
 
-    public static float Smooth01(float t)
-    {
-        t = Math.Clamp(t, 0, 1);
-        return t * t * (3 - 2 * t);
-    }
+    public static float Smooth01(float t) => Maths.SmoothStep(t);
 
     /// <summary>How far along the circle of colours a pearl turns.</summary>
     public static float PearlHueOffset(float hue)

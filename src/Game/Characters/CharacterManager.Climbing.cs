@@ -172,11 +172,7 @@ public sealed partial class CharacterManager
         if (seat.door != null) seat.door.IsOpen = isOpen;
     }
 
-    static float Ease(float share)
-    {
-        share = Maths.Clamp01(share);
-        return share * share * (3 - 2 * share);
-    }
+    static float Ease(float share) => Maths.SmoothStep(share);
 
     internal static Vector3 BesideSeat(VehicleSeat seat)
     {

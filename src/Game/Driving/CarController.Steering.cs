@@ -82,7 +82,7 @@ public sealed partial class CarController
         float beyond = MathF.Abs(slip) - maxDriftAngle;
         if (speed <= 10 || beyond <= 0) return;
         float share = Maths.Clamp01(beyond / spinOutAssistRange);
-        float force = share * share * (3 - 2 * share) * spinOutPreventionForce;
+        float force = Maths.SmoothStep(share) * spinOutPreventionForce;
         var tail = new Vector3(0, body.CentreOfMass.Y, body.Transform.InverseTransformPoint(rearAxle.leftWheel.Transform.Position).Z);
         body.AddForceAt(body.Right * (slip >= 0 ? -force : force), body.Transform.TransformPoint(tail));
     }

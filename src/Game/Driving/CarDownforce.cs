@@ -26,7 +26,7 @@ public sealed class CarDownforce : Component
         carValuesManager.Follow(this, CarValuesManager.CHASSIS_FLAG, LimitByWeight);
     }
 
-    void LimitByWeight(CarValuesManager values) => maxDownforce = values.Weight * MostInWeights * 9.81f;
+    void LimitByWeight(CarValuesManager values) => maxDownforce = values.Weight * MostInWeights * PhysicsWorld.Gravity;
 
     protected override void PhysicsStep()
     {

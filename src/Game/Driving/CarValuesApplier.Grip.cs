@@ -1,5 +1,6 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.Driving;
 
@@ -19,7 +20,6 @@ public sealed partial class CarValuesApplier : Component
     public const float DefaultWeightTransferRatio = 0.2f;
     public const float SlipRampTimeSeconds = 0.12f; // until a tyre that starts to pull pulls fully
 
-    const float Gravity = 9.81f;
     const float PeakSlipFriction = 2.575f; // of the stock friction curve
     public const float EngineInertia = 0.2f; // kg·m²
 
@@ -28,12 +28,12 @@ public sealed partial class CarValuesApplier : Component
     public static int GetDrivenWheelCount(int driveTrain) => driveTrain == 2 ? 4 : 2;
     public static float ResolveTransferRatio(float ratio) => ratio > 0.001f ? ratio : DefaultWeightTransferRatio;
 
-    public static float CalculatePeakLongitudinalForcePerWheel(float weight, float tireLevel) => weight / WheelCount * Gravity * FrictionOf(tireLevel);
+    public static float CalculatePeakLongitudinalForcePerWheel(float weight, float tireLevel) => weight / WheelCount * PhysicsWorld.Gravity * FrictionOf(tireLevel);
 
     /// <summary>The strongest steady push in newtons. It shifts weight to the rear, which helps a car that is driven there.</summary>
     public static float CalculateMaxLongitudinalTractionForce(float weight, float tireLevel, int driveTrain, float weightTransferRatio)
     {
-        float friction = FrictionOf(tireLevel), grip = weight * Gravity * friction;
+        float friction = FrictionOf(tireLevel), grip = weight * PhysicsWorld.Gravity * friction;
         float transfer = ResolveTransferRatio(weightTransferRatio) * friction;
         return driveTrain switch
         {
@@ -46,7 +46,7 @@ public sealed partial class CarValuesApplier : Component
     /// <summary>The strongest push at a moment when the car already gains speed, in m/s².</summary>
     public static float CalculateDynamicLongitudinalTractionForce(float weight, float tireLevel, int driveTrain, float weightTransferRatio, float acceleration)
     {
-        float load = weight * Gravity, transfer = weight * acceleration * ResolveTransferRatio(weightTransferRatio);
+        float load = weight * PhysicsWorld.Gravity, transfer = weight * acceleration * ResolveTransferRatio(weightTransferRatio);
         float drivenLoad = driveTrain switch
         {
             2 => load,

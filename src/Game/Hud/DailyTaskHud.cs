@@ -250,7 +250,7 @@ public sealed class DailyTaskHud : HudEntity
         for (float elapsed = 0; elapsed < messageDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime)
         {
             float part = Maths.Clamp01(elapsed / BarSweepSeconds);
-            barFill.Part = Maths.Lerp(fillFrom, fillTo, part * part * (3 - 2 * part));
+            barFill.Part = Maths.Lerp(fillFrom, fillTo, Maths.SmoothStep(part));
             yield return Wait.NextFrame;
         }
         barFill.Part = fillTo;

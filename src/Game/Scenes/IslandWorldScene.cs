@@ -1,9 +1,15 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Driving.Surfaces;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside;
-using Kestrava.Game.Scenes.Workbench;
+using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.Sounds.Nature;
+using Kestrava.Game.World;
 using Kestrava.Game.World.Daytime;
+using Kestrava.Game.World.Scenery;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Scenes;
 
@@ -12,13 +18,40 @@ public static class IslandWorldScene
 {
     public const string Name = "Island world";
 
+    /// <summary>Of the day, when the scene is built.</summary>
+    public static float Hour { get; set; } = 7.4f;
+
     public static void Build()
     {
-        IslandScene.AddWorld();
+        AddWorld();
         IslandSounds.Build();
-        AddForRoom<NetworkTimeController>(NetworkTimeController.SceneKey).startTimeOfDay = IslandScene.Hour;
+        AddForRoom<NetworkTimeController>(NetworkTimeController.SceneKey).startTimeOfDay = Hour;
         AddForRoom<RoomLeaderboard>(RoomLeaderboard.SceneKey);
         AddForRoom<RoomFlash>(RoomFlash.SceneKey).minPlayersToStart = 2;
+    }
+
+    /// <summary>Land, sea and sky, streamed around whoever is there.</summary>
+    public static WorldChunkStreamingManager AddWorld()
+    {
+        var world = new SceneObject("world");
+        var streaming = world.Add<WorldChunkStreamingManager>(manager => manager.propLibrary = BakedWorld.Things);
+        var coordinator = world.Add<WorldStartupCoordinator>(coordinator => coordinator.streamingManager = streaming);
+        world.Add<MapRegistry>();
+        world.Add<TeleportManager>();
+        world.Add<GameReferencesInstaller>(installer =>
+            (installer.worldBakeRuntimeReferences, installer.worldStartupCoordinator) = (BakedWorld.RuntimeReferences, coordinator));
+        new SceneObject("distance").Add<DistantWorld>(distance =>
+        {
+            distance.Streaming = streaming;
+            distance.Show(BakedWorld.Distance, BakedWorld.Things, BakedWorld.OpenSea, References.ChunkStreamingManifest!.chunkSize);
+            distance.Object.Add<ShaderDowngradeTarget>();
+        });
+        new SceneObject("skidmarks").Add<SkidmarkManager>();
+        new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Streaming) = (BakedWorld.Things, streaming));
+        var sky = new SceneObject("sky");
+        sky.Add<Sky>();
+        sky.Add<TimeVisualApplier>().timeOfDay = Hour;
+        return streaming;
     }
 
     /// <summary>One for the whole room, which comes with the scene.</summary>

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving;
 
@@ -21,7 +22,7 @@ public static class ExhaustFlames
         {
             var fromMiddle = new Vector2(i % side + 0.5f, i / side + 0.5f) / (side / 2) - Vector2.One;
             float glow = MathF.Max(0, 1 - fromMiddle.Length());
-            pixels.AsSpan(i * 4, 4).Fill((byte)(255 * glow * glow * (3 - 2 * glow)));
+            pixels.AsSpan(i * 4, 4).Fill((byte)(255 * Maths.SmoothStep(glow)));
         }
         var material = new Material(Shader.Unlit, "fire");
         material.SetTexture("_BaseMap", new Texture(side, side, pixels, "fire") { Repeats = false });

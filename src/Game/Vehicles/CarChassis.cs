@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -47,7 +48,7 @@ public sealed record CarChassis(
             bool isFront = anchors.Count < 2;
             var springs = isFront ? stock.front.damping : stock.rear.damping;
             float share = (isFront ? FrontShare : 1 - FrontShare) / 2;
-            float strut = springs.rideHeight * MathF.Max(1 - share * model.weight * 9.81f / springs.stiffness, 0.1f);
+            float strut = springs.rideHeight * MathF.Max(1 - share * model.weight * PhysicsWorld.Gravity / springs.stiffness, 0.1f);
             anchors.Add(new(middle + new Vector3(0, strut, 0), isFront, share));
         }
         return anchors;

@@ -9,7 +9,6 @@ namespace Kestrava.Game.World;
 public static class VehicleSpawnHeightUtility
 {
     const float SpawnMargin = 0.05f, FallbackOffset = 5; // metres over the ground
-    const float Gravity = 9.81f;
     const float GroundRayUp = 1, GroundRayDown = 4;      // metres
     const float DefaultWheelRadius = 0.35f;
 
@@ -41,7 +40,7 @@ public static class VehicleSpawnHeightUtility
             float wheelCentre = (radius > 0 ? radius : usual) + GroundAt(desiredXZ + offset with { Y = 0 });
             float travel = upright * MathF.Max(spring.rideHeight, 0.0001f);
             // share of the travel
-            float compressed = modelData.bakedRigidbodyMass * Gravity * MathF.Max(anchor.weightShare, 0.01f) / MathF.Max(spring.stiffness,
+            float compressed = modelData.bakedRigidbodyMass * PhysicsWorld.Gravity * MathF.Max(anchor.weightShare, 0.01f) / MathF.Max(spring.stiffness,
                 1);
             lowestExtended = MathF.Min(lowestExtended, wheelCentre + travel - offset.Y);
             highestRest = MathF.Max(highestRest, wheelCentre + travel * (1 - Math.Clamp(compressed, 0, 1)) - offset.Y);

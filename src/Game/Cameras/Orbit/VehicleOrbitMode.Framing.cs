@@ -117,5 +117,5 @@ public sealed partial class VehicleOrbitMode
 
     void Show(in Framing framing) => (rotationX, rotationY, distance, targetOffset, lookAtOffset, viewportX) = framing;
 
-    internal static float EaseInOut01(float t) => t * t * (3 - 2 * t);
+    internal static float EaseInOut01(float t) => Maths.SmoothStep(t);
 }

@@ -46,7 +46,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
                 float distance = ((position - centres[j]) / reach).LengthSquared();
                 if (distance > 1) continue;
                 float near = 1 - MathF.Sqrt(distance);
-                depth += near * near * (3 - 2 * near) * blow.Weights[j] * blow.Depth;
+                depth += Maths.SmoothStep(near) * blow.Weights[j] * blow.Depth;
             }
             if (depth == 0) continue;
             var undented = sourceMesh.Vertices[i].Position;

@@ -42,7 +42,7 @@ public sealed partial class CarRolloverRecovery
     void ApplySmoothRecovery()
     {
         smoothRecoveryElapsed += Clock.FixedStep;
-        float time = Maths.Clamp01(smoothRecoveryElapsed / SmoothRecoveryDuration), share = time * time * (3 - 2 * time);
+        float time = Maths.Clamp01(smoothRecoveryElapsed / SmoothRecoveryDuration), share = Maths.SmoothStep(time);
         float lift = MathF.Sin(time * MathF.PI) * LiftHeight * SmoothStartLiftMultiplier;
         var place = Vector3.Lerp(smoothStartPosition, smoothTargetPosition, share) + Vector3.UnitY * lift;
         body.Transform.SetPose(place, Maths.Slerp(smoothStartRot, smoothTargetRot, share));

@@ -36,6 +36,6 @@ static class TyrePrint
     {
         float edge = Maths.Clamp01(MathF.Min(u, 1 - u) / Edge), rib = MathF.Abs(MathF.Sin(u * MathF.PI * Ribs));
         float rubbed = 0.8f + 0.2f * MathF.Sin(MathF.Tau * (v + 3 * Maths.Noise(u * 9, 0.5f))); // whole waves, so that sections join
-        return edge * edge * (3 - 2 * edge) * (0.6f + 0.4f * MathF.Min(rib * 3, 1)) * rubbed;
+        return Maths.SmoothStep(edge) * (0.6f + 0.4f * MathF.Min(rib * 3, 1)) * rubbed;
     }
 }

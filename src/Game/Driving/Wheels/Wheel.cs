@@ -13,7 +13,6 @@ namespace Kestrava.Game.Driving.Wheels;
 [ExecutionOrder(100)]
 public sealed class Wheel : Component
 {
-    const float Gravity = 9.81f;
     const float LookAbove = 0.25f;      // m; the ray begins above the strut, so that a pressed-in wheel still sees the ground
     const float Extending = 4;          // m/s, how fast the strut stretches in the air
     const float Edge = 0.5f;            // cosine; the ray meets the face of a kerb now and then, and a wheel rolls over it instead of being stopped dead
@@ -305,7 +304,7 @@ public sealed class Wheel : Component
     {
         float steadiness = Steadiness * Maths.Clamp01((MathF.Abs(Forward.Speed) - SteadyFrom) / (SteadyFully - SteadyFrom));
         if (steadiness == 0) return;
-        float turning = Vector3.Dot(Body.AngularVelocity, HitNormal) * Load, bending = Side.Force * Gravity / Forward.Speed;
+        float turning = Vector3.Dot(Body.AngularVelocity, HitNormal) * Load, bending = Side.Force * PhysicsWorld.Gravity / Forward.Speed;
         Body.AddTorque(HitNormal * (steadiness * (bending - turning)));
     }
 

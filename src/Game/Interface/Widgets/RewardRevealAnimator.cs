@@ -43,7 +43,7 @@ public sealed class RewardRevealAnimator : Component
         {
             t += Clock.UnscaledFrameTime;
             float k = Maths.Clamp01(t / duration);
-            Place(k * k * (3 - 2 * k));
+            Place(Maths.SmoothStep(k));
             yield return Wait.NextFrame;
         }
         Complete();

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
@@ -77,7 +78,7 @@ public sealed partial class RouteFollower
         float length = step.exitS - step.lateralTransitionStartS;
         if (length <= 0) return step.exitT;
         float u = Math.Clamp((s - step.lateralTransitionStartS) / length, 0, 1);
-        return step.enterT + (step.exitT - step.enterT) * u * u * (3 - 2 * u);
+        return step.enterT + (step.exitT - step.enterT) * Maths.SmoothStep(u);
     }
 
     int FindRouteStep(float routeDistance)

@@ -29,8 +29,8 @@ public sealed class QualityScene : Component
 
     public static void Register() => SceneLoader.Register("Quality", static () =>
     {
-        IslandScene.Hour = moment.Hour;
-        var streaming = IslandScene.AddWorld();
+        IslandWorldScene.Hour = moment.Hour;
+        var streaming = IslandWorldScene.AddWorld();
         Ride.Begin(moment).Object.Add<QualityScene>(scene => scene.Streaming = streaming);
     }, BakedWorld.Load);
 

@@ -23,7 +23,7 @@ public static class StreetScene
 
     static void Build()
     {
-        IslandScene.AddWorld();
+        IslandWorldScene.AddWorld();
         var eye = new SceneObject("camera");
         eye.Add<Camera>().FieldOfView = 50;
         eye.Add<Street>();

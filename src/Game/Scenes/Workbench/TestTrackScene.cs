@@ -30,7 +30,7 @@ public static class TestTrackScene
         AddHill(track, new(-110, 0, 120));
         Place(track, "wall", new(Lane, 2.5f, 1), new(0, 1.25f, -35), Surface.Concrete);
         new SceneObject("skidmarks").Add<SkidmarkManager>();
-        IslandDriveScene.AddDriversView();
+        GameplayCoreScene.AddDriversView();
         var driver = new SceneObject("driver");
         driver.Add<InputManager>();
         driver.Add<TestDriver>();

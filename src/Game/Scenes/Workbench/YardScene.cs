@@ -104,7 +104,7 @@ public static class YardScene
 
         protected override void PhysicsStep()
         {
-            fall = Body.IsGrounded ? -1 : fall - 9.81f * Clock.FixedStep;
+            fall = Body.IsGrounded ? -1 : fall - PhysicsWorld.Gravity * Clock.FixedStep;
             walked += 2 * Clock.FixedStep;
             if (walked > 38) (walked, direction) = (0, -direction);
             Body.Move(new Vector3(2 * direction, fall, 0) * Clock.FixedStep);

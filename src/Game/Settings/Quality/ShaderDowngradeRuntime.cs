@@ -112,7 +112,11 @@ public static class ShaderDowngradeRuntime
 
     // ---- materials
 
-    public static Material? ResolveForCurrentLevel(Material? source) => Downgrade && HasTwinFor(source) && GetOrCreateTwin(source!) is { } twin ? twin : source;
+    public static Material? ResolveForCurrentLevel(Material? source)
+    {
+        var twin = Downgrade && HasTwinFor(source) ? GetOrCreateTwin(source!) : null;
+        return twin != null ? twin : source;
+    }
 
     /// <summary>What a twin was made from; every other material is its own original.</summary>
     public static Material? ResolveOriginal(Material? material) => material != null && twinToSource.TryGetValue(material, out var source) ? source : material;
@@ -123,7 +127,8 @@ public static class ShaderDowngradeRuntime
     {
         uint key = ComputeSignature(source);
         if (twinBySignature.TryGetValue(key, out var known) && known != null) return known;
-        if (ShaderDowngradeTwin.Build(source) is not { } twin) return null;
+        var twin = ShaderDowngradeTwin.Build(source);
+        if (twin == null) return null;
         twinToSource[twin] = source;
         return twinBySignature[key] = twin;
     }
@@ -180,7 +185,8 @@ public static class ShaderDowngradeRuntime
 
         void MixTexture(PropertyId property)
         {
-            if (material.HasProperty(property) && material.GetTexture(property) is { } texture) MixText(texture.Name);
+            var texture = material.HasProperty(property) ? material.GetTexture(property) : null;
+            if (texture != null) MixText(texture.Name);
             else Mix(0xC2B2AE35);
         }
 

@@ -26,7 +26,7 @@ using Kestrava.Game.World.Spawning;
 namespace Kestrava.Game.Scenes;
 
 /// <summary>What every world needs, whatever its map: cameras that follow the car, instruments, and who brings the player in.</summary>
-public static class IslandDriveScene
+public static class GameplayCoreScene
 {
     public const string Name = "GameplayCore";
     const int OverInstruments = 20;
