@@ -118,7 +118,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 Put("bench", spot.Wall, -outwards);
                 Put("planter", spot.Wall, outwards, null, 1, 1.8f);
                 break;
-            case 3:
+            case 3 or 7:
                 var chairs = Colours.Parasols[dice.Next(Colours.Parasols.Length)] * 0.45f;
                 for (int i = 0; i < 2; i++) Put("cafe", spot.Wall - 0.5f, outwards, chairs, 1, i * 2.5f);
                 Put("pot", spot.Wall, outwards, null, 1, -1.7f);
@@ -131,7 +131,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case 6 when dice.Next(3) == 0: // somebody gets a delivery
                 for (int i = 0; i < 3; i++) Put("crate", spot.Wall - 0.2f * i, spot.Along, null, 0.8f, i * 0.95f);
                 break;
-            case 7 when dice.Next(3) == 0:
+            case 2 when dice.Next(3) == 0:
                 for (int i = 0; i < 4; i++) Put("bicycle", spot.Wall, spot.Along, Colours.Plaster[i] * 0.4f, 1, i * 0.62f);
                 break;
             case 8 when dice.Next(4) == 0:
@@ -265,11 +265,36 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case "palm":
                 stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null, new(0.9f + 0.3f * dice.NextSingle()));
                 for (int i = -1; i < 2; i += 2) stock.Stand($"flowering bush {1 + dice.Next(2)}", p + facing * i * 1.1f, height - 0.1f, Heading(dice.Next(360)), null, new(0.55f + 0.15f * dice.NextSingle()));
+                if (road is { Walk: > 0 } street) FurnishShade(p, facing, Right(street.Along) * MathF.Sign(street.Side), height);
                 break;
             case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
             case "hay bale": stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
             case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null,
                 new(0.9f + 0.2f * dice.NextSingle())); break;
+        }
+    }
+
+    /// <summary>Between two palms people sit, and look at the sea or at who drives by.</summary>
+    void FurnishShade(Vector2 palm, Vector2 along, Vector2 outwards, float height)
+    {
+        const float between = 6; // metres
+        void Put(string thing, float on, float away, Vector2 facing, Vector3? tint = null) => stock.Stand(thing, palm + along * (between + on) + outwards * away, height, facing, tint);
+        switch (dice.Next(6))
+        {
+            case 0 or 1:
+                Put("bench", 0, 0, outwards);
+                Put("planter", 2, 0, outwards);
+                Put("planter", -2, 0, outwards);
+                break;
+            case 2 or 3:
+                var cloth = Colours.Parasols[dice.Next(Colours.Parasols.Length)];
+                Put("cafe", -1.4f, 0.2f, outwards, cloth * 0.45f);
+                Put("cafe", 1.4f, 0.2f, outwards, cloth * 0.45f);
+                Put("parasol", 0, 0.2f, outwards, cloth);
+                break;
+            case 4:
+                for (int i = 0; i < 4; i++) Put("bicycle", i * 0.62f, 0, outwards, Colours.Plaster[i] * 0.4f);
+                break;
         }
     }
 

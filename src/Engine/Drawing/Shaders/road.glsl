@@ -11,8 +11,9 @@ Matter road(vec3 v, vec3 n, out float film) {
     vec2 pixel = fwidth(uv) + .003;
     float side = uv.x < 0. ? -1. : 1., along = uv.y, lane = abs(uv.x) - 1.95, age = tint.b;
 #ifdef _SHADER_QUALITY_LOW
-    const float fine = 0.; // neither stones nor their relief
+    const float fine = 0., coarse = .5; // neither stones nor their relief
 #else
+    float coarse = texture(detail, vec3(uv * .137 + .3, TextureAsphalt), -1.).r;
     float fine = clamp(1.3 - pixel.y * 14., 0., 1.);
 #endif
 
@@ -20,7 +21,6 @@ Matter road(vec3 v, vec3 n, out float film) {
     float beds = along / 61. + side * .31, tone = chance(vec3(floor(beds), side, 1.)), joint = (.5 - abs(fract(beds) - .5)) * 61.;
     vec4 grain = texture(detail, vec3(uv * (is(SurfaceGravel) ? .31 : .83), TextureAsphalt), SHARP * .7);
     vec4 wear = texture(detail, vec3(uv * vec2(.071, .037) + vec2(tone * 7., tone * 3.), TextureWear), SHARP);
-    float coarse = texture(detail, vec3(uv * .137 + .3, TextureAsphalt), -1.).r;
     film = wear.g;
     m.normal = normalize(n + vec3(grain.g - .5, 0, grain.b - .5) * (.42 * fine * (1. - .8 * rain)));
     float stones = mix(1., .36 + 1.32 * grain.r, .4 + .6 * fine) * (.78 + .46 * coarse), stain = .74 + .52 * wear.g;

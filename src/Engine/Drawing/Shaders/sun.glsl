@@ -1,6 +1,7 @@
 // How much of the sun arrives at a place: the maps that it sees, and how soft the edges of shadows are.
 
-#if defined(CONTACT_HARDENING) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
+// The simplest shaders know one softness for all.
+#if defined(CONTACT_HARDENING) && !defined(_SHADER_QUALITY_LOW) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
 #define HARDENS
 const float Widest = .26, Spread = .015; // metres; a shadow's edge grows by so much with each metre to what throws it
 

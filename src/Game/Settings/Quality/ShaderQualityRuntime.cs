@@ -3,8 +3,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
-/// How much each pixel is worth. Every shader knows two words by which it leaves things out: at the lowest level cars mirror only the sky, and land and
-/// roads lose their grain and their relief; at the middle one only cars mirror more than that.
+/// How much each pixel is worth. Every shader knows two words by which it leaves things out: at the lowest level cars mirror only the sky, land and
+/// roads lose their grain and their relief, walls their highlights, and all shadows are equally soft; at the middle one only cars mirror more than that.
 /// </summary>
 public static class ShaderQualityRuntime
 {
