@@ -3,6 +3,8 @@ using System.Reflection.Emit;
 using System.Reflection.Metadata;
 using System.Reflection.Metadata.Ecma335;
 using System.Reflection.PortableExecutable;
+using System.Text.RegularExpressions;
+using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Tests;
 
@@ -56,6 +58,15 @@ public sealed class HouseTests
         Assert.Empty(up.Where(arrow => !seesUp.ContainsKey(arrow.From) && !seenByAll.ContainsKey(arrow.To)).Select(arrow => $"{arrow.From} -> {arrow.To}").Order());
         Assert.Empty(seesUp.Keys.Except(up.Select(arrow => arrow.From))); // reasons that nobody needs any more
         Assert.Empty(seenByAll.Keys.Except(up.Select(arrow => arrow.To)));
+    }
+
+    [Fact]
+    public void The_map_names_only_what_is_there()
+    {
+        string top = Path.GetFullPath("../..", Storage.BakedFolder);
+        var named = Regex.Matches(File.ReadAllText(Path.Combine(top, "docs/map.md")), @"`([\w./]+/[\w.]*)`").Select(match => match.Groups[1].Value).ToArray();
+        Assert.True(named.Length > 30);
+        Assert.Empty(named.Where(path => !Path.Exists(Path.Combine(top, path)) && !Path.Exists(Path.Combine(top, "src", path)) && !Path.Exists(Path.Combine(top, "src/Game", path))));
     }
 
     static string Folder(string type) => type.Contains('.') ? type[..type.IndexOf('.')] : "";
