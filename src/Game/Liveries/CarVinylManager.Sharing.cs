@@ -54,7 +54,7 @@ public sealed partial class CarVinylManager
 
     async Task<byte[]?> DrawPlate()
     {
-        if (Values is { LicensePlateVinyls.Length: 0, LicensePlateTemplateId: 0 }) return null;
+        if (Values.LicensePlateVinyls.Length == 0 && Values.LicensePlateTemplateId == 0) return null;
         var picture = PlatePicture.New();
         PlatePicture.Paint(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls);
         return await ToFile(picture);
