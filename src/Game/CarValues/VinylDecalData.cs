@@ -16,8 +16,8 @@ public sealed class VinylDecalData
     public int netId;
     [JsonConverter(typeof(XyzJson))] public Vector3 position;
     public float rotation;
-    [JsonConverter(typeof(XyJson))] public Vector2 scale;
-    [JsonConverter(typeof(RgbaJson))] public Vector4 color;
+    [JsonConverter(typeof(XyJson))] public Vector2 scale = Vector2.One;
+    [JsonConverter(typeof(RgbaJson))] public Vector4 color = Vector4.One; // red, green, blue and opacity
     [JsonConverter(typeof(XyzJson))] public Vector3 hitPoint;
     [JsonConverter(typeof(XyzJson))] public Vector3 hitNormal;
     public bool isText;

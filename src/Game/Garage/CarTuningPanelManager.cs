@@ -43,7 +43,7 @@ public sealed class CarTuningPanelManager : Component
         upgrade.Clicked += menu.GoUpgrade;
         upgrade.Area.Child("Gap").SizeDelta = new(0, 1);
         upgrade.Area.Lane(done / (float)all);
-        bool isStock = SuspensionSetting.AreAlike(document.carValues.suspensionSettings, car.ToStockSuspensionSettings());
+        bool isStock = SliderData.AreAlike(document.carValues.suspensionSettings, car.ToStockSuspensionSettings());
         AddRoom("Suspension", Icons.Suspension, isStock ? "As built" : "Your own").Clicked += menu.GoSuspension;
         AddMaintenance(document.carValues).Clicked += menu.GoMaintenance;
     }

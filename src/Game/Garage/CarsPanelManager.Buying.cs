@@ -40,8 +40,9 @@ public sealed partial class CarsPanelManager
         requiredLevel = 0;
         if (car.OwnedCarKey.Length > 0 || !CarRegistryHolder.TryGetCarById(car.CarId, out var model)) return ItemLockBadge.None;
         var badge = model.store is null ? ItemLockBadge.None : ItemLocks.ResolveStoreLockBadge(model.store, playerLevel);
-        if (!garageManager.IsInitialCarSelection) requiredLevel = model.store?.requiredLevel ?? 0;
-        else if (badge == ItemLockBadge.None && model.store?.GetPrice().CanAfford() == false) badge = ItemLockBadge.LevelLocked;
+        bool isTooDear = garageManager.IsInitialCarSelection && model.store?.GetPrice().CanAfford() == false;
+        if (!isTooDear) requiredLevel = model.store?.requiredLevel ?? 0; // what money alone would not open says which level does
+        else if (badge == ItemLockBadge.None) badge = ItemLockBadge.LevelLocked;
         return badge;
     }
 

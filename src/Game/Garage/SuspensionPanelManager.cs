@@ -66,7 +66,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     bool CanEditSuspension => carValuesManager != null && carValuesManager == References.CurrentVehicle.CarValuesManager && CanOpenForCurrentVehicle();
 
     SuspensionCategory currentCategory => (SuspensionCategory)category.Chosen;
-    public bool HasPreviewChanges => !SuspensionSetting.AreAlike(previewSettings, enteredSettings);
+    public bool HasPreviewChanges => !SliderData.AreAlike(previewSettings, enteredSettings);
     public bool HasSavedChangesDuringVisit { get; private set; }
 
     // ---- opening and closing
@@ -85,7 +85,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         enteredSettings = previewSettings = carValuesManager!.SuspensionSettings;
         stockSettings = carValuesManager.carScriptableData?.ToStockSuspensionSettings() ?? SuspensionSettings.Default;
         (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
-        _wasStockAtEntry = SuspensionSetting.AreAlike(enteredSettings, stockSettings);
+        _wasStockAtEntry = SliderData.AreAlike(enteredSettings, stockSettings);
         _madeChangeDuringVisit = HasSavedChangesDuringVisit = false;
         category.SetWithoutNotifying(0);
         ShowSliders();
@@ -111,13 +111,13 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         axle.Object.SetActive(isByAxle);
         (car.IsFront, car.IsBoth) = (axle.Chosen == 0, !isByAxle);
         sliders.Clear();
-        foreach (var setting in SuspensionSetting.For(currentCategory, isFront: axle.Chosen == 0)) AddSlider(setting);
+        foreach (var setting in SliderData.For(currentCategory, isFront: axle.Chosen == 0)) AddSlider(setting);
         if (_suspensionManager != null) _suspensionManager.ResetSteeringPreview();
         save.IsInteractable = HasPreviewChanges;
     }
 
     /// <summary>A name, a value and a slider with a mark where the factory left it.</summary>
-    void AddSlider(SuspensionSetting setting)
+    void AddSlider(SliderData setting)
     {
         var row = sliders.Column(4, setting.Name);
         var words = row.Row();
@@ -132,7 +132,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         slider.Changed += _ => OnSliderValueChanged(setting, slider, value);
     }
 
-    void OnSliderValueChanged(SuspensionSetting setting, Slider slider, Text value)
+    void OnSliderValueChanged(SliderData setting, Slider slider, Text value)
     {
         if (!CanEditSuspension)
         {
@@ -164,7 +164,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
             LogRefusal("Revert");
             return;
         }
-        foreach (var setting in SuspensionSetting.For(currentCategory, isFront: axle.Chosen == 0)) setting.Set(ref previewSettings, setting.Read(stockSettings));
+        foreach (var setting in SliderData.For(currentCategory, isFront: axle.Chosen == 0)) setting.Set(ref previewSettings, setting.Read(stockSettings));
         Preview(steers: false);
         ShowSliders();
     }

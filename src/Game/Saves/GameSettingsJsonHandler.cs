@@ -34,7 +34,6 @@ public static class GameSettingsJsonHandler
     public static GameSettingsData Load() => GameSettingsData.Instance = file.Load() ?? CreateDefaultData();
 
     public static void Save() => file.Save(static () => GameSettingsData.Instance);
-    public static void DeleteFile() => file.Delete();
 
     /// <summary>One save for all requests of a quarter of a second.</summary>
     public static void RequestSave()

@@ -36,8 +36,6 @@ public static class ProgressionJsonHandler
         if (file.SaveSync(document)) _lastSyncSaveTimestamp = now;
     }
 
-    public static void DeleteFile() => file.Delete();
-
     static ProgressionJsonHandler() => Statics.ResetWith(ResetStatics);
 
     static void ResetStatics()

@@ -124,16 +124,4 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         _isSaving = _pendingSave = false;
         Saved = null;
     }
-
-    public void Delete()
-    {
-        try
-        {
-            SealedFile.Delete(FilePath);
-        }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
-        {
-            GameLog.Error($"[LocalSave] Failed to delete '{FilePath}': {fault.Message}");
-        }
-    }
 }

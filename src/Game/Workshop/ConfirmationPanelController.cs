@@ -133,7 +133,7 @@ public sealed class ConfirmationPanelController : Component
             ShowLocked(lockBadge, requiredLevel, null, lockBadge == ItemLockBadge.CrateLocked ? GetCrateSourceText(store) : null);
             return;
         }
-        Ask("", price.ToFormattedString(), icon: isTooDear ? Icons.Lock : null);
+        Ask("", price.ToFormattedString(), canPay: !isTooDear, icon: isTooDear ? Icons.Lock : null);
         onCarShopAction = isTooDear ? null : onBuy;
         AddMain("BUY", () => onCarShopAction?.Invoke()).IsInteractable = !isTooDear;
     }

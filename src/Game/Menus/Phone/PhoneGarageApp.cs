@@ -69,7 +69,7 @@ public sealed class PhoneGarageApp : Component
         var figures = row.Column(5);
         figures.Grow = 1;
         figures.Text(UnitSettingsUtility.FormatSpeed(car.TopSpeed * KphToMs, "0"), Letters.LabelBold, align: 1);
-        string driven = car.DriveType switch { 0 => "FWD", 1 => "RWD", 2 => "AWD", _ => "" };
+        string driven = ShownCars.DriveName(car.DriveType);
         figures.Text($"{car.HP} HP  {driven}", Letters.Label, Ink.Soft, 1);
         _cardUIs.Add(card.Get<PressLook>()!);
     }

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
@@ -114,8 +115,8 @@ public sealed class VinylPanelController : WorkshopPanel
         source.SetWithoutNotifying(0);
         if (isPlate)
         {
-            templates = VinylSceneController.GetPlateTemplateDropdownData();
-            mode.SetOptions([.. templates.Select(static template => template.Name)], templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
+            APIManager.OnCountryIso2Ready += HandleCountryIso2Ready;
+            PopulatePlateTemplateDropdown();
             Look(CustomizationViewType.LicensePlate);
             scene.EnterLiveryMode(VinylTarget.LicensePlate);
             PlaceDefaultLicensePlateText();
@@ -127,6 +128,17 @@ public sealed class VinylPanelController : WorkshopPanel
             scene.EnterLiveryMode(VinylTarget.CarBody);
         }
         OfferDecals();
+    }
+
+    protected override void Disabled() => APIManager.OnCountryIso2Ready -= HandleCountryIso2Ready;
+
+    /// <summary>The design of the player's country comes first, and the country may be learnt late.</summary>
+    void HandleCountryIso2Ready(string country) => PopulatePlateTemplateDropdown();
+
+    void PopulatePlateTemplateDropdown()
+    {
+        templates = VinylSceneController.GetPlateTemplateDropdownData();
+        mode.SetOptions([.. templates.Select(static template => template.Name)], templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
     }
 
     /// <summary>A plate without letters gets some to begin with, free of charge.</summary>

@@ -60,13 +60,18 @@ public sealed class WheelPanelController : WorkshopPanel
         CurrentRimMode = mode;
         Look(CustomizationViewType.Wheel, GetWheelAnchorForMode(mode));
         RefreshTireScrollsForMode();
+        RefreshRimList();
+    }
+
+    public void RefreshRimList()
+    {
         var rims = References.RimDatabase!.Rims!;
         Offer(new()
         {
             Choices = [.. rims.Select(static rim => new PartChoice(rim!.store))],
             Preview = index => OnRimChanged(rims[index]!.netId),
             Worn = () => Values.FrontWheel.rimId == Values.RearWheel.rimId ? Find(Values.FrontWheel) : Find(Values.FrontWheel).Concat(Find(Values.RearWheel)),
-            Marked = () => mode switch
+            Marked = () => CurrentRimMode switch
             {
                 RimApplicationMode.Front => Find(Values.FrontWheel),
                 RimApplicationMode.Rear => Find(Values.RearWheel),

@@ -6,8 +6,8 @@ namespace Kestrava.Game.Garage;
 public enum SuspensionCategory { Alignment, Spacers, AntiRoll, Damping }
 
 /// <summary>One thing that can be set on an axle: its limits, how it is written, and where it lies in the settings.</summary>
-public sealed record SuspensionSetting(
-    string Name, float Low, float High, string Format, string Unit, float Per, Func<SuspensionSettings, float> Read, SuspensionSetting.Change Set)
+public sealed record SliderData(
+    string Name, float Low, float High, string Format, string Unit, float Per, Func<SuspensionSettings, float> Read, SliderData.Change Set)
 {
     public delegate void Change(ref SuspensionSettings settings, float value);
 
@@ -18,7 +18,7 @@ public sealed record SuspensionSetting(
 
     public string Write(float value) => (value / Per).ToString(Format, CultureInfo.InvariantCulture) + Unit;
 
-    static readonly SuspensionSetting[] frontAlignment =
+    static readonly SliderData[] frontAlignment =
     [
         new("Camber", -10, 10, "F1", "°", 1, s => s.front.alignment.camber, (ref s, v) => s.front.alignment.camber = v),
         new("Toe", -5, 5, "F1", "°", 1, s => s.front.alignment.toe, (ref s, v) => s.front.alignment.toe = v),
@@ -26,25 +26,25 @@ public sealed record SuspensionSetting(
         new("Max Steer", 10, 50, "F1", "°", 1, s => s.front.alignment.steeringAngle, (ref s, v) => s.front.alignment.steeringAngle = v) { Steers = true },
     ];
 
-    static readonly SuspensionSetting[] rearAlignment =
+    static readonly SliderData[] rearAlignment =
     [
         new("Camber", -10, 10, "F1", "°", 1, s => s.rear.alignment.camber, (ref s, v) => s.rear.alignment.camber = v),
         new("Toe", -5, 5, "F1", "°", 1, s => s.rear.alignment.toe, (ref s, v) => s.rear.alignment.toe = v),
     ];
 
-    static readonly SuspensionSetting[] spacers =
+    static readonly SliderData[] spacers =
     [
         new("Front Spacer", -0.1f, 0.1f, "F2", "m", 1, s => s.front.spacer, (ref s, v) => s.front.spacer = v),
         new("Rear Spacer", -0.1f, 0.1f, "F2", "m", 1, s => s.rear.spacer, (ref s, v) => s.rear.spacer = v),
     ];
 
-    static readonly SuspensionSetting[] antiRoll =
+    static readonly SliderData[] antiRoll =
     [
         new("Front Stiffness", 1000, 15000, "F1", "kN", 1000, s => s.front.antiRollBarStiffness, (ref s, v) => s.front.antiRollBarStiffness = v),
         new("Rear Stiffness", 1000, 15000, "F1", "kN", 1000, s => s.rear.antiRollBarStiffness, (ref s, v) => s.rear.antiRollBarStiffness = v),
     ];
 
-    static readonly SuspensionSetting[] frontDamping =
+    static readonly SliderData[] frontDamping =
     [
         new("Ride Height", 0.2f, 0.8f, "F2", "m", 1, s => s.front.damping.rideHeight, (ref s, v) => s.front.damping.rideHeight = v),
         new("Stiffness", 5000, 50000, "F1", "kN", 1000, s => s.front.damping.stiffness, (ref s, v) => s.front.damping.stiffness = v),
@@ -52,7 +52,7 @@ public sealed record SuspensionSetting(
         new("Rebound Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.front.damping.reboundRate, (ref s, v) => s.front.damping.reboundRate = v),
     ];
 
-    static readonly SuspensionSetting[] rearDamping =
+    static readonly SliderData[] rearDamping =
     [
         new("Ride Height", 0.2f, 0.8f, "F2", "m", 1, s => s.rear.damping.rideHeight, (ref s, v) => s.rear.damping.rideHeight = v),
         new("Stiffness", 5000, 50000, "F1", "kN", 1000, s => s.rear.damping.stiffness, (ref s, v) => s.rear.damping.stiffness = v),
@@ -60,10 +60,10 @@ public sealed record SuspensionSetting(
         new("Rebound Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.rear.damping.reboundRate, (ref s, v) => s.rear.damping.reboundRate = v),
     ];
 
-    static readonly SuspensionSetting[] all =
+    static readonly SliderData[] all =
         [.. frontAlignment, .. rearAlignment, .. spacers, .. antiRoll, .. frontDamping, .. rearDamping];
 
-    public static SuspensionSetting[] For(SuspensionCategory category, bool isFront) => category switch
+    public static SliderData[] For(SuspensionCategory category, bool isFront) => category switch
     {
         SuspensionCategory.Alignment => isFront ? frontAlignment : rearAlignment,
         SuspensionCategory.Spacers => spacers,
