@@ -66,7 +66,7 @@ public sealed class HouseTests
         string top = Path.GetFullPath("../..", Storage.BakedFolder);
         var named = Regex.Matches(File.ReadAllText(Path.Combine(top, "docs/map.md")), @"`([\w./]+/[\w.]*)`").Select(match => match.Groups[1].Value).ToArray();
         Assert.True(named.Length > 30);
-        Assert.Empty(named.Where(path => !Path.Exists(Path.Combine(top, path)) && !Path.Exists(Path.Combine(top, "src", path)) && !Path.Exists(Path.Combine(top, "src/Game", path))));
+        Assert.DoesNotContain(named, path => !Path.Exists(Path.Combine(top, path)) && !Path.Exists(Path.Combine(top, "src", path)) && !Path.Exists(Path.Combine(top, "src/Game", path)));
     }
 
     static string Folder(string type) => type.Contains('.') ? type[..type.IndexOf('.')] : "";
