@@ -92,13 +92,21 @@ public sealed class CompanyTests : Town
         Assert.Equal(Address, place);
         Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
         await isListed();
-        await using (var board = new SqliteConnection($"Data Source={DatabaseFile}"))
-        {
-            board.Open();
-            await new SqliteCommand("DELETE FROM rooms", board).ExecuteNonQueryAsync(); // as machines do with one that sleeps for a minute
-        }
+        await write("DELETE FROM rooms"); // as machines do with one that sleeps for a minute
         await ann.Post("/lobby/seat", wish(ann, mayCreate: false));
         await isListed();
+
+        await Restart();
+        await write("UPDATE rooms SET seen_at = '2000'"); // it was away for longer than others wait
+        await ann.Post("/lobby/seat", new { AuthCookie = ann.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, lost = Address });
+        await isListed();
+
+        async Task write(string sql)
+        {
+            await using var board = new SqliteConnection($"Data Source={DatabaseFile}");
+            board.Open();
+            await new SqliteCommand(sql, board).ExecuteNonQueryAsync();
+        }
 
         async Task isListed()
         {

@@ -16,7 +16,7 @@ public sealed class SessionRunner : Component
     const int LobbyLooksEvery = 2000; // ms
     const int MostMissedLooks = 3;
     const int PatienceAtTheDoor = 10_000; // ms
-    const int PatienceForReturn = 3000; // ms
+    const int PatienceForReturn = 3000, PatienceWithSilence = 10_000; // ms; a server that has ended is replaced at once or not at all, a silent one may wake up
     const int AsksEvery = 500; // ms, while nothing is heard
     const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
     const double Troubling = 2; // s; then the player is told why nobody moves
@@ -195,7 +195,7 @@ public sealed class SessionRunner : Component
     {
         isReturning = true;
         bool isBack = await ReturnAsync();
-        isReturning = false;
+        isReturning = hasServerEnded = false;
         if (isBack) Connected?.Invoke(this);
         else End(ShutdownReason.ConnectionLost);
     }
@@ -204,6 +204,7 @@ public sealed class SessionRunner : Component
     async Task<bool> ReturnAsync()
     {
         double start = Clock.SinceStart;
+        int patience = hasServerEnded ? PatienceForReturn : PatienceWithSilence;
         var search = Service.TakeSeatAsync(wish! with { MayCreate = true }, connection);
         if (!await IsInTime(() => search.IsCompleted) || IsShutdown)
         {
@@ -215,7 +216,7 @@ public sealed class SessionRunner : Component
         return await IsInTime(() => next.IsLost || !RoomRunner.IsBetweenRooms) && !next.IsLost;
 
         Task<bool> IsInTime(Func<bool> isDone) =>
-            NetworkConnectionManager.WaitUntilAsync(isDone, () => !IsShutdown, PatienceForReturn - (int)((Clock.SinceStart - start) * 1000));
+            NetworkConnectionManager.WaitUntilAsync(isDone, () => !IsShutdown, patience - (int)((Clock.SinceStart - start) * 1000));
     }
 
     static async Task GiveBackAsync(Task<Seat> late) => (await late).Connection?.Leave();

@@ -42,7 +42,7 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
                 await change.Run($"""
                     INSERT INTO rooms (key, machine, address, seen_at) VALUES ({key}, {settings.Machine}, {ownAddress}, {Moment.Now})
                     ON CONFLICT (key) DO UPDATE SET machine = excluded.machine, address = excluded.address, seen_at = excluded.seen_at,
-                        told = CASE WHEN rooms.address = {dead ?? ""} THEN rooms.told END
+                        told = CASE WHEN {lost ?? ""} <> '' THEN rooms.told END
                     WHERE rooms.seen_at < {Alive} OR rooms.address = {dead ?? ""}
                     """);
             return await Holder(change, key);

@@ -41,7 +41,8 @@ public sealed partial class NetworkConnectionManager
     }
 
     /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>
-    static bool IsRegion(string code) => code == "" || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
+    bool IsRegion(string code) => code == "" || IsSame(code, ConnectedRegionCode)
+        || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
 
     public void JoinSpecificRoom(string sessionName, string? region) =>
         RunBackgroundTask(JoinSpecificRoomFlowAsync(sessionName, region, "selected_lobby"), "JoinSpecificRoom");
