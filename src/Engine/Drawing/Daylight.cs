@@ -43,13 +43,13 @@ public sealed record Daylight
             // the sun has gone before its place is the moon's
             Sun = new(0.10f, 0.09f, 0.10f), Zenith = new(0.090f, 0.165f, 0.360f), Horizon = new(0.86f, 0.45f, 0.30f),
             Glow = new(1.30f, 0.46f, 0.15f), Ground = new(0.13f, 0.105f, 0.095f),
-            Night = 0.35f, Fog = 0.0009f, Exposure = 1.75f, Clouds = 0.50f, Bloom = 0.10f,
+            Night = 0.35f, Fog = 0.0009f, Exposure = 1.95f, Clouds = 0.50f, Bloom = 0.10f,
         }),
         (4, new()
         {
             Sun = new(4.4f, 2.10f, 0.82f), Zenith = new(0.085f, 0.175f, 0.40f), Horizon = new(0.96f, 0.52f, 0.27f),
             Glow = new(1.70f, 0.70f, 0.22f), Ground = new(0.25f, 0.18f, 0.13f),
-            Fog = 0.0009f, Exposure = 1.3f, Clouds = 0.50f, Bloom = 0.08f,
+            Fog = 0.0009f, Exposure = 1.42f, Clouds = 0.50f, Bloom = 0.08f,
         }),
         (13, new()
         {
