@@ -62,7 +62,7 @@ sealed class UpgradeTable
     {
         var token = new StoreItem
         {
-            displayName = $"{part.name} parts", tier = StoreTier.A, acquisition = StoreAcquisition.Crate, tokenSpriteIndex = (int)part.part,
+            displayName = $"{part.name.TrimEnd('s')} parts", tier = StoreTier.A, acquisition = StoreAcquisition.Crate, tokenSpriteIndex = (int)part.part,
         };
         content.Sell(File, token, StoreCategory.Upgrade, $"{part.part}-token", OwnershipModel.UpgradeToken);
         return token;

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
@@ -15,13 +16,30 @@ public static class ItemIcons
         StoreCategory.Spoiler => Icons.Spoiler,
         StoreCategory.StrobeLight or StoreCategory.Lightbar or StoreCategory.Neon => Icons.Headlight,
         StoreCategory.Vinyl => Icons.Vinyl,
-        StoreCategory.Upgrade => Icons.Turbo,
+        StoreCategory.Upgrade => item.tokenSpriteIndex >= 0 ? Of((UpgradePartType)item.tokenSpriteIndex) : Icons.Turbo,
         StoreCategory.LicensePlate => Icons.Plate,
         StoreCategory.Car => Icons.Garage,
         StoreCategory.Flag => Icons.Events,
         StoreCategory.PaintTexture => Icons.Paint,
         StoreCategory.PaintFinish => Icons.Finish,
         _ => Icons.Parts,
+    };
+
+    public static Icon Of(UpgradePartType part) => part switch
+    {
+        UpgradePartType.Intake => Icons.Nitro,
+        UpgradePartType.Turbo => Icons.Turbo,
+        UpgradePartType.ECU => Icons.Engine,
+        UpgradePartType.FuelSystem => Icons.Fuel,
+        UpgradePartType.Exhaust => Icons.Audio,
+        UpgradePartType.CoolingSystem => Icons.Heat,
+        UpgradePartType.Brakes => Icons.Brakes,
+        UpgradePartType.Tires => Icons.Wheel,
+        UpgradePartType.WeightReduction => Icons.Weight,
+        UpgradePartType.Downforce => Icons.Spoiler,
+        UpgradePartType.Clutch => Icons.Gears,
+        UpgradePartType.Differential => Icons.Settings,
+        _ => Icons.Steering,
     };
 
     public static Icon Of(CurrencyType currency) => currency switch

@@ -121,7 +121,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         card.Get<Column>()!.Gap = 8;
         var head = card.Area.Row();
         head.SizeDelta = new(0, 44);
-        head.Icon(IconOf(upgrade.partType), 32).Area.SizeDelta = new(32, 0);
+        head.Icon(ItemIcons.Of(upgrade.partType), 32).Area.SizeDelta = new(32, 0);
         var name = card.Area.Text(upgrade.upgradeName, Letters.LabelBold);
         (name.SmallestSize, name.Area.SizeDelta) = (11, new(0, 18));
         int last = Math.Max(upgrade.tiers.Count - 1, 1);
@@ -129,23 +129,6 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         (lane.Dash, lane.Gap, lane.Thickness) = (104f / last - 4, 4, 5);
         return card;
     }
-
-    static Icon IconOf(UpgradePartType part) => part switch
-    {
-        UpgradePartType.Intake => Icons.Nitro,
-        UpgradePartType.Turbo => Icons.Turbo,
-        UpgradePartType.ECU => Icons.Engine,
-        UpgradePartType.FuelSystem => Icons.Fuel,
-        UpgradePartType.Exhaust => Icons.Audio,
-        UpgradePartType.CoolingSystem => Icons.Heat,
-        UpgradePartType.Brakes => Icons.Brakes,
-        UpgradePartType.Tires => Icons.Wheel,
-        UpgradePartType.WeightReduction => Icons.Weight,
-        UpgradePartType.Downforce => Icons.Spoiler,
-        UpgradePartType.Clutch => Icons.Gears,
-        UpgradePartType.Differential => Icons.Settings,
-        _ => Icons.Steering,
-    };
 
     // ---- the steps of one part
 
@@ -175,7 +158,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         for (int i = 0; i < selectedUpgrade!.tiers.Count; i++)
         {
             int tier = i;
-            var button = AddStep(strip.Content, Describe(i), IconOf(selectedUpgrade.partType));
+            var button = AddStep(strip.Content, Describe(i), ItemIcons.Of(selectedUpgrade.partType));
             button.Clicked += () => OnTierSelected(tier);
             button.Object.SetActive(tier == 0 || IsForThisCar(tier));
             steps.Add(button);

@@ -70,7 +70,7 @@ public sealed class CrateOpening : Component
     {
         stage = new SceneObject("Crate opens");
         var eye = new SceneObject("Eye", stage).Add<Camera>(static camera => camera.Order = 10);
-        CameraViews.LookPast(eye, 32, new(-4.6f, 2.3f, 11.4f), place + new Vector3(0, 0.85f, 0), 0.31f);
+        CameraViews.LookPast(eye, 32, new(-4.8f, 2.4f, 12.6f), place + new Vector3(0, 1.1f, 0), 0.30f);
         var key = new SceneObject("Lamp", stage);
         key.Transform.SetPose(new(-5.5f, 3.4f, 9), Maths.LookRotation(new(4.6f, -2.9f, -4.1f)));
         key.Add<Lamp>(static beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (new(1, 0.93f, 0.84f), 12, 16, 50));
@@ -95,6 +95,7 @@ public sealed class CrateOpening : Component
     static void ShowMenu(bool isShown)
     {
         if (Menu.storePanel is var store && store != null && store.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
+        if (PersistentMenuBackButton.Instance is var head && head != null) head.Object.SetActive(isShown);
         Menu.SetMenuPersistentPanelVisible(isShown && !Menu.ShouldHideMenuPersistentPanelForState(Menu.CurrentState));
     }
 
