@@ -95,10 +95,37 @@ public static class Pen
         foreach (char letter in text)
         {
             foreach (var stroke in Strokes.Of(letter))
-                mesh.Strip(on, [.. stroke.Select(point => new Vector2(x + point.X * column, middle.Y + (point.Y / 4 - 0.5f) * height))],
-                    bar, step: 1);
+            {
+                Vector2[] line = [.. stroke.Select(point => new Vector2(x + point.X * column, middle.Y + (point.Y / 4 - 0.5f) * height))];
+                mesh.Strip(on, height < SmallLetters ? line : Bend(line, corner => Strokes.IsRound(letter, stroke[corner])), bar, step: 1);
+            }
             x += pitch;
         }
+    }
+
+    const float SmallLetters = 0.03f; // metres; there nobody sees the corners of an O
+
+    /// <summary>Turns some corners of a line into bends.</summary>
+    static Vector2[] Bend(Vector2[] line, Func<int, bool> isRound)
+    {
+        const int steps = 4;
+        var bent = new List<Vector2>();
+        bool isClosed = line[0] == line[^1];
+        for (int i = 0; i < line.Length; i++)
+        {
+            if (!isRound(i) || !isClosed && (i == 0 || i == line.Length - 1))
+            {
+                bent.Add(line[i]);
+                continue;
+            }
+            Vector2 at = line[i], before = line[i == 0 ? ^2 : i - 1] - at, after = line[i == line.Length - 1 ? 1 : i + 1] - at;
+            float reach = 0.48f * MathF.Min(before.Length(), after.Length());
+            Vector2 from = at + Vector2.Normalize(before) * reach, to = at + Vector2.Normalize(after) * reach;
+            // a closed line begins and ends in the middle of its bend
+            for (int step = i == 0 ? steps / 2 : 0; step <= (i == line.Length - 1 ? steps / 2 : steps); step++)
+                bent.Add(Vector2.Lerp(Vector2.Lerp(from, at, step / (float)steps), Vector2.Lerp(at, to, step / (float)steps), step / (float)steps));
+        }
+        return [.. bent];
     }
 
     /// <summary>

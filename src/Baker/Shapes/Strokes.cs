@@ -24,4 +24,7 @@ static class Strokes
             .Select(stroke => stroke.Split(' ').Select(point => new Vector2(point[0] - '0', point[1] - '0')).ToArray()).ToArray());
 
     public static Vector2[][] Of(char letter) => letters[letter];
+
+    /// <summary>A corner of the grid that is a bend in the letter.</summary>
+    public static bool IsRound(char letter, Vector2 corner) => "CGJOQSU0235689".Contains(letter) || "BDPR".Contains(letter) && corner.X > 0;
 }

@@ -66,7 +66,7 @@ public sealed class Underglow : Component
         var stand = new SceneObject("neon", car);
         stand.Transform.LocalPosition = new(place.X, model.GroundClearance + (isEnd ? 0.06f : 0.002f), place.Y);
         var eye = new SceneObject("neon's light", stand);
-        eye.Transform.LocalPosition = (isEnd ? new Vector3(0, 0, MathF.Sign(place.Y)) : new(MathF.Sign(place.X), 0, 0)) * Beside;
+        eye.Transform.LocalPosition = (isEnd ? new Vector3(0, 0, MathF.Sign(place.Y)) : new(MathF.Sign(place.X), 0, 0)) * Beside + new Vector3(0, 0.06f, 0);
         var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff) = (color, Range, 1.5f)); // too weak to reach the cabin
         var tube = pattern < Pattern.Breath && lamps.Count > 0 ? lamps[0].Tube : new(Shader.Lit, "neon");
         tube.SetKeyword("_EMISSION", true);

@@ -121,7 +121,7 @@ sealed partial class CarBody
     /// <summary>The panes of the doors open with them; what lies behind stays with the body.</summary>
     void GlazeSide(Skin.Distance inside)
     {
-        const float frame = 0.014f, halfPillar = 0.035f;
+        const float frame = 0.02f, halfPillar = 0.035f;
         var pane = skin.Cut(inside, 0.025f);
         if (Level == 2)
         {

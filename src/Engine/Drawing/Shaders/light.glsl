@@ -100,7 +100,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
             float rise = -l.y - beam.y;
             along -= rise * rise * (rise > 0. ? 4. : .8);
             // and little of it on house fronts: they face it, and would turn white beside the road
-            faces = min(sqrt(faces), .36) * mix(.62, .2, smoothstep(.02, .3, rise));
+            faces = min(sqrt(faces), .36) * mix(.62, .2, smoothstep(.02, .3, rise)) * mix(.4, 1., smoothstep(3., 200., d2));
         }
         // the narrower a beam, the softer its edge: headlights leave no disc on the road
         float inBeam = smoothstep(beam.w, mix(beam.w, 1., max(.45, beam.w)), along);

@@ -90,6 +90,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
         mirror = mix(mirror, seen.rgb, seen.a);
     }
 #endif
+    mirror = mix(mirror, vec3(luminance(mirror)), .4 * m.metal * step(.05, m.rough)); // chrome under a blue sky is no blue paint; a true mirror keeps all colours
     c += (sun * highlight(m.normal, v, sunDirection, max(m.rough, .09)) + shine * (.7 - .35 * rain)) * f0;
     vec3 blurred = m.coat > 0. ? sky : mirror;
     c += blurred * mirrored(f0, m.rough, nv);
