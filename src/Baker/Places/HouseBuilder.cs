@@ -18,6 +18,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 
     const float LeastForFarm = 11; // metres; on a shorter plot it would stand on the road round the corner
 
+    internal const float PlinthDepth = 5; // metres below the floor: houses stand on slopes, too
+
     const int Variants = 3;     // of each kind of house; every one costs draw calls
 
     readonly Random dice = new(11);
@@ -60,7 +62,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             var at = door + plot.Along * ((i + 0.5f) / count - 0.5f) * frontage;
             stock.Stand(isCorner ? $"{row.Thing} corner {number}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(),
                 new(stretch, 1, depth));
-            stock.Stand("plinth", at, floor + 0.01f, front, null, new(wide * stretch - 0.06f, 5, row.Deep * depth - 0.06f));
+            stock.Stand("plinth", at, floor + 0.01f, front, null, new(wide * stretch - 0.06f, PlinthDepth, row.Deep * depth - 0.06f));
         }
         if (plot.Kind is Quarter.Suburb or Quarter.Village) PlantGarden(plot, front);
         else if (plot.Kind == Quarter.Industry) FillYard(plot, front);

@@ -40,7 +40,7 @@ static class Obstacles
         for (int i = 0; i < 3; i++) barriers.Quad(At(i, Deep), At(i, 2.5f), At(i + 1, 2.5f), At(i + 1, Deep), Surface.Bark);
     }
 
-    /// <summary>The box round its walls; roofs stand over.</summary>
+    /// <summary>The box round its walls and its plinth, or cars would roll under the floor and be held there; roofs stand over.</summary>
     static void AddHouse(MeshBuilder mesh, Matrix4x4 pose, MeshBuilder barriers)
     {
         Vector3 low = new(float.MaxValue), high = new(float.MinValue);
@@ -49,6 +49,6 @@ static class Obstacles
             if (vertex.Position.Y > 2.5f) continue;
             (low, high) = (Vector3.Min(low, vertex.Position), Vector3.Max(high, vertex.Position));
         }
-        if (low.X < high.X) barriers.Box(low with { Y = Deep }, high with { Y = HouseHeight }, Surface.Plaster, pose: pose);
+        if (low.X < high.X) barriers.Box(low with { Y = -HouseBuilder.PlinthDepth }, high with { Y = HouseHeight }, Surface.Plaster, pose: pose);
     }
 }

@@ -22,10 +22,13 @@ public sealed class CarLamps : Component
     CarLightManager switches = null!;
     float shownNight = -1;
 
+    /// <summary>Nobody sees the light of a car whose ground is not there.</summary>
+    public bool IsThere { get; set; } = true;
+
     /// <param name="body">what the lamps are fixed to</param>
     /// <param name="material">of what nobody paints</param>
     /// <param name="skin">what a blow dents: the glass joins it</param>
-    public static void Add(SceneObject body, CarLightManager switches, CarModel model, Material material, List<MeshRenderer> skin) => body.Add<CarLamps>(lamps =>
+    public static CarLamps Add(SceneObject body, CarLightManager switches, CarModel model, Material material, List<MeshRenderer> skin) => body.Add<CarLamps>(lamps =>
     {
         lamps.switches = switches;
         foreach (var group in Enum.GetValues<Group>())
@@ -138,5 +141,5 @@ public sealed class CarLamps : Component
         foreach (var (lamp, atNight) in glows) lamp.Strength = atNight * Maths.Lerp(ByDay, 1, night);
     }
 
-    void Show(Group group, bool isOn) => groups[(int)group].SetActive(isOn);
+    void Show(Group group, bool isOn) => groups[(int)group].SetActive(isOn && IsThere);
 }

@@ -41,7 +41,8 @@ public static class DrivenCar
         (hub.carDentDeformer.firmFrom, hub.carDentDeformer.firmTo) = (model.WheelAnchors[2].Z - WellOf(model.WheelAnchors[2]), model.WheelAnchors[0].Z + WellOf(model.WheelAnchors[0]));
         var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         WaterSplash.Add(body, hub, ground);
-        CarLamps.Add(body, hub.carLightManager, model, CarPaintManager.Unpainted(CarMaterial.Fixed), skin);
+        var lamps = CarLamps.Add(body, hub.carLightManager, model, CarPaintManager.Unpainted(CarMaterial.Fixed), skin);
+        hub.chunkPresentationController.OnPresentationActiveChanged += isThere => lamps.IsThere = isThere;
         AddSteeringWheel(body, hub, model, paints);
         CarSeats.Add(car, body, hub, model, hung.GetValueOrDefault);
         AddViews(car, hub, model);

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving;
@@ -51,6 +52,7 @@ public sealed partial class CarManager
             GameLog.Info($"[CarManager] OnVehicleEnter. car='{Name}' vehicle='{vehicleManager.Name}' "
                 + $"hasStateAuth={HasRuntimeStateAuthority} ignitionOn={IsIgnitionOn} IsLocked={IsLocked}");
         CancelGradualStop();
+        driftController.SetDriftMode(InputManager.IsDriftMode);
         AlignTransmissionToNetworkedGear();
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Neutral)
             SetTransmissionMode(Transmission.TransmissionMode.Drive); // the last driver chose it, and the next one wonders why nothing moves

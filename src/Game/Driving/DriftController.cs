@@ -18,8 +18,6 @@ public sealed class DriftController : Component
 
     protected override void Started() => Apply();
 
-    public void ToggleDriftMode() => SetDriftMode(!IsDriftModeEnabled);
-
     public void SetDriftMode(bool enabled)
     {
         if (enabled == IsDriftModeEnabled) return;

@@ -4,6 +4,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
+using Kestrava.Realtime;
 
 namespace Kestrava.Game.Economy;
 
@@ -81,6 +82,7 @@ public static class CarOwnershipManager
             return "";
         }
         string key = CarJsonHandler.BuildOwnedCarKey(car.carId, CarJsonHandler.CreateInstanceId());
+        if (values.visual is { licensePlateVinyls: { } plate } visual) visual.licensePlateVinyls = Array.ConvertAll(plate, letters => Registered(letters, key));
         bool isWritten = CarJsonHandler.TryPatchDocument(key, document =>
         {
             document.carValues = values;
@@ -115,6 +117,30 @@ public static class CarOwnershipManager
 
     public static VisualData CloneVisual(VisualData? source) =>
         source is null ? new() : LocalSaveJsonSerializer.Deserialize<VisualData>(LocalSaveJsonSerializer.Serialize(source)) ?? new();
+
+    /// <summary>In the showroom all cars bear the same number; whoever buys one gets his own.</summary>
+    static VinylDecalData? Registered(VinylDecalData? letters, string key)
+    {
+        if (letters?.text != CarValuesManager.DefaultLicensePlateText) return letters;
+        var own = letters.Clone();
+        own.text = PlateNumberOf(key);
+        return own;
+    }
+
+    /// <summary>Like "KV-57X4".</summary>
+    static string PlateNumberOf(string key)
+    {
+        const string signs = "ABCDEHKLMNPRSTUVWXYZ"; // none that looks like a digit
+        uint left = StableHash.Of(key);
+        return $"{Take(signs)}{Take(signs)}-{Take("0123456789")}{Take("0123456789")}{Take(signs)}{Take("0123456789")}";
+
+        char Take(string from)
+        {
+            char sign = from[(int)(left % from.Length)];
+            left /= (uint)from.Length;
+            return sign;
+        }
+    }
 
     static bool Exists([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] CarScriptableData? car)
     {

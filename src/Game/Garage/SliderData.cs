@@ -46,7 +46,7 @@ public sealed record SliderData(
 
     static readonly SliderData[] frontDamping =
     [
-        new("Ride Height", 0.2f, 0.8f, "F2", "m", 1, s => s.front.damping.rideHeight, (ref s, v) => s.front.damping.rideHeight = v),
+        new("Ride Height", 0.25f, 0.8f, "F2", "m", 1, s => s.front.damping.rideHeight, (ref s, v) => s.front.damping.rideHeight = v),
         new("Stiffness", 5000, 50000, "F1", "kN", 1000, s => s.front.damping.stiffness, (ref s, v) => s.front.damping.stiffness = v),
         new("Bump Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.front.damping.bumpRate, (ref s, v) => s.front.damping.bumpRate = v),
         new("Rebound Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.front.damping.reboundRate, (ref s, v) => s.front.damping.reboundRate = v),
@@ -54,7 +54,7 @@ public sealed record SliderData(
 
     static readonly SliderData[] rearDamping =
     [
-        new("Ride Height", 0.2f, 0.8f, "F2", "m", 1, s => s.rear.damping.rideHeight, (ref s, v) => s.rear.damping.rideHeight = v),
+        new("Ride Height", 0.25f, 0.8f, "F2", "m", 1, s => s.rear.damping.rideHeight, (ref s, v) => s.rear.damping.rideHeight = v),
         new("Stiffness", 5000, 50000, "F1", "kN", 1000, s => s.rear.damping.stiffness, (ref s, v) => s.rear.damping.stiffness = v),
         new("Bump Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.rear.damping.bumpRate, (ref s, v) => s.rear.damping.bumpRate = v),
         new("Rebound Rate", 1000, 8000, "F1", "kNs/m", 1000, s => s.rear.damping.reboundRate, (ref s, v) => s.rear.damping.reboundRate = v),

@@ -152,6 +152,9 @@ public sealed class Joystick : Graphic, IPointerDown, IPointerUp, IPointerDrag
     public void DragEnded(PointerEvent e) => Set(Vector2.Zero);
     public void PointerUp(PointerEvent e) => Set(Vector2.Zero);
 
+    /// <summary>Hidden under the finger, it hears of no end.</summary>
+    protected override void Disabled() => Set(Vector2.Zero);
+
     void Take(PointerEvent e)
     {
         var pulled = (Area.PartAt(e.Position) - new Vector2(0.5f)) * Size / Way;

@@ -78,12 +78,13 @@ public sealed partial class VehicleManager
         RPC_LobbyTrade_SellerCleanup(trade.Seller, tradeId);
     }
 
+    /// <summary>The owner gives his car to somebody. Whoever simulates it by now need not have heard of the trade.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
-    void LobbyTrade_SellerSold(int tradeId, CallInfo call)
+    void LobbyTrade_SellerSold(string buyerUserId, CallInfo call)
     {
-        if (activeTrade is not { } trade || trade.Id != tradeId || trade.Seller != call.Sender) return;
+        if (!IsOwnedBy(call.Sender) || GetPlayerFromUserId(buyerUserId).IsNone) return;
         activeTrade = null;
-        VehicleOwnerUserId = trade.BuyerUserId;
+        VehicleOwnerUserId = buyerUserId;
         WriteSale(false);
     }
 
@@ -95,7 +96,7 @@ public sealed partial class VehicleManager
 
     // ---- the seller. He gives away only what he has offered himself, once, and for the price that was agreed.
 
-    readonly record struct Sending(int TradeId, CarDeal Deal);
+    readonly record struct Sending(int TradeId, CarDeal Deal, string BuyerUserId);
 
     Sending? sending;
 
@@ -121,12 +122,21 @@ public sealed partial class VehicleManager
             RPC_LobbyTrade_SellerFailed(tradeId);
             return;
         }
-        sending = new(tradeId, deal);
+        var sale = new Sending(tradeId, deal, RoomRunner.UserIdOf(buyer));
+        sending = sale;
         string text = Convert.ToBase64String(Encoding.UTF8.GetBytes(json));
         int count = GetChunkCount(text);
         RPC_LobbyTrade_BuyerBeginReceive(buyer, tradeId, deal.OwnedCarKey, count);
         for (int i = 0; i < count; i++) RPC_LobbyTrade_BuyerReceiveJsonChunk(buyer, tradeId, i, GetChunk(text, i));
         RPC_LobbyTrade_BuyerReceiveComplete(buyer, tradeId, deal.Id);
+        StartRoutine(SettleAlone(sale));
+    }
+
+    /// <summary>The referee may have handed the car on, and nobody asks the seller any more what became of it.</summary>
+    IEnumerator<Wait> SettleAlone(Sending sale)
+    {
+        yield return Wait.Seconds(TradePatience);
+        if (sending == sale) _ = GiveAway(sale);
     }
 
     public static int GetChunkCount(string text) => (text.Length + LobbyTradeChunkChars - 1) / LobbyTradeChunkChars;
@@ -147,7 +157,7 @@ public sealed partial class VehicleManager
         {
             if (References.OwnedVehicle.VehicleManager == this) References.SetOwnedVehicle(null);
             Values.ownedCarKey = "";
-            RPC_LobbyTrade_SellerSold(sale.TradeId);
+            Insist("give away", () => VehicleOwnerUserId == sale.BuyerUserId, () => RPC_LobbyTrade_SellerSold(sale.BuyerUserId));
         }
         else RPC_LobbyTrade_SellerFailed(sale.TradeId);
     }

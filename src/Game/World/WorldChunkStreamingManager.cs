@@ -234,18 +234,27 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         instance.Transform.LocalPosition = new(coord.x * ChunkSize, 0, coord.z * ChunkSize);
         var bindings = chunk.Bindings = instance.Add<ChunkRuntimeBindings>();
         double begin = Clock.SinceStart;
-        foreach (var add in ChunkAssembly.Pieces(data, propLibrary))
+        bool isWhole = false;
+        try
         {
-            add(bindings);
-            if ((Clock.SinceStart - begin) * 1000 < IntegrationMs) continue;
-            yield return Wait.NextFrame;
-            begin = Clock.SinceStart;
+            foreach (var add in ChunkAssembly.Pieces(data, propLibrary))
+            {
+                add(bindings);
+                if ((Clock.SinceStart - begin) * 1000 < IntegrationMs) continue;
+                yield return Wait.NextFrame;
+                begin = Clock.SinceStart;
+            }
+            isWhole = true;
+        }
+        finally
+        {
+            _inFlightInstantiates--;
+            _inFlightLoads--;
+            if (!isWhole && IsActiveAndEnabled) Unload(chunk); // one that cannot be put together holds up no other
         }
         var ground = instance.Get<MeshRenderer>();
         TerrainShaderQuality.RegisterChunk(instance, ground != null ? [ground] : null);
         ShaderDowngradeRuntime.Register(instance, ground != null ? [ground] : null);
-        _inFlightInstantiates--;
-        _inFlightLoads--;
         chunk.State = ChunkState.Loaded;
         if (verbose) GameLog.Info($"[WorldChunkStreaming] Loaded chunk {chunk.Entry.address}");
     }

@@ -4,6 +4,7 @@ using Kestrava.Engine.Content;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
@@ -128,6 +129,35 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(IsOffered)), $"no offer: {ann.Ask(Sight)} | {bob.Ask(Sight)}");
         Assert.Equal("40000 2 2/2", ann.Ask(Purse));
         return (ann, bob);
+    }
+
+    static string PlateOf(string key) => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!.licensePlateVinyls![0]!.text!;
+
+    [Fact]
+    public void ThePlateFromTheShowroomBecomesANumberOfItsOwn()
+    {
+        var ann = Enter("ann", 6);
+        string[] plates = ann.Ask(static () =>
+        {
+            CarRegistryHolder.Registry!.TryGetCarById("hatch", out var model);
+            var seen = new VisualData { licensePlateVinyls = [new() { isText = true, text = CarValuesManager.DefaultLicensePlateText }] };
+            return new[] { PlateOf(CarOwnershipManager.AcquireCar(model, seen)), PlateOf(CarOwnershipManager.AcquireCar(model, seen)), seen.licensePlateVinyls[0]!.text! };
+        });
+        Assert.Equal(3, plates.Distinct().Count());
+        Assert.All(plates, static plate => Assert.Matches("^[A-Z]{2}-[0-9]{2}[A-Z][0-9]$", plate));
+    }
+
+    /// <summary>Whoever simulates the car changes in the middle, as when a friend gets out of it.</summary>
+    [Fact]
+    public void ASaleOutlivesItsReferee()
+    {
+        var (ann, bob) = WithAnOffer();
+        line = "";
+        bob.Do(static () => MarketplaceService.TryBuyVehicleLobby(AnnsCar));
+        Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
+        ann.Do(static () => AnnsCar!.NetworkedObject.HandAuthorityTo(new(2)));
+        Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
+        Assert.True(Until(() => ann.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob" && !AnnsCar.IsForSale)), ann.Ask(Sight));
     }
 
     [Fact]

@@ -118,7 +118,16 @@ public sealed partial class InputManager
         if (!car.ToggleIgnitionState()) car.ChangeBrakeLightState(false);
     });
 
-    public void ToggleDriftMode() => TellCar(static car => car.driftController.ToggleDriftMode());
+    /// <summary>It belongs to the driver: it stays as it is when he changes cars.</summary>
+    public static bool IsDriftMode { get; private set; }
+
+    public static void SetDriftMode(bool enabled)
+    {
+        IsDriftMode = enabled;
+        TellCar(static car => car.driftController.SetDriftMode(IsDriftMode));
+    }
+
+    public void ToggleDriftMode() => SetDriftMode(!IsDriftMode);
     public void SnapRecover() => TellCar(static car => car.PerformSnapRecovery());
     public void SetHeadlight() => TellVehicle(static vehicle => vehicle.ChangeHeadlightState());
     public void SetLeftSignal() => TellVehicle(static vehicle => vehicle.ChangeLeftSignalState());

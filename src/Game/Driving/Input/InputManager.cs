@@ -253,6 +253,6 @@ public sealed partial class InputManager : Component
     static void ResetStatics()
     {
         Release();
-        isNitroHeld = false;
+        isNitroHeld = IsDriftMode = false;
     }
 }

@@ -1,6 +1,7 @@
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Detectors;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
@@ -16,7 +17,6 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     readonly List<EventTriggerObject> bonuses = [];
 
     EventRaceCheckpoint? finishCheckpoint;
-    DriftController? driftController;
     DriftDetector? driftDetector;
     DriftHud? driftHud;
     int currentScore, liveComboScore, scorePerTrigger; // the combo counts once it ends, or at the finish
@@ -49,8 +49,8 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         LeaveCourse();
         vehicle = car;
         ApplyUnlimitedNosState(context.UseUnlimitedNos);
-        (driftController, driftDetector) = (car.carManager.driftController, car.carManager.driftDetector);
-        driftController.SetDriftMode(true);
+        driftDetector = car.carManager.driftDetector;
+        InputManager.SetDriftMode(true);
         BindDriftCombo();
         SetRuntimeGuidanceRoot(definition.runtimeGuidanceRoot, true);
         FollowCourse(definition.roadLineRenderer);
@@ -140,7 +140,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
 
     protected override void CleanupSessionState()
     {
-        if (driftController != null) driftController.SetDriftMode(false);
+        InputManager.SetDriftMode(false);
         LeaveCourse();
     }
 
@@ -159,7 +159,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         }
         bonuses.Clear();
         if (finishCheckpoint != null) finishCheckpoint.Unregister(HandleCheckpointTriggered);
-        (finishCheckpoint, driftController, driftDetector, driftHud) = (null, null, null, null);
+        (finishCheckpoint, driftDetector, driftHud) = (null, null, null);
         (currentScore, liveComboScore) = (0, 0);
     }
 }

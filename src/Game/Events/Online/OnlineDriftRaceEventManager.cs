@@ -1,3 +1,4 @@
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Vehicles;
@@ -52,7 +53,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
             bend.ResetForSession();
             bend.Register(HandleBonus);
         }
-        if (context.Car != null) context.Car.carManager.driftController.SetDriftMode(true);
+        InputManager.SetDriftMode(true);
     }
 
     protected override void OnRaceBegan(SessionContext context)
@@ -75,7 +76,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
         foreach (var bend in bonuses)
             if (bend != null) bend.Unregister(HandleBonus);
         bonuses = [];
-        if (context.Car != null) context.Car.carManager.driftController.SetDriftMode(false);
+        InputManager.SetDriftMode(false);
         base.OnSessionDetached(context);
     }
 
