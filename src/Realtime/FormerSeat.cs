@@ -8,10 +8,12 @@ namespace Kestrava.Realtime;
 /// <param name="Slot">from which his objects are numbered</param>
 /// <param name="LastNumber">the highest of any player there, as far as he heard: nobody gets it twice</param>
 /// <param name="Tick">of the room when he left it</param>
-public readonly record struct FormerSeat(int Number, int Slot, int LastNumber, uint Tick)
+/// <param name="Proof">what that room gave him to show for it</param>
+public readonly record struct FormerSeat(int Number, int Slot, int LastNumber, uint Tick, byte[]? Proof = null)
 {
-    const int HighestNumber = 1 << 20;
+    const int MostAfterHim = 10_000; // newcomers while he was there
+    const uint LatestTick = 1 << 30; // half a year; games count them in 31 bits
 
     internal bool IsNone => Number == 0;
-    internal bool IsPossible => Number > 0 && Number <= LastNumber && LastNumber <= HighestNumber && Slot is >= 0 and < Room.MostPlayers;
+    internal bool IsPossible => Number > 0 && LastNumber >= Number && LastNumber - Number <= MostAfterHim && Slot is >= 0 and < Room.MostPlayers && Tick <= LatestTick;
 }

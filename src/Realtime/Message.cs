@@ -4,7 +4,7 @@ namespace Kestrava.Realtime;
 enum Message : byte
 {
     Welcome, // your number, slot, first free object, tick, master, everybody present
-    PlayerJoined, // player, user id as proven at login
+    PlayerJoined, // player, user id as proven at login, name
     PlayerLeft, // player, master
     PlayerObject, // object, player whose body in the room it is
     Spawn, // first object, template, and for each object: holder, components, words

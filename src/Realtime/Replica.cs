@@ -90,7 +90,7 @@ public sealed class SpawnedGroup
     public required int InputAuthority { get; init; } // the player it belongs to; 0 = nobody
     public required Replica[] Parts { get; init; }
 
-    internal int SpawnedBy; // known to the room only
+    internal string? SpawnedBy; // the user; known to the room only
 
     public Replica Root => Parts[0];
     public bool InScene => Root.Id.InScene;

@@ -5,7 +5,8 @@ namespace Kestrava.Realtime;
 /// and no sockets. One thread at a time.
 /// </summary>
 /// <param name="beat">in which of its ticks a room speaks; neighbours on one thread take turns</param>
-public sealed class Room(Vocabulary vocabulary, uint beat = 0)
+/// <param name="sign">proves to the next room that a user had this number and slot; without it everybody is believed</param>
+public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int, int, byte[]>? sign = null)
 {
     public const int MostPlayers = Replica.MostStreams;
     public const int TicksPerSecond = 60;
@@ -13,8 +14,10 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
     const int StepsPerPacketOfMany = 3; // 20 a second where more than a few drive: a third less traffic costs 50 ms and half a centimetre
     const int Few = 4;
     internal const int MostArguments = 4096; // bytes of one call
-    internal const int MostUserId = 64; // bytes
-    const int MostObjects = 128; // spawned by one player and still there
+    internal const int MostUserId = 64, MostName = 96, MostProof = 32; // bytes
+    const int MostObjects = 128; // spawned by one user and still there, however often he came
+    const int MostTogether = 1024; // of all; games take in twice as many
+    const uint MostSkipped = 256; // numbers between two objects of a player: those that were never announced
     const int OrderedCost = 6; // against 1 for a state packet, since it reaches everybody
     const int CreditPerSecond = 400;
     const int MostCredit = 12_000; // a whole car document sent in pieces comes as hundreds of calls at once
@@ -32,10 +35,10 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
     int lastPlayer, age;
     Message begun;
 
-    sealed class Player(int number, string userId, Link link, int slot)
+    sealed class Player(int number, string userId, string name, Link link, int slot)
     {
         public readonly int Number = number, Slot = slot;
-        public readonly string UserId = userId;
+        public readonly string UserId = userId, Name = name;
         public readonly Link Link = link;
         public readonly StateStream Stream = new(link, slot);
         public ObjectId Body;
@@ -58,17 +61,19 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
     /// Lets a player in whose user id the caller has proved, unless the room is full or his program speaks another edition of the protocol.
     /// His number was never used before in this room, unless he brings it from one that has ended.
     /// </summary>
-    public Refusal Join(Link link, string userId, uint edition, out int number, FormerSeat former = default)
+    /// <param name="name">as the caller knows it; nobody gives himself another one</param>
+    public Refusal Join(Link link, string userId, uint edition, out int number, FormerSeat former = default, string name = "")
     {
         number = 0;
-        if (WhyNot(edition, former) is not Refusal.None and var refusal) return refusal;
-        var newcomer = former.IsNone ? new Player(++lastPlayer, userId, link, FreeSlot())
-            : new(former.Number, userId, link, former.Slot) { HasReturned = true };
+        if (WhyNot(userId, edition, former) is not Refusal.None and var refusal) return refusal;
+        var newcomer = former.IsNone ? new Player(++lastPlayer, userId, name, link, FreeSlot())
+            : new(former.Number, userId, name, link, former.Slot) { HasReturned = true };
         lastPlayer = Math.Max(lastPlayer, former.LastNumber);
         if (players.Count == 0) Tick = Math.Max(Tick, former.Tick); // what is timed by it goes on
 
         Begin(Message.PlayerJoined, (uint)newcomer.Number);
         writer.WriteText(userId);
+        writer.WriteText(name);
         TellAll();
         players.Add(newcomer);
         Welcome(newcomer);
@@ -82,19 +87,21 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
         return Refusal.None;
     }
 
+    /// <summary>Somebody who wasted the numbers of his objects leaves a slot in which nobody else can have any.</summary>
     int FreeSlot()
     {
-        int slot = 0;
-        while (players.Exists(player => player.Slot == slot)) slot++;
-        return slot;
+        var free = Enumerable.Range(0, MostPlayers).Where(slot => !players.Exists(player => player.Slot == slot));
+        return free.OrderBy(slot => lastCount[slot] > MostBrought).First();
     }
 
     /// <summary>What keeps somebody out. Whoever comes from a room that has ended needs the seat that he had there.</summary>
-    public Refusal WhyNot(uint edition, FormerSeat former = default) =>
+    public Refusal WhyNot(string userId, uint edition, FormerSeat former = default) =>
         edition != vocabulary.Edition ? Refusal.OtherEdition
         : players.Count == MostPlayers ? Refusal.TooMany
-        : former.IsNone || age < Youth && former.IsPossible && !players.Exists(player => player.Number == former.Number || player.Slot == former.Slot)
+        : former.IsNone || age < Youth && former.IsPossible && IsProven(userId, former) && !players.Exists(player => player.Number == former.Number || player.Slot == former.Slot)
             ? Refusal.None : Refusal.NotAllowed;
+
+    bool IsProven(string userId, FormerSeat former) => sign is null || sign(userId, former.Number, former.Slot).AsSpan().SequenceEqual(former.Proof);
 
     void Welcome(Player newcomer)
     {
@@ -103,11 +110,13 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
         writer.WriteNumber(lastCount[newcomer.Slot]);
         writer.Write(Tick, 32);
         writer.WriteNumber((uint)Master);
+        writer.WriteBytes(sign?.Invoke(newcomer.UserId, newcomer.Number, newcomer.Slot));
         writer.WriteNumber((uint)players.Count);
         foreach (var present in players)
         {
             writer.WriteNumber((uint)present.Number);
             writer.WriteText(present.UserId);
+            writer.WriteText(present.Name);
         }
         Tell(newcomer);
     }
@@ -215,14 +224,14 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
     Refusal Spawn(Player player, ObjectId first, ref BitReader reader)
     {
         bool isHis = first.InScene ? player.Number == Master
-            : first.Slot == player.Slot && first.Count > lastCount[player.Slot] || MayBring(player, first);
+            : first.Slot == player.Slot && first.Count - 1 - lastCount[player.Slot] < MostSkipped || MayBring(player, first);
         if (!isHis) return Refusal.NotAllowed;
-        if (objectList.Count(replica => replica.Group.SpawnedBy == player.Number) >= MostObjects) return Refusal.TooMany;
+        if (objectList.Count(replica => replica.Group.SpawnedBy == player.UserId) >= MostObjects || !MakeRoom()) return Refusal.TooMany;
 
         changes.Clear();
         if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
         if (group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
-        group.SpawnedBy = player.Number;
+        group.SpawnedBy = player.UserId;
         foreach (var part in group.Parts) part.Holder = player.Number;
         changes.Apply(revision);
         if (!first.InScene) lastCount[first.Slot] = Math.Max(lastCount[first.Slot], group.Parts[^1].Id.Count);
@@ -236,6 +245,17 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0)
             if (other != player) TellSpawn(other, group);
         revision++;
         return Refusal.None;
+    }
+
+    /// <summary>In a crowded room the oldest things go that nobody holds and whose maker has left.</summary>
+    bool MakeRoom()
+    {
+        while (objectList.Count >= MostTogether)
+        {
+            if (objectList.Find(replica => replica.Holder == 0 && !players.Exists(player => player.UserId == replica.Group.SpawnedBy)) is not { } left) return false;
+            Despawn(left.Group.Root);
+        }
+        return true;
     }
 
     /// <summary>What he held when his last room ended, whoever had spawned it there.</summary>

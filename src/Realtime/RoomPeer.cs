@@ -25,11 +25,12 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     uint revision = 1;
     bool isClosed, isResting;
     int slot;
+    byte[]? proof; // that this place is ours
     uint spawned; // number of the last object spawned from this slot
     Message begun;
 
-    /// <summary>Somebody in the room. The user id is the one that he proved at login.</summary>
-    public sealed record Player(int Number, string UserId)
+    /// <summary>Somebody in the room. The user id is the one that he proved at login, and the name the one that the server knows; empty without a server.</summary>
+    public sealed record Player(int Number, string UserId, string Name)
     {
         /// <summary>The object that is his body in the room.</summary>
         public ObjectId Body { get; internal set; }
@@ -179,7 +180,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     // ---- from a room that has ended into the next
 
     /// <summary>Where the player sits, for the room that comes after this one.</summary>
-    public FormerSeat Seat => new(Number, slot, players.Max(player => player.Number), Tick);
+    public FormerSeat Seat => new(Number, slot, players.Max(player => player.Number), Tick, proof);
 
     /// <summary>
     /// The room is gone, and another one shall take its place behind this link. Everything stands still where it is until that one's welcome; what
@@ -334,11 +335,12 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         spawned = Math.Max(spawned, reader.ReadNumber());
         stream.NewestTick = reader.Read(32);
         Master = (int)reader.ReadNumber();
+        byte[] newProof = reader.ReadBytes(Room.MostProof);
         uint present = reader.ReadNumber();
         bool isExpected = IsBetweenRooms ? (number, newSlot) == (Number, slot) : Number == 0;
         if (reader.Failed || present > Room.MostPlayers || !isExpected) return Refusal.Damaged;
         clock.Begin(stream.NewestTick);
-        (Number, slot) = (number, newSlot);
+        (Number, slot, proof) = (number, newSlot, newProof);
         if (IsBetweenRooms) MoveIn();
         for (uint i = 0; i < present; i++)
             if (!AddPlayer((int)reader.ReadNumber(), ref reader)) return Refusal.Damaged;
@@ -348,7 +350,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     bool AddPlayer(int number, ref BitReader reader)
     {
         string userId = reader.ReadText(Room.MostUserId);
-        var player = new Player(number, userId);
+        var player = new Player(number, userId, reader.ReadText(Room.MostName));
         if (reader.Failed || players.Count >= Room.MostPlayers) return false;
         if (FindPlayer(number) is { } known) return known.UserId == userId && (number == Number || awaitedPlayers.Remove(known)); // never gone
         players.Add(player);

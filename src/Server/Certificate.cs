@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
+using System.Text;
 using Kestrava.Server.Data;
 
 namespace Kestrava.Server;
@@ -16,6 +17,17 @@ static class Certificate
         string? kept = await change.Text($"SELECT value FROM secrets WHERE name = 'certificate'");
         return X509CertificateLoader.LoadPkcs12(Convert.FromBase64String(kept!), null);
     });
+
+    /// <summary>
+    /// Accounts hang on this certificate, also when another one stands in front: then players hear of it, and that it belongs to the name under which they
+    /// came.
+    /// </summary>
+    public static byte[]? Sign(X509Certificate2 own, string? name)
+    {
+        if (name is null) return null;
+        using var key = own.GetECDsaPrivateKey()!;
+        return key.SignData(Encoding.UTF8.GetBytes($"Players reach this server as {name.ToLowerInvariant()}"), HashAlgorithmName.SHA256);
+    }
 
     static byte[] Make()
     {

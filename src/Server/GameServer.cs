@@ -34,7 +34,7 @@ sealed class GameServer : IAsyncDisposable
         await Tables.Create(database);
         var ticket = await Ticket.LoadKey(database);
         using var vocabulary = File.OpenRead(settings.Words);
-        var host = new RoomHost(settings.Port, Vocabulary.Read(vocabulary), ticket.Read);
+        var host = new RoomHost(settings.Port, Vocabulary.Read(vocabulary), ticket.Read, ticket.SeatSignature);
         host.RoomBroke += static (room, fault) => Console.Error.WriteLine($"Room {room} ended: {fault}");
 
         await Moment.Follow(database);
@@ -69,6 +69,8 @@ sealed class GameServer : IAsyncDisposable
         app.UseRateLimiter();
         app.UseWebSockets();
         Endpoints.Map(app);
+        var introduction = new { Certificate = certificate.RawData, Proof = Certificate.Sign(certificate, settings.KnownAs) };
+        app.MapGet("/identity", () => introduction);
         await app.StartAsync();
         return new(app, database, host);
     }

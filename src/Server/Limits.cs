@@ -6,7 +6,6 @@ namespace Kestrava.Server;
 /// <summary>What players may write and own. Everything from outside passes here before it is used.</summary>
 static class Limits
 {
-    public const int Body = 8 << 20; // bytes of a request: a full garage
     public const int MostMoney = 2_000_000_000; // games count in 32 bits
     public const int HighestPicture = 100_000, FirstPictures = 100; // one of these is a new player's, until he chooses
     const int LongestId = 32, LongestName = 24;

@@ -22,6 +22,7 @@ static class Moment
         told = new(Read(time!), Environment.TickCount64);
     }
 
+    public static long Seconds => new DateTimeOffset(Time, TimeSpan.Zero).ToUnixTimeSeconds();
     public static string Now => After(TimeSpan.Zero);
     public static string After(TimeSpan time) => (Time + time).ToString(Form, CultureInfo.InvariantCulture);
     public static string Ago(TimeSpan time) => After(-time);

@@ -19,6 +19,7 @@ sealed class Settings(IConfiguration from)
 
     public int Port { get; } = PortOf(from);
     public string? Address { get; } = from["address"] is { } told && !told.Contains(':') ? $"{told}:{PortOf(from)}" : from["address"];
+    public string? KnownAs { get; } = from["known-as"];
     public string Database { get; } = from["database"] ?? OwnFile;
     public string Words { get; } = from["words"] ?? "artifacts/content/rooms/words.json";
     public string[] Regions { get; } = [.. new[] { from["region"] ?? "eu" }.Concat(allRegions).Distinct()]; // the best first

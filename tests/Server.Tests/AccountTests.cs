@@ -1,3 +1,7 @@
+using System.Net.Security;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+using Kestrava.Game.Backend;
 using System.Text;
 using Kestrava.Server.Data;
 using Kestrava.Server.Rooms;
@@ -77,12 +81,34 @@ public sealed class AccountTests : Town
         await using var database = new Database(DatabaseFile + ".tickets");
         await Tables.Create(database);
         var tickets = await Ticket.LoadKey(database);
-        string ticket = tickets.Write("quay", "ann");
+        string ticket = tickets.Write("quay", "ann", "Ann of the sea");
         var afterRestart = await Ticket.LoadKey(database);
-        Assert.True(afterRestart.Read(ticket) is { Room: "quay", UserId: "ann", Key.Length: 32 });
-        Assert.Null(afterRestart.Read(ticket)); // each opens once
+        Assert.True(afterRestart.Read(ticket) is { Room: "quay", UserId: "ann", Name: "Ann of the sea", Key.Length: 32 });
         Assert.Null(tickets.Read(ticket.Replace("ann", "bob")));
         Assert.Null(tickets.Read("quay ann soon x"));
         Assert.Null(tickets.Read(""));
+    }
+
+    /// <summary>One day a balancer stands in front, with a certificate of an authority, and everybody keeps his account.</summary>
+    [Fact]
+    public void AccountsHangOnTheServerAndNotOnWhatStandsInFront()
+    {
+        string? before = APIManager.ServerAddress;
+        using var key = ECDsa.Create();
+        using var own = new CertificateRequest("CN=Kestrava", key, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UtcNow, DateTimeOffset.UtcNow.AddDays(1));
+        var told = new ServerIdentity.Introduction(own.RawData, Certificate.Sign(own, "play.example.org"));
+        string secretBehind(string address, string name, ServerIdentity.Introduction? introduction)
+        {
+            APIManager.ServerAddress = address;
+            Assert.True(ServerIdentity.Accept(own, introduction is null ? SslPolicyErrors.RemoteCertificateChainErrors : SslPolicyErrors.None));
+            ServerIdentity.Learn(introduction, name);
+            return ServerIdentity.SecretFor("device");
+        }
+
+        string direct = secretBehind("192.0.2.1", "192.0.2.1", null);
+        Assert.Equal(direct, secretBehind("play.example.org", "play.example.org", told));
+        Assert.NotEqual(direct, secretBehind("thief.example.org", "thief.example.org", told)); // he only repeats what he heard
+        Assert.NotEqual("device", secretBehind("unknown.example.org", "unknown.example.org", new(null, null)));
+        APIManager.ServerAddress = before;
     }
 }

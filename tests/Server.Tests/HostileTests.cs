@@ -116,7 +116,7 @@ public sealed class HostileTests : Town
     {
         var (eve, stranger) = (await Enter("Eve"), new Caller(Address));
         foreach (int i in Enumerable.Range(0, 10))
-            await eve.Post("/users/me/cars", new { cars = new[] { new { car_name = $"{i}", car_data = new { x = new string('x', 200_000) } } } });
+            await eve.Post("/users/me/cars", new { cars = new[] { new { car_name = $"{i}", car_data = new { x = new string('x', 30_000) } } } });
         foreach (var car in (await eve.Get("/users/me/cars")).AsArray()) await eve.Post("/marketplace/listings", new { user_car_id = car!["id"], price = 1000 });
         async Task look(int from, int to)
         {
@@ -124,10 +124,10 @@ public sealed class HostileTests : Town
                 Assert.Equal(10, (await stranger.Get($"/marketplace/listings?min_price={price}"))["listings"]!.AsArray().Count);
         }
 
-        await look(0, 10); // buffers that are used again and again
+        await look(0, 20); // buffers that are used again and again
         long before = GC.GetTotalMemory(forceFullCollection: true);
-        await look(10, 50);
-        Assert.InRange(GC.GetTotalMemory(forceFullCollection: true) - before, long.MinValue, 50_000_000); // the pages together: at least 80 MB
+        await look(20, 320);
+        Assert.InRange(GC.GetTotalMemory(forceFullCollection: true) - before, long.MinValue, 40_000_000); // the pages together: at least 90 MB
     }
 
     [Fact]

@@ -40,6 +40,9 @@ public sealed class WorldCanvas : Component
 
     public bool FacesCamera;
 
+    /// <summary>Of the whole picture, without painting it anew.</summary>
+    public float Alpha = 1;
+
     /// <summary>Metres; seen from nearer, it grows no further in the picture.</summary>
     public float GrowsUntil;
 
@@ -85,7 +88,7 @@ public sealed class WorldCanvas : Component
         var shown = panel.Get<MeshRenderer>()!;
         shown.ForceOff = texture == null; // nobody has come near enough yet
         float night = Sky.Active is var sky && sky != null ? sky.Light.Night : 0;
-        if (Shines) shown.Tint = new(new Vector3(float.Lerp(InSunlight, 1, night)), 1);
+        shown.Tint = new(new Vector3(Shines ? float.Lerp(InSunlight, 1, night) : 1), Alpha);
         if (isNear || isInReach) Arrange(isNear && camera != null ? OnScreen(camera) : default);
         isInReach = isNear;
     }

@@ -46,7 +46,7 @@ sealed class TriggerTracker
             var mover = movers[i];
             var box = BoxOf(mover);
             for (int k = 0; k < zones.Count; k++)
-                if (!JBoundingBox.Disjoint(zoneBoxes[k], box)) Meet(zones[k], mover);
+                if (Touch(zoneBoxes[k], box)) Meet(zones[k], mover);
             if (!mover.IsTrigger) continue; // thousands of loose things have nothing to tell one another
             for (int k = 0; k < movers.Count; k++)
                 if (k > i || k < i && !movers[k].IsTrigger) Meet(mover, movers[k]);
@@ -59,6 +59,10 @@ sealed class TriggerTracker
         for (int i = 1; i < collider.Shapes.Count; i++) JBoundingBox.CreateMerged(box, collider.Shapes[i].WorldBoundingBox, out box);
         return box;
     }
+
+    /// <summary>What is no place, since its numbers are none, touches nothing.</summary>
+    static bool Touch(in JBoundingBox a, in JBoundingBox b) =>
+        a.Min.X <= b.Max.X && a.Min.Y <= b.Max.Y && a.Min.Z <= b.Max.Z && b.Min.X <= a.Max.X && b.Min.Y <= a.Max.Y && b.Min.Z <= a.Max.Z;
 
     void Meet(Collider trigger, Collider visitor)
     {
@@ -80,7 +84,7 @@ sealed class TriggerTracker
         foreach (var shapeA in a.Shapes)
             foreach (var shapeB in b.Shapes)
             {
-                if (JBoundingBox.Disjoint(shapeA.WorldBoundingBox, shapeB.WorldBoundingBox)) continue;
+                if (!Touch(shapeA.WorldBoundingBox, shapeB.WorldBoundingBox)) continue;
                 var (bodyA, bodyB) = (shapeA.RigidBody!, shapeB.RigidBody!);
                 if (NarrowPhase.Overlap(shapeA, shapeB, bodyA.Orientation, bodyB.Orientation, bodyA.Position, bodyB.Position)) return true;
             }

@@ -46,6 +46,9 @@ public static partial class RoomRunner
     /// <summary>The id that the player proved at login; empty for somebody who is not here.</summary>
     public static string UserIdOf(PlayerRef player) => Peer?.FindPlayer(player.Number)?.UserId ?? "";
 
+    /// <summary>The name under which the server knows the player; without a server, whatever he calls himself.</summary>
+    public static string NameOf(PlayerRef player, string ownWord) => Peer?.FindPlayer(player.Number)?.Name is { Length: > 0 } known ? known : ownWord;
+
     /// <summary>The object that is the player's body in the room, or null.</summary>
     public static NetworkedObject? GetPlayerObject(PlayerRef player) => Find(Peer?.FindPlayer(player.Number)?.Body.Value ?? 0);
 

@@ -10,6 +10,7 @@ namespace Kestrava.Game.Backend;
 /// </summary>
 public sealed partial class APIManager
 {
+    const int CarsAtOnce = 7; // with thousands of decals each may have a megabyte
     const int CarUploadPause = 20_000; // milliseconds: a car is saved often, and one upload carries all that happened meanwhile
 
     readonly HashSet<string> changedCars = new(StringComparer.Ordinal);
@@ -19,7 +20,10 @@ public sealed partial class APIManager
         var cars = CarJsonHandler.LoadAllLocalCarsForSync();
         if (cars.Count == 0) return AnswerLocally(HttpStatusCode.OK, data: new SuccessResponse { Success = true, Message = "No local cars to sync." });
         GameLog.Info($"[APIManager] Syncing {cars.Count} local cars to the server...");
-        return await SaveCarsAsync(cars);
+        var answer = new ApiResponse<SuccessResponse>();
+        foreach (var some in cars.Chunk(CarsAtOnce))
+            if (await SaveCarsAsync([.. some]) is var next && (answer.StatusCode == 0 || !next.IsSuccess)) answer = next; // a car that is refused keeps no other back
+        return answer;
     }
 
     /// <summary>Brings back the cars that the server knows and this device does not.</summary>

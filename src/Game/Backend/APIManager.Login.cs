@@ -87,8 +87,9 @@ public sealed partial class APIManager
     {
         if (ServerUri is { Scheme: "https" } && !ServerIdentity.IsKnown)
         {
-            var greeting = await SendRequestAsync<string>(HttpMethod.Get, TimeAndCountryPath, requiresAuth: false, timeoutSeconds: timeoutSeconds);
-            if (!ServerIdentity.IsKnown) return new() { Error = greeting.Error };
+            var greeting = await SendRequestAsync<ServerIdentity.Introduction>(HttpMethod.Get, "/identity", requiresAuth: false, timeoutSeconds: timeoutSeconds);
+            if (!IsRetryableAuthFailure(greeting)) ServerIdentity.Learn(greeting.Data, ServerUri.Host);
+            if (!ServerIdentity.IsKnown) return new() { StatusCode = greeting.StatusCode, Error = greeting.Error };
         }
         return await SendRequestAsync<T>(HttpMethod.Post, endpoint, payload(ServerIdentity.SecretFor(DeviceId)), requiresAuth: false, timeoutSeconds);
     }

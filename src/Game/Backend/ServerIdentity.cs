@@ -8,31 +8,64 @@ namespace Kestrava.Game.Backend;
 
 /// <summary>
 /// Servers among friends make their own certificate, which no authority knows. The game keeps to the one that it met first in this run, and the
-/// secret with which it logs in is made for that server alone: a stranger who stands in between learns nothing that opens the real account.
+/// secret with which it logs in is made for that server alone: a stranger who stands in between learns nothing that opens the real account. The account
+/// stays when a certificate of an authority stands in front one day: then the server shows its own one besides.
 /// </summary>
 static class ServerIdentity
 {
     const string OfAuthority = "known to an authority"; // such a certificate is renewed now and then
 
-    static readonly ConcurrentDictionary<string, string> met = []; // by address
+    static readonly ConcurrentDictionary<string, string> met = [], lasting = []; // by address: the certificate that was shown, and what accounts hang on
 
-    public static bool IsKnown => Met is not null;
-    static string? Met => met.GetValueOrDefault(APIManager.ServerAddress!);
+    /// <summary>What a server tells of itself.</summary>
+    /// <param name="Certificate">its own</param>
+    /// <param name="Proof">the name under which players reach it, signed with that certificate's key</param>
+    public sealed record Introduction(byte[]? Certificate, byte[]? Proof);
+
+    static string Address => APIManager.ServerAddress!;
+    public static bool IsKnown => lasting.ContainsKey(Address);
 
     public static bool Accept(X509Certificate? certificate, SslPolicyErrors faults)
     {
         if (certificate is null) return false;
-        string shown = faults == SslPolicyErrors.None ? OfAuthority : certificate.GetCertHashString(HashAlgorithmName.SHA256);
-        return met.GetOrAdd(APIManager.ServerAddress!, shown) == shown;
+        string shown = faults == SslPolicyErrors.None ? OfAuthority : HashOf(certificate);
+        if (met.GetOrAdd(Address, shown) != shown) return false;
+        if (shown != OfAuthority) lasting[Address] = shown;
+        return true;
     }
+
+    /// <summary>Whoever cannot prove that he is a server which we know gets a secret for his name alone.</summary>
+    public static void Learn(Introduction? told, string name)
+    {
+        if (met.GetValueOrDefault(Address) == OfAuthority) lasting[Address] = TryRead(told, name) ?? name;
+    }
+
+    static string? TryRead(Introduction? told, string name)
+    {
+        if (told is not { Certificate: { } bytes, Proof: { } proof }) return null;
+        try
+        {
+            using var certificate = X509CertificateLoader.LoadCertificate(bytes);
+            using var key = certificate.GetECDsaPublicKey();
+            return key?.VerifyData(Statement(name), proof, HashAlgorithmName.SHA256) == true ? HashOf(certificate) : null;
+        }
+        catch (CryptographicException)
+        {
+            return null;
+        }
+    }
+
+    static byte[] Statement(string name) => Encoding.UTF8.GetBytes($"Players reach this server as {name.ToLowerInvariant()}");
+    static string HashOf(X509Certificate certificate) => certificate.GetCertHashString(HashAlgorithmName.SHA256);
 
     /// <summary>Another machine of the same server: it must show the same certificate.</summary>
     public static void MoveTo(string address)
     {
-        if (Met is { } shown) met[address] = shown;
+        if (met.TryGetValue(Address, out string? shown)) met[address] = shown;
+        if (lasting.TryGetValue(Address, out string? known)) lasting[address] = known;
     }
 
     /// <summary>What this server gets to know of the device.</summary>
-    public static string SecretFor(string deviceId) => Met is null or OfAuthority ? deviceId
-        : Convert.ToHexStringLower(HMACSHA256.HashData(Encoding.UTF8.GetBytes(deviceId), Encoding.UTF8.GetBytes(Met)));
+    public static string SecretFor(string deviceId) => lasting.TryGetValue(Address, out string? server)
+        ? Convert.ToHexStringLower(HMACSHA256.HashData(Encoding.UTF8.GetBytes(deviceId), Encoding.UTF8.GetBytes(server))) : deviceId;
 }

@@ -1,11 +1,11 @@
 namespace Kestrava.Game.CarValues;
 
 /// <summary>The first value that keeps a car from being driven.</summary>
-public enum CarDriveReadyFail : byte { None, IceGears, EvDriveRatio, Tires, Weight, WheelRadius, Suspension }
+public enum CarDriveReadyFail : byte { None, IceGears, EvDriveRatio, Tires, Weight, WheelRadius, Suspension, Numbers }
 
 /// <summary>
 /// Decides whether a car can be driven at all. Whoever loads, saves, buys or receives a car asks here first, also about values that another player
-/// or the server sent: numbers that are not finite never pass.
+/// or the server sent: what no workshop makes never passes.
 /// </summary>
 public static class CarDriveReady
 {
@@ -18,8 +18,9 @@ public static class CarDriveReady
     public static CarDriveReadyFail Evaluate(CarValuesData data)
     {
         float leadingGear = HasLeadingDriveGears(data.iceSystem?.gearRatios) ? data.iceSystem!.gearRatios![0] : 0;
-        return EvaluateLive(data.vehicleType, leadingGear, data.evSystem?.driveRatio ?? 0,
+        var fail = EvaluateLive(data.vehicleType, leadingGear, data.evSystem?.driveRatio ?? 0,
             data.visual?.frontWheel ?? default, data.visual?.rearWheel ?? default, data.weight, data.wheelRadius, data.suspensionSettings);
+        return fail != CarDriveReadyFail.None || CarLimits.Allows(data) ? fail : CarDriveReadyFail.Numbers;
     }
 
     public static CarDriveReadyFail EvaluateLive(VehicleType vehicleType, float leadingGear, float evDriveRatio,

@@ -185,7 +185,7 @@ public sealed partial class CarValuesManager
 
     static void KeepWhatIsUsable(CarValuesData existing, CarValuesData rebuilt)
     {
-        if (existing.visual is { } visual)
+        if (existing.visual is { } visual && CarLimits.Allows(visual))
         {
             var stock = rebuilt.visual ?? new();
             if (!CarDriveReady.HasDriveReadyTires(visual.frontWheel)) visual.frontWheel = stock.frontWheel;
@@ -193,10 +193,10 @@ public sealed partial class CarValuesManager
             rebuilt.visual = visual;
         }
         rebuilt.fuelType = existing.fuelType;
-        rebuilt.currentFuelLiters = existing.currentFuelLiters;
+        rebuilt.currentFuelLiters = Math.Clamp(existing.currentFuelLiters, 0, rebuilt.iceSystem?.fuelTankCapacity ?? 0);
         rebuilt.grimeAmount = existing.grimeAmount;
         rebuilt.oilCondition = existing.oilCondition;
-        if (CarDriveReady.HasSuspension(existing.suspensionSettings)) rebuilt.suspensionSettings = existing.suspensionSettings;
+        if (CarDriveReady.HasSuspension(existing.suspensionSettings) && CarLimits.Allows(existing.suspensionSettings)) rebuilt.suspensionSettings = existing.suspensionSettings;
     }
 
     // ---- applying a record; silently, so that listeners hear once at the end

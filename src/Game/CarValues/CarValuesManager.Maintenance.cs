@@ -1,5 +1,6 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.CarValues;
@@ -105,32 +106,54 @@ public sealed partial class CarValuesManager
 
     // ---- the owner is asked; the room lets only the car's state authority ask, and everybody else ignores it
 
-    [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 2156298491)]
-    void RequestOwnerSaveFuelState(byte fuelType, float fuelLiters)
+    const float FastestWear = 600; // s; nobody empties a full tank or wears out new oil in less
+    const float Spurt = 0.15f; // of the whole, at once
+
+    readonly HashSet<PlayerRef> drivers = []; // whom this peer has seen at the wheel
+    double measuredAt = double.NegativeInfinity;
+    float fuelThen; // l
+    byte oilThen;
+
+    /// <summary>From here on it is measured what others can have used up.</summary>
+    public void NoteDriver(PlayerRef player)
     {
-        if (IsOwner && float.IsFinite(fuelLiters)) WriteFuel((FuelType)fuelType, fuelLiters, " (RPC)");
+        drivers.Add(player);
+        if (Clock.UnscaledTime - measuredAt > FastestWear) (measuredAt, fuelThen, oilThen) = (Clock.UnscaledTime, CachedFuelLiters, OilConditionByte);
+    }
+
+    /// <summary>A stranger may claim a car that stands about, but not that he has driven it.</summary>
+    bool Believes(CallInfo call) => IsOwner && (call.IsLocal || drivers.Contains(call.Sender));
+
+    float MostWorn => Spurt + (float)(Clock.UnscaledTime - measuredAt) / FastestWear;
+    float AtLeast(float liters) => MathF.Max(liters, fuelThen - FuelTankCapacity * MostWorn);
+    byte AtLeast(byte oil) => (byte)Math.Clamp(oilThen - byte.MaxValue * MostWorn, oil, byte.MaxValue);
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 2156298491)]
+    void RequestOwnerSaveFuelState(byte fuelType, float fuelLiters, CallInfo call)
+    {
+        if (Believes(call) && float.IsFinite(fuelLiters)) WriteFuel((FuelType)fuelType, AtLeast(fuelLiters), " (RPC)");
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 1164445952)]
-    void RequestOwnerSaveGrimeState(byte grimeAmount)
+    void RequestOwnerSaveGrimeState(byte grimeAmount, CallInfo call)
     {
-        if (IsOwner) WriteGrime(grimeAmount, " (RPC)");
+        if (Believes(call)) WriteGrime(grimeAmount, " (RPC)");
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 3129167918)]
-    void RequestOwnerSaveOilState(byte oilCondition)
+    void RequestOwnerSaveOilState(byte oilCondition, CallInfo call)
     {
-        if (!IsOwner) return;
-        OilConditionByte = oilCondition;
-        WriteOil(oilCondition, " (RPC)");
+        if (!Believes(call)) return;
+        OilConditionByte = AtLeast(oilCondition);
+        WriteOil(OilConditionByte, " (RPC)");
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 3421301524)]
-    void RequestOwnerSaveFuelGrimeAndOilState(byte fuelType, float fuelLiters, byte grimeAmount, byte oilCondition)
+    void RequestOwnerSaveFuelGrimeAndOilState(byte fuelType, float fuelLiters, byte grimeAmount, byte oilCondition, CallInfo call)
     {
-        if (!IsOwner || !float.IsFinite(fuelLiters)) return;
-        OilConditionByte = oilCondition;
-        WriteAll((FuelType)fuelType, fuelLiters, grimeAmount, oilCondition, " (RPC)");
+        if (!Believes(call) || !float.IsFinite(fuelLiters)) return;
+        OilConditionByte = AtLeast(oilCondition);
+        WriteAll((FuelType)fuelType, AtLeast(fuelLiters), grimeAmount, OilConditionByte, " (RPC)");
     }
 
     // ---- the file

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
@@ -19,12 +20,17 @@ public sealed partial class CharacterManager
     /// <summary>A car that somebody bought stands on its podium no more; the place in the world.</summary>
     public static event Action<Vector3>? OnPodiumPurchaseDelivery;
 
+    static readonly Patience notices = new(10, seconds: 10), emojis = new(4, seconds: 1);
+
     public bool CanPlayEmoteNow => !IsInVehicle && characterAnimator.IsEnabled && characterAnimator.animator != null;
 
     // ---- friends
 
     [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 2769247599)]
-    void ReceiveFriendRequestNotification() => OnFriendRequestNotification?.Invoke();
+    void ReceiveFriendRequestNotification(CallInfo call)
+    {
+        if (notices.Allows(call.Sender)) OnFriendRequestNotification?.Invoke();
+    }
 
     [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 3012392443)]
     void FriendRequestSent(string senderUserId, CallInfo call) => TellFrom(call, senderUserId, OnFriendRequestReceived);
@@ -38,14 +44,16 @@ public sealed partial class CharacterManager
     /// <summary>Nobody speaks for somebody else.</summary>
     static void TellFrom(CallInfo call, string userId, Action<string>? listeners)
     {
-        if (userId.Length > 0 && RoomRunner.UserIdOf(call.Sender) == userId) listeners?.Invoke(userId);
+        if (userId.Length > 0 && RoomRunner.UserIdOf(call.Sender) == userId && notices.Allows(call.Sender)) listeners?.Invoke(userId);
     }
 
     // ---- what he shows
 
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 1655073248)]
-    void SpawnEmoji(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float roll, Vector3 velocity) =>
-        OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
+    void SpawnEmoji(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float roll, Vector3 velocity, CallInfo call)
+    {
+        if (emojis.Allows(call.Sender)) OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
+    }
 
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 691733013)]
     void PlayEmote(int emoteId)

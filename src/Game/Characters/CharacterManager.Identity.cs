@@ -18,7 +18,11 @@ public sealed partial class CharacterManager
     /// <summary>Somebody's person is in the room: from now on his user id is known.</summary>
     public static event Action<PlayerRef, string>? UserIdRegistered;
 
-    [Replicated, Characters(32)] public partial string Nickname { get; private set; }
+    [Replicated, Characters(32)] public partial string OwnName { get; private set; }
+
+    /// <summary>As the server knows him.</summary>
+    public string Nickname => HasSpawned ? RoomRunner.NameOf(NetworkedObject.InputAuthority, OwnName) : "";
+
     [Replicated] public partial int ProfilePictureId { get; private set; }
 
     /// <summary>Which of his own cars he has in the room.</summary>
@@ -50,7 +54,7 @@ public sealed partial class CharacterManager
     protected override void Announcing()
     {
         if (UserDetails.Instance is not { } details) return;
-        (Nickname, ProfilePictureId) = (details.Account.Username ?? "Unknown", details.SelectedProfilePictureId);
+        (OwnName, ProfilePictureId) = (details.Account.Username ?? "Unknown", details.SelectedProfilePictureId);
     }
 
     public void RegisterSpawnedOwnedCarKey(string ownedCarKey)

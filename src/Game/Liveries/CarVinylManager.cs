@@ -17,6 +17,8 @@ public sealed partial class CarVinylManager : Component
 {
     const int OwnBody = 2048, OwnWindows = 768, OthersBody = 896, OthersWindows = 320, OthersPlate = 520; // pixels; with seven others in the room 63 MB
 
+    const float PauseBetweenPictures = 1; // s
+
     [Needed] public CarManager carManager = null!;
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
@@ -30,6 +32,8 @@ public sealed partial class CarVinylManager : Component
         public readonly int OwnPixels = ownPixels, OthersPixels = othersPixels;
         public object? Shown; // the records, or the id of a picture
         public Texture? Picture;
+        public string? Wanted; // the newest id of a picture
+        public bool IsLoading;
     }
 
     CarValuesManager Values => carManager.carValuesManager;
@@ -133,11 +137,26 @@ public sealed partial class CarVinylManager : Component
     public void OnNetworkedWindowVinylIdChanged(string vinylId) => Refresh(windows);
     public void OnNetworkedLicensePlateVinylIdChanged(string vinylId) => Refresh(plate);
 
+    /// <summary>One after the other. Whoever changes his picture all the time is seen with the newest now and then.</summary>
     async Task LoadVinylTextureFromNetworkAsync(Layer layer, string id)
     {
-        if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylTextureHandler.GetVinylUrlPath(id) is not { Length: > 0 } path) return;
-        object? before = layer.Shown;
-        layer.Shown = id;
+        if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylTextureHandler.GetVinylUrlPath(id).Length == 0) return;
+        object? worn = layer.Shown;
+        layer.Shown = layer.Wanted = id;
+        if (layer.IsLoading) return;
+        layer.IsLoading = true;
+        for (string? next = id; next is not null; next = this != null && layer.Wanted != next ? layer.Wanted : null)
+        {
+            if (await Load(layer, next)) worn = next;
+            else if (next.Equals(layer.Shown)) layer.Shown = worn; // what is on the car stays, and the next news tries again
+            await Task.Delay(TimeSpan.FromSeconds(PauseBetweenPictures), Clock.Source);
+        }
+        layer.IsLoading = false;
+    }
+
+    async Task<bool> Load(Layer layer, string id)
+    {
+        string path = VinylTextureHandler.GetVinylUrlPath(id);
         byte[]? file = await Worker.Run(() => VinylTextureHandler.TryReadVinylPngBytes(id));
         if (file is null && await VinylTextureHandler.DownloadTextureFromNetworkAsync(path) is { } sent)
         {
@@ -146,15 +165,14 @@ public sealed partial class CarVinylManager : Component
         }
         var picture = file is null ? null : await Worker.Run(() => VinylPicture.CreateTextureFromBytes(file, layer.OthersPixels));
         if (picture != null) await Renderer.Send(picture);
+        if (picture == null) return false;
         if (this == null || !id.Equals(layer.Shown))
         {
-            if (picture != null) picture.Destroy();
+            picture.Destroy();
+            return false;
         }
-        else if (picture == null) layer.Shown = before; // what is on the car stays, and the next news tries again
-        else
-        {
-            Show(layer, id, picture);
-            GameLog.Info($"[CarVinylManager] Applied network {$"{(VinylType)layer.Target}".ToLowerInvariant()} vinyl from {path}");
-        }
+        Show(layer, id, picture);
+        GameLog.Info($"[CarVinylManager] Applied network {$"{(VinylType)layer.Target}".ToLowerInvariant()} vinyl from {path}");
+        return true;
     }
 }

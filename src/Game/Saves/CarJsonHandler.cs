@@ -165,7 +165,11 @@ public static partial class CarJsonHandler
     }
 
     public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues) =>
-        TryPatchDocument(ownedCarKey, document => document.carValues = carValues, createIfMissing: true);
+        HasModel(ownedCarKey) && TryPatchDocument(ownedCarKey, document => document.carValues = carValues, createIfMissing: true);
+
+    /// <summary>Nobody can drive a car of which this game knows no model.</summary>
+    static bool HasModel(string ownedCarKey) => CarRegistryHolder.Registry is not { } models
+        || TryParseOwnedCarKey(ownedCarKey, out string modelId, out _) && models.TryGetCarById(modelId, out _);
 
     // ---- a car on its way to another player
 
@@ -189,7 +193,7 @@ public static partial class CarJsonHandler
     /// </summary>
     public static bool TryWriteRawCarSaveJson(string ownedCarKey, string json)
     {
-        if (!IsUsable(ownedCarKey) || string.IsNullOrEmpty(json)) return false;
+        if (!IsUsable(ownedCarKey) || !HasModel(ownedCarKey) || string.IsNullOrEmpty(json)) return false;
         try
         {
             if (DeserializeWrapper(json) is not { } document || document.ownedCarKey != ownedCarKey) return false;

@@ -27,8 +27,10 @@ public sealed partial class VehicleManager
         return PlayerRef.None;
     }
 
-    /// <summary>Somebody is about to sit down, its owner offers it and answers for it, or it is a ghost whose last driver cannot end that any more.</summary>
-    bool IsWantedEmpty => pendingDriver != null || IsForSale && IsOwnedByLocalPlayer
+    /// <summary>
+    /// Somebody is about to sit down, its owner offers it or has locked it and answers for it, or it is a ghost whose last driver cannot end that any more.
+    /// </summary>
+    bool IsWantedEmpty => pendingDriver != null || (IsForSale || IsLocked) && IsOwnedByLocalPlayer
         || IsIntangible && RoomRunner.IsMaster && IsSaClaimable && !IntangibilityUtility.HasReason(this);
 
     public void SuppressEmptyParkRelease() => suppressEmptyParkRelease = true;

@@ -257,6 +257,7 @@ public sealed partial class VehicleManager
         if (lastDriver != DriverNetworkObject)
         {
             lastDriver = DriverNetworkObject;
+            if (lastDriver != null) Values.NoteDriver(lastDriver.InputAuthority);
             OnDriverChangedEvent?.Invoke(this, currentDriver);
         }
         EvaluateLocalDriverControl();

@@ -1,5 +1,7 @@
 using System.Collections.Concurrent;
 using System.Diagnostics;
+using System.Security.Cryptography;
+using System.Text;
 using LiteNetLib;
 using LiteNetLib.Utils;
 
@@ -13,12 +15,15 @@ public sealed class RoomHost : IDisposable
 {
     const double Tick = 1.0 / Room.TicksPerSecond;
     const double MostDebt = 1; // seconds; after a longer stop, ticks are not caught up
+    const long TicketMemory = 120_000; // ms; no ticket is good for so long
     const double Late = 0.005; // seconds; more is felt by nobody yet, but the machine has no room left
 
     readonly EventBasedNetListener listener = new();
     readonly NetManager socket;
+    readonly HostDoor door;
     readonly Vocabulary vocabulary;
-    readonly Func<string, Admission?> check;
+    readonly byte[] signature;
+    readonly Dictionary<string, long> usedTickets = []; // and until when they are remembered
     readonly Dictionary<string, Room> rooms = [];
     readonly ConcurrentDictionary<string, string> seats = []; // the room's name by user id
     readonly List<string> broken = [];
@@ -27,18 +32,19 @@ public sealed class RoomHost : IDisposable
     volatile bool isStopping;
 
     /// <summary>Which room a ticket opens, for whom, and the key to what is said there.</summary>
-    public sealed record Admission(string Room, string UserId, byte[]? Key = null);
+    public sealed record Admission(string Room, string UserId, byte[] Key, string Name = "");
 
     sealed record Seat(string RoomName, string UserId, Room Room, int Player, UdpLink Link);
 
-    /// <param name="check">reads a ticket; null when it is not good (any more). Called on the host's thread.</param>
-    public RoomHost(int port, Vocabulary vocabulary, Func<string, Admission?> check)
+    /// <param name="read">reads a ticket; null when it is not good (any more). Called on the host's thread.</param>
+    /// <param name="signature">for the seats of rooms that end; the next host that has it knows them again</param>
+    public RoomHost(int port, Vocabulary vocabulary, Func<string, Admission?> read, byte[] signature)
     {
-        (this.vocabulary, this.check) = (vocabulary, check);
+        (this.vocabulary, this.signature, door) = (vocabulary, signature, new(read));
         listener.ConnectionRequestEvent += Admit;
         listener.NetworkReceiveEvent += Receive;
         listener.PeerDisconnectedEvent += (peer, _) => Leave(peer);
-        socket = UdpSocket.New(listener);
+        socket = door.Socket = UdpSocket.New(listener, door);
         if (!socket.StartInManualMode(port)) throw new IOException($"UDP port {port} is taken");
         thread = new(Run) { IsBackground = true, Name = $"rooms {Port}" };
         thread.Start();
@@ -71,22 +77,24 @@ public sealed class RoomHost : IDisposable
 
     void Admit(ConnectionRequest request)
     {
-        if (!Knock.TryRead(request.Data.GetRemainingBytesSpan(), out uint edition, out var former, out string ticket) || check(ticket) is not { } admission)
+        if (!Knock.TryRead(request.Data.GetRemainingBytesSpan(), out uint edition, out var former) || door.Find(request.RemoteEndPoint) is not { } visitor
+            || !usedTickets.TryAdd(visitor.Ticket, Environment.TickCount64 + TicketMemory))
         {
             Reject(request, Refusal.NotAllowed);
             return;
         }
+        var admission = visitor.Admission;
         if (edition == vocabulary.Edition) Unseat(admission.UserId);
-        var room = rooms.GetValueOrDefault(admission.Room) ?? new(vocabulary, beat: opened++);
-        if (room.WhyNot(edition, former) is not Refusal.None and var refusal)
+        var room = rooms.GetValueOrDefault(admission.Room) ?? new(vocabulary, beat: opened++, (user, number, slot) => Sign($"{admission.Room} {user} {number} {slot}"));
+        if (room.WhyNot(admission.UserId, edition, former) is not Refusal.None and var refusal)
         {
             Reject(request, refusal);
             return;
         }
         rooms[admission.Room] = room;
-        var link = new UdpLink(admission.Key, isPlayer: false) { Far = request.Accept() };
+        var link = new UdpLink { Far = request.Accept() };
         int player = 0;
-        Guard(admission.Room, () => room.Join(link, admission.UserId, edition, out player, former));
+        Guard(admission.Room, () => room.Join(link, admission.UserId, edition, out player, former, admission.Name));
         link.Far.Tag = new Seat(admission.Room, admission.UserId, room, player, link);
         seats[admission.UserId] = admission.Room;
         CountPlayers();
@@ -104,6 +112,8 @@ public sealed class RoomHost : IDisposable
             }
     }
 
+    byte[] Sign(string text) => HMACSHA256.HashData(signature, Encoding.UTF8.GetBytes(text));
+
     static void Reject(ConnectionRequest request, Refusal why) => request.Reject([(byte)why]);
 
     void Leave(NetPeer peer)
@@ -111,7 +121,6 @@ public sealed class RoomHost : IDisposable
         if (peer.Tag is not Seat seat) return;
         peer.Tag = null;
         Guard(seat.RoomName, () => seat.Room.Leave(seat.Player));
-        seat.Link.Dispose();
         if (seat.Room.PlayerCount == 0 && rooms.GetValueOrDefault(seat.RoomName) == seat.Room) rooms.Remove(seat.RoomName);
         seats.TryRemove(seat.UserId, out _);
         CountPlayers();
@@ -128,11 +137,7 @@ public sealed class RoomHost : IDisposable
         bool isOrdered = method == DeliveryMethod.ReliableOrdered;
         try
         {
-            if (!seat.Link.TryOpen(reader.GetRemainingBytesSpan(), isOrdered, out var plain))
-            {
-                if (isOrdered) peer.Disconnect(); // a message is missing, so he and the room no longer agree
-            }
-            else if (seat.Room.Receive(seat.Player, plain, isOrdered) == Refusal.TooMany) peer.Disconnect();
+            if (seat.Room.Receive(seat.Player, reader.GetRemainingBytesSpan(), isOrdered) == Refusal.TooMany) peer.Disconnect();
         }
         catch (Exception fault)
         {
@@ -201,11 +206,20 @@ public sealed class RoomHost : IDisposable
                 }
             }
             if (broken.Count > 0) CloseBrokenRooms();
+            if (Ticks.All % (10 * Room.TicksPerSecond) == 0) Sweep();
             socket.ManualUpdate((float)(now - lastPump) * 1000);
             lastPump = now;
             next = now - next > MostDebt ? now + Tick : next + Tick;
         }
         socket.DisconnectAll();
         socket.Stop();
+        door.Dispose();
+    }
+
+    void Sweep()
+    {
+        door.Sweep();
+        foreach (var (ticket, until) in usedTickets)
+            if (Environment.TickCount64 > until) usedTickets.Remove(ticket);
     }
 }

@@ -4,61 +4,68 @@ using System.Security.Cryptography;
 namespace Kestrava.Realtime.Udp;
 
 /// <summary>
-/// Hides what goes one way between a player and his room, and refuses what somebody else wrote. Both sides count, so of the number that makes
-/// every datagram unique only state packets carry a part: they may get lost.
+/// Hides whole datagrams that go one way between a player and his room, and refuses what somebody else wrote. Each is numbered, so none opens twice.
 /// </summary>
-sealed class Seal(byte[] key, bool isFromPlayer) : IDisposable
+sealed class Seal : IDisposable
 {
-    public const int MostExtra = CounterBytes + TagBytes;
-    const int TagBytes = 12, CounterBytes = 2, NonceBytes = 12;
+    /// <summary>Bytes that a datagram grows by: the seal, then the number.</summary>
+    public const int Extra = TagBytes + NumberBytes;
+    const int TagBytes = 12, NumberBytes = 4, NonceBytes = 12;
+    const int Remembered = 64; // numbers; an older datagram is too late for anybody
+    const uint FarthestAhead = 100_000; // more were never lost in a row; a forged number is recognised without any reckoning
 
-    readonly AesGcm cipher = new(key, TagBytes);
+    readonly AesGcm cipher;
     readonly byte[] nonce = new byte[NonceBytes];
-    byte[] buffer = new byte[2048];
-    ulong ordered, loose; // numbers of the last ones, on either side
+    uint newest;
+    ulong arrived; // bit n: newest - n
 
-    public ReadOnlySpan<byte> Close(ReadOnlySpan<byte> plain, bool isOrdered)
+    public Seal(byte[] key, bool isFromPlayer)
     {
-        int head = isOrdered ? 0 : CounterBytes;
-        var closed = Room(head + plain.Length + TagBytes);
-        ulong number = isOrdered ? ++ordered : ++loose;
-        if (!isOrdered) BinaryPrimitives.WriteUInt16LittleEndian(closed, (ushort)number);
-        cipher.Encrypt(Nonce(number, isOrdered), plain, closed.Slice(head, plain.Length), closed[^TagBytes..]);
-        return closed;
+        cipher = new(key, TagBytes);
+        nonce[NumberBytes] = isFromPlayer ? (byte)1 : (byte)0;
     }
 
-    /// <summary>False for what was not written by the other side.</summary>
-    public bool TryOpen(ReadOnlySpan<byte> closed, bool isOrdered, out ReadOnlySpan<byte> plain)
+    /// <summary>0 for a datagram that wears no seal yet.</summary>
+    public static uint NumberOf(ReadOnlySpan<byte> datagram) =>
+        datagram.Length < NumberBytes ? 0 : BinaryPrimitives.ReadUInt32LittleEndian(datagram[^NumberBytes..]);
+
+    /// <summary>In its place, which must have room behind it.</summary>
+    public void Close(Span<byte> place, ref int length)
     {
-        plain = default;
-        int head = isOrdered ? 0 : CounterBytes, length = closed.Length - head - TagBytes;
-        if (length < 0) return false;
-        ulong number = isOrdered ? ordered + 1 : loose + (ulong)(short)(BinaryPrimitives.ReadUInt16LittleEndian(closed) - (ushort)loose);
-        var opened = Room(length);
+        var plain = place[..length];
+        var tail = place.Slice(length, Extra);
+        BinaryPrimitives.WriteUInt32LittleEndian(tail[TagBytes..], ++newest);
+        cipher.Encrypt(Nonce(newest), plain, plain, tail[..TagBytes]);
+        length += Extra;
+    }
+
+    /// <summary>In its place. False, with a length of 0, for what the other side did not write, or not for now.</summary>
+    public bool TryOpen(Span<byte> datagram, ref int length)
+    {
+        (int closed, length) = (length, 0);
+        uint number = NumberOf(datagram[..closed]);
+        int old = (int)(newest - number);
+        bool isPossible = closed > Extra && (number > newest ? number - newest < FarthestAhead : old < Remembered && (arrived >> old & 1) == 0);
+        if (!isPossible) return false;
+        var hidden = datagram[..(closed - Extra)];
+        var tail = datagram[(closed - Extra)..closed];
         try
         {
-            cipher.Decrypt(Nonce(number, isOrdered), closed.Slice(head, length), closed[^TagBytes..], opened);
+            cipher.Decrypt(Nonce(number), hidden, tail[..TagBytes], hidden);
         }
         catch (AuthenticationTagMismatchException)
         {
             return false;
         }
-        if (isOrdered) ordered = number;
-        else if (number > loose) loose = number;
-        plain = opened;
+        if (number > newest) (arrived, newest) = (number - newest < Remembered ? arrived << (int)(number - newest) | 1 : 1, number);
+        else arrived |= 1ul << old;
+        length = hidden.Length;
         return true;
     }
 
-    Span<byte> Room(int length)
+    ReadOnlySpan<byte> Nonce(uint number)
     {
-        if (buffer.Length < length) buffer = new byte[length * 2];
-        return buffer.AsSpan(0, length);
-    }
-
-    ReadOnlySpan<byte> Nonce(ulong number, bool isOrdered)
-    {
-        BinaryPrimitives.WriteUInt64LittleEndian(nonce, number);
-        nonce[8] = (byte)((isFromPlayer ? 1 : 0) | (isOrdered ? 2 : 0));
+        BinaryPrimitives.WriteUInt32LittleEndian(nonce, number);
         return nonce;
     }
 

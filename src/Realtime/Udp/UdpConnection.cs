@@ -10,21 +10,22 @@ public sealed class UdpConnection : Connection
 {
     readonly NetManager socket;
     readonly UdpLink link;
+    readonly PlayerDoor door;
     readonly long firstKnock = Stopwatch.GetTimestamp();
     long lastPump = Stopwatch.GetTimestamp();
     bool isLost;
     Refusal refusal;
 
     /// <param name="ticket">from the server that keeps the accounts; it names the player and his room</param>
-    /// <param name="key">came with the ticket and hides what is said; without one everybody on the way can read it</param>
+    /// <param name="key">came with the ticket and hides what is said</param>
     /// <param name="from">the player's side of a room that has ended: he goes on here with all that he holds</param>
-    public UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, byte[]? key = null, RoomPeer? from = null)
-        : this(vocabulary, server, ticket, new UdpLink(key, isPlayer: true), from) { }
+    public UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, byte[] key, RoomPeer? from = null)
+        : this(vocabulary, server, new PlayerDoor(ticket, key), new UdpLink(), from) { }
 
-    UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, UdpLink link, RoomPeer? from) : base(from ?? new(vocabulary, link))
+    UdpConnection(Vocabulary vocabulary, IPEndPoint server, PlayerDoor door, UdpLink link, RoomPeer? from) : base(from ?? new(vocabulary, link))
     {
         from?.MoveTo(link);
-        this.link = link;
+        (this.link, this.door) = (link, door);
         var listener = new EventBasedNetListener();
         listener.PeerConnectedEvent += far => link.Far = far;
         listener.PeerDisconnectedEvent += (_, end) =>
@@ -32,20 +33,14 @@ public sealed class UdpConnection : Connection
             isLost = true;
             if (end.Reason == DisconnectReason.ConnectionRejected && end.AdditionalData.TryGetByte(out byte reason)) refusal = (Refusal)reason;
         };
-        listener.NetworkReceiveEvent += (_, reader, _, method) => Hear(reader.GetRemainingBytesSpan(), method == DeliveryMethod.ReliableOrdered);
-        socket = UdpSocket.New(listener);
-        isLost = !socket.StartInManualMode(0) || socket.Connect(server, NetDataWriter.FromBytes(Knock.Write(vocabulary.Edition, from?.Seat ?? default, ticket), copy: false)) is null;
+        listener.NetworkReceiveEvent += (_, reader, _, method) => Peer.Receive(reader.GetRemainingBytesSpan(), method == DeliveryMethod.ReliableOrdered);
+        socket = UdpSocket.New(listener, door);
+        isLost = !socket.StartInManualMode(0) || socket.Connect(server, NetDataWriter.FromBytes(Knock.Write(vocabulary.Edition, from?.Seat ?? default), copy: false)) is null;
     }
 
     public override Refusal Refusal => refusal;
     public override bool IsLost => isLost;
     public override double Silence => link.Far is { } far ? far.TimeSinceLastPacket / 1000 : Stopwatch.GetElapsedTime(firstKnock).TotalSeconds;
-
-    void Hear(ReadOnlySpan<byte> bytes, bool isOrdered)
-    {
-        if (link.TryOpen(bytes, isOrdered, out var plain)) Peer.Receive(plain, isOrdered);
-        else if (isOrdered) isLost = true; // a message is missing, so we and the room no longer agree
-    }
 
     /// <summary>Also knocks at the room's door, so it must be called before there is any answer.</summary>
     public override void Receive()
@@ -70,6 +65,6 @@ public sealed class UdpConnection : Connection
     protected override void Disconnect()
     {
         socket.Stop();
-        link.Dispose();
+        door.Dispose();
     }
 }

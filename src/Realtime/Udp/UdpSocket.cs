@@ -1,4 +1,5 @@
 using LiteNetLib;
+using LiteNetLib.Layers;
 
 namespace Kestrava.Realtime.Udp;
 
@@ -7,20 +8,24 @@ static class UdpSocket
 {
     /// <summary>A cable that is out for ten seconds costs ten seconds: until then both sides keep the seat, and what was said arrives late.</summary>
     const int SilenceBeforeGone = 15_000; // ms
+    const int KnockPause = 100, MostKnocks = 100; // ms; a player knocks for ten seconds
     const int Header = 1; // bytes that the transport puts before a state packet
     const int MostFragments = 64; // of one long message; without a limit a single sender could fill the memory
 
     /// <summary>A socket without threads of its own: whoever has it lets time pass.</summary>
-    public static NetManager New(EventBasedNetListener listener)
+    /// <param name="door">keeps strangers from it</param>
+    public static NetManager New(EventBasedNetListener listener, PacketLayerBase door)
     {
         NetDebug.Logger = new Silence();
-        return new(listener)
+        return new(listener, door)
         {
             UseNativeSockets = true,
             AutoRecycle = true,
             DisconnectTimeout = SilenceBeforeGone,
             MaxFragmentsCount = MostFragments,
-            MtuOverride = Link.SafePacket + Seal.MostExtra + Header, // left alone, it refuses the largest packets of a full room
+            MtuOverride = Link.SafePacket + Header, // left alone, it refuses the largest packets of a full room
+            ReconnectDelay = KnockPause,
+            MaxConnectAttempts = MostKnocks,
         };
     }
 

@@ -20,7 +20,7 @@ static class RoomEndpoints
             if (look.Region is { Length: > 0 } region && !settings.Regions.Contains(region)) throw new Refused(404, "This region does not exist.");
             return await board.All(look.AppVersion, look.Region);
         });
-        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings, Guesses guesses) =>
+        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings, Guesses guesses, AccountBook accounts) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
@@ -30,7 +30,7 @@ static class RoomEndpoints
             if (!directory.IsListed(seat.Key)) guesses.Count(user, Floodgates.Address(http), isRight: directory.Has(seat.Key));
             string? elsewhere = await board.FindElsewhere(seat.Key, own, knock.MayCreate, knock.Lost);
             if (elsewhere is null) seat = directory.Promise(user, knock.Lost is null ? wish : await board.Remember(seat.Key, wish));
-            string opens = ticket.Write(seat.Key, user);
+            string opens = ticket.Write(seat.Key, user, (await accounts.Show(user)).Username);
             return new { seat.Room, Address = elsewhere ?? own, Ticket = opens, Key = ticket.KeyFor(opens), Neighbours = await board.Neighbours(own) };
         });
     }

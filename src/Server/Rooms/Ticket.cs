@@ -7,13 +7,11 @@ namespace Kestrava.Server.Rooms;
 
 /// <summary>
 /// Proves to a room, without a question to the database, that a player may enter it now. Signed with a key that only servers know; from the same
-/// key comes the one that hides what this player and the room say to each other, so each ticket opens only once.
+/// key comes the one that hides what this player and the room say to each other.
 /// </summary>
 sealed class Ticket(byte[] key)
 {
-    static readonly TimeSpan life = TimeSpan.FromSeconds(30);
-
-    readonly Dictionary<string, long> used = []; // and until when they were good
+    const int Life = 30; // s
 
     public static Task<Ticket> LoadKey(Database database) => database.Write(async change =>
     {
@@ -22,26 +20,26 @@ sealed class Ticket(byte[] key)
         return new Ticket(Convert.FromHexString(key!));
     });
 
-    /// <summary>Neither text may hold blanks.</summary>
-    public string Write(string room, string user)
+    /// <summary>Neither room nor user may hold blanks.</summary>
+    public string Write(string room, string user, string name)
     {
-        string text = $"{room} {user} {DateTimeOffset.UtcNow.Add(life).ToUnixTimeSeconds()} {RandomNumberGenerator.GetHexString(16)}";
+        string text = $"{room} {user} {Uri.EscapeDataString(name)} {Moment.Seconds + Life} {RandomNumberGenerator.GetHexString(16)}";
         return $"{text} {Convert.ToHexString(Digest("ticket", text))}";
     }
 
-    /// <summary>Called by one thread.</summary>
     public RoomHost.Admission? Read(string ticket)
     {
-        if (ticket.Split(' ') is not [var room, var user, var until, var once, var signature]) return null;
-        string expected = Convert.ToHexString(Digest("ticket", $"{room} {user} {until} {once}"));
+        if (ticket.Split(' ') is not [var room, var user, var name, var until, var once, var signature]) return null;
+        string expected = Convert.ToHexString(Digest("ticket", $"{room} {user} {name} {until} {once}"));
         if (!CryptographicOperations.FixedTimeEquals(Encoding.UTF8.GetBytes(expected), Encoding.UTF8.GetBytes(signature))) return null;
-        long now = DateTimeOffset.UtcNow.ToUnixTimeSeconds(), end = long.Parse(until);
-        foreach (string old in used.Where(old => old.Value < now).Select(old => old.Key).ToList()) used.Remove(old);
-        return end >= now && used.TryAdd(ticket, end) ? new(room, user, KeyFor(ticket)) : null;
+        return long.Parse(until) >= Moment.Seconds ? new(room, user, KeyFor(ticket), Uri.UnescapeDataString(name)) : null;
     }
 
     /// <summary>What is said under this ticket can be read only with it.</summary>
     public byte[] KeyFor(string ticket) => Digest("datagrams", ticket);
+
+    /// <summary>For the seats of rooms: whoever loses his room to a fault has his place in the next one, on any machine.</summary>
+    public byte[] SeatSignature => Digest("seats", "");
 
     byte[] Digest(string purpose, string text) => HMACSHA256.HashData(key, Encoding.UTF8.GetBytes($"{purpose} {text}"));
 }

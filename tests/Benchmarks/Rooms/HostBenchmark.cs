@@ -20,9 +20,9 @@ static class HostBenchmark
     {
         var vocabulary = new Vocabulary();
         vocabulary.Add(car);
-        using var host = new RoomHost(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user] ? new(room, user, new byte[32]) : null);
+        using var host = new RoomHost(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user] ? new(room, user, new byte[32]) : null, []);
         var drivers = Enumerable.Range(0, Threads).Select(own => new Thread(() => Drive(host.Port, vocabulary, own))).ToList();
-        using var idle = new RoomHost(0, vocabulary, static _ => null); // what other work on this machine does to anybody's beat
+        using var idle = new RoomHost(0, vocabulary, static _ => null, []); // what other work on this machine does to anybody's beat
         drivers.ForEach(thread => thread.Start());
         var patience = Stopwatch.StartNew();
         while (host.Players.Values.Sum() < Rooms * Players && patience.Elapsed.TotalSeconds < 60) Thread.Sleep(100);

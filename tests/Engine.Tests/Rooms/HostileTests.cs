@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Tests.Rooms;
@@ -89,6 +90,43 @@ public class HostileTests
         var seen = witness.Peer.Find(cars[0].Car.Id)!;
         Assert.Equal(honest.Number, seen.Holder);
         Assert.Equal(cars[0].Car.Words, seen.Words);
+    }
+
+    [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "spawned")]
+    static extern ref uint LastNumber(RoomPeer peer);
+
+    /// <summary>Each of these left something in the room that kept others from playing there for as long as it lived.</summary>
+    [Theory, InlineData(true, false), InlineData(false, true)]
+    public void WhoComesAfterASaboteurIsSeen(bool wastesNumbers, bool leavesThings)
+    {
+        honest.Receive();
+        witness.Receive();
+        for (int visit = 0; visit < (leavesThings ? 20 : 1); visit++)
+        {
+            var visitor = room.Join("saboteur");
+            visitor.Receive();
+            if (wastesNumbers) LastNumber(visitor.Peer) = (1 << 27) - 2;
+            for (int i = 0; i < (leavesThings ? 128 : 1); i++) Spawn(visitor.Peer);
+            for (int second = 0; second < 3 * 60; second++) room.Step();
+            visitor.Leave();
+            witness.Receive();
+        }
+        var newcomer = room.Join("newcomer");
+        newcomer.Receive();
+        var car = Spawn(newcomer.Peer);
+        Drive(1, [(newcomer.Peer, car)]);
+        Drive(2, [(newcomer.Peer, car)]);
+        Assert.Equal(car.Words, witness.Peer.Find(car.Id)?.Words);
+    }
+
+    /// <summary>Games count a room's ticks in 31 bits, and nothing that is timed by them would ever end.</summary>
+    [Fact]
+    public void NobodyBringsTheEndOfTime()
+    {
+        var next = new Room(vocabulary);
+        Assert.Equal(Refusal.NotAllowed, next.Join(new Recorder(), "liar", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 4_294_967_000)));
+        Assert.Equal(Refusal.None, next.Join(new Recorder(), "honest", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 5000)));
+        Assert.Equal(5000u, next.Tick);
     }
 
     static Replica Spawn(RoomPeer peer)

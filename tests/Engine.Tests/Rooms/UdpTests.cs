@@ -1,4 +1,6 @@
+using System.Collections.Concurrent;
 using System.Net;
+using System.Net.Sockets;
 using System.Runtime.CompilerServices;
 using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
@@ -14,11 +16,12 @@ public sealed class UdpTests : IDisposable
     readonly Vocabulary vocabulary = new();
     readonly RoomHost host;
     readonly List<UdpConnection> players = [];
+    int tickets; // each opens once
 
     public UdpTests()
     {
         vocabulary.Add(car);
-        host = new(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user] ? new(room, user, key) : null);
+        host = new(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user, _] ? new(room, user, key) : null, key);
     }
 
     public void Dispose()
@@ -27,9 +30,9 @@ public sealed class UdpTests : IDisposable
         host.Dispose();
     }
 
-    UdpConnection Knock(string ticket, Vocabulary? own = null, RoomPeer? from = null)
+    UdpConnection Knock(string ticket, Vocabulary? own = null, RoomPeer? from = null, int? port = null)
     {
-        var player = new UdpConnection(own ?? vocabulary, new(IPAddress.Loopback, host.Port), ticket, key, from);
+        var player = new UdpConnection(own ?? vocabulary, new(IPAddress.Loopback, port ?? host.Port), $"{ticket} {++tickets}", key, from);
         players.Add(player);
         return player;
     }
@@ -91,9 +94,14 @@ public sealed class UdpTests : IDisposable
     {
         var other = new Vocabulary();
         other.Add(car with { Words = [new(8)] });
-        var (stranger, oldProgram) = (Knock("nonsense"), Knock("quay bob", other));
-        Assert.True(RunUntil(() => stranger.IsLost && oldProgram.IsLost));
-        Assert.Equal((Refusal.NotAllowed, Refusal.OtherEdition), (stranger.Refusal, oldProgram.Refusal));
+        var (first, oldProgram) = (Knock("quay ann"), Knock("quay bob", other));
+        Assert.True(RunUntil(() => first.Peer.Number > 0 && oldProgram.IsLost));
+        Assert.Equal(Refusal.OtherEdition, oldProgram.Refusal);
+
+        tickets = 0; // the next one has been used
+        var second = Knock("quay ann");
+        Assert.True(RunUntil(() => second.IsLost));
+        Assert.Equal((Refusal.NotAllowed, false), (second.Refusal, first.IsLost));
     }
 
     [Fact]
@@ -153,11 +161,131 @@ public sealed class UdpTests : IDisposable
         Assert.Equal(1, host.Players["cape"]);
     }
 
+    /// <summary>Somebody sends datagrams with a player's address as their sender, and others to him in the server's name.</summary>
+    [Fact]
+    public void ForgedDatagramsThrowNobodyOut()
+    {
+        using var road = new ForgedRoad(host.Port);
+        var (ann, bob) = (Knock("quay ann", port: road.Port), Knock("quay bob"));
+        Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2));
+        for (int first = 0; first < 256; first++)
+            foreach (byte[] forged in (byte[][])[[(byte)first], [(byte)first, 1], [(byte)first, .. new byte[30]], [(byte)first, .. Enumerable.Repeat((byte)1, 30)]]) road.Say(forged);
+        foreach (byte[] heard in road.Heard) road.Say(heard); // in the right hand, but a second time
+
+        var own = Spawn(ann.Peer);
+        Assert.True(RunUntil(() => bob.Peer.Find(own.Id) is not null));
+        ann.Peer.Write(own, 1, 99);
+        Assert.True(RunUntil(() => bob.Peer.Find(own.Id)!.Words[1] == 99));
+        Assert.Equal((false, 2), (ann.IsLost, host.Players["quay"]));
+    }
+
+    /// <summary>A good ticket and somebody else's address as the sender must not bring him a flood.</summary>
+    [Fact]
+    public void WhoDoesNotAnswerHearsNextToNothing()
+    {
+        using var road = new ForgedRoad(host.Port) { IsDeaf = true };
+        _ = Knock("quay ann", port: road.Port);
+        var bob = Knock("quay bob");
+        Assert.True(RunUntil(() => road.ToHost > 2000 && bob.Peer.Number > 0));
+        Assert.InRange(road.ToPlayer, 1, road.ToHost / 2);
+        Assert.Equal(1, host.Players["quay"]);
+    }
+
+    /// <summary>A room has ended. Who says that he sat in another's place there is not let in, and the other one is.</summary>
+    [Fact]
+    public void APlaceBelongsToWhoHadIt()
+    {
+        var ann = Knock("quay ann");
+        Assert.True(RunUntil(() => ann.Peer.Number > 0));
+        RoomsOf(host)["quay"] = null!;
+        Assert.True(RunUntil(() => ann.IsLost));
+        players.Clear();
+        ann.Abandon();
+
+        var thief = Knock("quay eve", from: ann.Peer);
+        Assert.True(RunUntil(() => thief.IsLost));
+        Assert.Equal(Refusal.NotAllowed, thief.Refusal);
+        var back = Knock("quay ann", from: ann.Peer);
+        Assert.True(RunUntil(() => host.Players.GetValueOrDefault("quay") == 1));
+        Assert.False(back.IsLost);
+    }
+
     Replica Spawn(RoomPeer peer, ObjectId inScene = default)
     {
         var group = peer.Prepare(template: 7, [new(car)], peer.Number, inScene);
         peer.Write(group.Root, 1, 5);
         peer.Announce(group);
         return group.Root;
+    }
+}
+
+/// <summary>Carries datagrams between one player and the host, and says what it likes in the name of either.</summary>
+sealed class ForgedRoad : IDisposable
+{
+    readonly Socket near = NewSocket(), far = NewSocket();
+    readonly IPEndPoint host;
+    EndPoint player = new IPEndPoint(IPAddress.Loopback, 0);
+    volatile bool isOver;
+    readonly Thread pump;
+
+    public ForgedRoad(int port)
+    {
+        host = new(IPAddress.Loopback, port);
+        pump = new(Carry);
+        pump.Start();
+    }
+
+    public ConcurrentQueue<byte[]> Heard { get; } = [];
+    public int Port => ((IPEndPoint)near.LocalEndPoint!).Port;
+    public bool IsDeaf { get; init; } // nothing comes back to the player
+    public int ToHost { get; private set; } // bytes
+    public int ToPlayer { get; private set; }
+
+    static Socket NewSocket()
+    {
+        var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+        socket.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        return socket;
+    }
+
+    public void Say(byte[] datagram)
+    {
+        far.SendTo(datagram, host);
+        near.SendTo(datagram, player);
+    }
+
+    void Carry()
+    {
+        byte[] buffer = new byte[2000];
+        while (!isOver)
+        {
+            var ready = new List<Socket> { near, far };
+            Socket.Select(ready, null, null, 10_000);
+            foreach (var socket in ready)
+            {
+                EndPoint from = new IPEndPoint(IPAddress.Any, 0);
+                int length = socket.ReceiveFrom(buffer, ref from);
+                Heard.Enqueue(buffer[..length]);
+                if (socket == near)
+                {
+                    player = from;
+                    ToHost += length;
+                    far.SendTo(buffer.AsSpan(0, length), host);
+                }
+                else
+                {
+                    ToPlayer += length;
+                    if (!IsDeaf) near.SendTo(buffer.AsSpan(0, length), player);
+                }
+            }
+        }
+    }
+
+    public void Dispose()
+    {
+        isOver = true;
+        pump.Join();
+        near.Dispose();
+        far.Dispose();
     }
 }

@@ -24,6 +24,12 @@ public class CarDriveReadyTests
         { CarDriveReadyFail.WheelRadius, car => car.wheelRadius = 1 },
         { CarDriveReadyFail.Suspension, car => car.suspensionSettings.rear.damping.stiffness = 0 },
         { CarDriveReadyFail.Suspension, car => car.suspensionSettings.front.damping.rideHeight = float.PositiveInfinity },
+        { CarDriveReadyFail.Numbers, car => car.suspensionSettings.front.damping.rideHeight = 1e38f },
+        { CarDriveReadyFail.Numbers, car => car.suspensionSettings.rear.alignment.toe = float.NaN },
+        { CarDriveReadyFail.Numbers, car => car.iceSystem!.peakPowerHp = 1e9f },
+        { CarDriveReadyFail.Numbers, car => car.iceSystem!.gearRatios = new float[1000].Select(_ => 1f).ToArray() },
+        { CarDriveReadyFail.Numbers, car => car.driveTrain = 7 },
+        { CarDriveReadyFail.Numbers, car => car.visual!.vinyls = [new() { position = new(0, 1e30f, 0) }] },
     };
 
     [Theory]

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Realtime;
 using Kestrava.Tests;
@@ -81,6 +82,16 @@ public sealed class DocumentInRoomTests : IDisposable
     public void WhoeverDrivesOnlyTheOwnerSaves()
     {
         HandOver(ann, bob);
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, 0)); // nobody has seen him drive
+        town.Run(0.5);
+        Assert.Equal(60, ann.Ask(static () => CarParts.Saved!.currentFuelLiters));
+
+        ann.Do(static bob => CarParts.Values.NoteDriver(new(bob)), bob.Ask(static () => RoomRunner.LocalPlayer.Number));
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelGrimeAndOilState(77, 0, 0, 0)); // within a second
+        town.Run(0.5);
+        Assert.InRange(ann.Ask(static () => CarParts.Saved!.currentFuelLiters), 50, 60);
+        Assert.InRange(ann.Ask(static () => (int)CarParts.Saved!.oilCondition), 200, 255);
+
         bob.Do(static () =>
         {
             var values = CarParts.Values;
@@ -89,11 +100,11 @@ public sealed class DocumentInRoomTests : IDisposable
             values.MaybeAutoSaveFuel(); // the first words to the owner
             values.CurrentFuelLiters = 55.5f;
             values.MaybeAutoSaveFuel(); // too little to tell
-            values.OilConditionByte = 200;
+            values.OilConditionByte = 220;
             values.MaybeAutoSaveOil();
         });
         town.Run(0.5);
-        Assert.Equal((58f, (byte)200, (byte)200), ann.Ask(static () => (CarParts.Saved!.currentFuelLiters, CarParts.Saved!.oilCondition, CarParts.Values.OilConditionByte)));
+        Assert.Equal((58f, (byte)220, (byte)220), ann.Ask(static () => (CarParts.Saved!.currentFuelLiters, CarParts.Saved!.oilCondition, CarParts.Values.OilConditionByte)));
         Assert.True(bob.Ask(static () => CarParts.Saved is null));
 
         bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, float.NaN));

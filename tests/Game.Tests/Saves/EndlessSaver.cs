@@ -1,4 +1,5 @@
 using Kestrava.Engine.Content;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;
@@ -16,7 +17,7 @@ static class EndlessSaver
         Storage.DataFolder = arguments[0];
         GameLoop.Begin();
         UserDetails.Instance = UserDetailsJsonHandler.LoadUserDetails() ?? new() { OwnedCarKeys = { CarKey } };
-        int last = (int)(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(CarKey))?.currentFuelLiters ?? 0);
+        int last = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(CarKey))?.visual!.vinyls![0]!.netId ?? 0;
         for (int number = last + 1; ; number++)
         {
             UserDetails.Instance.Progress.Xp = number;
@@ -24,8 +25,8 @@ static class EndlessSaver
             UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
             CarJsonHandler.TryPatchDocument(CarKey, document =>
             {
-                document.carValues.iceSystem!.gearRatios = [.. Enumerable.Repeat((float)number, ListLength)];
-                document.carValues.currentFuelLiters = number;
+                document.carValues.iceSystem!.gearRatios = [1];
+                document.carValues.visual!.vinyls = [.. Enumerable.Repeat(new VinylDecalData { netId = number }, ListLength)];
             }, createIfMissing: true);
             GameLoop.Step(0.01f);
             if (number % 10 == 0) Console.WriteLine(number);
@@ -40,7 +41,8 @@ static class EndlessSaver
         Assert.Equal(Enumerable.Repeat($"{player.Progress.Xp}", ListLength), player.Data.SavedColors);
         var car = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(CarKey));
         Assert.NotNull(car);
-        Assert.Equal(Enumerable.Repeat(car.currentFuelLiters, ListLength), car.iceSystem!.gearRatios!);
-        return (player.Progress.Xp, (int)car.currentFuelLiters);
+        int number = car.visual!.vinyls![0]!.netId;
+        Assert.Equal(Enumerable.Repeat(number, ListLength), car.visual.vinyls.Select(static decal => decal!.netId));
+        return (player.Progress.Xp, number);
     }
 }

@@ -1,4 +1,6 @@
+using System.Numerics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Progression;
@@ -15,6 +17,8 @@ public abstract partial class OnlineRaceEventManager
     /// <param name="Placement">0 without one</param>
     /// <param name="HasLeft">by his own wish; otherwise the race left him</param>
     public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward, bool HasLeft = false);
+
+    const float FastestCar = 150, NearTheLine = 150; // m/s; m
 
     readonly List<RaceResultEntry> _resultBuffer = new(RaceSessionTracker.MaxDrivers);
 
@@ -45,6 +49,21 @@ public abstract partial class OnlineRaceEventManager
         for (int i = 0; i < session.FinalResultCount; i++)
             if (session.FinalResults[i] is var result && result.HasFinished == haveFinished
                 && session.TryGetParticipant(result.PlayerRef, out var driver) && driver.State != RaceParticipantState.Completed) _resultBuffer.Add(result);
+    }
+
+    /// <summary>Everybody times himself, so his word is measured: after the start, no faster than any car, and no further from the line than he can be since.</summary>
+    internal bool CanHaveFinished(RaceSessionInstance session, PlayerRef player, float finishTime)
+    {
+        float now = RaceTime(session);
+        if (now < 0 || RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is not { } binding) return false;
+        var (course, driver) = (EnsureManifest(binding), CharacterManager.FindByPlayerRef(player));
+        if (course.Checkpoints is not [.., var line] gates) return true;
+        if (driver == null) return false;
+        float lap = 0;
+        for (int i = 1; i < gates.Length; i++) lap += Vector3.Distance(gates[i - 1].Transform.Position, gates[i].Transform.Position);
+        var place = (driver.currentVehicle is var car && car != null ? car.Transform : driver.Transform).Position;
+        return finishTime >= lap * course.Laps / FastestCar
+            && Vector3.Distance(place, line.Transform.Position) <= NearTheLine + FastestCar * MathF.Max(now - finishTime, 0);
     }
 
     /// <summary>s; 0 when only the finish ends the race.</summary>

@@ -83,6 +83,7 @@ public sealed partial class RaceSessionInstance
     void UpdateFinishScore(PlayerRef player, float finishTime, int score)
     {
         if (SessionState != RaceSessionState.Active || !TryGetParticipant(player, out var driver) || driver.HasFinished || finishTime <= 0) return;
+        if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager) && !manager.CanHaveFinished(this, player, finishTime)) return;
         if (RaceEndTick > 0 && finishTime > (RaceEndTick - RaceStartTick) * RoomRunner.TickLength) return; // the time was up, though nobody was here to say so
         ParticipantSlots[FindSlot(player)] = driver with { State = RaceParticipantState.Results, HasFinished = true, FinishTime = finishTime };
         AddFinalResult(player, finishTime, score, hasFinished: true);

@@ -93,6 +93,7 @@ public sealed partial class RaceSessionInstance
     {
         if (!HasStateAuthority) return;
         settledFrom = RoomRunner.CurrentTick + SecondsToTicks(HeirListensFor);
+        (FinalResultCount, FinalOutcomeCount) = (Places(FinalResultCount), Places(FinalOutcomeCount));
         foreach (var driver in ParticipantSlots)
             if (driver.Occupied && !RoomRunner.IsHere(driver.PlayerRef)) CleanupDisconnectedPlayer(driver.PlayerRef);
     }

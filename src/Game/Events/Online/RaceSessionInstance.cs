@@ -103,7 +103,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     public bool TryGetFinalOutcome(PlayerRef player, out RaceOutcomeEntry outcome)
     {
         outcome = default;
-        for (int i = 0; i < FinalOutcomeCount && !player.IsNone; i++)
+        for (int i = 0; i < Places(FinalOutcomeCount) && !player.IsNone; i++)
             if (FinalOutcomes[i].PlayerRef == player)
             {
                 outcome = FinalOutcomes[i];
@@ -111,6 +111,9 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
             }
         return false;
     }
+
+    /// <summary>As many as there can be, whatever the one says who holds the race.</summary>
+    static int Places(int told) => Math.Clamp(told, 0, RaceSessionTracker.MaxDrivers);
 
     /// <summary>The time ran out before anybody saw the finish.</summary>
     public bool EndedWithoutWinner => IsOver && !FinalOutcomes.ToArray().Take(FinalOutcomeCount).Any(static outcome => outcome.Result == RaceOutcomeResult.Win);

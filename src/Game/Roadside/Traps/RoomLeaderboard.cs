@@ -119,7 +119,7 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
         if (trapId == 0 || score < 1 || userId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != userId) return;
         if (!_contributions.TryGetValue(trapId, out var contributors)) _contributions[trapId] = contributors = [];
         if (contributors.TryGetValue(userId, out var known) && known.score >= score) return;
-        contributors[userId] = new() { score = score, playerUserId = userId, playerDisplayName = displayName };
+        contributors[userId] = new() { score = score, playerUserId = userId, playerDisplayName = RoomRunner.NameOf(call.Sender, displayName) };
         UpdateRoomBest(trapId, contributors);
     }
 

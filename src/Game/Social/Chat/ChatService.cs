@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Realtime;
@@ -16,8 +17,10 @@ namespace Kestrava.Game.Social.Chat;
 public sealed partial class ChatService : Component
 {
     public const int MaxHistory = 300;
+    public const int LongestLine = 120; // letters
 
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
+    readonly Patience patience = new(10, seconds: 5); // nobody types so fast
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
 
     public static ChatService? Instance { get; private set; }
@@ -127,8 +130,8 @@ public sealed partial class ChatService : Component
         var service = Instance;
         if (service == null) return;
         bool isSelf = LocalUserId.Length > 0 && LocalUserId == senderUserId;
-        if (!isSelf && (!isForMe || service.IsMuted(senderUserId))) return;
-        service.AddToHistory(new(channel, senderUserId, senderDisplayName, text, isSelf, Clock.UtcNow));
+        if (!isSelf && (!isForMe || service.IsMuted(senderUserId) || text.Length > LongestLine || !service.patience.Allows(call.Sender))) return;
+        service.AddToHistory(new(channel, senderUserId, RoomRunner.NameOf(call.Sender, senderDisplayName), text, isSelf, Clock.UtcNow));
     }
 
     static ChatService() => Statics.ResetWith(static () => Instance = null);

@@ -13,7 +13,7 @@ public sealed partial class ChatUIController
 {
     const float Width = 440, Height = 456, LongestPreview = 400;
     public const float RightEdge = Surfaces.Margin + Width; // of the open window
-    const int Rows = 30, LongestLine = 120;
+    const int Rows = 30;
 
     /// <summary>Places the chat over the road.</summary>
     public static ChatUIController Build(Area screen)
@@ -80,7 +80,7 @@ public sealed partial class ChatUIController
         }
 
         var foot = window.Row(8);
-        inputField = foot.Field("Write to everybody", longest: LongestLine);
+        inputField = foot.Field("Write to everybody", longest: ChatService.LongestLine);
         (inputField.Area.Grow, inputField.IsFirst) = (1, true);
         inputField.Submitted += _ => SendMessage();
         foot.IconButton(SocialWidgets.Send, 44, ButtonKind.Paper).Clicked += SendMessage;

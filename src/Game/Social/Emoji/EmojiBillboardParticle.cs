@@ -14,17 +14,16 @@ public sealed class EmojiBillboardParticle : Component, IWorldShiftListener
 
     float _lifetime = 1, _age, _startScale = 1, _endScale = 1;
     Vector3 _velocity;
-    Group group = null!;
+    WorldCanvas canvas = null!;
 
     public static EmojiBillboardParticle New(int spriteIndex, Vector3 position)
     {
         var emoji = new SceneObject("EmojiParticle");
         emoji.Transform.Position = position;
         var canvas = emoji.Add<WorldCanvas>(canvas =>
-            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit, canvas.FacesCamera, canvas.PaintsEvery) = (new(Units), Units, 3, true, 0));
+            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit, canvas.FacesCamera, canvas.PaintsEvery) = (new(Units), Units, 3, true, WorldCanvas.Once));
         canvas.Area.Child<EmojiSign>("Picture", sign => (sign.Index, sign.Size) = (spriteIndex, Units * 0.9f)).Area.Fill();
-        var group = emoji.Add<Group>();
-        return emoji.Add<EmojiBillboardParticle>(particle => particle.group = group);
+        return emoji.Add<EmojiBillboardParticle>(particle => particle.canvas = canvas);
     }
 
     public void Initialize(float lifetime, Vector3 velocity, float startScale, float endScale)
@@ -50,7 +49,7 @@ public sealed class EmojiBillboardParticle : Component, IWorldShiftListener
     void Show()
     {
         float part = Math.Clamp(_age / _lifetime, 0, 1);
-        group.Alpha = 1 - part;
+        canvas.Alpha = 1 - part;
         Transform.LocalScale = new(_startScale + (_endScale - _startScale) * part);
     }
 }

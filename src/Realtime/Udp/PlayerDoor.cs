@@ -1,0 +1,39 @@
+using System.Net;
+using LiteNetLib.Layers;
+
+namespace Kestrava.Realtime.Udp;
+
+/// <summary>The player's end of the road, below the transport, which would believe every datagram: only what his room wrote gets through.</summary>
+sealed class PlayerDoor(string ticket, byte[] key) : PacketLayerBase(Seal.Extra), IDisposable
+{
+    readonly Seal own = new(key, isFromPlayer: true), theirs = new(key, isFromPlayer: false);
+    ulong word; // with which the room will know us
+    bool isKnown;
+
+    public override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
+    {
+        if (Seal.NumberOf(data.AsSpan(0, length)) > 0) isKnown |= theirs.TryOpen(data, ref length);
+        else
+        {
+            if (Introduction.TryReadAnswer(data.AsSpan(0, length), key, out ulong told)) word = told;
+            length = 0;
+        }
+    }
+
+    public override void ProcessOutBoundPacket(ref IPEndPoint to, ref byte[] data, ref int start, ref int length)
+    {
+        if (isKnown)
+        {
+            own.Close(data.AsSpan(start), ref length);
+            return;
+        }
+        data = Introduction.Write(data.AsSpan(start, length), ticket, word, key);
+        (start, length) = (0, data.Length);
+    }
+
+    public void Dispose()
+    {
+        own.Dispose();
+        theirs.Dispose();
+    }
+}
