@@ -8,6 +8,7 @@ readonly struct SightLine(Vector3 eye, Vector3 subject)
 {
     const float Free = 2.5f;              // metres before the subject that hide nothing of it
     const float Trunk = 0.4f, Soft = 0.6f; // metres beside a trunk or wall at which it is gone, and over which it fades
+    const float Tall = 2.2f;              // metres from its middle: no kiosk, but an oak or a palm
     const float Building = 7;             // metres from its middle; what is wider one drives into, or round
 
     readonly Vector3 along = Maths.SafeNormalize(subject - eye);
@@ -23,7 +24,8 @@ readonly struct SightLine(Vector3 eye, Vector3 subject)
         float ahead = Math.Clamp(Vector3.Dot(way, along), 0, length);
         var beside = way - along * ahead;
         if (beside.LengthSquared() > half.LengthSquared() + 2) return 1;
-        bool isTree = half.Y > 1.2f * MathF.Max(half.X, half.Z); // one looks through below its crown
+        float wide = MathF.Max(half.X, half.Z);
+        bool isTree = half.Y > 1.2f * wide || half.Y > Tall && half.Y > 0.6f * wide; // one looks through below its crown, and what a car stands before must be seen
         float away = isTree ? new Vector2(beside.X, beside.Z).Length() - Trunk
             : Vector3.Max(Vector3.Abs(beside) - half, Vector3.Zero).Length();
         return Maths.Clamp01(away / Soft);

@@ -7,6 +7,7 @@ public sealed partial class CarManager
 {
     bool headlightBeforeOff;
     bool hasChosenHeadlight; // the driver, since he got in
+    bool isLitForNight;      // by itself
 
     public event Action<bool>? OnIgnitionStateChanged;
 
@@ -63,14 +64,16 @@ public sealed partial class CarManager
     public bool ChangeHeadlightState()
     {
         if (HasRuntimeStateAuthority) Headlight = IgnitionOn && !Headlight;
-        hasChosenHeadlight = true;
+        (hasChosenHeadlight, isLitForNight) = (true, false);
         return HasNetworkState && Headlight;
     }
 
-    /// <summary>The headlights follow day and night until the driver switches them himself.</summary>
+    /// <summary>The headlights go on at nightfall, and off in the morning, until the driver switches them himself.</summary>
     void LightUpAtNight()
     {
-        if (IgnitionOn && !hasChosenHeadlight) Headlight = NetworkTimeController.IsNight;
+        bool isNight = NetworkTimeController.IsNight;
+        if (!IgnitionOn || hasChosenHeadlight || (isNight ? Headlight : !isLitForNight)) return;
+        Headlight = isLitForNight = isNight;
     }
 
     public bool ChangeBrakeLightState(bool state)

@@ -153,6 +153,32 @@ public class CameraTests
     }
 
     [Fact]
+    public void A_wall_behind_the_car_brings_the_view_closer_and_a_trunk_does_not()
+    {
+        var car = Car(0);
+        manager.SetCurrentVehicle(car, isDriver: true);
+        Run(1);
+        float free = host.Transform.Position.Z;
+        var wall = new SceneObject("wall");
+        wall.Transform.Position = car.Transform.Position - new Vector3(0, 0, 4);
+        wall.Add<BoxCollider>(box => box.Size = new(20, 12, 0.4f));
+        Run(0.5f);
+        Assert.InRange(host.Transform.Position.Z - car.Transform.Position.Z, -3.8f, -2);
+        wall.Destroy();
+        Run(0.2f);
+        Assert.True(host.Transform.Position.Z > free + 1); // it does not jump back
+        Run(3);
+        Assert.Equal(free, host.Transform.Position.Z, 0.1f);
+
+        var trunk = new SceneObject("trunk");
+        trunk.Transform.Position = car.Transform.Position - new Vector3(0, 0, 4);
+        Vector3[] corners = [new(-0.2f, 0, 0), new(0, 5, 0), new(0.2f, 0, 0)];
+        trunk.Add<MeshCollider>(bark => bark.Mesh = new(corners, [0, 1, 2], [(byte)Surface.Bark]));
+        Run(0.5f);
+        Assert.Equal(free, host.Transform.Position.Z, 0.1f);
+    }
+
+    [Fact]
     public void A_sliding_car_leans_the_view_by_its_setting_and_no_further()
     {
         var car = Car(0);

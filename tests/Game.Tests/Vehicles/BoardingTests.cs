@@ -8,8 +8,9 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Social.Room;
-using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Daytime;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 
@@ -85,6 +86,37 @@ public sealed class BoardingTests : IDisposable
     {
         bool agree = town.RunUntil(() => peers.All(peer => peer.Ask(Sight) == sees));
         Assert.True(agree, $"expected {sees}, but they see {string.Join(" | ", peers.Select(peer => peer.Ask(Sight)))}");
+    }
+
+    [Fact]
+    public void AtNightTheHeadlightsGoOnUntilTheDriverSwitchesThem()
+    {
+        var ann = town.Enter("ann", static () =>
+        {
+            Prepare();
+            Templates.Build(static () =>
+            {
+                var clock = new SceneObject("clock");
+                clock.Add<NetworkedObject>().SceneKey = NetworkTimeController.SceneKey;
+                clock.Add<NetworkTimeController>(time => time.startTimeOfDay = 22);
+            });
+        });
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        ann.Do(BringCar);
+        bool IsLitAt(float hour)
+        {
+            ann.Do(static hour => NetworkTimeController.Instance!.SetTimeOfDay(hour), hour);
+            town.Run(0.2);
+            return ann.Ask(static () => Car.carManager.Headlight);
+        }
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer && Car.carManager.Headlight)));
+        Assert.False(IsLitAt(9));
+        Assert.True(IsLitAt(21));
+        ann.Do(static () => Car.carManager.ChangeHeadlightState());
+        Assert.False(IsLitAt(23));
+        ann.Do(static () => Car.carManager.ChangeHeadlightState());
+        Assert.True(IsLitAt(12));
     }
 
     [Fact]
