@@ -1,4 +1,5 @@
 using System.Collections.Immutable;
+using System.Linq;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.Diagnostics;
 using Microsoft.CodeAnalysis.Operations;
@@ -41,7 +42,7 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
                 (ComparedWithNull(comparison), "=="),
             _ => (null, ""),
         };
-        if (tested is null) return;
+        if (tested is null || context.Operation is IConditionalAccessOperation { Operation: var only } && IsTrulyNull(only)) return;
         if (disguises.IsEngineObject(tested))
         {
             if (what != "==") Report(Problems.DestroyedObject, what, tested.Name);
@@ -51,6 +52,11 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
         void Report(DiagnosticDescriptor problem, params object[] words) =>
             context.ReportDiagnostic(Diagnostic.Create(problem, context.Operation.Syntax.GetLocation(), words));
     }
+
+    /// <summary>The instance of a type of which there is only one: it is no object any more once that one is destroyed.</summary>
+    static bool IsTrulyNull(IOperation operation) =>
+        operation is IPropertyReferenceOperation { Property: { IsStatic: true, Name: "Instance" } property }
+        && property.ContainingType.GetAttributes().Any(static attribute => attribute.AttributeClass?.Name == "OnlyOneAttribute");
 
     static ITypeSymbol? ComparedWithNull(IBinaryOperation comparison)
     {

@@ -47,6 +47,7 @@ static class Activation
     static void CreateIfDue(Component component)
     {
         if (component.IsCreated || component.IsGone || component.IsDying || !component.Object.IsActive) return;
+        if (component.Kind.Throne is { } throne && !throne.Admits(component)) return;
         component.IsCreated = true;
         Call(component, static c => c.Created());
     }
@@ -106,6 +107,7 @@ static class Activation
     {
         starting.Clear();
         startingNow = [];
+        ComponentKind.ForgetLiving();
         Hooks.Reset();
     }
 

@@ -11,14 +11,24 @@ sealed class ComponentKind
     public readonly bool StepsPhysics, HasFrame, HasLateFrame;
     readonly List<MemberInfo> needed = [];
 
+    /// <summary>For types of which there is only one.</summary>
+    public readonly Throne? Throne;
+
     public static ComponentKind Of(Type type)
     {
         lock (known) return known.TryGetValue(type, out var kind) ? kind : known[type] = new(type);
     }
 
+    public static void ForgetLiving()
+    {
+        lock (known)
+            foreach (var kind in known.Values) kind.Throne?.Clear();
+    }
+
     ComponentKind(Type type)
     {
         Order = type.GetCustomAttribute<ExecutionOrderAttribute>(inherit: true)?.Order ?? 0;
+        Throne = type.GetCustomAttribute<OnlyOneAttribute>() is { } only ? new(only.NewestStays) : null;
         StepsPhysics = Overrides(type, nameof(Component.PhysicsStep));
         HasFrame = Overrides(type, nameof(Component.Frame));
         HasLateFrame = Overrides(type, nameof(Component.LateFrame));

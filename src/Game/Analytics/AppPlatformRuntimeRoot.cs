@@ -14,12 +14,13 @@ namespace Kestrava.Game.Analytics;
 /// Brings up the services of the app platform beside the start of the game: crash reports, remote configuration, analytics. However slow or
 /// broken they are, the gate of the live configuration opens in time.
 /// </summary>
+[OnlyOne]
 public sealed class AppPlatformRuntimeRoot : Component
 {
     public const float DependencyTimeoutSeconds = 10, RemoteConfigBudgetSeconds = 5;
     const float MaxTimeoutStepSeconds = 0.25f; // a longer frame was a hitch, not waiting
 
-    public static AppPlatformRuntimeRoot? Instance { get; private set; }
+    public static AppPlatformRuntimeRoot? Instance => Only<AppPlatformRuntimeRoot>.Living;
     public static bool IsInitializing { get; private set; }
     public static bool IsReady { get; private set; }
     public static bool HasFailed { get; private set; }
@@ -39,12 +40,6 @@ public sealed class AppPlatformRuntimeRoot : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         SceneLoader.KeepAlive(Object);
         SetState(initializing: false, ready: false, failure: null);
         HasCompletedDependencyCheck = false;
@@ -66,11 +61,9 @@ public sealed class AppPlatformRuntimeRoot : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         APIManager.OnProfileReady -= HandleProfileReady;
         SceneLoader.ActiveChanged -= HandleSceneChanged;
         Log.Faulted -= CrashReportingService.RecordException;
-        Instance = null;
     }
 
     IEnumerator<Wait> StartPlatform()

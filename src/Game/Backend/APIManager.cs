@@ -18,6 +18,7 @@ namespace Kestrava.Game.Backend;
 /// in; without a server, or when the login fails, the player goes on with what the device keeps, and nothing waits for anybody.
 /// </summary>
 [ExecutionOrder(-60)] // before progress, which is a save as well
+[OnlyOne]
 public sealed partial class APIManager : Component
 {
     const int BootstrapTimeoutSeconds = 50;
@@ -29,7 +30,7 @@ public sealed partial class APIManager : Component
     bool _isShuttingDown;
     readonly StartupTimes startupTimes = new();
 
-    public static APIManager? Instance { get; private set; }
+    public static APIManager? Instance => Only<APIManager>.Living;
 
     /// <summary>Somebody is logged in; the profile is still on its way.</summary>
     public static event Action? OnAuthReady;
@@ -50,12 +51,6 @@ public sealed partial class APIManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         SceneLoader.KeepAlive(Object);
         LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded();
         LoadLocalUserDetails();

@@ -10,6 +10,7 @@ namespace Kestrava.Game.Cameras;
 /// <summary>
 /// Chooses what is seen in the world. A car has numbered views: −1 follows it from behind, the others are the places on it from which one can look.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed class CameraManager : Component
 {
     const int FollowView = -1;
@@ -24,15 +25,13 @@ public sealed class CameraManager : Component
     bool _isDriver;
     float _nextFollowOrbitYaw; // degrees, for the next time the car is followed
 
-    public static CameraManager? Instance { get; private set; }
+    public static CameraManager? Instance => Only<CameraManager>.Living;
     public UnifiedCameraSystem UnifiedCameraSystem => unifiedCameraSystem;
     public VehicleCameraHolder? CurrentVehicleHolder { get; private set; }
     public int CurrentCameraIndex { get; private set; } = FollowView;
 
     /// <summary>One sees the road from inside the car.</summary>
     public bool IsInside => CurrentVehicleHolder != null && CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex) is var view && view != null && view.isInterior;
-
-    protected override void Created() => Instance = this;
 
     public int GetVehicleCameraCount() => CurrentVehicleHolder != null ? CurrentVehicleHolder.GetCameraCount() : 0;
 

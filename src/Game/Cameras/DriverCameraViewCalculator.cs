@@ -82,6 +82,6 @@ public sealed class DriverCameraViewCalculator : Component
         calculatedLocalEulerAngles = Maths.ToEuler(turn);
         Object.SetParent(viewParent, keepWorldPose: false);
         Transform.SetLocalPose(calculatedLocalPosition, turn);
-        if (CameraManager.Instance != null) CameraManager.Instance.TryRefreshActiveDriverCameraView(this);
+        CameraManager.Instance?.TryRefreshActiveDriverCameraView(this);
     }
 }

@@ -12,6 +12,7 @@ namespace Kestrava.Game.Cameras;
 /// The one camera through which the world is seen. It hosts one mode at a time, asks it for its pose, blends when the mode changes, and adds the
 /// short shakes of a drive.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
 {
     [Needed] public Camera cam = null!;
@@ -28,14 +29,13 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
     CameraState transitionStartBaseState;
     float transitionProgress, transitionDuration;
 
-    public static UnifiedCameraSystem? Instance { get; private set; }
+    public static UnifiedCameraSystem? Instance => Only<UnifiedCameraSystem>.Living;
     public ICameraMode? activeMode { get; private set; }
     public bool IsTransitioning { get; private set; }
     public ICameraMode? GetActiveMode() => activeMode;
 
     protected override void Created()
     {
-        Instance = this;
         References.SetCameraTransform(cam.Transform);
         baseState = new(Transform.Position, Transform.Rotation, cam.FieldOfView);
         var seed = new Vector3(0.0137f, 0.0199f, 0.0313f) * Id + new Vector3(1.11f, 2.22f, 3.33f);

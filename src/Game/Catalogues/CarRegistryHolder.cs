@@ -4,11 +4,12 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Catalogues;
 
 /// <summary>Gives everybody the one list of car models, for as long as it stands in a scene.</summary>
+[OnlyOne]
 public sealed class CarRegistryHolder : Component
 {
     [Needed] public CarRegistry carRegistry = null!;
 
-    public static CarRegistryHolder? Instance { get; private set; }
+    public static CarRegistryHolder? Instance => Only<CarRegistryHolder>.Living;
     public static CarRegistry? Registry => Instance != null ? Instance.carRegistry : null;
 
     public static IReadOnlyList<CarScriptableData?> GetCarList() => Registry?.Cars ?? [];
@@ -29,9 +30,4 @@ public sealed class CarRegistryHolder : Component
         return Registry?.TryGetCarById(carId, out carData) == true;
     }
 
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
 }

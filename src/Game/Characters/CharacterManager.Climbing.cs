@@ -71,7 +71,7 @@ public sealed partial class CharacterManager
         if (!HasStateAuthority) return;
         if (currentVehicle!.carManager.carContentLoader is var looks && looks != null) looks.RequestOccupantInterior();
         References.SetCurrentVehicle(currentVehicle);
-        if (CameraManager.Instance != null) CameraManager.Instance.SetCurrentVehicle(currentVehicle!, isDriver);
+        CameraManager.Instance?.SetCurrentVehicle(currentVehicle!, isDriver);
         playerVehicleStateManager.EnterVehicle(currentVehicle!, isDriver);
     }
 
@@ -124,7 +124,7 @@ public sealed partial class CharacterManager
     void LeaveSeatView()
     {
         playerVehicleStateManager.ExitVehicle();
-        if (CameraManager.Instance != null) CameraManager.Instance.ExitVehicle();
+        CameraManager.Instance?.ExitVehicle();
     }
 
     void StandUp()

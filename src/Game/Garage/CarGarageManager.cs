@@ -54,7 +54,7 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
 
     public void GoToTuning()
     {
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoTuning();
+        MenuTransitionManager.Instance?.GoTuning();
     }
 
     public void CompleteInitialSelection()
@@ -69,7 +69,7 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
         _currentState = state;
         carsPanelManager.Initialize(this);
         carsPanelManager.ShowPanel(state);
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
     // ---- the way back

@@ -19,6 +19,7 @@ public enum MaintenanceTab { Unassigned = -1, FuelStation, CarWash, OilChange, R
 public enum TabBarMode { SingleTab, AllTabs }
 
 /// <summary>Fuel, wash, oil and dents. In the menu all but the dents; on the road whatever the building offers.</summary>
+[OnlyOne(newestStays: true)]
 public sealed class MaintenancePanelManager : Component, IMenuVisit
 {
     public int oilChangePrice = 2000, carWashPrice = 200, repairPrice = 1000; // cash
@@ -41,7 +42,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
     /// <summary>A world source's panel is done with: the building lets the car go.</summary>
     public static event Action? Finished;
 
-    public static MaintenancePanelManager? Instance { get; private set; }
+    public static MaintenancePanelManager? Instance => Only<MaintenancePanelManager>.Living;
 
     public static void Build(Area screen)
     {
@@ -54,8 +55,6 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
             bar.Changed += tab => made.SelectTab((MaintenanceTab)tab);
         });
     }
-
-    protected override void Created() => Instance = this;
 
     // ---- opening
 

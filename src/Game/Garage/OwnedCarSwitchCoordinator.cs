@@ -20,6 +20,7 @@ public enum OwnedCarSwitchResult { Succeeded, SucceededWithPassengerDrop, Succee
 /// Everybody has one car of his own in the room. Another one takes its place: beside its owner when he walks, under him and his passengers when he
 /// drives. Until everybody sits in the new car it can all be taken back; after that the old one goes, whatever it takes.
 /// </summary>
+[OnlyOne]
 public sealed class OwnedCarSwitchCoordinator : Component
 {
     const string Tag = "[OwnedCarSwitchCoordinator]", Elsewhere = "Exit vehicle first.", NotCleanedUp = "Couldn't clean up the previous car. Try again.";
@@ -32,18 +33,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     readonly HashSet<VehicleManager> _orphanedVehicles = [];
     bool _lifecycleInProgress, _purchaseEnforceQueued;
 
-    public static OwnedCarSwitchCoordinator? Instance { get; private set; }
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
+    public static OwnedCarSwitchCoordinator? Instance => Only<OwnedCarSwitchCoordinator>.Living;
 
     // ---- another of one's cars
 

@@ -14,6 +14,7 @@ namespace Kestrava.Game.Garage;
 /// <summary>
 /// Opens and closes the screens that change a car. On the road the camera goes round the car meanwhile, and comes back with the last of them.
 /// </summary>
+[OnlyOne]
 public sealed class TuningDetailsManager : Component
 {
     public float tuningCameraTransitionTime = 0.25f; // seconds
@@ -23,23 +24,16 @@ public sealed class TuningDetailsManager : Component
     ICameraMode? previousGameplayCameraMode;
     bool usingGameplayOrbitMode;
 
-    public static TuningDetailsManager? Instance { get; private set; }
+    public static TuningDetailsManager? Instance => Only<TuningDetailsManager>.Living;
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         References.OnCurrentVehicleChanged += HandleOtherCar;
     }
 
     protected override void Destroyed()
     {
         References.OnCurrentVehicleChanged -= HandleOtherCar;
-        if (Instance == this) Instance = null;
     }
 
     static PersistentReferenceHolder Panels => PersistentReferenceHolder.Instance!;

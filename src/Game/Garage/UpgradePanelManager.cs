@@ -303,7 +303,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     static void TellPageChanged()
     {
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
     // ---- what the player did here

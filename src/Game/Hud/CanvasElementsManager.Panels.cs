@@ -210,7 +210,7 @@ public sealed partial class CanvasElementsManager
     public void CloseSuspensionPanel()
     {
         if (IsInBuilding) GameBuildingEnterManager.Instance!.ExitBuilding();
-        else if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.CloseAllPanels();
+        else TuningDetailsManager.Instance?.CloseAllPanels();
         EndOverlay(GameplayOverlay.Suspension);
     }
 
@@ -221,7 +221,7 @@ public sealed partial class CanvasElementsManager
     public void OpenProgressPanel(ProgressPanelManager.Tab tab, bool closePhone = true, Action? onClosed = null)
     {
         Open(GameplayOverlay.Progress, ProgressPanel, closePhone, onClosed);
-        if (ProgressPanelManager.Instance != null) ProgressPanelManager.Instance.ShowTab(tab, showCategory: true);
+        ProgressPanelManager.Instance?.ShowTab(tab, showCategory: true);
     }
 
     void Open(GameplayOverlay overlay, SceneObject? panel, bool closePhone, Action? onClosed)

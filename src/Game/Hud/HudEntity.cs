@@ -82,6 +82,6 @@ public abstract class HudEntity : Component
 
     public virtual void RequestHide()
     {
-        if (TopHudController.Instance != null) TopHudController.Instance.RegisterHideRequest(this);
+        TopHudController.Instance?.RegisterHideRequest(this);
     }
 }

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Hud;
 
 /// <summary>Decides which of the elements that ask for the same zone of the screen is seen: the strongest, and among equals the one that is there.</summary>
+[OnlyOne]
 public sealed class TopHudController : Component
 {
     // a place in this list is a slot: a newcomer takes the one left last, and the lowest slot wins among waiting equals
@@ -11,13 +12,7 @@ public sealed class TopHudController : Component
     readonly Dictionary<int, HudEntity> activeZones = [];
     readonly List<int> emptiedZones = [];
 
-    public static TopHudController? Instance { get; private set; }
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
+    public static TopHudController? Instance => Only<TopHudController>.Living;
 
     protected override void Disabled() => ClearHudState();
 

@@ -76,7 +76,7 @@ public sealed partial class MenuTransitionManager
     public void GoToProgressTab(ProgressPanelManager.Tab tab, bool clearHistory = false, bool showCategory = true)
     {
         NavigateTo(MenuState.Progress, clearHistory);
-        if (ProgressPanelManager.Instance != null) ProgressPanelManager.Instance.ShowTab(tab, showCategory);
+        ProgressPanelManager.Instance?.ShowTab(tab, showCategory);
     }
 
     public void GoToTasks() => GoToProgressTab(ProgressPanelManager.Tab.Tasks);
@@ -91,7 +91,7 @@ public sealed partial class MenuTransitionManager
         navigationHistory.Clear();
         Enter(MenuState.Main, trigger);
         if (IsInitialCarSelection) CarGarageManager!.CompleteInitialSelection();
-        else if (MenuVehicleManager.Instance != null) MenuVehicleManager.Instance.ReturnToOwnCar();
+        else MenuVehicleManager.Instance?.ReturnToOwnCar();
     }
 
     /// <summary>A new player chooses the first car: nothing else is open until then.</summary>

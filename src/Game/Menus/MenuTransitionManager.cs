@@ -18,6 +18,7 @@ namespace Kestrava.Game.Menus;
 /// Decides which screen of the main menu is shown, remembers the way there, and lets the one back button say where it leads. Screens are set in
 /// <c>MainMenuScene</c> and <c>PersistentUIScene</c>, a line for each; what they can do more, they say with the interfaces of Interface/Screens.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed partial class MenuTransitionManager : Component
 {
     /// <summary>Screens that are only in the menu. The persistent ones stand in the <see cref="PersistentReferenceHolder"/>.</summary>
@@ -32,7 +33,7 @@ public sealed partial class MenuTransitionManager : Component
     readonly Stack<MenuState> navigationHistory = [];
     MenuState currentState;
 
-    public static MenuTransitionManager? Instance { get; private set; }
+    public static MenuTransitionManager? Instance => Only<MenuTransitionManager>.Living;
 
     public MenuState CurrentState => currentState;
     public CarGarageManager? CarGarageManager => Find(MenuState.Garage, out CarGarageManager? garage) ? garage : null;
@@ -42,7 +43,6 @@ public sealed partial class MenuTransitionManager : Component
 
     protected override void Created()
     {
-        Instance = this;
         PersistentMenuBackButton.RegisterMenuRouter(this);
     }
 
@@ -58,7 +58,6 @@ public sealed partial class MenuTransitionManager : Component
 
     protected override void Destroyed()
     {
-        if (Instance == this) Instance = null;
         PersistentMenuBackButton.UnregisterMenuRouter(this);
         if (PanelOf(currentState) is SceneObject open && open != null) open.SetActive(false); // the lasting screens would go along
     }

@@ -15,6 +15,7 @@ namespace Kestrava.Game.Menus;
 /// <summary>
 /// The one way back, at the same place on every screen. In the menu it asks the state machine, over the road it closes what is open there.
 /// </summary>
+[OnlyOne]
 public sealed class PersistentMenuBackButton : Component
 {
     public sealed record RoutedButton(SceneObject? buttonRoot, Button? button, ButtonLook? label);
@@ -31,7 +32,7 @@ public sealed class PersistentMenuBackButton : Component
 
     GameplayOverlay activeGameplayOverlay;
 
-    public static PersistentMenuBackButton? Instance { get; private set; }
+    public static PersistentMenuBackButton? Instance => Only<PersistentMenuBackButton>.Living;
 
     public static PersistentMenuBackButton Build(Area head)
     {
@@ -43,12 +44,6 @@ public sealed class PersistentMenuBackButton : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         Wire(primaryBackButton.button, HandlePrimaryPressed, "primaryBackButton.button is null - back will not work");
         for (int i = 0; i < gameplayButtons.Length; i++)
         {
@@ -80,11 +75,6 @@ public sealed class PersistentMenuBackButton : Component
     {
         SceneLoader.SceneLoaded -= ForgetAfterLoad;
         SceneLoader.SceneUnloaded -= Forget;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     void ForgetAfterLoad(Scene scene, bool wasAdded) => Forget(scene);

@@ -10,6 +10,7 @@ namespace Kestrava.Game.Menus;
 /// <summary>
 /// Hands out what stands in the scene of the lasting interface to the scenes that come and go, and shows the frame rate to who wants it.
 /// </summary>
+[OnlyOne]
 public sealed class PersistentReferenceHolder : Component
 {
     public SceneObject? fpsTextObject;
@@ -17,16 +18,10 @@ public sealed class PersistentReferenceHolder : Component
     public ConfettiOverlayController? confettiOverlayController;
     public ConfirmationPanelController? confirmationPanel;
 
-    public static PersistentReferenceHolder? Instance { get; private set; }
+    public static PersistentReferenceHolder? Instance => Only<PersistentReferenceHolder>.Living;
 
     /// <summary>The one strip that asks on all screens.</summary>
     public static ConfirmationPanelController ConfirmationPanel => Instance!.confirmationPanel!;
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
 
     protected override void Enabled()
     {

@@ -159,7 +159,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         partsManager.SetCompactPartItemLayout(tab.compactPartItemLayout);
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
         tab.panel.Object.SetActive(true);
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
     void LeaveTab()

@@ -40,6 +40,30 @@ public class LifeTests
         return story;
     }
 
+    [OnlyOne]
+    sealed class King : Component;
+
+    [OnlyOne(newestStays: true)]
+    sealed class Fashion : Component;
+
+    [Fact]
+    public void Of_some_things_there_is_only_one()
+    {
+        Assert.Null(Only<King>.Living);
+        var (first, second) = (new SceneObject("first").Add<King>(), new SceneObject("second").Add<King>());
+        Assert.True(second == null && first == Only<King>.Living);
+        first.Destroy();
+        Assert.Null(Only<King>.Living);
+        Assert.Same(new SceneObject("third").Add<King>(), Only<King>.Living);
+
+        var old = new SceneObject("old").Add<Fashion>();
+        var latest = new SceneObject("latest").Add<Fashion>();
+        old.Destroy();
+        Assert.Same(latest, Only<Fashion>.Living);
+        GameLoop.Begin();
+        Assert.Null(Only<Fashion>.Living);
+    }
+
     [Fact]
     public void A_template_wakes_by_order_then_hierarchy_and_starts_with_the_next_frame()
     {

@@ -9,6 +9,7 @@ namespace Kestrava.Game.Analytics.Ads;
 /// <summary>
 /// Decides when an advert may be shown: one that pays the player when he asks for it, and one between two screens when all rules allow it.
 /// </summary>
+[OnlyOne]
 public sealed partial class AdsManager : Component
 {
     const float RewardedWaitForLoadTimeoutSeconds = 15;
@@ -17,7 +18,7 @@ public sealed partial class AdsManager : Component
     Action? _rewardedWaitOnFailed;
     string? _rewardedWaitPlacementId;
 
-    public static AdsManager? Instance { get; private set; }
+    public static AdsManager? Instance => Only<AdsManager>.Living;
 
     /// <summary>Whoever shows them. There is nobody until the game's live values are known, and never where they switch adverts off.</summary>
     public MediationAdsManager? MediationAds { get; private set; }
@@ -37,12 +38,6 @@ public sealed partial class AdsManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         SceneLoader.ActiveChanged += ForgetWait;
     }
 
@@ -63,10 +58,8 @@ public sealed partial class AdsManager : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         SceneLoader.ActiveChanged -= ForgetWait;
         StopRewardedWait(invokeFailed: false);
-        Instance = null;
     }
 
     protected override void Paused(bool paused)

@@ -11,6 +11,7 @@ namespace Kestrava.Game.Cameras.Orbit;
 /// Circles a car that is looked at rather than driven. The player's finger turns it, and it runs on for a while; screens ask for the framing
 /// that suits them. Yaw and pitch are degrees in the car's own frame: yaw 0 is behind it, 90 its left side, 180 its front.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShiftListener
 {
     // ---- what is looked at
@@ -41,14 +42,13 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
     float currentFieldOfView = 60, targetFieldOfView = 60;
     bool hasSeededState;
 
-    public static VehicleOrbitMode? Instance { get; private set; }
+    public static VehicleOrbitMode? Instance => Only<VehicleOrbitMode>.Living;
     public CameraUpdatePhase UpdatePhase => CameraUpdatePhase.LateUpdate;
 
     // ---- life
 
     protected override void Created()
     {
-        Instance = this;
         References.vehicleOrbitMode = this;
         var angles = Maths.ToEuler(Transform.Rotation);
         (rotationX, rotationY) = (angles.Y, angles.X);

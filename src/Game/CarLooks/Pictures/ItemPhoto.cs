@@ -93,6 +93,7 @@ public static class ItemPhoto
     /// Whatever a list asks for is photographed together: the things stand in rows before one camera, and the picture is cut into cards. Light and
     /// shadows of the scene are then reckoned once, not for each card.
     /// </summary>
+    [OnlyOne(newestStays: true)]
     sealed class Photographer : Component
     {
         const int Columns = 4, Rows = 4, OwnLayer = 30; // nothing else gets into the picture
@@ -101,10 +102,9 @@ public static class ItemPhoto
         static readonly Vector3 studio = new(0, 300, 0); // above every scene
         static readonly Quaternion view = Maths.Euler(0, 180, 0);
 
-        public static Photographer? Instance { get; private set; }
+        public static Photographer? Instance => Only<Photographer>.Living;
 
-        protected override void Created() => Instance = this;
-        protected override void Started() => StartRoutine(Work());
+            protected override void Started() => StartRoutine(Work());
 
         /// <summary>The scene ended too soon: whoever asks next has the rest taken again.</summary>
         protected override void Destroyed()

@@ -140,11 +140,11 @@ public sealed partial class InputManager
 
     public void CycleCamera()
     {
-        if (CameraManager.Instance != null) CameraManager.Instance.CycleCamera();
+        CameraManager.Instance?.CycleCamera();
     }
 
     public void SwitchToCamera(int index)
     {
-        if (CameraManager.Instance != null) CameraManager.Instance.SwitchToCamera(index);
+        CameraManager.Instance?.SwitchToCamera(index);
     }
 }

@@ -9,6 +9,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Driving.Surfaces;
 
 // The marks themselves: a strip of quads behind every wheel, all in one mesh. It is a ring, so that the newest marks take the place of the oldest.
+[OnlyOne(newestStays: true)]
 public sealed partial class SkidmarkManager : IWorldShiftListener
 {
     const int LeastMarks = 256;
@@ -51,7 +52,7 @@ public sealed partial class SkidmarkManager : IWorldShiftListener
     bool _meshUpdated;
     double _lastUpdateTime = double.NegativeInfinity;
 
-    public static SkidmarkManager? Instance { get; private set; }
+    public static SkidmarkManager? Instance => Only<SkidmarkManager>.Living;
 
     /// <summary>Sections on the ground now.</summary>
     public int ActiveMarkCount => _activeMarkCount;
@@ -60,7 +61,6 @@ public sealed partial class SkidmarkManager : IWorldShiftListener
 
     protected override void Created()
     {
-        Instance = this;
         RebuildSurfaceLookup();
         if (maxMarks < LeastMarks) GameLog.Warn("maxMarks should be at least 256 for decent quality skidmarks.");
         maxMarks = Math.Max(maxMarks, LeastMarks);

@@ -9,6 +9,7 @@ namespace Kestrava.Game.Economy.Packs;
 /// Sells packs for real money. A paid order is granted once and remembered in the player's document; the store hears of it only when that is on the
 /// disk. So a game that is killed anywhere in between neither loses a pack nor pays it twice.
 /// </summary>
+[OnlyOne]
 public sealed partial class IapManager : Component
 {
     const string StoreName = "GooglePlay";
@@ -18,7 +19,7 @@ public sealed partial class IapManager : Component
     readonly HashSet<string> processing = new(StringComparer.Ordinal);
     bool isConnected, hasAskedForPurchases, isRestorePending;
 
-    public static IapManager? Instance { get; private set; }
+    public static IapManager? Instance => Only<IapManager>.Living;
 
     public PlatformStore Store { get; } = new();
 
@@ -39,12 +40,6 @@ public sealed partial class IapManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         (IsReady, IsPurchasing, FailureReason) = (false, false, "");
         Store.Connected += HandleConnected;
         Store.Disconnected += HandleDisconnected;
@@ -65,9 +60,7 @@ public sealed partial class IapManager : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         GeneralSettingsRuntime.RestorePurchasesRequested -= RestorePurchases;
-        Instance = null;
     }
 
     // ---- the store comes and goes

@@ -14,6 +14,7 @@ namespace Kestrava.Game.Events.Offline;
 /// All events of one kind as levels, each of which opens once every level before it has a star. The same rules tell the signs in the world which
 /// level comes next.
 /// </summary>
+[OnlyOne]
 public sealed class OfflineLevelSelectController : Component
 {
     /// <summary>Where the player should go on, and what is to be had there.</summary>
@@ -34,32 +35,19 @@ public sealed class OfflineLevelSelectController : Component
     public float menuExitCloseDelay = 2; // s after the sign was left
     public bool verboseLogging;
 
-    public static OfflineLevelSelectController? Instance { get; private set; }
+    public static OfflineLevelSelectController? Instance => Only<OfflineLevelSelectController>.Living;
 
     public event Action? MenuClosed;
-
-    static OfflineLevelSelectController() => Statics.ResetWith(static () => Instance = null);
 
     static EventSceneRegistry? Registry => EventSceneRegistry.Instance;
     public bool IsOpen => view.IsVisible;
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         view.ExitClicked += CloseMenu;
         view.PreviousPageClicked += PreviousPage;
         view.NextPageClicked += NextPage;
         view.StartClicked += HandleStartClicked;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     // ---- the levels

@@ -19,6 +19,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>The panels of races against others: the way in, the lobby, the result, and a question when somebody invites.</summary>
+[OnlyOne]
 public sealed class OnlineEventUIController : EventUIController
 {
     const float LooksAgainAfter = 0.5f, WishLasts = 5; // s
@@ -36,9 +37,7 @@ public sealed class OnlineEventUIController : EventUIController
     bool isLobbyOld;
     double nextLook;
 
-    public static OnlineEventUIController? Instance { get; private set; }
-
-    static OnlineEventUIController() => Statics.ResetWith(static () => Instance = null);
+    public static OnlineEventUIController? Instance => Only<OnlineEventUIController>.Living;
 
     public override ControllerKind Kind => ControllerKind.Online;
     public EventSceneRegistry.Binding? ActiveBinding => _committedRaceBinding ?? _nearbyHologramBinding;
@@ -48,12 +47,6 @@ public sealed class OnlineEventUIController : EventUIController
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         entranceView.CreateClicked += HandleEntranceAction;
         entranceView.PrizeModeChanged += RefreshEntranceIfShown;
         entranceView.ExitClicked += ForgetEntrance;
@@ -85,11 +78,6 @@ public sealed class OnlineEventUIController : EventUIController
         if (events == null) return;
         events.EventActivated -= HandleEventActivated;
         events.EventDeactivated -= HandleEventDeactivated;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     void HandleEventActivated(EventSession session)

@@ -137,7 +137,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     {
         RoomRunner.PlayerLeft -= CleanupDisconnectedPlayer;
         Changed?.Invoke(); // the last moment to read the result
-        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.UnregisterSessionInstance(this);
+        RaceSessionTracker.Instance?.UnregisterSessionInstance(this);
     }
 
     protected override void StateChanged(ReadOnlySpan<string> properties)

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
@@ -6,6 +7,7 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>Knows every race of the room. There is one at a time for each kind and course, and nobody drives in two.</summary>
+[OnlyOne]
 public sealed partial class RaceSessionTracker : NetworkedComponent
 {
     public const string SceneKey = "race sessions";
@@ -13,22 +15,9 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
 
     readonly Dictionary<string, RaceSessionInstance> _sessionsByKey = new(StringComparer.OrdinalIgnoreCase);
 
-    public static RaceSessionTracker? Instance { get; private set; }
+    public static RaceSessionTracker? Instance => Only<RaceSessionTracker>.Living;
 
     public event Action<RaceSessionInstance>? SessionCreated, SessionRemoved;
-
-    static RaceSessionTracker() => Statics.ResetWith(static () => Instance = null);
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
 
     public static string NormalizeTrackKey(string? trackKey)
     {

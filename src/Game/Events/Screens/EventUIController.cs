@@ -126,7 +126,7 @@ public abstract class EventUIController : Component
         if (attached is ICheckpointProgressProvider checkpoints) checkpoints.UnregisterCheckpointListener(checkpointAdvancedHandler);
         if (infoHud != null) infoHud.Clear();
         if (scoreHud != null) scoreHud.Clear();
-        if (CountdownHud.Instance != null) CountdownHud.Instance.CancelCountdown();
+        CountdownHud.Instance?.CancelCountdown();
         if (attached != null) logger?.Invoke($"Timer HUD detached from mode '{attached.Mode}'.");
         attached = null;
     }

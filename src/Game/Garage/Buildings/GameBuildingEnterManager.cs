@@ -12,6 +12,7 @@ namespace Kestrava.Game.Garage.Buildings;
 /// The player drives into a building: the car is moved in, the driver's screen makes way for a panel, and with the panel all of it ends. It also ends
 /// when the car is no longer his to change.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed class GameBuildingEnterManager : Component
 {
     public bool isInsideBuilding, isExitingBuilding;
@@ -19,14 +20,13 @@ public sealed class GameBuildingEnterManager : Component
     public VehicleManager? currentVehicle;
     public bool requiresOwnerPermission; // else it is enough to drive the car
 
-    public static GameBuildingEnterManager? Instance { get; private set; }
+    public static GameBuildingEnterManager? Instance => Only<GameBuildingEnterManager>.Living;
 
     /// <summary>Still true while the panels close.</summary>
     public bool IsInsideBuilding => isInsideBuilding || isExitingBuilding;
 
     protected override void Created()
     {
-        Instance = this;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
         VehicleManager.OnVehicleSeatMembershipChanged += CheckAccess;
         MaintenancePanelManager.Finished += ExitBuilding;
@@ -44,7 +44,6 @@ public sealed class GameBuildingEnterManager : Component
         if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.VehicleLost -= ExitBuilding;
         MaintenancePanelManager.Finished -= ExitBuilding;
         if (currentVehicle != null) currentVehicle.OnStateAuthorityChangedEvent -= CheckAccess;
-        if (Instance == this) Instance = null;
     }
 
     // ---- in
@@ -107,7 +106,7 @@ public sealed class GameBuildingEnterManager : Component
         }
         finally
         {
-            if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.CloseAllPanels();
+            TuningDetailsManager.Instance?.CloseAllPanels();
             if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.RestoreGameplayUI();
             PersistentMenuBackButton.HideGameplay();
             if (InputManager.Instance != null) InputManager.Instance.isInputLocked = false;

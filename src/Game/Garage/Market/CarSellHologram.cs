@@ -59,6 +59,6 @@ public sealed class CarSellHologram : HologramObject
     {
         if (_activeVehicle != vehicle) return;
         _activeVehicle = null;
-        if (MarketplaceUIController.Instance != null) MarketplaceUIController.Instance.HidePrompt();
+        MarketplaceUIController.Instance?.HidePrompt();
     }
 }

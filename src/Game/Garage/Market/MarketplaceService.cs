@@ -237,7 +237,7 @@ public static class MarketplaceService
         vehicle.carManager.carValuesManager.ownedCarKey = key;
         vehicle.RPC_SetOwner(LocalUserId);
         vehicle.RPC_SetMarketSaleState(false, 0, "", "", "");
-        if (OwnedCarSwitchCoordinator.Instance != null) OwnedCarSwitchCoordinator.Instance.RequestEnforceSingleCarAfterPurchase(vehicle);
+        OwnedCarSwitchCoordinator.Instance?.RequestEnforceSingleCarAfterPurchase(vehicle);
     }
 
     public static void LogPurchase(string ownedCarKey, string source, int price, CurrencyType currency = CurrencyType.Cash)

@@ -9,22 +9,17 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Garage.Market;
 
 /// <summary>Asks the driver whether he sells or buys a car, and tells him what came of it.</summary>
+[OnlyOne]
 public sealed class MarketplaceUIController : Component
 {
     VehicleManager? _activeBuyVehicle;
     Action<bool>? _activeBuyResult;
     (int Price, string Listing) shownOffer;
 
-    public static MarketplaceUIController? Instance { get; private set; }
+    public static MarketplaceUIController? Instance => Only<MarketplaceUIController>.Living;
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         VehicleManager.ListedCarTaken += Delist;
         VehicleManager.BoughtByLocalPlayer += HandleBought;
         VehicleManager.PurchaseRefused += HandleRefused;
@@ -34,12 +29,10 @@ public sealed class MarketplaceUIController : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         VehicleManager.ListedCarTaken -= Delist;
         VehicleManager.BoughtByLocalPlayer -= HandleBought;
         VehicleManager.PurchaseRefused -= HandleRefused;
         VehicleManager.OnVehicleRegistered -= HangPriceTag;
-        Instance = null;
     }
 
     static void HangPriceTag(NetworkedObject networked, VehicleManager car)
@@ -53,7 +46,7 @@ public sealed class MarketplaceUIController : Component
     {
         InfoToast.Show(InfoToast.ToastId.Purchased);
         MarketplaceService.LogPurchase(car.carManager.carValuesManager.ownedCarKey, "player_sell", priceCash);
-        if (OwnedCarSwitchCoordinator.Instance != null) OwnedCarSwitchCoordinator.Instance.RequestEnforceSingleCarAfterPurchase(car);
+        OwnedCarSwitchCoordinator.Instance?.RequestEnforceSingleCarAfterPurchase(car);
     }
 
     static void HandleRefused(VehicleManager car) => InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
@@ -116,6 +109,6 @@ public sealed class MarketplaceUIController : Component
 
     static void HideNotice()
     {
-        if (NotificationPanel.Instance != null) NotificationPanel.Instance.Hide(triggerDeclineCallback: false);
+        NotificationPanel.Instance?.Hide(triggerDeclineCallback: false);
     }
 }

@@ -145,7 +145,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
 
     public static void RefreshBackButton()
     {
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
     // ---- what the player did here

@@ -11,6 +11,7 @@ namespace Kestrava.Game.Hud.PopUps;
 /// <summary>
 /// The start of a run: a number for each second lands large and leaning, and a lamp goes on with it. "GO!" has the colour of what to press: the gas.
 /// </summary>
+[OnlyOne]
 public sealed class CountdownHud : HudEntity
 {
     const string Go = "GO!";
@@ -27,9 +28,7 @@ public sealed class CountdownHud : HudEntity
     int lastExternalDisplay = int.MinValue;
     double landedAt;
 
-    public static CountdownHud? Instance { get; private set; }
-
-    static CountdownHud() => Statics.ResetWith(static () => Instance = null);
+    public static CountdownHud? Instance => Only<CountdownHud>.Living;
 
     public static CountdownHud New(Area screen) => New<CountdownHud>(screen, HudZone.News, 10, static (hud, panel) => hud.Draw(panel));
 
@@ -81,12 +80,6 @@ public sealed class CountdownHud : HudEntity
 
     protected override void OnCreated()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
     }
 
     protected override void Disabled()

@@ -24,6 +24,7 @@ public sealed record Notification(
 /// One message at a time, in the menu and on the road; a new one replaces the old. Y and N answer it, and who lets its time run out has said no.
 /// </summary>
 [ExecutionOrder(-10)] // before the driver
+[OnlyOne]
 public sealed class NotificationPanel : HudEntity
 {
     static readonly SKColor money = new(0xFF0E8A4E);
@@ -35,7 +36,7 @@ public sealed class NotificationPanel : HudEntity
     float currentTime; // seconds left
     (bool InMenu, bool BesideChat) shownAt;
 
-    public static NotificationPanel? Instance { get; private set; }
+    public static NotificationPanel? Instance => Only<NotificationPanel>.Living;
 
     public Notification? Current { get; private set; }
 
@@ -50,13 +51,6 @@ public sealed class NotificationPanel : HudEntity
 
     protected override void OnCreated()
     {
-        if (Instance == null) Instance = this;
-        else if (Instance != this) Object.Destroy();
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     // ---- said and answered

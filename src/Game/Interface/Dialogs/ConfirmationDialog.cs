@@ -14,6 +14,7 @@ namespace Kestrava.Game.Interface.Dialogs;
 /// was asked before, and whoever asked it first is not answered. The answer comes before the dialog closes, so the next question waits until
 /// the callback has returned.
 /// </summary>
+[OnlyOne]
 public sealed class ConfirmationDialog : Component
 {
     const float Width = 500;
@@ -27,7 +28,7 @@ public sealed class ConfirmationDialog : Component
 
     Action<bool>? _onResult;
 
-    public static ConfirmationDialog? Instance { get; private set; }
+    public static ConfirmationDialog? Instance => Only<ConfirmationDialog>.Living;
 
     public static ConfirmationDialog Build(Area screen)
     {
@@ -58,20 +59,9 @@ public sealed class ConfirmationDialog : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         yesButton.Clicked += OnYesClicked;
         noButton.Clicked += OnNoClicked;
         Hide();
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     /// <param name="price">with a valid one the dialog also shows what it is about</param>

@@ -137,7 +137,7 @@ public sealed class IntroPanelManager : Component
         {
             seenBefore = orbit.target;
             orbit.SetTarget(Preview.Transform);
-            if (UnifiedCameraSystem.Instance != null) UnifiedCameraSystem.Instance.SetMode(orbit, 0);
+            UnifiedCameraSystem.Instance?.SetMode(orbit, 0);
             orbit.ApplyStateConfig(orbit.GetConfigForState(MenuState.EditProfile));
         }
         else
@@ -219,7 +219,7 @@ public sealed class IntroPanelManager : Component
     void HandleNicknameNext(string nickname, int profilePictureId)
     {
         _startupProfileCommittedThisSession = true;
-        if (APIManager.Instance != null) APIManager.Instance.MarkStartupProfileCommitted();
+        APIManager.Instance?.MarkStartupProfileCommitted();
         (_nickname, _profilePictureId) = (nickname, profilePictureId);
         SaveNicknameStepToUserDetails();
         if (_currentMode == IntroMode.FirstTimeSetup)

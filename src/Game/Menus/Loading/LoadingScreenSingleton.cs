@@ -8,12 +8,13 @@ namespace Kestrava.Game.Menus.Loading;
 /// <summary>
 /// Covers the change from one scene to the next. Its bar creeps forward by itself, never goes back, and slides to its end when the load is complete.
 /// </summary>
+[OnlyOne]
 public sealed class LoadingScreenSingleton : Component
 {
     const float Full = 0.999f;
     const float LongestStep = 0.05f; // s; after a long frame the scene behind needs a few more to stand where it should
 
-    public static LoadingScreenSingleton? Instance { get; private set; }
+    public static LoadingScreenSingleton? Instance => Only<LoadingScreenSingleton>.Living;
 
     /// <summary>Shown and hidden as a whole.</summary>
     [Needed] public SceneObject canvas = null!;
@@ -29,21 +30,10 @@ public sealed class LoadingScreenSingleton : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         SceneLoader.KeepAlive(Object);
         _targetFill = startFill;
         ShowFill(startFill);
         canvas.SetActive(isVisible);
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     public void Show()

@@ -66,7 +66,7 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
         mainPlayPanel.SetActive(currentView == PlayView.Main);
         joinPanel.SetActive(currentView == PlayView.JoinRoom);
         createPanel.SetActive(currentView == PlayView.CreateRoom);
-        if (MenuTransitionManager.Instance is var menu && menu != null) menu.RefreshBackButtonState();
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
     public bool HasInternalBack => currentView != PlayView.Main;

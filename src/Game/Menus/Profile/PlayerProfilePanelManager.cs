@@ -149,7 +149,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
     {
         foreach (var each in (SceneObject[])[mainProfilePanel, changeNamePanel, AchievementsPanel]) each.SetActive(each == page);
         openChangeNamePanelButton.Object.SetActive(page == mainProfilePanel);
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButton();
+        MenuTransitionManager.Instance?.RefreshBackButton();
     }
 
     public bool HasInternalBack => AchievementsPanel.IsActive;

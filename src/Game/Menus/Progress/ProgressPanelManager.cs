@@ -13,6 +13,7 @@ using Kestrava.Game.Progression;
 namespace Kestrava.Game.Menus.Progress;
 
 /// <summary>Tasks, the reward of the day, and what is paid for watching: three places, in the menu and over the road.</summary>
+[OnlyOne]
 public sealed class ProgressPanelManager : Component
 {
     public enum Tab { Tasks, DailyReward, Watch }
@@ -25,7 +26,7 @@ public sealed class ProgressPanelManager : Component
 
     Tab _currentTab;
 
-    public static ProgressPanelManager? Instance { get; private set; }
+    public static ProgressPanelManager? Instance => Only<ProgressPanelManager>.Living;
 
     public static void Build(Area screen)
     {
@@ -63,17 +64,6 @@ public sealed class ProgressPanelManager : Component
         below.Area.Band(0, 330);
     }
 
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
-
     protected override void Enabled() => Veil.SetActive(!GameState.IsInMenu);
 
     /// <summary>An advert that comes after the panel was left is not shown.</summary>
@@ -106,7 +96,7 @@ public sealed class ProgressPanelManager : Component
     public void CloseFromCurrentContext()
     {
         if (!GameState.IsInMenu) CanvasElementsManager.Instance!.CloseProgressPanel();
-        else if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoToMainMenu();
+        else MenuTransitionManager.Instance?.GoToMainMenu();
     }
 
     // ---- what waits behind each

@@ -19,6 +19,7 @@ public enum SpawnCarResult { Spawning, AlreadyActive, Failed }
 /// <summary>
 /// The one car on the menu's stage: the player's own as it was saved, or a new model as it leaves the factory. Of several requests the newest wins.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed class MenuVehicleManager : Component
 {
     const float LongestDressing = 20; // s
@@ -36,7 +37,7 @@ public sealed class MenuVehicleManager : Component
     string _pendingOwnedCarKey = "", _currentOwnedCarKey = "";
     bool _awaitingInitialPresentation, _initialPresentationReported;
 
-    public static MenuVehicleManager? Instance { get; private set; }
+    public static MenuVehicleManager? Instance => Only<MenuVehicleManager>.Living;
 
     public VehicleManager? vehicleManager { get; private set; }
     public CarManager? carManager { get; private set; }
@@ -46,14 +47,12 @@ public sealed class MenuVehicleManager : Component
 
     protected override void Created()
     {
-        Instance = this;
         UserDetailsJsonHandler.OnUserDetailsChanged += ReplaceSoldCar;
     }
 
     protected override void Destroyed()
     {
         UserDetailsJsonHandler.OnUserDetailsChanged -= ReplaceSoldCar;
-        if (Instance == this) Instance = null;
         Assets.Release(spawnHandle);
     }
 

@@ -34,20 +34,15 @@ public sealed class GiftObject : HologramObject
 }
 
 /// <summary>Pays gifts, and remembers which ones the player has.</summary>
+[OnlyOne]
 public sealed class GiftManager : Component
 {
     public int coinReward = 10;
     public GiftDatabase giftDatabase = new();
 
-    public static GiftManager? Instance { get; private set; }
+    public static GiftManager? Instance => Only<GiftManager>.Living;
 
     static IReadOnlyList<GiftObject> Gifts => HologramManager.Instance != null ? HologramManager.Instance.Gifts : [];
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
 
     protected override void Enabled() => MapRegistry.ActiveLayoutChanged += HandleActiveLayoutChanged;
     protected override void Disabled() => MapRegistry.ActiveLayoutChanged -= HandleActiveLayoutChanged;

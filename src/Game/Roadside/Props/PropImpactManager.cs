@@ -18,6 +18,7 @@ namespace Kestrava.Game.Roadside.Props;
 /// Finds what cars run into. Nothing by the road ever touches a car: each physics step looks which boxes the car's own box sweeps over, tells the
 /// thing, and takes a little speed. Every peer does so for all cars that it sees.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed class PropImpactManager : Component
 {
     const float SweepMinSpeed = 0.5f;          // m/s; a parked car touches nothing anew
@@ -40,14 +41,7 @@ public sealed class PropImpactManager : Component
     Reward due;
     double rewardAt, houseKeepingAt;
 
-    public static PropImpactManager? Instance { get; private set; }
-
-    protected override void Created() => Instance = this;
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
+    public static PropImpactManager? Instance => Only<PropImpactManager>.Living;
 
     // ---- cars
 

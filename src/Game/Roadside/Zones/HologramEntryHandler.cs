@@ -108,7 +108,7 @@ public sealed class HologramEntryHandler : Component, ITriggerListener
     {
         if (!_activeZones.Remove(zone)) return;
         zone.ZoneDisabled -= ForceExit;
-        if (HologramManager.Instance is var manager && manager != null) manager.NotifyExit(zone, character, vehicle);
+        HologramManager.Instance?.NotifyExit(zone, character, vehicle);
     }
 
     public void ForceExitAll()

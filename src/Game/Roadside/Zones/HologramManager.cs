@@ -7,30 +7,18 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Roadside.Zones;
 
 /// <summary>Every visit of a zone passes here. Without it no zone of the world opens.</summary>
+[OnlyOne]
 public sealed class HologramManager : Component
 {
     public bool verboseLogging;
 
-    public static HologramManager? Instance { get; private set; }
-
-    static HologramManager() => Statics.ResetWith(static () => Instance = null);
+    public static HologramManager? Instance => Only<HologramManager>.Living;
 
     public IReadOnlyList<GiftObject> Gifts => Of(static layout => layout.Gifts);
     public IReadOnlyList<SpeedTrapObject> SpeedTraps => Of(static layout => layout.SpeedTraps);
     public IReadOnlyList<JumpTrapObject> JumpTraps => Of(static layout => layout.JumpTraps);
 
     static List<T> Of<T>(Func<MapLayoutData, List<T>> list) => MapRegistry.ActiveLayout is var layout && layout != null ? list(layout) : [];
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
 
     public void NotifyEnter(HologramObject? zone, CharacterManager? character, VehicleManager? vehicle)
     {

@@ -169,23 +169,23 @@ public sealed partial class NetworkConnectionManager
 
     static void ShowLoadingScreen()
     {
-        if (LoadingScreenSingleton.Instance != null) LoadingScreenSingleton.Instance.Show();
+        LoadingScreenSingleton.Instance?.Show();
     }
 
     static void SetLoadingProgress(float progress)
     {
-        if (LoadingScreenSingleton.Instance != null) LoadingScreenSingleton.Instance.SetProgress(progress);
+        LoadingScreenSingleton.Instance?.SetProgress(progress);
     }
 
     void CompleteLoadingScreen()
     {
-        if (LoadingScreenSingleton.Instance != null) LoadingScreenSingleton.Instance.Complete();
+        LoadingScreenSingleton.Instance?.Complete();
         _lastLoadingHandoffLogReason = null;
     }
 
     void HideLoadingScreen()
     {
-        if (LoadingScreenSingleton.Instance != null) LoadingScreenSingleton.Instance.Hide();
+        LoadingScreenSingleton.Instance?.Hide();
         _lastLoadingHandoffLogReason = null;
     }
 }

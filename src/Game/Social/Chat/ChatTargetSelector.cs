@@ -60,7 +60,7 @@ public sealed class ChatTargetSelector : Component
         if (_currentItem != null) _currentItem.SetSelected(false);
         _currentItem = item;
         item.SetSelected(true);
-        if (ChatUIController.Instance != null) ChatUIController.Instance.SetCurrentChannel(item.Channel);
+        ChatUIController.Instance?.SetCurrentChannel(item.Channel);
     }
 
     public void SelectChannel(ChatChannel channel)

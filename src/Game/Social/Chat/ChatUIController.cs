@@ -15,6 +15,7 @@ namespace Kestrava.Game.Social.Chat;
 /// Talking while driving. Closed it is a button and the latest line; open it shows one conversation at a time. Enter begins to write, and only
 /// while one writes the car gets no keys.
 /// </summary>
+[OnlyOne]
 public sealed partial class ChatUIController : Component
 {
     const double PreviewSeconds = 12; // for which the latest line stays beside the button
@@ -43,7 +44,7 @@ public sealed partial class ChatUIController : Component
     int _currentPoolIndex;
     double previewEnds;
 
-    public static ChatUIController? Instance { get; private set; }
+    public static ChatUIController? Instance => Only<ChatUIController>.Living;
 
     public bool IsVisible => _isVisible;
     public ChatChannel CurrentChannel => _currentChannel;
@@ -54,12 +55,6 @@ public sealed partial class ChatUIController : Component
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
     // ---- life
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
 
     protected override void Started() => chatTargetSelector.EnsureInitialized();
 
@@ -73,11 +68,6 @@ public sealed partial class ChatUIController : Component
     {
         if (ChatService.Instance != null) ChatService.Instance.OnMessageReceived -= HandleMessage;
         if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerLeftRoom -= OnRemotePlayerLeft;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     // ---- keys, after everybody else has had theirs

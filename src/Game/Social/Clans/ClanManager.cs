@@ -7,16 +7,15 @@ using static Kestrava.Game.Backend.APIManager;
 namespace Kestrava.Game.Social.Clans;
 
 /// <summary>The player's clan and the invitations that wait for an answer, in step with the server.</summary>
+[OnlyOne(newestStays: true)]
 public sealed class ClanManager : Component
 {
     readonly List<ClanInviteInfo> _invites = []; // in the order of their coming
     UserClanInfo? _currentClan;
 
-    public static ClanManager? Instance { get; private set; }
+    public static ClanManager? Instance => Only<ClanManager>.Living;
 
     public static event Action? OnClanInvitesChanged, OnClanInfoChanged;
-
-    protected override void Created() => Instance = this;
 
     protected override void Started()
     {
@@ -31,10 +30,9 @@ public sealed class ClanManager : Component
     {
         OnProfileReady -= LoadInvites;
         OnProfileReady -= LoadClanInfo;
-        if (Instance == this) Instance = null;
     }
 
-    static ClanManager() => Statics.ResetWith(static () => (Instance, OnClanInvitesChanged, OnClanInfoChanged) = (null, null, null));
+    static ClanManager() => Statics.ResetWith(static () => (OnClanInvitesChanged, OnClanInfoChanged) = (null, null));
 
     public List<ClanInviteInfo> GetInvites() => [.. _invites];
 

@@ -61,7 +61,7 @@ public sealed class ClanPage : Component
     protected override void Enabled()
     {
         ClanManager.OnClanInfoChanged += Refresh;
-        if (ClanManager.Instance != null) ClanManager.Instance.LoadClanInfo();
+        ClanManager.Instance?.LoadClanInfo();
         Refresh();
     }
 

@@ -65,6 +65,6 @@ public sealed partial class FriendManager
         if (IsInEvent) return; // begun since
         var friend = CharacterManager.FindByUserId(userId);
         if (friend == null) InfoToast.Show("Friend is not available to teleport.");
-        else if (TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
+        else TeleportManager.Instance?.TeleportToPlayerNow(friend);
     }
 }

@@ -11,6 +11,7 @@ namespace Kestrava.Game.Social.Friends;
 /// Friends and where they drive, requests both ways, and a search for everybody else. It knows nothing by itself: it shows what the
 /// <see cref="FriendManager"/> knows.
 /// </summary>
+[OnlyOne]
 public sealed partial class FriendPanelManager : Component
 {
     const int FriendsTab = 0, RequestsTab = 1, SearchTab = 2, ClanTab = 3;
@@ -24,7 +25,7 @@ public sealed partial class FriendPanelManager : Component
     readonly Dictionary<string, FriendPanelItem> _friendPanelItems = [];
     bool _isShowingIncomingRequests = true;
 
-    public static FriendPanelManager? Instance { get; private set; }
+    public static FriendPanelManager? Instance => Only<FriendPanelManager>.Living;
 
     // ---- its looks
 
@@ -90,12 +91,6 @@ public sealed partial class FriendPanelManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         tabs.Changed += SelectTab;
         requestDirection.Changed += static direction => Instance!.SelectRequestSubTab(direction == 0);
     }
@@ -107,11 +102,6 @@ public sealed partial class FriendPanelManager : Component
     }
 
     protected override void Disabled() => FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
 
     public bool IsOpen => Object.IsActive;
 

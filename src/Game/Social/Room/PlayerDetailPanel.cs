@@ -17,6 +17,7 @@ using Kestrava.Game.World.Teleports;
 namespace Kestrava.Game.Social.Room;
 
 /// <summary>One player of the room: his name, his car, and all that one can do with him.</summary>
+[OnlyOne]
 public sealed class PlayerDetailPanel : Component
 {
     const float CarHeight = 132;
@@ -36,7 +37,7 @@ public sealed class PlayerDetailPanel : Component
     bool _returnToPlayerListOnClose;
     PlayerRef _teleportTarget;
 
-    public static PlayerDetailPanel? Instance { get; private set; }
+    public static PlayerDetailPanel? Instance => Only<PlayerDetailPanel>.Living;
 
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
@@ -87,12 +88,6 @@ public sealed class PlayerDetailPanel : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         addFriendButton.Clicked += OnAddFriend;
         muteButton.Clicked += OnMute;
         messageButton.Clicked += OnMessage;
@@ -103,8 +98,6 @@ public sealed class PlayerDetailPanel : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
-        Instance = null;
         FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
     }
 
@@ -167,7 +160,7 @@ public sealed class PlayerDetailPanel : Component
 
     public void OnListButtonClicked()
     {
-        if (ChatUIController.Instance != null) ChatUIController.Instance.SetChatVisibility(false);
+        ChatUIController.Instance?.SetChatVisibility(false);
         bool wereDetailsOpen = playerDetailContent.IsActive;
         playerDetailContent.SetActive(false);
         if (playerListRoot != null) playerListRoot.SetActive(wereDetailsOpen || !playerListRoot.IsActive);

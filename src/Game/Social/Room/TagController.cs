@@ -56,7 +56,7 @@ public sealed class TagController : Component
         label.Fill = _currentFillTime / fillDuration;
         if (_currentFillTime < fillDuration) return;
         label.IsHeld = false;
-        if (PlayerDetailPanel.Instance != null) PlayerDetailPanel.Instance.Show(character, returnToPlayerListOnClose: false);
+        PlayerDetailPanel.Instance?.Show(character, returnToPlayerListOnClose: false);
     }
 
     /// <summary>After everybody has moved. It is as large in the picture from near and from far.</summary>

@@ -206,7 +206,7 @@ public sealed partial class GameSpawner : Component
 
     public static void ActivateOnFootCamera(CharacterManager character)
     {
-        if (CameraManager.Instance != null) CameraManager.Instance.SetCharacterMode(character.Transform, character.localCharacterController, 0);
+        CameraManager.Instance?.SetCharacterMode(character.Transform, character.localCharacterController, 0);
     }
 
     // ---- waiting

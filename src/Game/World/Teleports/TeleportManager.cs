@@ -16,6 +16,7 @@ public enum VehicleTeleportContext { Default, RolloverRecovery }
 /// Puts cars and people elsewhere in the world: the ground there is loaded first, a free spot looked for, and whoever arrives is a ghost
 /// for a moment. Only the peer that simulates somebody may move him.
 /// </summary>
+[OnlyOne(newestStays: true)]
 public sealed partial class TeleportManager : Component
 {
     const float GhostGrace = 0.15f;       // s without touching anybody before a ghost is solid again
@@ -27,9 +28,7 @@ public sealed partial class TeleportManager : Component
     /// <summary>The car or the character stands at its new place.</summary>
     public static event Action<VehicleManager, VehicleTeleportContext>? VehicleTeleported;
 
-    public static TeleportManager? Instance { get; private set; }
-
-    protected override void Created() => Instance = this;
+    public static TeleportManager? Instance => Only<TeleportManager>.Living;
 
     // ---- a car, to a pose
 
@@ -53,7 +52,7 @@ public sealed partial class TeleportManager : Component
             return false;
         }
         motion.Teleport(worldPosition, rotation, motionPolicy);
-        if (CameraManager.Instance != null) CameraManager.Instance.NotifyVehicleTeleported(vehicle);
+        CameraManager.Instance?.NotifyVehicleTeleported(vehicle);
         VehicleTeleported?.Invoke(vehicle, context);
         if (intangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(vehicle, intangibleSeconds, GhostGrace);
         return true;
