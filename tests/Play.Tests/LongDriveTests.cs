@@ -93,7 +93,7 @@ public sealed class LongDriveTests : WholeGame
         var me = CharacterManager.LocalInstance!;
         me.ExitVehicle();
         Until(() => !me.IsInVehicle, "the street");
-        Assert.True(TeleportManager.TeleportCharacterToPose(me, WorldOriginManager.LocalFromWorld(new(4523, -16, 2206)), Quaternion.Identity, TeleportMotionPolicy.Zero, 0));
+        Assert.True(TeleportManager.TeleportCharacterToPose(me, WorldOriginManager.LocalFromWorld(new(4523, -16, 2206)), Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero, 0));
         Until(() => me.Transform.Position.Y > 1, "dry land");
 
         GameLoop.Quit();

@@ -14,13 +14,13 @@ public record struct SuspensionSettings
         front = new()
         {
             alignment = new(camber: 0, toe: 0, ackermann: 100, steeringAngle: 30),
-            damping = new(rideHeight: 0.35f, stiffness: 18000, bumpRate: 3000, reboundRate: 3200),
+            damping = DampingSettings.DefaultFront,
             antiRollBarStiffness = 8000,
         },
         rear = new()
         {
             alignment = new(camber: 0, toe: 0),
-            damping = new(rideHeight: 0.35f, stiffness: 14500, bumpRate: 2400, reboundRate: 2800),
+            damping = DampingSettings.DefaultRear,
             antiRollBarStiffness = 12000,
         },
     };
@@ -50,4 +50,8 @@ public record struct FrontAlignmentSettings(float camber, float toe, float acker
 public record struct RearAlignmentSettings(float camber, float toe);
 
 /// <summary>Ride height in metres, stiffness in N/m, both rates in N·s/m.</summary>
-public record struct DampingSettings(float rideHeight, float stiffness, float bumpRate, float reboundRate);
+public record struct DampingSettings(float rideHeight, float stiffness, float bumpRate, float reboundRate)
+{
+    public static DampingSettings DefaultFront => new(rideHeight: 0.35f, stiffness: 18000, bumpRate: 3000, reboundRate: 3200);
+    public static DampingSettings DefaultRear => new(rideHeight: 0.35f, stiffness: 14500, bumpRate: 2400, reboundRate: 2800);
+}

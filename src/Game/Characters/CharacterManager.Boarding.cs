@@ -46,7 +46,7 @@ public sealed partial class CharacterManager
     /// <summary>Walks to the door of a seat and gets in by it.</summary>
     public void EnterByDoor(VehicleManager car, int seat)
     {
-        if (!IsVehicleActionPending && !IsInVehicle && car.TryGetSeat(seat, out var place)) StartRoutine(WalkUp(car, seat, place));
+        if (!IsVehicleActionPending && !IsInVehicle && car.TryGetSeatIkHandler(seat, out var place)) StartRoutine(WalkUp(car, seat, place));
     }
 
     IEnumerator<Wait> WalkUp(VehicleManager car, int seat, VehicleSeat place)
@@ -138,7 +138,7 @@ public sealed partial class CharacterManager
     {
         StopClimbing();
         bool isThrownOut = HasStateAuthority && seatIndex >= 0 && !car.IsOwnedByLocalPlayer;
-        if (car.TryGetSeat(seatIndex, out var place)) Transform.Position = ResolveVehicleExitPose(place);
+        if (car.TryGetSeatIkHandler(seatIndex, out var place)) Transform.Position = ResolveVehicleExitPose(place);
         if (HasStateAuthority) LeaveSeatView();
         StandUp();
         if (isThrownOut) InfoToast.Show(FindByUserId(car.VehicleOwnerUserId) != null ? "The owner took the car back." : "The car left with its owner.", ReadingTime);

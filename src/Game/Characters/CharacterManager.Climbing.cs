@@ -27,7 +27,7 @@ public sealed partial class CharacterManager
 
     void BindCharacterToVehicleSeat(VehicleManager car, int seat)
     {
-        if (!car.TryGetSeat(seat, out var place)) return;
+        if (!car.TryGetSeatIkHandler(seat, out var place)) return;
         bool climbs = !IsInVehicle && CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts
             && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
         StopClimbing();
@@ -81,7 +81,7 @@ public sealed partial class CharacterManager
     {
         StopClimbing();
         var car = currentVehicle!;
-        bool climbs = CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts, hasSeat = car.TryGetSeat(seatIndex, out var place);
+        bool climbs = CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts, hasSeat = car.TryGetSeatIkHandler(seatIndex, out var place);
         seatIndex = -1;
         if (HasStateAuthority && car.carManager.carContentLoader is var looks && looks != null) looks.ReleaseOccupantInterior();
         if (hasSeat) climbing = StartRoutine(ClimbOut(place, climbs));

@@ -80,7 +80,7 @@ public sealed partial class VehicleManager
         return -1;
     }
 
-    public bool TryGetSeat(int seat, out VehicleSeat place)
+    public bool TryGetSeatIkHandler(int seat, out VehicleSeat place)
     {
         bool exists = seats != null && (uint)seat < seats.Seats.Count;
         place = exists ? seats!.Seats[seat] : default;

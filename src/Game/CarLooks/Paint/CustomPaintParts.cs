@@ -5,8 +5,8 @@ namespace Kestrava.Game.CarLooks.Paint;
 /// <summary>The parts that are painted by themselves, in the order of their paint slots.</summary>
 public static class CustomPaintParts
 {
-    public const string SpoilerPaintKey = "spoiler", FrontHoodPaintKey = "front_hood", HeadHoodPaintKey = "head_hood";
-    public static readonly string[] OrderedKeys = [SpoilerPaintKey, FrontHoodPaintKey, HeadHoodPaintKey];
+    public const string SpoilerKey = "spoiler", FrontHoodKey = "front_hood", HeadHoodKey = "head_hood";
+    public static readonly string[] OrderedKeys = [SpoilerKey, FrontHoodKey, HeadHoodKey];
 
     public static int ReservedSlotCount => OrderedKeys.Length;
     public static int GetSlotOffset(string customKey) => Array.IndexOf(OrderedKeys, customKey);
@@ -15,15 +15,15 @@ public static class CustomPaintParts
 
     public static string DisplayNameOf(string customKey) => customKey switch
     {
-        SpoilerPaintKey => "Spoiler",
-        FrontHoodPaintKey => "Front Hood",
+        SpoilerKey => "Spoiler",
+        FrontHoodKey => "Front Hood",
         _ => "Head Hood",
     };
 
     public static (CustomizationViewType View, CameraFocusAnchor Anchor) ViewOf(string customKey) => customKey switch
     {
-        SpoilerPaintKey => (CustomizationViewType.Rear, CameraFocusAnchor.Spoiler),
-        FrontHoodPaintKey => (CustomizationViewType.TopFront, CameraFocusAnchor.FrontHood),
+        SpoilerKey => (CustomizationViewType.Rear, CameraFocusAnchor.Spoiler),
+        FrontHoodKey => (CustomizationViewType.TopFront, CameraFocusAnchor.FrontHood),
         _ => (CustomizationViewType.Top, CameraFocusAnchor.HeadHood),
     };
 }

@@ -16,13 +16,17 @@ public sealed class PaintTextureItem : StoreItem
     public PaintTextureType textureType;
     public float tiling = 1; // how often it repeats over the texture space of a car
     public NetworkColor defaultColor; // proposed with the pattern; none keeps the player's
+}
 
-    public bool IsCompatible(RendererGroupType group) => textureType switch
+/// <summary>What of a car a pattern may be painted on.</summary>
+public static class PaintTextureCompatibility
+{
+    public static bool IsCompatible(PaintTextureType textureType, RendererGroupType groupType) => textureType switch
     {
-        PaintTextureType.Exterior => group is RendererGroupType.Paint or RendererGroupType.Exterior,
-        PaintTextureType.Interior => group == RendererGroupType.Interior,
-        PaintTextureType.Both => group is RendererGroupType.Paint or RendererGroupType.Exterior or RendererGroupType.Interior,
-        PaintTextureType.ExteriorAndRim => group is RendererGroupType.Paint or RendererGroupType.Exterior or RendererGroupType.Rim,
+        PaintTextureType.Exterior => groupType is RendererGroupType.Paint or RendererGroupType.Exterior,
+        PaintTextureType.Interior => groupType == RendererGroupType.Interior,
+        PaintTextureType.Both => groupType is RendererGroupType.Paint or RendererGroupType.Exterior or RendererGroupType.Interior,
+        PaintTextureType.ExteriorAndRim => groupType is RendererGroupType.Paint or RendererGroupType.Exterior or RendererGroupType.Rim,
         _ => false,
     };
 }
@@ -33,7 +37,7 @@ public sealed class PaintTextureDatabase
 
     public PaintTextureItem? GetTextureItem(string? id) => textures.Find(texture => texture.id == id);
     public List<PaintTextureItem> GetTexturesByCategory(PaintTextureType type) => textures.FindAll(texture => texture.textureType == type);
-    public List<PaintTextureItem> GetTexturesForGroup(RendererGroupType group) => textures.FindAll(texture => texture.IsCompatible(group));
+    public List<PaintTextureItem> GetTexturesForGroup(RendererGroupType group) => textures.FindAll(texture => PaintTextureCompatibility.IsCompatible(texture.textureType, group));
 }
 
 /// <summary>A finish on sale.</summary>

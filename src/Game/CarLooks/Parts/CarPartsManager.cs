@@ -26,8 +26,8 @@ public sealed class CarPartsManager : Component
     {
         exhaustSlot = new(Loader, part => (Sockets.GetSockets(CarSocketType.Exhausts) ?? []).Select(socket => SpawnExhaust(part, socket)));
         towbarSlot = new(Loader, part => On(CarSocketType.Towbar, socket => PartLooks.Build(part, socket, Paints.MaterialOf)));
-        frontHoodSlot = NewHood(CarSocketType.FrontHood, CustomPaintParts.FrontHoodPaintKey);
-        headHoodSlot = NewHood(CarSocketType.HeadHood, CustomPaintParts.HeadHoodPaintKey);
+        frontHoodSlot = NewHood(CarSocketType.FrontHood, CustomPaintParts.FrontHoodKey);
+        headHoodSlot = NewHood(CarSocketType.HeadHood, CustomPaintParts.HeadHoodKey);
         flagSlot = new(Loader, pole => On(CarSocketType.Flag, socket => SpawnFlag(pole, socket)));
         Loader.OnExteriorLoaded += _ => HandlePartsChanged();
         Loader.OnExteriorUnloaded += _ => ClearAllParts();

@@ -54,8 +54,8 @@ public sealed class CarSpoilerManager : Component
         handle ??= FindHandle(loader.exteriorRoot);
         if (isCustom)
         {
-            paints.RegisterCustomPaintPart(CustomPaintParts.SpoilerPaintKey);
-            return PartLooks.Build(part, handle, name => paints.MaterialOfCustom(name, CustomPaintParts.SpoilerPaintKey));
+            paints.RegisterCustomPaintPart(CustomPaintParts.SpoilerKey);
+            return PartLooks.Build(part, handle, name => paints.MaterialOfCustom(name, CustomPaintParts.SpoilerKey));
         }
         var made = PartLooks.Build(part, loader.exteriorRoot, paints.MaterialOf);
         var found = new List<Engine.Drawing.MeshRenderer>();
@@ -75,6 +75,6 @@ public sealed class CarSpoilerManager : Component
     void TakeOff(SceneObject made)
     {
         if (made.Get<SpoilerPart>() is var own && own != null && carManager.carDentDeformer != null) carManager.carDentDeformer.UnregisterSpoilerPart(own);
-        if (!isCustom && carManager.carPaintManager != null) carManager.carPaintManager.UnregisterCustomPaintPart(CustomPaintParts.SpoilerPaintKey);
+        if (!isCustom && carManager.carPaintManager != null) carManager.carPaintManager.UnregisterCustomPaintPart(CustomPaintParts.SpoilerKey);
     }
 }

@@ -197,7 +197,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         var travel = body.Velocity with { Y = 0 };
         probe.TakeMeasures(carManager, upright);
         if (!probe.TryFindClearRecoveryPosition(body.Position, out var place) && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
-        TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
+        TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, MotionSync.TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
             VehicleTeleportContext.RolloverRecovery);
         (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);
         ResetDetection();

@@ -28,6 +28,6 @@ public sealed class Building : Component
     static void TeleportVehicle(VehicleManager vehicle, Transform target)
     {
         MapLayoutData.GetWorldPose(target, out var position, out var rotation);
-        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, position, rotation, TeleportMotionPolicy.Zero, GhostSeconds);
+        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds);
     }
 }

@@ -77,7 +77,7 @@ public sealed class DelayedMotion
         int tick = last + (short)(net.OwnerTick - last); // the wire carries its lower half
         var snapshot = new Snapshot
         {
-            OwnerTick = tick, OwnerTimeSec = tick * TickLength, Rest = (RestFlags)net.Rest,
+            OwnerTick = tick, OwnerTimeSec = tick * TickLength, Rest = (RestFlags)net.Flags,
             Position = position, Rotation = net.Rotation, Velocity = net.Velocity, AngularVelocity = net.AngularVelocity,
         };
         bool isFirst = !HasHeard;

@@ -21,11 +21,11 @@ public sealed partial class MotionSync
 
     public void LogMetrics() => Log.Info(FormattableString.Invariant($"""
         [MotionSync:{Name} {(HasStateAuthority ? "Owner" : "Proxy")}] Metrics
-          Speed: {body.Velocity.Length():F2} m/s, AtRest pos={IsAtRest(RestFlags.Position)} rot={IsAtRest(RestFlags.Rotation)}
+          Speed: {body.Velocity.Length():F2} m/s, AtRest pos={IsAtRest(RestFlags.FLAG_AT_POS_REST)} rot={IsAtRest(RestFlags.FLAG_AT_ROT_REST)}
         {motion.Metrics}
         {motion.DescribeDelay()}
           TeleportSeq={Net.TeleportSeq} OwnerTick={Net.OwnerTick} Authority={NetworkedObject.StateAuthority}
         """));
 
-    bool IsAtRest(RestFlags kind) => ((RestFlags)Net.Rest & kind) != 0;
+    bool IsAtRest(RestFlags kind) => ((RestFlags)Net.Flags & kind) != 0;
 }

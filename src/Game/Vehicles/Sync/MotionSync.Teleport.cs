@@ -5,11 +5,11 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Vehicles.Sync;
 
-/// <summary>What becomes of a body's motion when it is put elsewhere.</summary>
-public enum TeleportMotionPolicy { Keep, Zero }
-
 public sealed partial class MotionSync
 {
+    /// <summary>What becomes of a body's motion when it is put elsewhere.</summary>
+    public enum TeleportMotionPolicy { Keep, Zero }
+
     /// <summary>Puts the body elsewhere at once, and tells everybody not to let it fly there.</summary>
     public void Teleport(Vector3 worldPosition, Quaternion rotation, TeleportMotionPolicy motionPolicy)
     {

@@ -78,7 +78,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     {
         lastWritten = Clock.FixedTime;
         motion.Metrics.SendCount++;
-        var rest = (positionalRest.IsAtRest ? RestFlags.Position : 0) | (rotationalRest.IsAtRest ? RestFlags.Rotation : 0);
+        var rest = (positionalRest.IsAtRest ? RestFlags.FLAG_AT_POS_REST : 0) | (rotationalRest.IsAtRest ? RestFlags.FLAG_AT_ROT_REST : 0);
         var now = new Snapshot { OwnerTick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest };
         Net = NetSnapshot.Of(now, WorldOriginManager.WorldFromLocal(Transform.Position), WorldOriginManager.CellSize) with
         {

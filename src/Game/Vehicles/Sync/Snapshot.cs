@@ -4,7 +4,7 @@ using Kestrava.Engine.Rooms;
 namespace Kestrava.Game.Vehicles.Sync;
 
 [Flags]
-public enum RestFlags : byte { None, Position = 1, Rotation = 2 }
+public enum RestFlags : byte { None, FLAG_AT_POS_REST = 1, FLAG_AT_ROT_REST = 2 }
 
 /// <summary>Where a body was at one moment and how it moved, as its owner knew it.</summary>
 public record struct Snapshot
@@ -44,7 +44,7 @@ public struct NetSnapshot
     [Replicated(Bits = 10, Step = SpeedStep)] public float SpinZ;
     [Replicated(Bits = 16)] public uint OwnerTick; // its lower half
     [Replicated(Bits = 16)] public uint Ahead; // of it, the room's tick at the same moment: both sides know the room's
-    [Replicated(Bits = 2)] public uint Rest;
+    [Replicated(Bits = 2)] public uint Flags; // at rest or not
     public byte TeleportSeq; // whoever sees another count leaps there instead of gliding
     public bool HasInitialSnapshot;
 
@@ -56,7 +56,7 @@ public struct NetSnapshot
             CellX = x, CellZ = z, X = worldPosition.X - (x + 0.5f) * cellSize, Y = worldPosition.Y, Z = worldPosition.Z - (z + 0.5f) * cellSize,
             VelocityX = body.Velocity.X, VelocityY = body.Velocity.Y, VelocityZ = body.Velocity.Z,
             SpinX = body.AngularVelocity.X, SpinY = body.AngularVelocity.Y, SpinZ = body.AngularVelocity.Z,
-            OwnerTick = (ushort)body.OwnerTick, Rest = (uint)body.Rest, HasInitialSnapshot = true,
+            OwnerTick = (ushort)body.OwnerTick, Flags = (uint)body.Rest, HasInitialSnapshot = true,
         };
         made.SetRotation(body.Rotation);
         return made;

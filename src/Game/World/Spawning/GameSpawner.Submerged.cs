@@ -47,9 +47,9 @@ public sealed partial class GameSpawner
             {
                 succeeded = vehicle != null
                     ? await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(vehicle, placement.PositionWorld, placement.Rotation,
-                        TeleportMotionPolicy.Zero, CarGhostSeconds, lockXZ: false)
+                        MotionSync.TeleportMotionPolicy.Zero, CarGhostSeconds, lockXZ: false)
                     : await TeleportManager.TeleportCharacterToGroundedPoseWorldAsync(character, placement.PositionWorld, placement.Rotation,
-                        TeleportMotionPolicy.Zero, WalkerGhostSeconds);
+                        MotionSync.TeleportMotionPolicy.Zero, WalkerGhostSeconds);
                 if (succeeded && vehicle == null) ActivateOnFootCamera(character!);
             }
         }

@@ -21,7 +21,7 @@ public sealed partial class TeleportManager
 
     /// <summary>The same without waiting for the arrival; false when this peer may not move the car.</summary>
     public static bool RequestVehicleToGroundedPoseWorld(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation,
-        TeleportMotionPolicy motionPolicy = TeleportMotionPolicy.Zero, float intangibleSeconds = 3, bool lockXZ = true)
+        MotionSync.TeleportMotionPolicy motionPolicy = MotionSync.TeleportMotionPolicy.Zero, float intangibleSeconds = 3, bool lockXZ = true)
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
         _ = TeleportVehicleToGroundedPoseWorldAsync(vehicle, desiredWorldXZ, rotation, motionPolicy, intangibleSeconds, lockXZ);
@@ -30,7 +30,7 @@ public sealed partial class TeleportManager
 
     /// <param name="lockXZ">exactly there, whoever stands in the way; otherwise at the nearest free spot</param>
     public static async Task<bool> TeleportVehicleToGroundedPoseWorldAsync(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation,
-        TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ)
+        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ)
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
         int request = Instance is var live && live != null ? live.BeginGroundedWorldTeleport(vehicle!) : 0;

@@ -21,7 +21,7 @@ public sealed partial class TeleportManager
     public static bool HasCharacterStateAuthority(CharacterManager? character) => character != null && character.HasStateAuthority;
 
     public static bool TeleportCharacterToPose(CharacterManager? character, Vector3 localPosition, Quaternion rotation,
-        TeleportMotionPolicy motionPolicy, float intangibleSeconds)
+        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds)
     {
         if (!HasCharacterStateAuthority(character)) return false;
         character!.motionSync.Teleport(WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy);
@@ -33,16 +33,16 @@ public sealed partial class TeleportManager
     }
 
     public static bool TeleportCharacterToGroundedPose(CharacterManager? character, Vector3 desiredLocalXZ, Quaternion rotation,
-        TeleportMotionPolicy motionPolicy, float intangibleSeconds) =>
+        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds) =>
         TryComputeGroundedLocalPosition(character, desiredLocalXZ, out var grounded)
         && TeleportCharacterToPose(character, grounded, rotation, motionPolicy, intangibleSeconds);
 
     public static bool TeleportCharacterToGroundedPoseWorld(CharacterManager? character, Vector3 desiredWorldXZ, Quaternion rotation,
-        TeleportMotionPolicy motionPolicy, float intangibleSeconds) =>
+        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds) =>
         TeleportCharacterToGroundedPose(character, WorldOriginManager.LocalFromWorld(desiredWorldXZ), rotation, motionPolicy, intangibleSeconds);
 
     public static async Task<bool> TeleportCharacterToGroundedPoseWorldAsync(CharacterManager? character, Vector3 desiredWorldXZ,
-        Quaternion rotation, TeleportMotionPolicy motionPolicy, float intangibleSeconds)
+        Quaternion rotation, MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds)
     {
         if (!HasCharacterStateAuthority(character)) return false;
         for (int attempt = 0; attempt < Attempts; attempt++)

@@ -145,7 +145,7 @@ public sealed partial class TeleportManager
             return;
         }
         var place = targetWorldPos + Vector3.Transform(new Vector3(sideOffset, 0, backOffset), targetRot);
-        if (!await TeleportVehicleToGroundedPoseWorldAsync(car, place, targetRot, TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false))
+        if (!await TeleportVehicleToGroundedPoseWorldAsync(car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false))
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 

@@ -36,12 +36,12 @@ public sealed partial class TeleportManager : Component
         vehicle != null && !vehicle.IsKilling && vehicle.HasRuntimeStateAuthority;
 
     public static bool TeleportVehicle(VehicleManager? vehicle, Vector3 localPosition, Quaternion rotation,
-        TeleportMotionPolicy motionPolicy = TeleportMotionPolicy.Zero, float intangibleSeconds = 0,
+        MotionSync.TeleportMotionPolicy motionPolicy = MotionSync.TeleportMotionPolicy.Zero, float intangibleSeconds = 0,
         VehicleTeleportContext context = VehicleTeleportContext.Default) =>
         TeleportVehicleWorld(vehicle, WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy, intangibleSeconds, context);
 
     public static bool TeleportVehicleWorld(VehicleManager? vehicle, Vector3 worldPosition, Quaternion rotation,
-        TeleportMotionPolicy motionPolicy = TeleportMotionPolicy.Zero, float intangibleSeconds = 0,
+        MotionSync.TeleportMotionPolicy motionPolicy = MotionSync.TeleportMotionPolicy.Zero, float intangibleSeconds = 0,
         VehicleTeleportContext context = VehicleTeleportContext.Default)
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
@@ -78,8 +78,8 @@ public sealed partial class TeleportManager : Component
     }
 
     public static Task<bool> TeleportCurrentPlayerToWorldPoseAsync(Vector3 targetWorldPos, Quaternion targetRotation) => IsOnFoot
-        ? TeleportCharacterToGroundedPoseWorldAsync(LocalCharacter, targetWorldPos, targetRotation, TeleportMotionPolicy.Zero, TravelGhostSeconds)
-        : TeleportVehicleToGroundedPoseWorldAsync(CurrentCar, targetWorldPos, targetRotation, TeleportMotionPolicy.Zero, TravelGhostSeconds, lockXZ: false);
+        ? TeleportCharacterToGroundedPoseWorldAsync(LocalCharacter, targetWorldPos, targetRotation, MotionSync.TeleportMotionPolicy.Zero, TravelGhostSeconds)
+        : TeleportVehicleToGroundedPoseWorldAsync(CurrentCar, targetWorldPos, targetRotation, MotionSync.TeleportMotionPolicy.Zero, TravelGhostSeconds, lockXZ: false);
 
     public static bool CanTeleportCurrentPlayerToLayoutTransform(Transform? layoutTransform) =>
         layoutTransform is not null && CanTeleportCurrentPlayer();
