@@ -86,7 +86,7 @@ public sealed partial class APIManager
                     return await SendRequestAsync<T>(method, endpoint, newContent, requiresAuth, isRetry: true, timeoutSeconds, key);
             }
             var response = answer.IsSuccessStatusCode
-                ? BuildSuccessResponse<T>(answer.StatusCode, body)
+                ? BuildJsonSuccessResponse<T>(answer.StatusCode, body)
                 : BuildErrorResponse<T>(answer.StatusCode, Encoding.UTF8.GetString(body), answer.ReasonPhrase);
             attempt.LogEnd(response, answer.IsSuccessStatusCode);
             return response;

@@ -29,7 +29,7 @@ public sealed partial class APIManager
         public bool IsSuccess => StatusCode is >= 200 and <= 299 && string.IsNullOrEmpty(Error);
     }
 
-    internal static ApiResponse<T> BuildSuccessResponse<T>(HttpStatusCode status, byte[] body)
+    internal static ApiResponse<T> BuildJsonSuccessResponse<T>(HttpStatusCode status, byte[] body)
     {
         if (typeof(T) == typeof(byte[])) return new() { StatusCode = (long)status, Data = (T)(object)body };
         string text = Encoding.UTF8.GetString(body);

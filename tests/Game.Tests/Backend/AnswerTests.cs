@@ -27,10 +27,10 @@ public sealed class AnswerTests
     [Fact]
     public void ABodyThatCannotBeReadIsNoSuccess()
     {
-        var broken = APIManager.BuildSuccessResponse<APIManager.UserCurrency>(HttpStatusCode.OK, "oops"u8.ToArray());
+        var broken = APIManager.BuildJsonSuccessResponse<APIManager.UserCurrency>(HttpStatusCode.OK, "oops"u8.ToArray());
         Assert.StartsWith("Failed to parse response body: ", broken.Error);
         Assert.Equal((200, false), (broken.StatusCode, broken.IsSuccess));
-        Assert.True(APIManager.BuildSuccessResponse<APIManager.UserCurrency>(HttpStatusCode.NoContent, []) is { IsSuccess: true, Data: null });
+        Assert.True(APIManager.BuildJsonSuccessResponse<APIManager.UserCurrency>(HttpStatusCode.NoContent, []) is { IsSuccess: true, Data: null });
     }
 
     [Fact]

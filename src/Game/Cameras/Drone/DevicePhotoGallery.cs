@@ -6,7 +6,7 @@ namespace Kestrava.Game.Cameras.Drone;
 /// <summary>Keeps a photo with the game's own files, and puts a copy among the player's pictures.</summary>
 public static class DevicePhotoGallery
 {
-    const string Album = "Kestrava";
+    const string AndroidAlbum = "Kestrava";
 
     /// <returns>the folder in which the player finds it; none when there was no picture</returns>
     public static string? SavePng(byte[]? pngBytes, string fileName)
@@ -30,7 +30,7 @@ public static class DevicePhotoGallery
         {
             string pictures = Environment.GetFolderPath(Environment.SpecialFolder.MyPictures, Environment.SpecialFolderOption.DoNotVerify);
             if (pictures.Length == 0) return null;
-            string album = Directory.CreateDirectory(Path.Combine(pictures, Album)).FullName;
+            string album = Directory.CreateDirectory(Path.Combine(pictures, AndroidAlbum)).FullName;
             File.Copy(path, Path.Combine(album, fileName), overwrite: true);
             GameLog.Info("[DevicePhotoGallery] Gallery: " + album);
             return album;
