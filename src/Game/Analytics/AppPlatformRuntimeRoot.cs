@@ -143,7 +143,7 @@ public sealed class AppPlatformRuntimeRoot : Component
                 patience.Spend();
             }
             if (!fetch.IsCompletedSuccessfully)
-                Warn("Remote Config fetch did not complete. Keeping _initialized live-config values.", fetch, orElse: "timed out or canceled");
+                Warn("Remote Config fetch did not complete. Keeping initialized live-config values.", fetch, orElse: "timed out or canceled");
         }
         finally
         {
