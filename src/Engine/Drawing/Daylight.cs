@@ -28,13 +28,13 @@ public sealed record Daylight
     [
         (-12, new()
         {
-            Sun = new(0.100f, 0.145f, 0.240f), Zenith = new(0.0060f, 0.0125f, 0.036f), Horizon = new(0.022f, 0.036f, 0.072f),
+            Sun = new(0.215f, 0.290f, 0.440f), Zenith = new(0.0070f, 0.0145f, 0.041f), Horizon = new(0.029f, 0.046f, 0.088f),
             Glow = new(0.010f, 0.012f, 0.020f), Ground = new(0.010f, 0.012f, 0.016f),
             Night = 1, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.42f, Bloom = 0.12f,
         }),
         (-6, new()
         {
-            Sun = new(0.070f, 0.085f, 0.140f), Zenith = new(0.030f, 0.068f, 0.190f), Horizon = new(0.30f, 0.20f, 0.22f),
+            Sun = new(0.130f, 0.155f, 0.245f), Zenith = new(0.030f, 0.068f, 0.190f), Horizon = new(0.30f, 0.20f, 0.22f),
             Glow = new(0.42f, 0.16f, 0.08f), Ground = new(0.035f, 0.037f, 0.047f),
             Night = 0.7f, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.46f, Bloom = 0.11f,
         }),

@@ -32,7 +32,7 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
 float underClouds(vec3 at) {
 #if defined(CLOUD_SHADOWS) && !defined(PROBE)
     vec4 heaps = textureLod(detail, vec3((at.xz + origin.xz + time * vec2(5.5, 3.)) / 2048., TextureWear), 2.);
-    return 1. - .62 * smoothstep(.50, .66, heaps.g * .7 + heaps.b * .3) * origin.y;
+    return 1. - (.62 - .40 * night) * smoothstep(.50, .66, heaps.g * .7 + heaps.b * .3) * origin.y;
 #else
     return 1.;
 #endif
