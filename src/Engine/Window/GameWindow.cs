@@ -42,6 +42,8 @@ public sealed unsafe class GameWindow : IDisposable
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null) throw new WindowException($"Kestrava needs a graphics driver with OpenGL 4.1: {SDL_GetError()}");
 
+        SessionEnd.QuitsGame(SDL_GetPointerProperty(SDL_GetWindowProperties(window), SDL_PROP_WINDOW_WIN32_HWND_POINTER, 0));
+
         Gl = GL.GetApi(name => SDL_GL_GetProcAddress(name));
         Measure();
         var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));

@@ -35,6 +35,7 @@ public sealed partial class ProgressionManager
     protected override void Frame()
     {
         if (!IsRuntimeReady) return;
+        SaveNowAndThen();
         _evaluateTimer += Clock.UnscaledFrameTime;
         if (_evaluateTimer < MathF.Max(evaluateIntervalSeconds, ShortestInterval)) return;
         _evaluateTimer = 0;

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -57,7 +58,18 @@ public sealed partial class ProgressionManager : Component
 
     // ---- keeping it
 
+    const double LongestUnsaved = 60; // seconds on the road; a power cut costs no more
+
+    double lastSave;
+
     public void Save() => ProgressionJsonHandler.Save();
+
+    void SaveNowAndThen()
+    {
+        if (GameState.IsInMenu || Clock.SinceStart < lastSave + LongestUnsaved) return;
+        lastSave = Clock.SinceStart;
+        Save();
+    }
 
     protected override void Paused(bool paused)
     {

@@ -76,9 +76,11 @@ public sealed class LayerList : Component
 
     static void AddPicture(Area row, VinylDecalData decal, SKColor ground)
     {
+        const int Alike = 60; // of 0 to 765
+        var color = new SKColor((byte)(decal.color.X * 255), (byte)(decal.color.Y * 255), (byte)(decal.color.Z * 255));
+        if (Math.Abs(color.Red - ground.Red) + Math.Abs(color.Green - ground.Green) + Math.Abs(color.Blue - ground.Blue) < Alike) ground = Ink.On(color);
         var picture = row.Child<Image>("Ground", under => (under.Color, under.Radius) = (ground, 6)).Area;
         picture.SizeDelta = new(32);
-        var color = new SKColor((byte)(decal.color.X * 255), (byte)(decal.color.Y * 255), (byte)(decal.color.Z * 255));
         if (decal.isText)
         {
             picture.Icon(Icons.Text, 20, color).Area.Fill();
