@@ -43,7 +43,7 @@ public static partial class CarJsonHandler
 
     public static string GetSaveFolder() => PersistentDataPathHelper.GetSaveFilePath("CarConfigs");
     public static string GetFilePath(string ownedCarKey) => Path.Combine(GetSaveFolder(), $"{ownedCarKey}.json");
-    public static bool CarSaveFileExists(string? ownedCarKey) => IsUsable(ownedCarKey) && File.Exists(GetFilePath(ownedCarKey!));
+    public static bool CarSaveFileExists(string? ownedCarKey) => IsUsable(ownedCarKey) && SealedFile.Exists(GetFilePath(ownedCarKey!));
     public static bool HasSelectedCar() => CarSaveFileExists(UserDetails.Instance?.SelectedOwnedCarKey);
 
     public static IEnumerable<string> GetAllCarFiles() => Directory.Exists(GetSaveFolder()) ? Directory.GetFiles(GetSaveFolder(), "*.json") : [];
@@ -54,7 +54,7 @@ public static partial class CarJsonHandler
         string path = GetFilePath(ownedCarKey);
         try
         {
-            if (File.Exists(path)) SealedFile.Delete(path);
+            if (SealedFile.Exists(path)) SealedFile.Delete(path);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
@@ -110,7 +110,7 @@ public static partial class CarJsonHandler
         string key = Path.GetFileNameWithoutExtension(filePath);
         try
         {
-            if (key.Length == 0 || !File.Exists(filePath)) return null;
+            if (key.Length == 0 || !SealedFile.Exists(filePath)) return null;
             if (!IsOwnedByCurrentUser(key))
             {
                 LocalSaveMaintenance.TryDeleteFile(filePath);

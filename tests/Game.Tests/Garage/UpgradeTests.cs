@@ -87,7 +87,7 @@ public sealed class UpgradeTests : WholeGame
             document.upgrades.partUpgrades![(int)part] = new() { equippedTier = bought[^1], purchasedTiers = [.. bought] };
             if (part == UpgradePartType.Drivetrain) document.carValues.driveTrain = number;
             else document.carValues.differential = number;
-            string old = CarJsonHandler.SerializeWrapper(document).Replace("\"edition\":1,", "");
+            string old = CarJsonHandler.SerializeWrapper(document).Replace(",\"edition\":1", "");
 
             for (int start = 0; start < 2; start++) // once mended it stays so
             {

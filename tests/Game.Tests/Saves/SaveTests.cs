@@ -59,12 +59,14 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ADamagedCutOrEmptySaveComesBackFromItsCopy()
+    public void ASaveThatIsDamagedCutEmptyOrGoneComesBackFromItsCopy()
     {
         var (files, memory) = PlayALittle();
         foreach (string path in files)
         {
             byte[] whole = File.ReadAllBytes(path);
+            File.Delete(path);
+            Assert.Equal(memory, Remember());
             for (int i = 0; i < whole.Length; i += Math.Max(whole.Length / 12, 1))
             {
                 byte[] changed = [.. whole];
