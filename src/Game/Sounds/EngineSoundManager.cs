@@ -243,7 +243,7 @@ public sealed partial class EngineSoundManager : Component
         var gearbox = carManager.transmission;
         if (carManager.IsDrivenHere)
         {
-            _heardRpm = Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM : 0;
+            _heardRpm = Alive.IsAlive(carManager.engineCalculator) ? carManager.engineCalculator.currentRPM * Slipping() : 0;
             Write(_heardRpm, speed, gas, gear, gearbox != null && gearbox.IsShifting);
             return;
         }
@@ -261,6 +261,18 @@ public sealed partial class EngineSoundManager : Component
 
     const float RpmSettles = 0.12f; // s; others' revolutions arrive some eight times a second
     float _heardRpm;
+
+    const float Flare = 0.08f, FlaresAfter = 0.18f, Shake = 0.012f, ShakesPerSecond = 6.5f, Catches = 5; // shares of the revolutions, s, a second
+    float _slip, _slipTime;
+
+    /// <summary>While its clutch slips, an engine runs up, is caught and shakes. The simulation holds it at one number.</summary>
+    float Slipping()
+    {
+        _slip = Maths.MoveTowards(_slip, carManager.isLaunchCoupling ? 1 : 0, Catches * Clock.FrameTime);
+        _slipTime = _slip == 0 ? 0 : _slipTime + Clock.FrameTime;
+        float part = _slipTime / FlaresAfter;
+        return 1 + _slip * (Flare * part * MathF.Exp(1 - part) + Shake * MathF.Sin(_slipTime * ShakesPerSecond * MathF.Tau));
+    }
 
     /// <summary>What the engine turns at when only speed, pedal and gear are known.</summary>
     public float EstimateProxyRpm(float speedMps, float gas, int gear)

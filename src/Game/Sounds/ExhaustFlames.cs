@@ -47,7 +47,7 @@ public static class ExhaustFlames
             (flames.InLocalSpace, flames.Rate, flames.Spread, flames.Stretch) = (true, 160, 4, 0.05f);
             (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.03f, 0.06f), new(5, 9), new(0.12f, 0.18f), 0.5f);
         });
-        nitro.Add<Lamp>(glow => (glow.Color, glow.Strength, glow.Range, glow.Falloff) = (Blue, 1.3f, 7, 0.5f));
+        nitro.Add<Lamp>(glow => (glow.Color, glow.Strength, glow.Range, glow.Falloff) = (Blue, 0.7f, 7, 0.5f));
         exhaust.nosObjects = [nitro];
         exhaust.Initialize(hub);
     }

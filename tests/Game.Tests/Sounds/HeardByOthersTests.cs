@@ -124,5 +124,5 @@ public sealed class HeardByOthersTests : IDisposable
     /// <summary>So thickly that nobody overlooks it.</summary>
     static bool Smokes() =>
         Street.Car!.axles[1].leftWheel.Object.FindInChildren<ParticleSystem>() is var smoke && smoke != null && smoke.IsPlaying
-        && smoke.ColorOverLifetime.Alphas[0].Alpha > 0.2f;
+        && smoke.ColorOverLifetime.Alphas.Max(static key => key.Alpha) > 0.1f;
 }

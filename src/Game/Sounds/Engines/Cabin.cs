@@ -3,9 +3,10 @@ using Kestrava.Engine.Sound.Signals;
 namespace Kestrava.Game.Sounds.Engines;
 
 /// <summary>The same engine from the seat: the shell keeps the treble out and booms at the room's own notes.</summary>
-public sealed class Cabin
+/// <param name="size">1 is a saloon's; larger rooms boom lower</param>
+public sealed class Cabin(float size = 1)
 {
-    readonly Body room = new((48, 0.5f, 0.8f), (86, 0.35f, 0.8f), (142, 0.4f, 0.3f), (230, 0.6f, 0.2f));
+    readonly Body room = new((48 / size, 0.5f, 0.8f), (86 / size, 0.35f, 0.8f), (142 / size, 0.4f, 0.3f), (230 / size, 0.6f, 0.2f));
     Filter wall = new(640, 1.3f);
     OnePole firewall = new(2200);
 

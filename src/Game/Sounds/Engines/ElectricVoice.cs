@@ -52,7 +52,7 @@ public sealed class ElectricVoice : Voice
     readonly (float Order, float Gain)[] partials;
     readonly float[] phases, levels;
     readonly Body casing;
-    readonly Cabin cabin = new();
+    readonly Cabin cabin;
     Noise noise;
     Wander drift;
     OnePole speed = new(12), load = new(8), seat = new(5);
@@ -74,6 +74,7 @@ public sealed class ElectricVoice : Voice
             (190, 0.4f, 0.8f), (330, 0.2f, 1), (540, 0.16f, 1), (860, 0.13f, 0.9f), (1270, 0.12f, 0.9f),
             (1840, 0.12f, 0.7f), (2650, 0.13f, 0.6f), (3900, 0.16f, 0.5f), (5900, 0.3f, 0.3f),
         ];
+        cabin = new(character.CasingSize);
         casing = new([.. modes.Select(mode => mode with { Hertz = mode.Hertz / character.CasingSize })]);
     }
 

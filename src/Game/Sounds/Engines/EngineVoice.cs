@@ -35,7 +35,7 @@ public sealed class EngineVoice : Voice
     readonly Turbo? turbo;
     readonly Supercharger? supercharger;
     readonly GearWhine gears;
-    readonly Cabin cabin = new();
+    readonly Cabin cabin;
     readonly float trim, idleLift, cabinLift, turboShare;
 
     Noise noise;
@@ -59,6 +59,7 @@ public sealed class EngineVoice : Voice
     {
         this.character = character;
         LimitRpm = character.LimitRpm;
+        cabin = new(character.CabinSize);
         trim = Decibels.ToGain(character.TrimDb);
         idleLift = Decibels.ToGain(character.IdleLiftDb) - 1;
         cabinLift = Decibels.ToGain(character.CabinLiftDb);
