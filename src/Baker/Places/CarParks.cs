@@ -67,15 +67,16 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         const float verge = 3, ramp = 5, slabs = 1.15f, shoulder = 4.5f; // metres from the yard to the street's own pavement, of the climb, of slabs beyond a pavement, and beside the drive
         var right = Right(toRoad);
         float road = verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
+        bool hasWalk = Piece.Sides.Any(side => streets.Walk(lot.Link, lot.S + side * 12) > 0);
         var last = Cut(gate + toRoad * (edge - ramp), lot.Height + Raise + 0.01f, right, edge);
         foreach (float away in walk > 0 ? (ReadOnlySpan<float>)[edge, road - 0.3f, road + 0.9f] : [edge, road + 0.9f])
         {
             var next = Cut(lot.Link, gate + toRoad * away, right, ramp + away);
             new Piece(last, next, chunks.At(lot.Centre), detail).Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes,
                 FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
-            // a pavement may end some metres before the drive: gravel closes the gap, and lies hidden below the slabs where there are any
-            foreach (int side in Piece.Sides)
-                new Piece(last, next, chunks.At(lot.Centre), detail).Sweep(side, Surface.Gravel, worn, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
+            // a pavement may end some metres before the drive: more slabs close the gap, and lie hidden below its own where there are any
+            foreach (int side in hasWalk ? Piece.Sides : [])
+                new Piece(last, next, chunks.At(lot.Centre), detail).Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
             last = next;
         }
     }

@@ -37,12 +37,12 @@ Matter road(vec3 v, vec3 n, out float film) {
     if (is(SurfaceConcrete)) {
         float gap = max(stripe(mod(along, 5.) - 2.5, .012, pixel.y), stripe(mod(uv.x + 2., 4.) - 2., .012, pixel.x));
         float slab = chance(vec3(floor(along / 5. + .5), floor(uv.x / 4.), 5.)), oil = smoothstep(.48, .80, wear.a);
-        m.color = vec3(.175, .171, .160) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .6 * gap) * (1. - .34 * oil);
+        m.color = vec3(.158, .153, .141) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .6 * gap) * (1. - .34 * oil);
         m.rough = .82;
         return m;
     }
 
-    vec3 fresh = vec3(.050, .051, .054), grey = vec3(.098, .098, .099);
+    vec3 fresh = vec3(.050, .051, .054), grey = vec3(.086, .086, .088);
     m.color = mix(fresh, grey, clamp(age * (.52 + .48 * tone), 0., 1.)) * stones * stain;
     // tyres polish two tracks into the lane, and what drips from engines falls between them
     float track = tracks(lane, .25), drip = exp(-lane * lane * 14.) * wear.a;
