@@ -3,6 +3,7 @@ using System.Text.Json;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
@@ -20,6 +21,7 @@ public sealed class SendMoneyPanel : Component
 {
     const string Insufficient = "Insufficient funds.", Invalid = "Enter a valid amount.";
     const int LongestDetail = 64, MostDigits = 10;
+    const float SecondPress = 0.6f; // s in which Enter, pressed once more, meant this panel and not the button behind it
 
     [Needed] public InputField amountInput = null!;
     [Needed] public Button cancelButton = null!, sendButton = null!;
@@ -29,6 +31,7 @@ public sealed class SendMoneyPanel : Component
 
     string _receiverUserId = "", _receiverUsername = "";
     bool isSending;
+    double closedAt = double.MinValue;
 
     public static SendMoneyPanel Build(Area screen)
     {
@@ -71,6 +74,7 @@ public sealed class SendMoneyPanel : Component
 
     public void Open(string receiverUserId, string receiverUsername)
     {
+        if (Clock.UnscaledTime - closedAt < SecondPress) return;
         (_receiverUserId, _receiverUsername) = (receiverUserId, receiverUsername);
         receiverText.Content = receiverPicture.PlayerName = receiverUsername;
         receiverPicture.Picture = CharacterManager.FindByUserId(receiverUserId) is var receiver && receiver != null
@@ -84,6 +88,7 @@ public sealed class SendMoneyPanel : Component
     public void Close()
     {
         Object.SetActive(false);
+        closedAt = Clock.UnscaledTime;
         if (closeWhileCustom != null) closeWhileCustom.SetActive(true);
     }
 
@@ -103,6 +108,7 @@ public sealed class SendMoneyPanel : Component
         if (!CurrencyManager.HasEnough(CurrencyType.Cash, amount))
         {
             InfoToast.Show(Insufficient);
+            amountInput.BeginWriting();
             return;
         }
         isSending = true;
