@@ -54,7 +54,6 @@ public static class RaceScreens
             var head = card.Area.Row(8);
             head.Icon(sign, 20, isChosen ? null : Ink.Soft);
             head.Text(name, Letters.LabelBold with { Track = 0.03f }, isChosen ? null : Ink.Soft).Area.Grow = 1;
-            if (isChosen) head.Icon(Icons.Check, 14);
             card.Area.Spring();
             card.Area.Text(says, Letters.Micro with { Track = 0, Weight = Weight.Medium }, Ink.Soft);
         }
