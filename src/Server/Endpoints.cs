@@ -24,7 +24,10 @@ static class Endpoints
     record Ids(string[]? NotificationIds);
     record SavedCars(SavedCar?[]? Cars);
     record Offer(string? UserCarId, long Price);
+    record Bid(string? CarName, long Price);
     record Outcome(bool CameAbout);
+    record Stake(long Cash, bool IsRacing);
+    record Winner(string? UserId);
     record Questions(VinylQuestion?[]? Checks);
     record Receiver(string? ReceiverId, string? ClanId);
     record ClanEdit(string? Name, string? Description, int? PrivacyLevel);
@@ -78,10 +81,13 @@ static class Endpoints
         });
 
         game.MapGet("/users/me/currency", (Player me, Purse purse) => purse.Show(me.Id));
-        game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me.Id, to.Cash, to.Gold, to.Gem, to.Xp));
+        game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp));
         game.MapPost("/users/me/currency/change", (Player me, Deltas by, Purse purse) =>
             purse.Change(me, by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0));
         game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) => Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
+
+        game.MapPost("/pots/{id}/stake", (Player me, string id, Stake stake, Pots pots) => Done(pots.Stake(me, id, stake.Cash, stake.IsRacing)));
+        game.MapPost("/pots/{id}/end", (Player me, string id, Winner winner, Pots pots) => Done(pots.End(me, id, winner.UserId)));
 
         game.MapGet("/users/me/notifications", (Player me, Inbox inbox) => inbox.Read(me.Id));
         game.MapPost("/users/me/notifications/booked", (Player me, Ids booked, Inbox inbox) => Done(inbox.Forget(me.Id, booked.NotificationIds)));
@@ -102,7 +108,7 @@ static class Endpoints
         game.MapPost("/marketplace/listings", async (Player me, Offer offer, Market market) =>
             new { Success = true, Message = "", ListingId = await market.Offer(me, offer.UserCarId ?? "", offer.Price) });
         game.MapDelete("/marketplace/listings/{id}", (Player me, string id, Market market) => Done(market.Withdraw(me.Id, id)));
-        game.MapPost("/marketplace/listings/{id}/buy", (Player me, string id, Market market) => market.Buy(me, id));
+        game.MapPost("/marketplace/listings/{id}/buy", (Player me, string id, Bid? bid, Market market) => market.Buy(me, id, bid?.CarName, bid?.Price ?? 0));
         game.MapPost("/deals/{id}", async (Player me, string id, Outcome wish, Notary notary) => new Outcome(await notary.Decide(me, id, wish.CameAbout)));
     }
 

@@ -52,7 +52,7 @@ sealed class GameServer : IAsyncDisposable
         builder.Services.AddRateLimiter(limits => Floodgates.Set(limits, settings));
         builder.Services.AddSingleton(settings).AddSingleton(database)
             .AddSingleton<Sessions>().AddSingleton<AccountBook>()
-            .AddSingleton<Purse>().AddService<Deeds>()
+            .AddSingleton<Purse>().AddSingleton<Deeds>().AddService<Pots>()
             .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Notary>().AddSingleton<Vinyls>()
             .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
             .AddSingleton<FriendBook>().AddSingleton<ClanBook>()

@@ -53,6 +53,7 @@ public sealed class CompanyTests : Town
     public async Task NewsStayUntilTheyAreBooked()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Earn(5);
         await ann.Post("/users/me/send-money", new { receiver_id = bob.Id, amount = 5, currency_type = "cash" });
         await Restart();
         string id = (await bob.Get("/users/me/notifications"))[0]!["id"]!.GetValue<string>();

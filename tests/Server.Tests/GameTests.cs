@@ -215,7 +215,8 @@ public sealed class GameTests : Town, IDisposable
         string car = Ask(APIManager.Instance!.GetUserCarsAsync).Data![0].Id!;
         string listing = Ask(() => APIManager.Instance!.ListCarForSaleAsync(car, 1_500)).Data!.ListingId!;
         EndGame();
-        Assert.Equal(200, Wait(() => buyer.Call("POST", $"/marketplace/listings/{listing}/buy")).Status);
+        Wait(() => buyer.Earn(1_500));
+        Assert.Equal(200, Wait(() => buyer.Call("POST", $"/marketplace/listings/{listing}/buy", new { price = 1_500 })).Status);
 
         for (int visit = 0; visit < 2; visit++)
         {
@@ -232,6 +233,7 @@ public sealed class GameTests : Town, IDisposable
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
         long before = Wait(friend.Cash);
         var panel = SendMoneyPanel.Build(Canvas.New("road").Area);
         foreach (string amount in (string[])["x", "-5", "900000", "700"]) // only the last one can be paid
@@ -242,7 +244,7 @@ public sealed class GameTests : Town, IDisposable
             panel.OnSendClicked();
         }
         Until(() => !panel.Object.IsActive, seconds: 5);
-        Assert.Equal((39_300, before + 700), (CurrencyManager.Cash, Wait(friend.Cash)));
+        Assert.Equal((40_000, before + 700), (CurrencyManager.Cash, Wait(friend.Cash)));
     }
 
     /// <summary>The next friend moves up to where the first one stood.</summary>
@@ -402,7 +404,11 @@ public sealed class GameTests : Town, IDisposable
     static T Wait<T>(Func<Task<T>> deed) => Ask(() => Task.Run(deed));
 
     static void Give(Caller from, string to, int amount) =>
-        Wait(() => from.Post("/users/me/send-money", new { receiver_id = to, amount, currency_type = "cash" }));
+        Wait(async () =>
+        {
+            await from.Earn(amount);
+            return await from.Post("/users/me/send-money", new { receiver_id = to, amount, currency_type = "cash" });
+        });
 
     static int ServerCash() => Ask(APIManager.Instance!.GetUserCurrencyAsync).Data?.Cash ?? -1;
     static int ServerCars() => Ask(APIManager.Instance!.GetUserCarsAsync).Data?.Count ?? -1;

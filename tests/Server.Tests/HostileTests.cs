@@ -179,6 +179,7 @@ public sealed class HostileTests : Town
     public async Task NobodyFillsTheScreenOfAnother()
     {
         var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
+        await eve.Earn(20);
         for (int i = 0; i < 20; i++) await eve.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" });
         Assert.InRange((await bob.Get("/users/me/notifications")).AsArray().Count, 1, 12);
     }

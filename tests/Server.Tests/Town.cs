@@ -110,6 +110,9 @@ public sealed class Caller(string address, string from = Caller.Home)
     public async Task<JsonNode> Get(string path) => Good(path, await Call("GET", path));
     public async Task<JsonNode> Post(string path, object? body = null) => Good(path, await Call("POST", path, body is null ? null : JsonContent.Create(body)));
 
+    /// <summary>On the road. Only this may go to others.</summary>
+    public Task<JsonNode> Earn(long cash) => Post("/users/me/currency/change", new { cash_delta = cash });
+
     public async Task<long> Cash() => (await Get("/users/me/currency"))["cash"]!.GetValue<long>();
 
     static JsonNode Good(string path, (int Status, JsonNode? Body) answer)

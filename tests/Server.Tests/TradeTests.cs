@@ -1,6 +1,7 @@
 using System.Net.Http.Headers;
 using System.Security.Cryptography;
 using System.Text.Json.Nodes;
+using Microsoft.Data.Sqlite;
 
 namespace Kestrava.Server.Tests;
 
@@ -12,15 +13,65 @@ public sealed class TradeTests : Town
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         var gift = new { receiver_id = bob.Id, amount = 15_000, currency_type = "cash" };
+        Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", gift, key: "of what she began with")).Status);
+        await ann.Earn(30_000);
         for (int i = 0; i < 3; i++) Assert.Equal(200, (await ann.Call("POST", "/users/me/send-money", gift, key: "the first gift")).Status);
-        Assert.Equal((25_000, 55_000), (await ann.Cash(), await bob.Cash()));
+        Assert.Equal((55_000, 55_000), (await ann.Cash(), await bob.Cash()));
         await ann.Call("POST", "/users/me/send-money", gift, key: "another gift");
         Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", gift, key: "one too many")).Status);
-        Assert.Equal((10_000, 70_000), (await ann.Cash(), await bob.Cash()));
+        Assert.Equal((40_000, 70_000), (await ann.Cash(), await bob.Cash()));
 
-        await ann.Post("/users/me/currency/change", new { cash_delta = -20_000, gold_delta = 7, xp_delta = 40 });
+        Assert.Equal(409, (await ann.Call("POST", "/users/me/currency/change", new { cash_delta = -40_001 })).Status);
+        await ann.Post("/users/me/currency/change", new { cash_delta = -40_000, gold_delta = 7, xp_delta = 40 });
         var purse = await ann.Get("/users/me/currency");
-        Assert.Equal("""{"cash":0,"gold":7,"gem":0,"xp":40}""", purse.ToJsonString()); // never below nothing
+        Assert.Equal("""{"cash":0,"gold":7,"gem":0,"xp":40}""", purse.ToJsonString());
+    }
+
+    /// <summary>A game may come back after weeks with the wish whose answer it never heard.</summary>
+    [Fact]
+    public async Task TheLastWishOfADeviceIsNeverForgotten()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Earn(10_000);
+        Task<(int Status, JsonNode? Body)> Give(string key) =>
+            ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" }, key);
+        await Give("phone.1");
+        await Give("phone.2");
+        using (var connection = new SqliteConnection($"Data Source={DatabaseFile}"))
+        {
+            connection.Open();
+            using var command = connection.CreateCommand();
+            command.CommandText = "UPDATE wishes SET done_at = '2000-01-01T00:00:00.000Z'"; // weeks later
+            command.ExecuteNonQuery();
+        }
+        await Give("laptop.1"); // which says nothing of the phone
+        await Give("phone.2");
+        Assert.Equal(43_000, await bob.Cash());
+        await Give("phone.3"); // it has heard of all before
+        await Give("phone.2");
+        Assert.Equal(45_000, await bob.Cash());
+    }
+
+    [Theory]
+    [InlineData("ann", true, 42_000, 39_000, 39_000)]
+    [InlineData("", true, 40_000, 40_000, 40_000)] // nobody has won
+    [InlineData("eve", true, 40_000, 40_000, 40_000)] // who has no stake in it
+    [InlineData("ann", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
+    public async Task APotGoesToTheWinnerOrBackToAll(string winner, bool allRace, long annsCash, long bobsCash, long cidsCash)
+    {
+        var racers = await Task.WhenAll(Enter("Ann"), Enter("Bob"), Enter("Cid"));
+        foreach (var racer in racers)
+        {
+            await racer.Earn(1000);
+            await racer.Earn(-1000);
+            foreach (bool isRacing in (bool[])[false, allRace || racer != racers[2]])
+                await racer.Post("/pots/sprint/stake", new { cash = 1000, is_racing = isRacing });
+        }
+        Assert.Equal(409, (await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 0 })).Status); // he sees that he will lose
+        await (await Enter("Eve")).Post("/pots/sprint/end", new { user_id = racers[1].Id }); // she knows nothing of it
+        await racers[1].Post("/pots/sprint/end", new { user_id = winner == "ann" ? racers[0].Id : winner });
+        await racers[2].Post("/pots/sprint/end", new { user_id = racers[2].Id }); // what was said first holds
+        Assert.Equal([annsCash, bobsCash, cidsCash], await Task.WhenAll(racers.Select(racer => racer.Cash())));
     }
 
     [Fact]
@@ -37,11 +88,14 @@ public sealed class TradeTests : Town
     {
         var seller = await Enter("Seller");
         var buyers = await Task.WhenAll(Enumerable.Range(0, 8).Select(i => Enter($"Buyer {i}")));
+        foreach (var buyer in buyers) await buyer.Earn(30_000);
         string listing = await PutOnSale(seller, "coupe~0123456789ab", price: 30_000);
-        var sales = await Task.WhenAll(buyers.Select(buyer => buyer.Call("POST", $"/marketplace/listings/{listing}/buy")));
+        foreach (object bid in (object[])[new { price = 29_999 }, new { price = 30_000, car_name = "hatch~0123456789ab" }])
+            Assert.Equal(409, (await buyers[0].Call("POST", $"/marketplace/listings/{listing}/buy", bid)).Status); // he was shown something else
+        var sales = await Task.WhenAll(buyers.Select(buyer => buyer.Call("POST", $"/marketplace/listings/{listing}/buy", new { price = 30_000 })));
 
         var sold = Assert.Single(sales, sale => sale.Status == 200).Body!;
-        Assert.Equal(10_000, sold["buyer_currency"]!["cash"]!.GetValue<int>());
+        Assert.Equal(40_000, sold["buyer_currency"]!["cash"]!.GetValue<int>());
         Assert.Equal("coupe~0123456789ab", sold["bought_car"]!["car_name"]!.GetValue<string>());
         Assert.Equal(7, sales.Count(sale => sale.Status == 409));
         Assert.Equal(70_000, await seller.Cash());

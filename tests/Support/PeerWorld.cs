@@ -97,11 +97,18 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
 public sealed class PeerWorld : IDisposable
 {
     readonly Copies copies = new();
-    readonly SynchronizationContext? mainThread;
+    SynchronizationContext? mainThread;
 
     public PeerWorld()
     {
         copies.LoadWithReferences(typeof(PeerWorld).Assembly.GetName());
+        Begin();
+    }
+
+    /// <summary>Also again: as if the program had been killed, with all that it was about to do. The caller resets the game's own statics.</summary>
+    public void Begin()
+    {
+        mainThread = null;
         mainThread = Ask(static () =>
         {
             GameLoop.Begin(); // each call starts in the context that is known here: none yet

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Text;
 using System.Text.Json;
 using System.Text.Json.Serialization;
 using Kestrava.Game.Economy;
@@ -11,7 +12,7 @@ namespace Kestrava.Game.Backend;
 public sealed partial class APIManager
 {
     const int MostBookedIds = 500; // more than the server repeats at once
-    const int MostSendings = 3; // of one request that pays
+    const int MostSendings = 3; // of one request that must arrive once
     const int FirstPause = 1000; // milliseconds
 
     // ---- what travels; JSON keys are these names, written_like_this
@@ -86,6 +87,7 @@ public sealed partial class APIManager
         public string? SenderUsername { get; set; }
         public int Amount { get; set; }
         public string? CurrencyType { get; set; } // cash, gold, gem
+        [JsonIgnore] public CurrencyType Currency => ToCurrency(CurrencyType);
     }
 
     public sealed class FriendUpdatePayload : NotificationPayload
@@ -177,16 +179,23 @@ public sealed partial class APIManager
         return AnswerLocally<UserCurrency>(HttpStatusCode.Forbidden, "Guests cannot sync currency.");
     }
 
-    public Task<ApiResponse<UserCurrency>> ChangeUserCurrencyAsync(
-        int? cashDelta = null, int? goldDelta = null, int? gemDelta = null, int? xpDelta = null) =>
-        SendOnceAsync<UserCurrency>("/users/me/currency/change", new ChangeCurrencyRequest(cashDelta, goldDelta, gemDelta, xpDelta));
-
-    /// <summary>Changes nothing in the local wallet: that is the caller's part.</summary>
+    /// <summary>The money leaves the wallet at once. It comes back when the server refuses; without an answer the gift stays on its way.</summary>
     public async Task<ApiResponse<SuccessResponse>> SendMoneyAsync(string receiverId, int amount, string currencyType)
     {
-        await CurrencyManager.PushCurrencyChangesToServerAsync(); // it can only give what it knows of
-        return await SendOnceAsync<SuccessResponse>("/users/me/send-money", new SendMoneyRequest(receiverId, amount, currencyType));
+        if (!IsLoggedIn) return AnswerLocally<SuccessResponse>(HttpStatusCode.Unauthorized, NoSession);
+        return Read<SuccessResponse>(await Ledger.Ask(
+            "/users/me/send-money", new SendMoneyRequest(receiverId, amount, currencyType), Balances.Of(ToCurrency(currencyType), -amount)));
     }
+
+    static CurrencyType ToCurrency(string? name) => name switch { "gold" => CurrencyType.Gold, "gem" => CurrencyType.Gem, _ => CurrencyType.Cash };
+
+    /// <summary>One sending of a wish. The ledger repeats it until it is answered.</summary>
+    internal Task<ApiResponse<string>> FulfilAsync(Wish wish) => SendRequestAsync<string>(HttpMethod.Post, wish.Path,
+        () => new StringContent(wish.Body, Encoding.UTF8, "application/json"), requiresAuth: true, isRetry: false, timeoutSeconds: 0, wish.Key);
+
+    static ApiResponse<T> Read<T>(ApiResponse<string> answer) => answer.IsSuccess
+        ? BuildJsonSuccessResponse<T>((HttpStatusCode)answer.StatusCode, Encoding.UTF8.GetBytes(answer.Data ?? ""))
+        : new() { StatusCode = answer.StatusCode, Error = answer.Error, ResponseText = answer.ResponseText };
 
     /// <summary>Whoever asks must apply them: they count as booked.</summary>
     public async Task<ApiResponse<List<UserNotification>>> GetUnreadNotificationsAsync()
@@ -223,12 +232,12 @@ public sealed partial class APIManager
     }
 
     /// <summary>
-    /// Sends a wish that moves money until somebody answers it. The key lets the server see that it has fulfilled it already, so a lost answer
-    /// neither pays twice nor leaves the player in doubt.
+    /// Sends something until somebody answers it. The key lets the server see that it has done it already. What moves the player's own money goes through
+    /// the <see cref="Ledger"/>, which also lives through the end of the game.
     /// </summary>
-    async Task<ApiResponse<T>> SendOnceAsync<T>(string endpoint, object? payload = null, string? key = null)
+    async Task<ApiResponse<T>> SendOnceAsync<T>(string endpoint, object? payload = null)
     {
-        key ??= NewKey();
+        string key = NewKey();
         for (int sending = 1, pause = FirstPause; ; sending++, pause *= 2)
         {
             var response = await SendRequestAsync<T>(HttpMethod.Post, endpoint, payload, key: key);

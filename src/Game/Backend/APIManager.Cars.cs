@@ -59,6 +59,8 @@ public sealed partial class APIManager
         public List<CarListingResponse>? Listings { get; set; }
     }
 
+    public sealed record BuyCarRequest(string CarName, int Price);
+
     public sealed class BuyCarResponse
     {
         public bool Success { get; set; }
@@ -152,13 +154,16 @@ public sealed partial class APIManager
             HttpMethod.Get, $"/marketplace/listings?{string.Join('&', query)}", requiresAuth: false);
     }
 
-    public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId)
-    {
-        await CurrencyManager.PushCurrencyChangesToServerAsync(); // what was earned a moment ago counts
-        return await SendOnceAsync<BuyCarResponse>($"/marketplace/listings/{Escape(listingId)}/buy");
-    }
+    /// <summary>The car that the player was shown at the price that he was shown. The wallet pays at once, as for a gift.</summary>
+    public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId, string carName, int price) => !IsLoggedIn
+        ? AnswerLocally<BuyCarResponse>(HttpStatusCode.Unauthorized, NoSession)
+        : Read<BuyCarResponse>(await Ledger.Ask($"/marketplace/listings/{Escape(listingId)}/buy", new BuyCarRequest(carName, price), Balances.Of(CurrencyType.Cash, -price)));
 
     /// <summary>Whether a sale from hand to hand came about: what the first of both players said. Null when nobody answers.</summary>
-    public async Task<bool?> DecideDealAsync(string deal, bool cameAbout) =>
-        (await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout))).Data?.CameAbout;
+    public async Task<bool?> DecideDealAsync(string deal, bool cameAbout)
+    {
+        if (cameAbout) await CurrencyManager.PushCurrencyChangesToServerAsync(); // the price moves with the word, so it must be there
+        var answer = await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout));
+        return answer.StatusCode == (long)HttpStatusCode.Conflict && cameAbout ? await DecideDealAsync(deal, cameAbout: false) : answer.Data?.CameAbout; // he cannot pay
+    }
 }

@@ -176,7 +176,7 @@ public sealed partial class APIManager
         StopReconnectEpisode("auth_ok");
         TryStartNetworkTimeSync(isDoubtful: true);
         OnRealtimeReconnected?.Invoke();
-        if (!IsGuest) RunApiBackgroundTask(CompareWalletsAsync(), nameof(CompareWalletsAsync)); // an answer may have been lost on the way
+        if (!IsGuest) RunApiBackgroundTask(CatchUpAsync(), nameof(CatchUpAsync)); // an answer may have been lost on the way
     }
 
     /// <summary>The account logged in elsewhere. The session manager decides whether to take it back.</summary>

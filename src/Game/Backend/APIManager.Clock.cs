@@ -6,6 +6,7 @@ using System.Net.Sockets;
 using System.Text;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
@@ -31,7 +32,7 @@ public sealed partial class APIManager
     public static event Action<string>? OnCountryIso2Ready;
 
     public static bool HasNetworkTime { get; private set; }
-    public static DateTime NetworkUtcNow => HasNetworkTime ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - _networkTimeSyncedAtRealtime)) : Clock.UtcNow;
+    public static DateTime NetworkUtcNow => HasNetworkTime ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - _networkTimeSyncedAtRealtime)) : OfflineClock.UtcNow;
     public static float NetworkTimeAgeSeconds => HasNetworkTime ? (float)(Clock.SinceStart - _networkTimeSyncedAtRealtime) : float.PositiveInfinity;
 
     public static bool HasCountryIso2 => !string.IsNullOrWhiteSpace(UserDetails.Instance?.CountryIso2);

@@ -1,4 +1,5 @@
 using System.Net.Http;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Saves;
@@ -105,7 +106,7 @@ public sealed partial class APIManager
         HttpLogInfo($"login_finalize_start | reason={connectRealtimeReason} invoke_events={invokeLifecycleEvents}");
         ApplySessionToken(answer.Token);
         _startupNotificationHandoff = null;
-        UpdateAndSaveUserDetails(answer.UserId, isGuest: answer.LoginType == "guest");
+        UpdateAndSaveUserDetails(answer);
         _shouldSyncLocalProfileToServerAfterLogin =
             HadSavedUserDetailsFileAtBoot && answer.IsNewUser || UserDetails.Instance!.Account.HasUnsentProfile;
         QueueStartupServerProfileCandidate(answer.Username, answer.SelectedProfilePictureId);
@@ -138,11 +139,14 @@ public sealed partial class APIManager
             RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired, "WebSocket connection failed after login.");
     }
 
-    static void UpdateAndSaveUserDetails(string? userId, bool isGuest)
+    static void UpdateAndSaveUserDetails(UnifiedLoginResponse answer)
     {
         var details = UserDetails.Instance!;
-        details.Account.UserId = userId;
-        details.Account.IsGuest = isGuest;
+        bool isOldFriend = details.Account.UserId == answer.UserId;
+        details.Account.UserId = answer.UserId;
+        details.Account.IsGuest = answer.LoginType == "guest";
+        if (!details.Account.IsGuest && answer.UserId is { } user)
+            Ledger.Open(user, told: !isOldFriend ? null : answer.Startup is { } startup ? WithoutUnbookedMoney(startup) : CurrencyManager.Wallet);
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 }

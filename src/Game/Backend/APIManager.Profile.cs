@@ -5,7 +5,8 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The device and the server can disagree on who the player is. Where the player has played before, the device is right; on a new one, the server.
+/// The device and the server can disagree on who the player is. Where the player has played before, the device is right; on a new one, the server. Money has
+/// its own book, see <see cref="Ledger"/>.
 /// </summary>
 public sealed partial class APIManager
 {
@@ -46,13 +47,11 @@ public sealed partial class APIManager
             }
             if (startup is not null)
             {
-                if (ShouldFetchProfileOnStartup) ApplyServerProfile(startup, overwriteCurrency: !IsGuest && !HadSavedUserDetailsFileAtBoot);
+                if (ShouldFetchProfileOnStartup) ApplyServerProfile(startup);
                 _startupNotificationHandoff = startup.Notifications ?? [];
                 SetOnlinePlayerCount(startup.OnlinePlayerCount);
             }
             if (_shouldSyncLocalProfileToServerAfterLogin) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
-            CurrencyManager.InitializeBalances(UserDetails.Instance);
-            if (startup is not null && !IsGuest) CompareWallets(startup);
             authState = AuthLifecycleState.ProfileReady;
             startupTimes.Mark("profile_ready");
             HttpLogInfo("profile_ready");
@@ -65,11 +64,13 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>First whose the cars are, then their documents.</summary>
+    /// <summary>First money and whose the cars are, then their documents.</summary>
     async Task CatchUpAsync()
     {
         await CarDeals.SettleAll();
-        if (!IsGuest) await SyncGarageAsync();
+        if (IsGuest) return;
+        await Ledger.Settle();
+        await SyncGarageAsync();
     }
 
     /// <summary>After a channel that came back while the profile was still missing.</summary>
@@ -78,41 +79,26 @@ public sealed partial class APIManager
         if (!IsProfileReady && IsLoggedIn) await InitializeProfileStateAsync();
     }
 
-    async Task CompareWalletsAsync()
-    {
-        await CarDeals.SettleAll();
-        await CurrencyManager.PushCurrencyChangesToServerAsync();
-        if (await GetStartupAsync() is { IsSuccess: true, Data: { } startup }) CompareWallets(startup);
-    }
-
-    /// <summary>The server has already booked what waits in the notifications; the wallet will do so when they are read.</summary>
-    static void CompareWallets(StartupResponse startup)
-    {
-        CurrencyManager.SyncBalancesToServer = true;
-        var waiting = FindUnbooked(startup.Notifications ?? []).Select(notification => notification.Payload switch
+    /// <summary>
+    /// What the wallet of a device without a book is made of: what the server says, without the money that comes with news which that device has not booked.
+    /// </summary>
+    static Balances WithoutUnbookedMoney(StartupResponse startup) => FindUnbooked(startup.Notifications ?? []).Aggregate(
+        new Balances(startup.Cash, startup.Gold, startup.Gem, startup.Xp), static (sum, news) => sum - (news.Payload switch
         {
-            CarSoldPayload sale => (Currency: "cash", Amount: (long)sale.Price),
-            MoneyReceivedPayload gift => (gift.CurrencyType ?? "", gift.Amount),
-            _ => ("", 0),
-        }).ToLookup(money => money.Currency, money => money.Amount);
-        CurrencyManager.MeasureAgainstServer(
-            startup.Cash - waiting["cash"].Sum(), startup.Gold - waiting["gold"].Sum(), startup.Gem - waiting["gem"].Sum(), startup.Xp);
-    }
+            CarSoldPayload sale => Balances.Of(CurrencyType.Cash, sale.Price),
+            MoneyReceivedPayload gift => Balances.Of(gift.Currency, gift.Amount),
+            _ => default,
+        }));
 
     /// <summary>A guest who has played here before needs nothing of it.</summary>
     bool ShouldFetchProfileOnStartup =>
         UserDetails.Instance is not { Account.IsGuest: true } details || !HadSavedUserDetailsFileAtBoot
         || !_shouldSyncLocalProfileToServerAfterLogin && (details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(details.Account.Username));
 
-    void ApplyServerProfile(UserProfile profile, bool overwriteCurrency)
+    void ApplyServerProfile(UserProfile profile)
     {
         CurrentUserProfile = profile;
         GameLog.Info($"[APIManager] Profile sync successful. Server says we have {profile.Cash} Cash, {profile.Gold} Gold, {profile.Gem} Gem.");
-        if (overwriteCurrency && UserDetails.Instance is { } details)
-        {
-            (details.Progress.Xp, details.Progress.Cash, details.Progress.Gold, details.Progress.Gem) = (profile.Xp, profile.Cash, profile.Gold, profile.Gem);
-            UserDetailsJsonHandler.SaveUserDetails(details);
-        }
         QueueStartupServerProfileCandidate(profile.Username, profile.SelectedProfilePictureId);
     }
 

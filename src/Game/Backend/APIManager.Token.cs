@@ -28,7 +28,7 @@ public sealed partial class APIManager
     public static bool IsLoggedIn => Instance != null && Instance.HasAuthTokenLifetime(0);
 
     /// <summary>Also with a token that has run out, as after a night with the lid closed: whoever needs one renews it.</summary>
-    bool HasSession => !string.IsNullOrEmpty(_authToken);
+    internal bool HasSession => !string.IsNullOrEmpty(_authToken);
 
     /// <summary>Null when it has run out.</summary>
     public string? GetAuthToken() => IsLoggedIn ? _authToken : null;

@@ -205,7 +205,7 @@ public sealed partial class APIManager : Component
         }
     }
 
-    static Task WaitAsync(int milliseconds, CancellationToken cancellation = default) =>
+    internal static Task WaitAsync(int milliseconds, CancellationToken cancellation = default) =>
         Task.Delay(TimeSpan.FromMilliseconds(milliseconds), Clock.Source, cancellation);
 
     static void HttpLogInfo(NetworkLine line) => NetworkDiagnostics.LogInfo(HttpNetworkArea, ScriptName, line);

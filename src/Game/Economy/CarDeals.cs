@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -5,12 +6,20 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Economy;
 
 /// <summary>A car that changes hands, from the moment both players agree until each knows what came of it.</summary>
-/// <param name="Id">both sides know it, and nobody else can guess it</param>
-public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool IsSale);
+/// <param name="Id">both sides know it, and nobody else can guess it; it tells the notary who gets how much</param>
+public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool IsSale)
+{
+    const int SecretLetters = 12;
+
+    public static string NewId(string seller, int priceCash) => Terms(seller, priceCash) + Guid.NewGuid().ToString("N")[..SecretLetters];
+    public static string Terms(string seller, int priceCash) => string.Create(CultureInfo.InvariantCulture, $"{seller}-{priceCash}-");
+
+    internal bool IsPaidByNotary => Id.Contains('-'); // those of an older game were paid from wallet to wallet
+}
 
 /// <summary>
 /// Sales from hand to hand. Both players write down what they agreed before anything moves, and a notary whom both can reach says once and for all
-/// whether it came about. Whoever is cut off in the middle asks again at the next login: each side ends with either the car or the money.
+/// whether it came about, and moves the price. Whoever is cut off in the middle asks again at the next login: each side ends with either the car or the money.
 /// </summary>
 public static class CarDeals
 {
@@ -30,7 +39,7 @@ public static class CarDeals
         if (!deal.IsSale)
         {
             if (!CurrencyManager.HasEnough(CurrencyType.Cash, deal.PriceCash) || !CarJsonHandler.TryWriteRawCarSaveJson(deal.OwnedCarKey, document)) return false;
-            CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, deal.PriceCash, queueServerDelta: true);
+            Ledger.SetAside(deal.Id, Balances.Of(CurrencyType.Cash, -deal.PriceCash));
         }
         details.OpenDeals.Add(deal);
         await UserDetailsJsonHandler.SaveUserDetails(details);
@@ -41,7 +50,11 @@ public static class CarDeals
     public static async Task<bool> Settle(CarDeal deal, bool isWanted)
     {
         bool? cameAbout = await Notary(deal.Id, isWanted);
-        if (cameAbout is { } isDone && UserDetails.Instance?.OpenDeals.Remove(deal) == true) _ = Book(deal, isDone);
+        if (cameAbout is { } isDone && UserDetails.Instance?.OpenDeals.Remove(deal) == true)
+        {
+            _ = Book(deal, isDone);
+            _ = Ledger.Settle();
+        }
         return cameAbout == true;
     }
 
@@ -55,13 +68,14 @@ public static class CarDeals
     static async Task Book(CarDeal deal, bool cameAbout)
     {
         GameLog.Info($"[CarDeals] {(deal.IsSale ? "Sale" : "Purchase")} of '{deal.OwnedCarKey}' for {deal.PriceCash} {(cameAbout ? "came about" : "came to nothing")}");
+        bool wasSetAside = Ledger.Release(deal.Id, cameAbout);
         if (cameAbout && deal.IsSale)
         {
-            CurrencyManager.AddCurrency(CurrencyType.Cash, deal.PriceCash);
+            CurrencyManager.AddCurrency(CurrencyType.Cash, deal.PriceCash, queueServerDelta: !deal.IsPaidByNotary);
             CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(deal.OwnedCarKey);
         }
         else if (cameAbout) CarJsonHandler.RegisterOwnedCarKey(deal.OwnedCarKey, setSelected: true);
-        else if (!deal.IsSale) CurrencyManager.RefundCurrency(CurrencyType.Cash, deal.PriceCash);
+        else if (!deal.IsSale && !wasSetAside) CurrencyManager.RefundCurrency(CurrencyType.Cash, deal.PriceCash);
         await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         if (cameAbout == deal.IsSale) CarJsonHandler.DeleteCarFile(deal.OwnedCarKey);
     }

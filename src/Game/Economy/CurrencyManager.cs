@@ -12,15 +12,13 @@ public static class CurrencyManager
 {
     const int BackupThresholdGemEquivalent = 20, CashOfAGem = 2000, GoldOfAGem = 4; // when the server hears of it
 
-    static int _cashDelta, _goldDelta, _gemDelta, _lastPushedXp;
-    static bool _pushInFlight;
-    static Task<bool> _push = Task.FromResult(true);
-
     public static int Cash { get; set; }
     public static int Gold { get; set; }
     public static int Gem { get; set; }
 
-    /// <summary>Lets the server keep a copy of the balances, for gifts and purchases between players. A login switches it on.</summary>
+    public static Balances Wallet => new(Cash, Gold, Gem, UserDetails.Instance?.Progress.Xp ?? 0);
+
+    /// <summary>Lets the server keep the balances as well, for gifts and purchases between players. A login switches it on.</summary>
     public static bool SyncBalancesToServer { get; set; }
 
     /// <summary>After every change, with the new balance.</summary>
@@ -110,18 +108,33 @@ public static class CurrencyManager
     /// <summary>A balance stops at the largest number there is.</summary>
     static void Change(CurrencyType type, int delta, bool queueServerDelta)
     {
-        int before = GetBalance(type), after = (int)Math.Clamp((long)before + delta, int.MinValue, int.MaxValue);
-        int queued = queueServerDelta ? after - before : 0;
-        switch (type)
-        {
-            case CurrencyType.Cash: (Cash, _cashDelta) = (after, _cashDelta + queued); break;
-            case CurrencyType.Gold: (Gold, _goldDelta) = (after, _goldDelta + queued); break;
-            case CurrencyType.Gem: (Gem, _gemDelta) = (after, _gemDelta + queued); break;
-            default: return;
-        }
-        OnCurrencyChanged?.Invoke(type, after);
+        if (type > CurrencyType.Gem) return;
+        int before = GetBalance(type);
+        Set(type, (int)Math.Clamp((long)before + delta, int.MinValue, int.MaxValue));
+        if (!queueServerDelta) Ledger.NoteBooked(Balances.Of(type, GetBalance(type) - before));
+        OnCurrencyChanged?.Invoke(type, GetBalance(type));
         SaveLocally();
-        if (!_pushInFlight && CanPush && CrossedBackupThreshold) _ = PushCurrencyChangesToServerAsync();
+        if (CanPush && CrossedBackupThreshold) _ = PushCurrencyChangesToServerAsync();
+    }
+
+    static void Set(CurrencyType type, int balance)
+    {
+        if (type == CurrencyType.Cash) Cash = balance;
+        else if (type == CurrencyType.Gold) Gold = balance;
+        else Gem = balance;
+    }
+
+    /// <summary>What happened on the server happens to the wallet.</summary>
+    internal static void Follow(Balances change)
+    {
+        var now = Wallet + change;
+        if (UserDetails.Instance is { } details) details.Progress.Xp = Math.Max(now.Xp, 0);
+        var before = Wallet;
+        (Cash, Gold, Gem) = (now.Cash, now.Gold, now.Gem);
+        SaveLocally();
+        if (now.Cash != before.Cash) OnCurrencyChanged?.Invoke(CurrencyType.Cash, Cash);
+        if (now.Gold != before.Gold) OnCurrencyChanged?.Invoke(CurrencyType.Gold, Gold);
+        if (now.Gem != before.Gem) OnCurrencyChanged?.Invoke(CurrencyType.Gem, Gem);
     }
 
     static void SaveLocally()
@@ -131,64 +144,39 @@ public static class CurrencyManager
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    // ---- the start, and the copy on the server
+    // ---- the start, and the server
 
     /// <summary>Takes the balances over from the player's document, whenever a new one is loaded.</summary>
     public static void InitializeBalances(UserDetails? userDetails)
     {
-        var saved = userDetails?.Progress ?? new() { Xp = 0 };
-        (Cash, Gold, Gem, _lastPushedXp) = (saved.Cash, saved.Gold, saved.Gem, saved.Xp);
-        _cashDelta = _goldDelta = _gemDelta = 0;
+        var saved = userDetails?.Progress ?? new();
+        (Cash, Gold, Gem) = (saved.Cash, saved.Gold, saved.Gem);
         GameLog.Info($"[CurrencyManager] Initialized: {Cash} Cash, {Gold} Gold, {Gem} Gem");
     }
-
-    /// <summary>
-    /// What the server's copy lacks, reckoned anew at each login. So a change whose sending was cut off counts once all the same.
-    /// </summary>
-    public static void MeasureAgainstServer(long cash, long gold, long gem, int xp)
-    {
-        (_cashDelta, _goldDelta, _gemDelta, _lastPushedXp) = (Lack(Cash, cash), Lack(Gold, gold), Lack(Gem, gem), xp);
-        _ = PushCurrencyChangesToServerAsync();
-    }
-
-    static int Lack(int here, long there) => (int)Math.Clamp(here - there, int.MinValue, int.MaxValue);
 
     static bool CanPush => SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
         && APIManager.Instance != null && APIManager.IsLoggedIn;
 
-    static bool CrossedBackupThreshold =>
-        Math.Abs((long)_cashDelta) >= BackupThresholdGemEquivalent * CashOfAGem
-        || Math.Abs((long)_goldDelta) >= BackupThresholdGemEquivalent * GoldOfAGem
-        || Math.Abs((long)_gemDelta) >= BackupThresholdGemEquivalent;
+    /// <summary>Small sums wait for the next login, or for the next wish that needs them.</summary>
+    static bool CrossedBackupThreshold => Ledger.Unheard is var news
+        && (Math.Abs((long)news.Cash) >= BackupThresholdGemEquivalent * CashOfAGem
+        || Math.Abs((long)news.Gold) >= BackupThresholdGemEquivalent * GoldOfAGem
+        || Math.Abs((long)news.Gem) >= BackupThresholdGemEquivalent);
 
-    /// <summary>What does not arrive is sent again with the next change that is large enough.</summary>
-    public static Task<bool> PushCurrencyChangesToServerAsync() => _pushInFlight ? _push : _push = PushAsync();
-
-    static async Task<bool> PushAsync()
+    /// <summary>And hears what there is. True when the server knows everything.</summary>
+    public static async Task<bool> PushCurrencyChangesToServerAsync()
     {
         if (!CanPush) return true;
-        var (cash, gold, gem, xp) = (_cashDelta, _goldDelta, _gemDelta, UserDetails.Instance!.Progress.Xp - _lastPushedXp);
-        if (cash == 0 && gold == 0 && gem == 0 && xp == 0) return true;
-        (_cashDelta, _goldDelta, _gemDelta, _pushInFlight) = (0, 0, 0, true);
-        GameLog.Info($"[CurrencyManager] Pushing currency: Cash={cash}, Gold={gold}, Gem={gem}, Xp={xp}");
-        var response = await APIManager.Instance!.ChangeUserCurrencyAsync(cash, gold, gem, xp);
-        _pushInFlight = false;
-        if (response.IsSuccess)
-        {
-            _lastPushedXp += xp;
-            return true;
-        }
-        GameLog.Warn($"[CurrencyManager] Failed to push currency: {response.Error}");
-        (_cashDelta, _goldDelta, _gemDelta) = (_cashDelta + cash, _goldDelta + gold, _gemDelta + gem);
-        return false;
+        await Ledger.Settle();
+        return Ledger.Unheard == default;
     }
 
     static CurrencyManager() => Statics.ResetWith(ResetStatics);
 
     static void ResetStatics()
     {
-        Cash = Gold = Gem = _cashDelta = _goldDelta = _gemDelta = _lastPushedXp = 0;
-        SyncBalancesToServer = _pushInFlight = false;
+        Cash = Gold = Gem = 0;
+        SyncBalancesToServer = false;
         OnCurrencyChanged = null;
         OnCurrencyAdded = null;
     }

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 
@@ -8,22 +9,29 @@ namespace Kestrava.Game.Economy;
 /// <summary>A stake as the device keeps it until the player knows what became of it.</summary>
 /// <param name="ServerLife">of the server whose room has the pot</param>
 /// <param name="IsRacing">the race has begun, and the money is the winner's</param>
-public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing);
+/// <param name="Pot">its name on the server; empty in a room without one</param>
+public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing, string Pot = "");
 
 /// <summary>
 /// The local player's money in a pot: the one place where it is taken and given back. It leaves the wallet at once; what the pot does not show after some
-/// seconds comes back. A game that is ended in the middle finds it at its next start.
+/// seconds comes back. The server keeps the stakes of all, so whoever is cut off in the middle gets what is his when the others have raced on, or have not.
 /// </summary>
 public sealed class RaceStake
 {
-    const float ConfirmationTimeoutSeconds = 8;
+    const float ConfirmationTimeoutSeconds = 8, RefusalSeconds = 4;
 
     readonly string serverLife = APIManager.Server.Life;
     int confirmed, pending; // cash
     double pendingSince;
     OpenStake? kept;
 
+    /// <summary>The pot's name on the server. Only who races for it knows it.</summary>
+    public string Pot { get; set; } = "";
+
     public int Total => confirmed + pending;
+
+    /// <summary>The server does not take this player's money, so he cannot race for the others' either.</summary>
+    public bool IsRefused { get; private set; }
 
     /// <summary>False, with a word to the player, when he has too little.</summary>
     public static bool CanPay(int amount)
@@ -36,11 +44,29 @@ public sealed class RaceStake
     public bool TryPay(int amount)
     {
         if (amount <= 0) return true;
-        if (pending > 0 || !CanPay(amount) || !CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, amount, queueServerDelta: true)) return false; // one after the other
+        if (pending > 0 || !CanPay(amount)) return false; // one after the other
         (pending, pendingSince) = (amount, Clock.UnscaledTime);
-        Keep();
+        _ = Put(amount);
         return true;
     }
+
+    async Task Put(int amount)
+    {
+        Keep();
+        var answer = await Tell(Pot, Total, isRacing: false, change: -amount);
+        if (answer.IsSuccess || Ledger.IsUnderWay(answer)) return;
+        IsRefused = true; // the wallet has it back
+        if (pending > 0) pending = 0;
+        else confirmed = Math.Max(confirmed - amount, 0);
+        Keep();
+        if (answer.Error is { } reason) InfoToast.Show(PlayerText.Harmless(reason), RefusalSeconds);
+    }
+
+    static Task<APIManager.ApiResponse<string>> Tell(string pot, int stake, bool isRacing, int change) =>
+        Ledger.Ask($"/pots/{pot}/stake", new { Cash = stake, IsRacing = isRacing }, Balances.Of(CurrencyType.Cash, change));
+
+    static void TellWinner(string pot, string userId, int change) =>
+        _ = Ledger.Ask($"/pots/{pot}/end", new { UserId = userId }, Balances.Of(CurrencyType.Cash, change));
 
     /// <summary>Compares with what the pot shows for this player.</summary>
     /// <param name="isClosed">the race has begun: what is not in the pot by now never will be</param>
@@ -51,21 +77,36 @@ public sealed class RaceStake
             if (bet >= Total) (confirmed, pending) = (Total, 0);
             else if (isClosed || Clock.UnscaledTime - pendingSince >= ConfirmationTimeoutSeconds) GiveBack(ref pending);
         }
-        if (isClosed) Keep(isRacing: true);
+        if (!isClosed || kept is not { IsRacing: false }) return;
+        Keep(isRacing: true);
+        _ = Tell(Pot, Total, isRacing: true, change: 0);
     }
 
-    /// <summary>The race goes on without him, or never began.</summary>
+    /// <summary>The race never began for him, or nobody has won it.</summary>
     public void GiveBackAll()
     {
-        GiveBack(ref pending);
-        GiveBack(ref confirmed);
+        if (kept is { IsRacing: true }) EndWithoutWinner(kept);
+        else
+        {
+            GiveBack(ref pending);
+            GiveBack(ref confirmed);
+        }
+        LeaveInPot();
     }
 
     /// <summary>It belongs to whoever wins.</summary>
-    public void LeaveInPot()
+    /// <param name="winner">when it is known: his own game may have ended in the moment of his victory</param>
+    public void LeaveInPot(string winner = "")
     {
+        if (winner.Length > 0 && Total > 0) TellWinner(Pot, winner, change: 0);
         confirmed = pending = 0;
         Keep();
+    }
+
+    public void TakePot(string winner, int everything)
+    {
+        TellWinner(Pot, winner, everything);
+        LeaveInPot();
     }
 
     /// <summary>The room is gone.</summary>
@@ -78,9 +119,11 @@ public sealed class RaceStake
 
     void GiveBack(ref int amount)
     {
-        CurrencyManager.RefundCurrency(CurrencyType.Cash, amount);
+        if (amount == 0) return;
+        int change = amount;
         amount = 0;
         Keep();
+        _ = Tell(Pot, Total, isRacing: false, change);
     }
 
     // ---- what the device keeps. Wallet and stake change within one frame, so one save holds both.
@@ -88,7 +131,7 @@ public sealed class RaceStake
     void Keep(bool isRacing = false)
     {
         if (UserDetails.Instance is not { } details) return;
-        var now = Total > 0 ? new OpenStake(Total, serverLife, isRacing) : null;
+        var now = Total > 0 ? new OpenStake(Total, serverLife, isRacing, Pot) : null;
         if (now == kept) return;
         if (kept is not null) details.OpenStakes.Remove(kept);
         if (now is not null) details.OpenStakes.Add(now);
@@ -111,7 +154,14 @@ public sealed class RaceStake
         if (stake.IsRacing)
             for (int answers = APIManager.Server.Answers; APIManager.Server.Answers == answers;) await Task.Yield();
         if (UserDetails.Instance is not { } details || !details.OpenStakes.Remove(stake)) return;
-        if (!stake.IsRacing || stake.ServerLife.Length > 0 && stake.ServerLife != APIManager.Server.Life) CurrencyManager.RefundCurrency(CurrencyType.Cash, stake.Cash);
+        if (!stake.IsRacing && stake.Pot.Length > 0) _ = Tell(stake.Pot, 0, isRacing: false, stake.Cash);
+        else if (!stake.IsRacing || stake.ServerLife.Length > 0 && stake.ServerLife != APIManager.Server.Life) EndWithoutWinner(stake);
         await UserDetailsJsonHandler.SaveUserDetails(details);
+    }
+
+    static void EndWithoutWinner(OpenStake stake)
+    {
+        if (stake.Pot.Length > 0) TellWinner(stake.Pot, "", stake.Cash);
+        else CurrencyManager.RefundCurrency(CurrencyType.Cash, stake.Cash);
     }
 }

@@ -58,8 +58,12 @@ public static class ProgressPanelRefreshClock
     }
 
     /// <summary>The end of a window that begins now.</summary>
-    public static string BeginWindow(ProgressPanelRefreshWindowId id) =>
-        ProgressionTimeUtil.ToTimestamp(APIManager.NetworkUtcNow.AddSeconds(GetDurationSeconds(id)));
+    public static string BeginWindow(ProgressPanelRefreshWindowId id)
+    {
+        var now = APIManager.NetworkUtcNow;
+        OfflineClock.NoteRenewal(now);
+        return ProgressionTimeUtil.ToTimestamp(now.AddSeconds(GetDurationSeconds(id)));
+    }
 
     /// <summary>
     /// The end of a running window. One that was begun by a wrong clock of the device may lie years away: once the network tells the time, no window

@@ -1,3 +1,4 @@
+using System.Diagnostics.CodeAnalysis;
 using System.Text.Json;
 using System.Text.Json.Nodes;
 using Kestrava.Game.CarValues;
@@ -186,6 +187,21 @@ public static partial class CarJsonHandler
             GameLog.Error($"Failed to read car save file {GetFilePath(ownedCarKey)}: {fault.Message}");
             return false;
         }
+    }
+
+    /// <summary>Of a text that comes from another player.</summary>
+    public static bool TryReadValues(string json, [NotNullWhen(true)] out CarValuesData? values)
+    {
+        values = null;
+        try
+        {
+            values = DeserializeWrapper(json)?.carValues;
+        }
+        catch (JsonException fault)
+        {
+            GameLog.Warn($"A car's document cannot be read: {fault.Message}");
+        }
+        return values is not null && CarDriveReady.IsReady(values);
     }
 
     /// <summary>

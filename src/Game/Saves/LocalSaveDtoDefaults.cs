@@ -32,6 +32,7 @@ public static class LocalSaveDtoDefaults
         details.CrateInventory ??= new();
         details.OwnedCarKeys ??= new(StringComparer.Ordinal);
         details.ReleasedCarKeys ??= new(StringComparer.Ordinal);
+        details.Books ??= new(StringComparer.Ordinal);
         details.OpenDeals ??= [];
         details.OpenStakes ??= [];
         details.SelectedCharacterRegionColors ??= [];

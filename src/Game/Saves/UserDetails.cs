@@ -20,6 +20,7 @@ public sealed class UserDetails
     public string? SelectedOwnedCarKey { get; set; } = ""; // the car that the player drives; empty for none
     public HashSet<string> OwnedCarKeys { get; set; } = new(StringComparer.Ordinal);
     public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // no longer the player's, but the server does not know yet
+    public Dictionary<string, AccountBook> Books { get; set; } = new(StringComparer.Ordinal); // of each account that has played here, by its user id
     public List<CarDeal> OpenDeals { get; set; } = []; // sales and purchases from hand to hand whose end the device does not know yet
     public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
     public int SelectedCharacterModelId { get; set; }
@@ -28,6 +29,8 @@ public sealed class UserDetails
     public List<string> SelectedCharacterRegionColors { get; set; } = []; // "#RRGGBBAA" by region
 
     public List<string> BookedNotificationIds { get; set; } = []; // news of the server that have been applied, the latest last
+    public long RenewedAtTicks { get; set; } // UTC, when tasks or rewards last came anew
+    public float RenewedAtMinutes { get; set; } // of play time
     public List<string> PaidClaims { get; set; } = []; // rewards of progress whose money is in this document, the latest last
 
     public string? LanguageCode { get; set; } = "en";

@@ -150,27 +150,26 @@ public sealed class NotificationManager : Component
         }
     }
 
-    /// <summary>The buyer has the car, so it goes from this device. The server has booked the price already.</summary>
+    /// <summary>The buyer has the car, so it goes from this device. The server has the price already.</summary>
     void HandleCarSoldNotification(string key, int price)
     {
         CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _);
         string name = CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : key;
-        CurrencyManager.AddCurrency(CurrencyType.Cash, price, queueServerDelta: false);
+        _ = Ledger.Settle();
         CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(key);
         CarJsonHandler.DeleteCarFile(key);
         var values = References.OwnedVehicle.CarValuesManager;
         if (values != null && values.ownedCarKey == key) References.SetOwnedVehicle(null);
         if (CharacterManager.LocalInstance is CharacterManager character && character != null) character.RemoveSpawnedOwnedCarKey(key);
-        GameLog.Info($"[NotificationManager] NOTIFICATION: Your car '{name}' was sold for {price} cash! New balance: {CurrencyManager.GetBalance(CurrencyType.Cash)}");
+        GameLog.Info($"[NotificationManager] NOTIFICATION: Your car '{name}' was sold for {price} cash!");
         Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
     }
 
     void HandleMoneyReceivedNotification(APIManager.MoneyReceivedPayload gift)
     {
-        var currency = gift.CurrencyType switch { "gold" => CurrencyType.Gold, "gem" => CurrencyType.Gem, _ => CurrencyType.Cash };
-        CurrencyManager.AddCurrency(currency, gift.Amount, queueServerDelta: false);
-        GameLog.Info($"[NotificationManager] NOTIFICATION: You received {gift.Amount} {gift.CurrencyType} from {gift.SenderUsername}! New balance: {CurrencyManager.GetBalance(currency)}");
-        Tell($"+{CurrencyManager.GetCurrencyIcon(currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
+        _ = Ledger.Settle(); // the server has it already
+        GameLog.Info($"[NotificationManager] NOTIFICATION: You received {gift.Amount} {gift.CurrencyType} from {gift.SenderUsername}!");
+        Tell($"+{CurrencyManager.GetCurrencyIcon(gift.Currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
     }
 
     void Tell(string news)

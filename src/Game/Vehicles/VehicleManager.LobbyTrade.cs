@@ -2,6 +2,7 @@ using System.Text;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -106,7 +107,7 @@ public sealed partial class VehicleManager
         bool isOffered = IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && ownedCarKey == SaleOwnedCarKey && priceCash == SalePriceCash;
         if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
-            _ = LobbyTrade_SendToBuyerAsync(buyer, tradeId, new(Guid.NewGuid().ToString("N"), ownedCarKey, priceCash, IsSale: true), json!);
+            _ = LobbyTrade_SendToBuyerAsync(buyer, tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash), ownedCarKey, priceCash, IsSale: true), json!);
             return;
         }
         GameLog.Warn($"[LobbyTrade] Seller missing car save JSON for '{ownedCarKey}'.");
@@ -166,7 +167,7 @@ public sealed partial class VehicleManager
 
     sealed record Receiving(int TradeId, string OwnedCarKey, string?[] Chunks);
 
-    int? askedForPrice;
+    (int Price, string OwnedCarKey)? askedFor; // what the sign said
     Receiving? receiving;
 
     /// <summary>On the buyer's own peer: the car is his, and paid at this price.</summary>
@@ -177,22 +178,22 @@ public sealed partial class VehicleManager
 
     public void AskForPurchase()
     {
-        askedForPrice = SalePriceCash;
+        askedFor = (SalePriceCash, SaleOwnedCarKey);
         RPC_RequestLobbyTradePurchase(SalePriceCash);
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void LobbyTrade_Refused()
     {
-        if (askedForPrice is null) return;
-        (askedForPrice, receiving) = (null, null);
+        if (askedFor is null) return;
+        (askedFor, receiving) = (null, null);
         PurchaseRefused?.Invoke(this);
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
     void LobbyTrade_BuyerBeginReceive(int tradeId, string ownedCarKey, int jsonChunks, CallInfo call)
     {
-        if (askedForPrice is null || !IsOwnedBy(call.Sender) || jsonChunks is < 1 or > MostChunks) return;
+        if (askedFor?.OwnedCarKey != ownedCarKey || !IsOwnedBy(call.Sender) || jsonChunks is < 1 or > MostChunks) return;
         receiving = new(tradeId, ownedCarKey, new string?[jsonChunks]);
     }
 
@@ -209,14 +210,16 @@ public sealed partial class VehicleManager
         if (receiving is not { } car || car.TradeId != tradeId || !IsOwnedBy(call.Sender)) return;
         int received = car.Chunks.Count(static chunk => chunk is not null);
         GameLog.Info($"[LobbyTrade] RPC_LobbyTrade_BuyerReceiveComplete: tradeId={tradeId}. Received chunks: JSON={received}/{car.Chunks.Length}");
-        var deal = new CarDeal(dealId, car.OwnedCarKey, askedForPrice!.Value, IsSale: false);
-        (receiving, askedForPrice) = (null, null);
+        var deal = new CarDeal(dealId, car.OwnedCarKey, askedFor!.Value.Price, IsSale: false);
+        (receiving, askedFor) = (null, null);
         _ = Take(tradeId, deal, car.Chunks);
     }
 
     async Task Take(int tradeId, CarDeal deal, string?[] chunks)
     {
-        bool isMine = TryJoin(chunks, out string json) && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
+        bool isAsAgreed = TryJoin(chunks, out string json) && IsDescribedBy(deal.OwnedCarKey, json)
+            && deal.Id.StartsWith(CarDeal.Terms(VehicleOwnerUserId, deal.PriceCash), StringComparison.Ordinal);
+        bool isMine = isAsAgreed && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
         if (this == null) return; // then it stands in the garage
         RPC_LobbyTrade_BuyerAck(tradeId, isMine);
         if (!isMine)
@@ -227,6 +230,15 @@ public sealed partial class VehicleManager
         Values.ownedCarKey = deal.OwnedCarKey;
         BoughtByLocalPlayer?.Invoke(this, deal.PriceCash);
         StartRoutine(TakeFromWhoeverLeft());
+    }
+
+    /// <summary>The papers must be those of the car that stands here: the same model, and as good.</summary>
+    bool IsDescribedBy(string ownedCarKey, string json)
+    {
+        bool isSame = CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _) && model == Values.carId
+            && CarJsonHandler.TryReadValues(json, out var papers) && Math.Abs(GarageCarDataUtility.CalculateScore(papers) - Values.CalculateLiveScore()) <= 1;
+        if (!isSame) GameLog.Warn($"[LobbyTrade] The papers of '{ownedCarKey}' are not those of this {Values.carId}.");
+        return isSame;
     }
 
     /// <summary>A seller who is gone can no longer hand it over.</summary>

@@ -10,7 +10,7 @@ sealed class AccountBook(Database database)
 {
     const int ShortestDeviceId = 16, LongestDeviceId = 128;
     const int ShortestPassword = 8, LongestPassword = 200, LongestEmail = 200;
-    const int OpeningCash = 40_000; // as a game without a server gives
+    public const int OpeningCash = 40_000; // as a game without a server gives
     const int PasswordsPerMinute = 5; // for one address of mail, from one place: a stranger's guesses must not shut its owner out
     const int NewAccountsPerHour = 100; // from one place
 

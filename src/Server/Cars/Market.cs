@@ -78,15 +78,17 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
 
     sealed record Sale(string Car, Message News);
 
-    public async Task<Purchase> Buy(Player buyer, string listing)
+    /// <summary>The car that the buyer was shown, for the price that he was shown, or nothing.</summary>
+    public async Task<Purchase> Buy(Player buyer, string listing, string? shownCar, long shownPrice)
     {
         var sale = await deeds.Once(buyer, async change =>
         {
             // whoever deletes the offer has bought the car: of two buyers the second finds nothing
             var offer = await change.First($"DELETE FROM listings WHERE id = {Limits.Id(listing)} AND seller <> {buyer.Id} RETURNING car_id, seller, price",
                 row => new { Car = row.GetString(0), Seller = row.GetString(1), Price = row.GetInt64(2) }) ?? throw new Refused(409, "This car is no longer for sale.");
-            await Purse.Move(change, buyer.Id, offer.Seller, offer.Price, new("cash"));
             string carName = (await change.Text($"SELECT name FROM cars WHERE id = {offer.Car}"))!;
+            if ((shownCar ?? carName, shownPrice) != (carName, offer.Price)) throw new Refused(409, "This is another offer now. Please look again.");
+            await Purse.Move(change, buyer.Id, offer.Seller, offer.Price, new("cash"));
             if (await change.Text($"SELECT id FROM cars WHERE owner = {buyer.Id} AND name = {carName}") is not null) throw new Refused(409, "You have this car already.");
             await change.Run($"UPDATE cars SET owner = {buyer.Id}, updated_at = {Moment.Now} WHERE id = {offer.Car}");
             await change.Run($"DELETE FROM sold_cars WHERE owner = {buyer.Id} AND name = {carName}");

@@ -1,3 +1,5 @@
+using Kestrava.Server.Accounts;
+
 namespace Kestrava.Server.Data;
 
 /// <summary>The same tables in both engines. Times are texts that sort as time does.</summary>
@@ -11,7 +13,21 @@ static class Tables
         string inOrder = database.IsEmbedded ? "" : "COLLATE \"C\""; // letters sort by their number, as the search for names relies on
         string bytes = database.IsEmbedded ? "blob" : "bytea";
         await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");
+        await SeparateFreeMoney(change, database.IsEmbedded);
     });
+
+    /// <summary>A database of before: what is more than an account begins with was earned.</summary>
+    static async Task SeparateFreeMoney(Change change, bool isEmbedded)
+    {
+        var columns = new Change.Sql(isEmbedded ? "pragma_table_info('users') WHERE name" : "information_schema.columns WHERE table_name = 'users' AND column_name");
+        if (await change.Number($"SELECT count(*) FROM {columns} = 'free_cash'") > 0) return;
+        foreach (string currency in (string[])["cash", "gold", "gem"])
+            await change.Run($"ALTER TABLE users ADD COLUMN {new Change.Sql($"free_{currency}")} bigint NOT NULL DEFAULT 0");
+        await change.Run($"""
+            UPDATE users SET free_gold = gold, free_gem = gem, free_cash = CASE WHEN cash > {AccountBook.OpeningCash} THEN cash - {AccountBook.OpeningCash} ELSE 0 END
+            """);
+        await change.Run($"DROP TABLE IF EXISTS deeds");
+    }
 
     const string All = """
         CREATE TABLE IF NOT EXISTS users (
@@ -24,8 +40,9 @@ static class Tables
         CREATE TABLE IF NOT EXISTS sessions (token_hash text PRIMARY KEY, user_id text NOT NULL REFERENCES users, expires_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS sessions_by_user ON sessions (user_id);
 
-        CREATE TABLE IF NOT EXISTS deeds (key text PRIMARY KEY, answer text NOT NULL, done_at text NOT NULL);
-        CREATE INDEX IF NOT EXISTS deeds_by_time ON deeds (done_at);
+        CREATE TABLE IF NOT EXISTS wishes (
+            player text NOT NULL REFERENCES users, key text NOT NULL, device text NOT NULL, answer text NOT NULL, done_at text NOT NULL, PRIMARY KEY (player, key));
+        CREATE INDEX IF NOT EXISTS wishes_by_time ON wishes (player, done_at);
         CREATE TABLE IF NOT EXISTS earnings (
             user_id text NOT NULL REFERENCES users, earned_at text NOT NULL, cash bigint NOT NULL, gold bigint NOT NULL, gem bigint NOT NULL, xp bigint NOT NULL);
         CREATE INDEX IF NOT EXISTS earnings_by_user ON earnings (user_id, earned_at);
@@ -40,6 +57,11 @@ static class Tables
         CREATE INDEX IF NOT EXISTS listings_by_price ON listings (price);
         CREATE INDEX IF NOT EXISTS listings_by_seller ON listings (seller);
         CREATE TABLE IF NOT EXISTS deals (id text PRIMARY KEY, came_about integer NOT NULL);
+        CREATE TABLE IF NOT EXISTS pots (id text PRIMARY KEY, winner text, opened_at text NOT NULL);
+        CREATE INDEX IF NOT EXISTS pots_by_time ON pots (opened_at);
+        CREATE TABLE IF NOT EXISTS stakes (
+            pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, cash bigint NOT NULL CHECK (cash >= 0), is_racing integer NOT NULL,
+            PRIMARY KEY (pot, player));
         CREATE TABLE IF NOT EXISTS vinyls (
             id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL, png BYTES NOT NULL, uploaded_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS vinyls_by_owner ON vinyls (owner, uploaded_at);

@@ -5,21 +5,29 @@ using Kestrava.Server.Data;
 namespace Kestrava.Server.Money;
 
 /// <summary>
-/// What must not happen twice. A game whose answer got lost asks again with the same key, on any machine, and reads the first answer.
+/// What must not happen twice. A game whose answer got lost asks again with the same key, on any machine, and reads the first answer. It sends one wish
+/// after the other, so the last one of each device stays for as long as the device is away; whatever came before is forgotten after a day.
 /// </summary>
-sealed class Deeds(Database database, ILogger<Deeds> log) : Rounds(beat: TimeSpan.FromHours(1), log)
+sealed class Deeds(Database database)
 {
+    const int MostAway = 100; // of one player; nobody has so many devices
     static readonly TimeSpan memory = TimeSpan.FromDays(1);
     static readonly JsonSerializerOptions exactly = new(Json.Options) { RespectRequiredConstructorParameters = true, UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow };
 
     public Task<T> Once<T>(Player player, Func<Change, Task<T>> deed) => database.Write(async change =>
     {
         if (player.Key is null) return await deed(change);
-        string key = $"{player.Id} {player.Key}";
-        if (await change.Run($"INSERT INTO deeds (key, answer, done_at) VALUES ({key}, '', {Moment.Now}) ON CONFLICT DO NOTHING") == 0)
-            return Read<T>((await change.Text($"SELECT answer FROM deeds WHERE key = {key}"))!);
+        string device = player.Key.Split('.')[0]; // a key is that of the device and one of its own
+        if (await change.Run($"""
+            INSERT INTO wishes (player, key, device, answer, done_at) VALUES ({player.Id}, {player.Key}, {device}, '', {Moment.Now}) ON CONFLICT DO NOTHING
+            """) == 0)
+            return Read<T>((await change.Text($"SELECT answer FROM wishes WHERE player = {player.Id} AND key = {player.Key}"))!);
         var answer = await deed(change);
-        await change.Run($"UPDATE deeds SET answer = {JsonSerializer.Serialize(answer, Json.Options)} WHERE key = {key}");
+        await change.Run($"UPDATE wishes SET answer = {JsonSerializer.Serialize(answer, Json.Options)} WHERE player = {player.Id} AND key = {player.Key}");
+        await change.Run($"""
+            DELETE FROM wishes WHERE player = {player.Id} AND done_at < {Moment.Ago(memory)}
+            AND (device = {device} OR done_at < (SELECT done_at FROM wishes WHERE player = {player.Id} ORDER BY done_at DESC LIMIT 1 OFFSET {MostAway}))
+            """);
         return answer;
     });
 
@@ -34,6 +42,4 @@ sealed class Deeds(Database database, ILogger<Deeds> log) : Rounds(beat: TimeSpa
             throw new Refused(409, "This key belongs to another wish."); // asking again would not help
         }
     }
-
-    protected override Task Round() => database.Write(change => change.Run($"DELETE FROM deeds WHERE done_at < {Moment.Ago(memory)}"));
 }

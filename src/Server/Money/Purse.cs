@@ -6,7 +6,10 @@ namespace Kestrava.Server.Money;
 
 sealed record Balance(long Cash, long Gold, long Gem, long Xp);
 
-/// <summary>What players have. Between players money only moves: both sides are booked in one transaction.</summary>
+/// <summary>
+/// What players have. Between players money only moves: both sides are booked in one transaction. What an account began with stays in it, or new accounts
+/// would be worth more than driving: only what was earned on the road, or came from others, is free to go on.
+/// </summary>
 sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 {
     // What a game may add in an hour. Nobody drives in so much; whoever sends more is no game of ours.
@@ -16,17 +19,18 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     public Task<Balance> Show(string user) => database.Read(change => Read(change, user));
 
     /// <summary>What a player had before he had this account. Once, and before anything was earned.</summary>
-    public Task<Balance> Fund(string user, long? cash, long? gold, long? gem, long? xp) => database.Write(async change =>
+    public Task<Balance> Fund(Player player, long? cash, long? gold, long? gem, long? xp) => deeds.Once(player, async change =>
     {
-        if (await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {user} AND is_funded = 0") == 0)
+        if (await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id} AND is_funded = 0") == 0)
             throw new Refused(409, "This account has its money already.");
-        var now = await Read(change, user);
+        var now = await Read(change, player.Id);
         var wish = new Balance(Cap(cash ?? now.Cash, MostCash), Cap(gold ?? now.Gold, MostGold), Cap(gem ?? now.Gem, MostGems), Cap(xp ?? now.Xp, MostXp));
-        return await Write(change, user, wish);
+        return await Write(change, player.Id, wish);
     });
 
     /// <summary>
-    /// What the game earned and spent on the road. An honest one never passes a limit here; the others get no more than it.
+    /// What the game earned and spent on the road. An honest one never passes a limit here; the others get no more than it. Money that another machine of
+    /// this player has spent already cannot be spent again: this one still owes it.
     /// </summary>
     public Task<Balance> Change(Player player, long cash, long gold, long gem, long xp) => deeds.Once(player, async change =>
     {
@@ -38,12 +42,16 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
             """, ReadBalance);
         (cash, gold, gem, xp) = (Math.Min(cash, MostCash - earned!.Cash), Math.Min(gold, MostGold - earned.Gold),
             Math.Min(gem, MostGems - earned.Gem), Math.Min(xp, MostXp - earned.Xp));
+        var gain = new Balance(Math.Max(0, cash), Math.Max(0, gold), Math.Max(0, gem), Math.Max(0, xp));
         await change.Run($"""
-            INSERT INTO earnings (user_id, earned_at, cash, gold, gem, xp)
-            VALUES ({player.Id}, {Moment.Now}, {Math.Max(0, cash)}, {Math.Max(0, gold)}, {Math.Max(0, gem)}, {Math.Max(0, xp)})
+            INSERT INTO earnings (user_id, earned_at, cash, gold, gem, xp) VALUES ({player.Id}, {Moment.Now}, {gain.Cash}, {gain.Gold}, {gain.Gem}, {gain.Xp})
             """);
         await change.Run($"DELETE FROM earnings WHERE user_id = {player.Id} AND earned_at < {Moment.Ago(hour)}");
+        await change.Run($"""
+            UPDATE users SET free_cash = free_cash + {gain.Cash}, free_gold = free_gold + {gain.Gold}, free_gem = free_gem + {gain.Gem} WHERE id = {player.Id}
+            """);
         var now = await Read(change, player.Id);
+        if (now.Cash + cash < 0 || now.Gold + gold < 0 || now.Gem + gem < 0) throw new Refused(409, "This money has been spent already.");
         return await Write(change, player.Id, new(Cap(now.Cash + cash), Cap(now.Gold + gold), Cap(now.Gem + gem), Cap(now.Xp + xp)));
     });
 
@@ -64,10 +72,20 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     public static async Task Move(Change change, string from, string to, long amount, Change.Sql currency)
     {
         foreach (var (user, sum) in new[] { (from, -amount), (to, amount) }.OrderBy(side => side.Item1, StringComparer.Ordinal))
-            if (await change.Run($"""
-                UPDATE users SET {currency} = {currency} + {sum} WHERE id = {user} AND {currency} + {sum} BETWEEN 0 AND {Limits.MostMoney}
-                """) == 0)
-                throw new Refused(409, user == from ? "Not enough money." : "This player cannot take it.");
+            await Book(change, user, sum, currency);
+    }
+
+    /// <summary>One side: what a player gives to others, or gets from them.</summary>
+    public static async Task Book(Change change, string user, long sum, Change.Sql currency)
+    {
+        var free = new Change.Sql($"free_{currency.Text}");
+        if (await change.Run($"""
+            UPDATE users SET {currency} = {currency} + {sum}, {free} = {free} + {sum}
+            WHERE id = {user} AND {currency} + {sum} BETWEEN 0 AND {Limits.MostMoney} AND {free} + {sum} >= 0
+            """) == 1) return;
+        if (sum > 0) throw new Refused(409, "This player cannot take it.");
+        bool isThere = await change.Number($"SELECT {currency} FROM users WHERE id = {user}") + sum >= 0;
+        throw new Refused(409, isThere ? "Only money that you earned can go to others." : "Not enough money.");
     }
 
     public static async Task<Balance> Read(Change change, string user) => (await change.First($"SELECT cash, gold, gem, xp FROM users WHERE id = {user}",

@@ -8,6 +8,8 @@ namespace Kestrava.Benchmarks.Market;
 /// <summary>One player on the market. When a machine does not answer he asks the next one, with the same key, until somebody tells him how it went.</summary>
 sealed class Customer(int[] ports, int number)
 {
+    const int Earned = 40_000;
+
     static readonly HttpClient http = new(new SocketsHttpHandler
     {
         MaxConnectionsPerServer = 500,
@@ -34,6 +36,7 @@ sealed class Customer(int[] ports, int number)
         Id = login["user_id"]!.GetValue<string>();
         token = login["token"]!["access_token"]!.GetValue<string>();
         await Call(HttpMethod.Post, "/users/me/cars", new { cars = new[] { new { car_name = $"car~{number}", car_data = new { colour = "blue" } } } });
+        await Call(HttpMethod.Post, "/users/me/currency/change", new { cash_delta = Earned }); // what one begins with is not for others
         expected = await Cash();
         Waits.Clear();
     }

@@ -107,7 +107,8 @@ static class MarketBenchmark
                 var offers = (await customer.Call(HttpMethod.Get, "/marketplace/listings?page_size=3")).Body!["listings"]!.AsArray(); // everybody wants the same three
                 if (offers.Count == 0) return false;
                 var offer = offers[random.Next(offers.Count)]!;
-                if ((await customer.Call(HttpMethod.Post, $"/marketplace/listings/{offer["listing_id"]!.GetValue<string>()}/buy")).Status != 200) return false;
+                var bid = new { price = offer["price"]!.GetValue<int>() };
+                if ((await customer.Call(HttpMethod.Post, $"/marketplace/listings/{offer["listing_id"]!.GetValue<string>()}/buy", bid)).Status != 200) return false;
                 string seller = offer["seller_id"]!.GetValue<string>();
                 return Book(customer, all.First(one => one.Id == seller), offer["price"]!.GetValue<int>());
             case 2:

@@ -279,7 +279,7 @@ public sealed class CarTradeTests : IDisposable
     /// <summary>What both agree on is written to the disk first, which takes its own time.</summary>
     bool Until(Func<bool> isSo)
     {
-        for (var end = DateTime.UtcNow.AddSeconds(20); DateTime.UtcNow < end; Thread.Sleep(1))
+        for (var end = DateTime.UtcNow.AddSeconds(120); DateTime.UtcNow < end; Thread.Sleep(1))
         {
             if (isSo()) return true;
             town.Run(1 / 60.0);

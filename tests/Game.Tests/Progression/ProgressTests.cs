@@ -23,9 +23,10 @@ public sealed class ProgressTests : PlayerWithMoney
         public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     }
 
-    /// <summary>A new start of the game, some time later.</summary>
-    void ComeBack(double hoursLater = 0)
+    /// <summary>A new start of the game, some time later. Without a network the player has driven meanwhile, or not.</summary>
+    void ComeBack(double hoursLater = 0, float minutesAtTheWheel = 10_000)
     {
+        if (hoursLater != 0) StatisticsTracker.AddPlayTime(minutesAtTheWheel);
         GameLoop.Quit();
         clock.Now += TimeSpan.FromHours(hoursLater);
         Start();
@@ -36,6 +37,21 @@ public sealed class ProgressTests : PlayerWithMoney
         new SceneObject("Tasks").Add<DailyTasksManager>();
         new SceneObject("Days").Add<DailyRewardsManager>(manager => manager.database = Content.Progress.Daily);
         new SceneObject("Adverts").Add<WatchRewardsManager>(manager => manager.database = Content.Progress.Watch);
+    }
+
+    [Fact]
+    public void WhoTurnsHisClockForwardMustDriveForTheDay()
+    {
+        for (int day = 1; day <= 3; day++)
+        {
+            Assert.True(Days.TryClaim(day, out _));
+            ComeBack(24.5, minutesAtTheWheel: 0);
+            Assert.False(Days.HasAnyClaimableReward);
+            StatisticsTracker.AddDrivingTime(21 * 60);
+            GameLoop.Step(1);
+            ComeBack();
+            Assert.True(Days.HasAnyClaimableReward);
+        }
     }
 
     void Wait(double hours)

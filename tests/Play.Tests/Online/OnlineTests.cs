@@ -179,6 +179,7 @@ public sealed class OnlineTests : IDisposable
         NetworkConnectionManager.Instance!.StartPlayNow();
         Until(() => VehicleManager.UsedInstance != null && Theirs != null && !LoadingScreenSingleton.Instance!.isVisible, "two cars on one road");
 
+        CurrencyManager.AddCurrency(CurrencyType.Cash, OtherPlayer.Earned);
         int cash = CurrencyManager.Cash;
         Assert.True(EventSceneRegistry.Instance!.TryGetBinding(race, out var binding));
         Assert.True(OnlineRaceEventManager.TryResolveManager(binding.Mode, out var races));

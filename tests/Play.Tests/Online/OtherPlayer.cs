@@ -16,6 +16,7 @@ namespace Kestrava.Play.Tests.Online;
 sealed class OtherPlayer : IDisposable
 {
     public const int LinesOfStory = 100;
+    public const int Earned = 5000; // on the way to the race: what a player begins with goes into no pot
     const string Starved = "no time";
     const double LongPause = 0.08, StarvingIsSeen = 1; // seconds between two frames; seconds on the way to the other
 
@@ -68,7 +69,7 @@ sealed class OtherPlayer : IDisposable
 
     static void Main(string[] words)
     {
-        bool holdsGas = false;
+        bool holdsGas = false, hasEarned = false;
         string? race = null;
         new Thread(() =>
         {
@@ -91,6 +92,8 @@ sealed class OtherPlayer : IDisposable
             pause.Restart();
             bool isInCar = VehicleManager.UsedInstance != null;
             if (isInCar != wasInCar) Console.WriteLine(isInCar ? "in the car" : "out of the car");
+            if (isInCar && !hasEarned) CurrencyManager.AddCurrency(CurrencyType.Cash, Earned);
+            hasEarned |= isInCar;
             wasInCar = isInCar;
             if (!isInCar) continue;
             if (race is not null && IsHomeFrom(race))

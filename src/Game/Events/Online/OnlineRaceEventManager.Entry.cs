@@ -40,8 +40,9 @@ public abstract partial class OnlineRaceEventManager
         var race = Tracker.GetOrCreateSession(Mode, binding.TrackKey);
         if (race == null || !race.HasStateAuthority || race.BettingConfigured) return false;
         var context = new SessionContext(binding, race) { EventSession = session };
+        if (usesPotForNext) context.Stake.Pot = Guid.NewGuid().ToString("N");
         if (usesPotForNext && !context.Stake.TryPay(context.Definition.BaseEntryFee)) return false;
-        race.ConfigureBetting(usesPotForNext, context.Definition.BaseEntryFee, context.Definition.BetIncrement);
+        race.ConfigureBetting(context.Stake.Pot, context.Definition.BaseEntryFee, context.Definition.BetIncrement);
         Enter(context);
         return true;
     }
@@ -51,6 +52,7 @@ public abstract partial class OnlineRaceEventManager
         var entrance = EvaluateEntranceState(binding);
         if (Context is not null || VehicleManager.UsedInstance == null || !entrance.CanJoinLobby) return false;
         var context = new SessionContext(binding, entrance.Session!);
+        context.Stake.Pot = context.NetworkSession.bettingState.PotId;
         if (entrance.UsesPotPrizeMode && !context.Stake.TryPay(context.NetworkSession.bettingState.BaseEntryFee)) return false;
         Enter(context);
         return true;

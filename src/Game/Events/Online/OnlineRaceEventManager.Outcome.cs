@@ -93,7 +93,9 @@ public abstract partial class OnlineRaceEventManager
     static void FinalizeOutcome(SessionContext context)
     {
         context.Outcome = DetermineOutcome(context);
-        if (!context.Outcome.Reward.IsEmpty) context.Outcome.Reward.Apply();
+        if (context.UsedPot && context.Outcome.Result == RaceOutcomeResult.Win)
+            context.Stake.TakePot(RoomRunner.UserIdOf(RoomRunner.LocalPlayer), context.Outcome.Reward.Cash);
+        else if (!context.Outcome.Reward.IsEmpty) context.Outcome.Reward.Apply();
         if (context.Outcome.Result != RaceOutcomeResult.Win) return;
         StatisticsTracker.AddOnlineRaceWin();
         if (context.UsedPot) StatisticsTracker.AddBetWon();
@@ -102,12 +104,12 @@ public abstract partial class OnlineRaceEventManager
         else StatisticsTracker.AddSpeedRaceWin();
     }
 
-    /// <summary>The winner takes the pot; without one, each place has its reward.</summary>
+    /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
     static OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
         if (!context.IsHere || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
             return new(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving);
-        var reward = !context.UsedPot ? context.Definition.ResolvePlacementReward(place.Placement)
+        var reward = !context.UsedPot ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
         return new(place.Result, place.Placement, place.TotalParticipants, reward);
     }
@@ -117,7 +119,7 @@ public abstract partial class OnlineRaceEventManager
     {
         bool isInPot = context.HasBegun || context.IsRacing && BetOf(context) > 0;
         if (isInPot && !context.IsHere) context.Stake.LeaveToServer();
-        else if (isInPot && !context.NetworkSession.EndedWithoutWinner) context.Stake.LeaveInPot();
+        else if (isInPot && !context.NetworkSession.EndedWithoutWinner) context.Stake.LeaveInPot(RoomRunner.UserIdOf(context.NetworkSession.Winner));
         else context.Stake.GiveBackAll();
     }
 }

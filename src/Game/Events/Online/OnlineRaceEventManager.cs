@@ -116,6 +116,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                     if (!isOnGrid) staging = StartLocalParticipantStaging(context);
                 }
                 context.Stake.Follow(BetOf(context));
+                if (context.Stake.IsRefused) yield break;
                 yield return Wait.NextFrame;
             }
             if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true);

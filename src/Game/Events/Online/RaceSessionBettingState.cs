@@ -8,6 +8,7 @@ namespace Kestrava.Game.Events.Online;
 public sealed partial class RaceSessionBettingState : NetworkedComponent
 {
     [Replicated] public partial bool IsPotOpen { get; private set; }
+    [Replicated, Characters(32)] public partial string PotId { get; private set; } // under which the server keeps the stakes
     [Replicated] public partial int BaseEntryFee { get; private set; }
     [Replicated] public partial int BetIncrement { get; private set; }
 
@@ -20,12 +21,12 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
 
     protected override void StateChanged(ReadOnlySpan<string> properties) => PotUpdated?.Invoke();
 
-    internal void Configure(bool enabled, int baseFee, int increment)
+    internal void Configure(string pot, int baseFee, int increment)
     {
         if (!HasStateAuthority) return;
         PlayerBets.Clear();
-        (IsPotOpen, TotalPot, LastRaiser) = (enabled, 0, PlayerRef.None);
-        (BaseEntryFee, BetIncrement) = enabled ? (Math.Max(baseFee, 0), Math.Max(increment, 1)) : (0, 0);
+        (PotId, IsPotOpen, TotalPot, LastRaiser) = (pot, pot.Length > 0, 0, PlayerRef.None);
+        (BaseEntryFee, BetIncrement) = IsPotOpen ? (Math.Max(baseFee, 0), Math.Max(increment, 1)) : (0, 0);
     }
 
     internal void InitializePlayerBet(PlayerRef player)

@@ -62,10 +62,11 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, RaceSessionTracker.NormalizeTrackKey(trackKey));
 
     /// <summary>Its creator says what the race is about. Only then others may join.</summary>
-    public void ConfigureBetting(bool enabled, int baseFee, int increment)
+    /// <param name="pot">where the stakes are; empty for a race without any</param>
+    public void ConfigureBetting(string pot, int baseFee, int increment)
     {
         if (!HasStateAuthority) return;
-        bettingState.Configure(enabled, baseFee, increment);
+        bettingState.Configure(pot, baseFee, increment);
         BettingConfigured = true;
     }
 
@@ -115,8 +116,13 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     /// <summary>As many as there can be, whatever the one says who holds the race.</summary>
     static int Places(int told) => Math.Clamp(told, 0, RaceSessionTracker.MaxDrivers);
 
+    public bool HasFinished(PlayerRef player) => FinalResults.ToArray().Take(FinalResultCount).Any(result => result.PlayerRef == player && result.HasFinished);
+
+    /// <summary>None when nobody has won, or not yet.</summary>
+    public PlayerRef Winner => FinalOutcomes.ToArray().Take(FinalOutcomeCount).FirstOrDefault(static outcome => outcome.Result == RaceOutcomeResult.Win).PlayerRef;
+
     /// <summary>The time ran out before anybody saw the finish.</summary>
-    public bool EndedWithoutWinner => IsOver && !FinalOutcomes.ToArray().Take(FinalOutcomeCount).Any(static outcome => outcome.Result == RaceOutcomeResult.Win);
+    public bool EndedWithoutWinner => IsOver && Winner.IsNone;
 
     internal static int SecondsToTicks(float seconds) => (int)MathF.Ceiling(seconds / RoomRunner.TickLength);
 

@@ -190,16 +190,15 @@ public static class MarketplaceService
         IsBusy = true;
         try
         {
-            var bought = await APIManager.Instance!.BuyCarAsync(listing);
+            var bought = await APIManager.Instance!.BuyCarAsync(listing, key, price);
             if (bought is not { IsSuccess: true, Data.Success: true })
             {
-                InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
+                if (Ledger.IsUnderWay(bought)) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds); // the car comes with the answer
+                else InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
                 return Refuse($"Buy failed listingId='{listing}' error='{bought.Error ?? bought.Data?.Message}' status={bought.StatusCode}");
             }
             bool isSaved = await TryWriteBoughtCar(key, bought.Data.BoughtCar);
             if (!isSaved) GameLog.Warn($"{Tag} Bought car, but failed to save locally for ownedCarKey='{key}'");
-            if (!CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price, queueServerDelta: false)) // the server has moved the money already
-                GameLog.Warn($"{Tag} Local cash debit failed after buy listingId='{listing}' price={price}");
             if (isSaved)
             {
                 CarJsonHandler.RegisterOwnedCarKey(key, setSelected: true);

@@ -24,7 +24,10 @@ public sealed class PausePage : Component
 {
     const string Placement = "settings_pause";
 
-    static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(1_000, 0, 0, 0, useCustomXp: false);
+    const float KmForAdvert = 1;
+
+    static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(50, 0, 0, 0, useCustomXp: true); // less than the road pays in the same time
+    static float nextAdvertAtKm; // of all that he has ever driven
     static readonly Vector2 islandMiddle = new(4350, 3330);
 
     [Needed] public Text distanceText = null!, averageSpeedText = null!;
@@ -56,7 +59,7 @@ public sealed class PausePage : Component
             (page.distanceText, page.averageSpeedText, page.Travels, page.Map) = (distance, speed, list.Content, map));
     }
 
-    /// <summary>Can be watched again and again.</summary>
+    /// <summary>Can be watched again and again, by somebody who drives in between.</summary>
     static void AddAdvert(Area row)
     {
         var advert = row.Pressable("Advert", PressGround.Card, 16).AsRow(14);
@@ -69,11 +72,17 @@ public sealed class PausePage : Component
         words.Text($"Earn + {rewardedAdReward.cash:N0} {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}", Letters.Label, Ink.Soft);
     }
 
-    static void OnRewardedAdClicked() =>
-        AdsManager.ShowRewardedAd(Placement, PayForAdvert, static () => InfoToast.Show(InfoToast.ToastId.AdNotAvailable));
+    static float DrivenKm => ProgressionSaveData.Instance?.Statistics.DriveDistanceKm ?? 0;
+
+    static void OnRewardedAdClicked()
+    {
+        if (DrivenKm < nextAdvertAtKm) InfoToast.Show(InfoToast.ToastId.AdNotAvailable);
+        else AdsManager.ShowRewardedAd(Placement, PayForAdvert, static () => InfoToast.Show(InfoToast.ToastId.AdNotAvailable));
+    }
 
     static void PayForAdvert()
     {
+        nextAdvertAtKm = DrivenKm + KmForAdvert;
         if (rewardedAdReward.TryGrant(out var won)) ProgressPage.ShowWon(won);
     }
 

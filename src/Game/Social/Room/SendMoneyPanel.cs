@@ -126,10 +126,11 @@ public sealed class SendMoneyPanel : Component
 
     void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response, int amount)
     {
-        if (response.IsSuccess)
+        bool isUnderWay = Ledger.IsUnderWay(response);
+        if (response.IsSuccess || isUnderWay)
         {
-            CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, amount, queueServerDelta: false); // the server has booked it
-            InfoToast.Show(InfoToast.ToastId.MoneySent);
+            if (isUnderWay) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds);
+            else InfoToast.Show(InfoToast.ToastId.MoneySent);
             if (this != null) Close();
             return;
         }

@@ -1,0 +1,204 @@
+using System.Text.Json;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Game.Economy;
+
+/// <summary>Something that moves this player's money on the server, from the moment he wants it until the answer is known.</summary>
+/// <param name="Path">empty for what is settled elsewhere, see <see cref="CarDeals"/></param>
+/// <param name="Change">of his balances; the wallet has it already</param>
+public sealed record Wish(string Key, string Path, string Body, Balances Change);
+
+/// <summary>What the device knows of an account's money on the server.</summary>
+public sealed class AccountBook
+{
+    public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // begins the keys of all its wishes
+    public Balances Told { get; set; } // what the server said last
+    public List<Wish> Wishes { get; set; } = []; // the oldest first
+}
+
+/// <summary>
+/// Keeps the wallet and the account on the server together. The book holds what the server told last; by whatever else the wallet differs from that, the
+/// server has not heard yet. All that moves money there is written into the book with its key before it is sent, is sent until it is answered, also at a
+/// later start, and the key lets the server do it once. So the wallet always is what the server says, and what it has not heard.
+/// </summary>
+public static class Ledger
+{
+    /// <summary>What the player reads when nobody answers him.</summary>
+    public const string UnderWay = "No answer yet. It is done as soon as the server is back.";
+    public const float UnderWaySeconds = 4;
+
+    internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
+    const int TriesBeforeAWord = 3; // then the player is told that no answer comes
+    const int FirstPause = 1000, LongestPause = 10_000; // milliseconds
+
+    static readonly Dictionary<string, TaskCompletionSource<APIManager.ApiResponse<string>>> waiting = [];
+    static Task running = Task.CompletedTask;
+    static bool isAskedAgain;
+
+    /// <summary>Of whoever plays; null until he has an account.</summary>
+    static AccountBook? Book => UserDetails.Instance is { Account.UserId: { } user } details ? details.Books.GetValueOrDefault(user) : null;
+
+    static bool CanSend => CurrencyManager.SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
+        && APIManager.Instance != null && APIManager.Instance.HasSession;
+
+    /// <summary>What the player earned and spent since the server was told.</summary>
+    public static Balances Unheard => Book is { } book ? CurrencyManager.Wallet - Expected(book) : default;
+
+    static Balances Expected(AccountBook book) => book.Wishes.Aggregate(book.Told, static (sum, wish) => sum + wish.Change);
+
+    // ---- an account
+
+    /// <summary>
+    /// With the first login of an account, in the same frame in which its id is kept. What was earned without it goes there once; an account that has money
+    /// already keeps that.
+    /// </summary>
+    /// <param name="told">of an account that this device played on before it had a book: what its wallet was made of</param>
+    public static void Open(string user, Balances? told)
+    {
+        var details = UserDetails.Instance!;
+        CurrencyManager.SyncBalancesToServer = true;
+        if (details.Books.ContainsKey(user)) return;
+        var book = details.Books[user] = new() { Told = told ?? default };
+        if (told is not null) return;
+        var all = CurrencyManager.Wallet;
+        book.Wishes.Add(new(NewKey(book), FirstPath, Write(new { all.Cash, all.Gold, all.Gem, all.Xp }), all));
+    }
+
+    // ---- wishes
+
+    /// <summary>Neither done nor refused: it is sent until somebody answers, and its money is set aside.</summary>
+    public static bool IsUnderWay(APIManager.IApiResponse response) => response.StatusCode == 0;
+
+    static bool IsAnswered(APIManager.ApiResponse<string> response) => response.IsSuccess || response.StatusCode is 400 or 404 or 409 or 413 or 429;
+
+    /// <summary>Asks the server for something that moves money. The wallet pays, or gets it, at once; when the server refuses, it goes back.</summary>
+    public static Task<APIManager.ApiResponse<string>> Ask(string path, object payload, Balances change)
+    {
+        if (Book is not { } book)
+        {
+            CurrencyManager.Follow(change);
+            return Task.FromResult(new APIManager.ApiResponse<string> { Error = "There is no account." });
+        }
+        ReportEarnings(book); // the server must know of the money that is spent here
+        var wish = new Wish(NewKey(book), path, Write(payload), change);
+        book.Wishes.Add(wish);
+        CurrencyManager.Follow(change);
+        var answer = waiting[wish.Key] = new();
+        _ = Settle();
+        return answer.Task;
+    }
+
+    /// <summary>Money that is neither here nor there until somebody else knows what came of it.</summary>
+    public static void SetAside(string key, Balances change)
+    {
+        Book?.Wishes.Add(new(key, "", "", change));
+        CurrencyManager.Follow(change);
+    }
+
+    /// <summary>False when nothing was set aside under this key.</summary>
+    public static bool Release(string key, bool isDone)
+    {
+        if (Book is not { } book || book.Wishes.Find(wish => wish.Key == key) is not { } wish) return false;
+        Close(book, wish, isDone);
+        return true;
+    }
+
+    /// <summary>The server has booked this by itself, and the wallet has it.</summary>
+    internal static void NoteBooked(Balances change)
+    {
+        if (Book is { } book) book.Told += change;
+    }
+
+    /// <summary>Whoever has spent the same money on two machines owes it until he has it again.</summary>
+    static void ReportEarnings(AccountBook book)
+    {
+        var expected = Expected(book);
+        var news = (CurrencyManager.Wallet - expected).AtMost(expected);
+        if (news == default) return;
+        GameLog.Info($"[CurrencyManager] Pushing currency: Cash={news.Cash}, Gold={news.Gold}, Gem={news.Gem}, Xp={news.Xp}");
+        book.Wishes.Add(new(NewKey(book), EarnedPath, Write(new APIManager.ChangeCurrencyRequest(news.Cash, news.Gold, news.Gem, news.Xp)), news));
+    }
+
+    static void Close(AccountBook book, Wish wish, bool isDone)
+    {
+        book.Wishes.Remove(wish);
+        bool isReport = wish.Path is EarnedPath or FirstPath; // which the wallet does not depend on
+        if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
+        else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+    }
+
+    static string NewKey(AccountBook book) => $"{book.Device}.{Guid.NewGuid():N}";
+    static string Write(object payload) => JsonSerializer.Serialize(payload, payload.GetType(), APIManager.json);
+
+    // ---- the way to the server
+
+    /// <summary>Tells what was earned, sends all that is open, and hears what there is. Whoever asks meanwhile is served in the next round.</summary>
+    public static Task Settle()
+    {
+        isAskedAgain = true;
+        return running.IsCompleted ? running = SettleAll() : running;
+    }
+
+    static async Task SettleAll()
+    {
+        while (isAskedAgain && CanSend)
+        {
+            isAskedAgain = false;
+            var book = Book!;
+            ReportEarnings(book);
+            for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
+                tries = await Send(book, wish, tries) ? 1 : tries + 1;
+            if (CanSend && await APIManager.Instance!.GetUserCurrencyAsync() is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain)
+                Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
+        }
+        if (CanSend) return;
+        foreach (string key in waiting.Keys.ToArray()) Answer(key, new() { Error = "There is no connection." });
+    }
+
+    /// <summary>True when it is settled. Its key is on the disk before anybody hears it.</summary>
+    static async Task<bool> Send(AccountBook book, Wish wish, int tries)
+    {
+        await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        var response = await APIManager.Instance!.FulfilAsync(wish);
+        if (IsAnswered(response))
+        {
+            if (!response.IsSuccess) GameLog.Warn($"[CurrencyManager] Refused: {wish.Path} {wish.Change}: {response.Error}");
+            if (book.Wishes.Contains(wish)) Close(book, wish, response.IsSuccess);
+            if (!Answer(wish.Key, response) && wish.Path.EndsWith("/buy", StringComparison.Ordinal))
+                _ = APIManager.Instance!.SyncCarsFromServerToLocalAsync(); // nobody waits for the car any more, but it is his
+            return true;
+        }
+        if (tries >= TriesBeforeAWord) Answer(wish.Key, new() { Error = response.Error });
+        await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(Math.Min(FirstPause << Math.Min(tries - 1, 8), LongestPause)));
+        return false;
+    }
+
+    /// <summary>False when nobody waits for it: the game was started anew, or he was told that it takes long.</summary>
+    static bool Answer(string key, APIManager.ApiResponse<string> response)
+    {
+        bool isAwaited = waiting.Remove(key, out var answer);
+        answer?.SetResult(response);
+        return isAwaited;
+    }
+
+    /// <summary>Whatever happened there that the device did not know of, happens to the wallet.</summary>
+    static void Hear(AccountBook book, Balances now)
+    {
+        var news = now - book.Told;
+        if (news == default) return;
+        GameLog.Info($"[CurrencyManager] The server has {now}, which is {news} more than this device knew.");
+        book.Told = now;
+        CurrencyManager.Follow(news);
+    }
+
+    static Ledger() => Statics.ResetWith(ResetStatics);
+
+    static void ResetStatics()
+    {
+        waiting.Clear();
+        (running, isAskedAgain) = (Task.CompletedTask, false);
+    }
+}
