@@ -28,7 +28,7 @@ namespace Kestrava.Play.Tests;
 /// with SPEAK=ar in that language.
 /// </summary>
 [Collection(BlindGame.Alone)]
-public sealed class ScreenTests : WholeGame
+public sealed partial class ScreenTests : WholeGame
 {
     static readonly (int Width, int Height)[] displays = [(1024, 768), (1280, 720), (1720, 720)];
     static readonly string? pictures = Environment.GetEnvironmentVariable("SCREENS"), language = Environment.GetEnvironmentVariable("SPEAK");
@@ -56,8 +56,10 @@ public sealed class ScreenTests : WholeGame
         Until(() => LoadingScreenSingleton.Instance is { isVisible: false } && CanvasElementsManager.Instance != null, "the road");
         PressKeys(CanvasElementsManager.Instance!);
         TapOnMap(CanvasElementsManager.Instance!);
+        PlayRoadWithPad(CanvasElementsManager.Instance!);
         if (pictures is not null) DriveHard();
         LookAtRoad(CanvasElementsManager.Instance!);
+        LeaveRoadWithFingers();
         if (pictures is not null) File.WriteAllLines(Path.Combine(pictures, "times.txt"), times);
         Assert.True(faults.Count == 0, string.Join('\n', faults.Distinct()));
     }
@@ -78,6 +80,8 @@ public sealed class ScreenTests : WholeGame
         {
             Open(name, open, menu.GoToMainMenu);
         }
+        menu.GoToMainMenu();
+        PlayMenuWithPad(menu);
         menu.GoToMainMenu();
         menu.GoSettings();
         LookAtSettings("settings");
@@ -163,7 +167,8 @@ public sealed class ScreenTests : WholeGame
     }
 
     /// <summary>Whoever has only a pad presses its four directions on everything that he has reached.</summary>
-    void FindUnreachable(string screen)
+    /// <param name="keepsValues">nothing is changed on the way, so what stands beside a slider counts as reached only from elsewhere</param>
+    void FindUnreachable(string screen, bool keepsValues = true)
     {
         var all = new List<Control>();
         SceneLoader.FindAll(all);
@@ -175,7 +180,7 @@ public sealed class ScreenTests : WholeGame
             foreach (var direction in (PadButton[])[PadButton.Up, PadButton.Down, PadButton.Left, PadButton.Right])
             {
                 if (from == null || !from.IsActiveAndEnabled) break;
-                if (from is Choice or Slider or Toggle && direction >= PadButton.Left) continue; // they keep these for themselves, and another page may come
+                if (direction >= PadButton.Left && (keepsValues ? from is Choice or Slider or Toggle : from is Choice { FollowsShoulders: true })) continue; // another page would come
                 Focus.Set(from);
                 Devices.ReportPad(direction, true);
                 Steps(1);

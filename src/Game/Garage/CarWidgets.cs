@@ -173,7 +173,7 @@ public static class CarWidgets
             var fact = figures.Column(4);
             (fact.Grow, fact.SizeDelta) = (1, new(10, 0));
             fact.Figure(figure, Letters.Title with { Size = 21 });
-            fact.Text(what, Letters.Label, Ink.Soft).Cuts = true;
+            fact.Text(what, Letters.Label, Ink.Soft).SmallestSize = 9;
         }
     }
 

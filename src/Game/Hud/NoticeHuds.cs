@@ -23,8 +23,7 @@ public static class NoticeHuds
         row.Signboard(notice.Icon, notice.Color);
         var words = row.Column(1);
         words.Grow = 1;
-        var main = words.Text(notice.Main, Letters.BodyBold);
-        (main.Wraps, main.IsLiteral) = (true, true);
+        words.Text(notice.Main, Letters.BodyBold).Wraps = true;
         if (notice.Small.Length > 0) words.Text(notice.Small, Letters.Label, Ink.Soft).Wraps = true;
         if (notice.CanAccept) Answer(Icons.Check, RoadKeys.Yes, ButtonKind.Main, true);
         if (notice.CanDecline) Answer(Icons.Close, RoadKeys.No, ButtonKind.Quiet, false);

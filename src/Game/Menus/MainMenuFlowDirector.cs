@@ -91,7 +91,11 @@ public sealed partial class MainMenuFlowDirector : Component
     IEnumerator<Wait> RunFirstCarSelection()
     {
         bool isDone = false;
-        void Finish() => isDone = true;
+        void Finish()
+        {
+            isDone = true;
+            if (NeedsFirstCarSelection() && menuTransitionManager.mainPanel != null) menuTransitionManager.mainPanel.SetActive(false); // he went back: the menu is not his yet
+        }
         var garage = menuTransitionManager.CarGarageManager!;
         garage.InitialSelectionCompleted += Finish;
         menuTransitionManager.GoGarageWithClearHistoryForInitialSelection(showNewCarsPanel: UserDetails.Instance is not { OwnedCarKeys.Count: > 0 });

@@ -124,7 +124,7 @@ public sealed class ConfirmationPanelController : Component
     public void ShowConsume(string itemName, Action? onApprove, Action? onCancel) =>
         Show(onApprove, onCancel, itemName.Length == 0 ? "Use 1 item? It will be consumed." : $"Use 1 {itemName}? It will be consumed.", approve: "Use");
 
-    /// <summary>A car of the shop. Locked without a level, it shows its price and cannot be bought.</summary>
+    /// <summary>A car of the shop. Locked without a level, it shows its price and why it cannot be bought.</summary>
     public void ShowCar(CurrencyAmount price, Action? onBuy, ItemLockBadge lockBadge = ItemLockBadge.None, int requiredLevel = 0, StoreItem? store = null)
     {
         bool isTooDear = lockBadge == ItemLockBadge.LevelLocked && requiredLevel < 1;
@@ -133,7 +133,7 @@ public sealed class ConfirmationPanelController : Component
             ShowLocked(lockBadge, requiredLevel, null, lockBadge == ItemLockBadge.CrateLocked ? GetCrateSourceText(store) : null);
             return;
         }
-        Ask("", price.ToFormattedString(), canPay: !isTooDear, icon: isTooDear ? Icons.Lock : null);
+        Ask(isTooDear ? "You have too little for it" : "", price.ToFormattedString(), canPay: !isTooDear, icon: isTooDear ? Icons.Lock : null);
         onCarShopAction = isTooDear ? null : onBuy;
         AddMain("BUY", () => onCarShopAction?.Invoke()).IsInteractable = !isTooDear;
     }

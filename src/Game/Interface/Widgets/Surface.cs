@@ -63,7 +63,7 @@ public sealed class Surface : Graphic
                 break;
             case Ground.ChosenCard:
                 pen.Box(box, Ink.Steel, Radius);
-                pen.Outline(box, Ink.Light, Radius, 2);
+                pen.Outline(box, Ink.Light.WithAlpha(70), Radius, 1); // a bright one means the focus
                 break;
             case Ground.Veil:
                 pen.Box(box, Ink.Night.WithAlpha(150), Radius);

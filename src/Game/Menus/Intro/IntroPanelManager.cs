@@ -12,6 +12,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus.Stage;
@@ -24,7 +25,7 @@ namespace Kestrava.Game.Menus.Intro;
 /// Who are you? A name and a picture first, then how one looks. A new player is asked at the first start, and what was answered stays; everybody
 /// else comes here from the profile and may leave without changing anything.
 /// </summary>
-public sealed class IntroPanelManager : Component
+public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 {
     public enum IntroMode { FirstTimeSetup, EditProfile }
 
@@ -147,6 +148,17 @@ public sealed class IntroPanelManager : Component
         }
     }
 
+    public bool HasInternalBack => characterCustomizationPanel.IsActive;
+    public string InternalBackLabel => "Back";
+
+    /// <summary>From the looks to the name. What was chosen stays.</summary>
+    public bool HandleBackButton()
+    {
+        if (!HasInternalBack) return false;
+        ShowNicknameStep();
+        return true;
+    }
+
     void ShowNicknameStep()
     {
         characterCustomizationPanel.SetActive(false);
@@ -161,6 +173,7 @@ public sealed class IntroPanelManager : Component
         characterCustomizationPanel.SetActive(true);
         characterCustomizationPanel.Shield();
         customizationPanelController.BuildUISections();
+        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
     }
 
     // ---- what is known already

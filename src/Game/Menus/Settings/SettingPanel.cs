@@ -210,7 +210,14 @@ public sealed class SettingPanel : Component
     protected override void Frame()
     {
         if (!Focus.Reaches(Object)) return;
-        if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftShoulder)) ShowTab(currentTabIndex - 1);
-        if (Devices.WasPressed(Key.E) || Devices.WasPressed(PadButton.RightShoulder)) ShowTab(currentTabIndex + 1);
+        if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftShoulder)) Turn(-1);
+        if (Devices.WasPressed(Key.E) || Devices.WasPressed(PadButton.RightShoulder)) Turn(1);
+    }
+
+    /// <summary>Keys and pad go on with the first setting of the tab, not from where they stood on another.</summary>
+    void Turn(int direction)
+    {
+        ShowTab(currentTabIndex + direction);
+        Focus.Set(tabPanels[currentTabIndex].FindInChildren<Control>());
     }
 }

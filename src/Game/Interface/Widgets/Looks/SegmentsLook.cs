@@ -40,7 +40,7 @@ public sealed class SegmentsLook : Graphic, IContent
         for (int i = 0; i < count; i++)
         {
             var style = Letters.LabelBold;
-            float room = width - 8, needed = Pen.WidthOf(Choice.Options[i], style);
+            float room = width - 18, needed = Pen.WidthOf(Choice.Options[i], style);
             if (needed > room) style = style with { Size = MathF.Max(9, style.Size * room / needed) };
             pen.Text(Choice.Options[i], (i + 0.5f) * width, pen.Height / 2, style, i == Choice.Chosen ? Ink.Light : Ink.Soft, 0.5f);
         }
