@@ -18,7 +18,7 @@ public static class CarComparison
         plates.Plate(then.Score, tier: then.Tier);
         var figures = panel.Row();
         Fact("Top speed", "KPH", now.TopSpeed, then.TopSpeed);
-        Fact("0 to 100", "S", now.ToHundred, then.ToHundred, decimals: 1, isInverted: true);
+        Fact("0 to 100", "S", now.ToHundred, then.ToHundred, decimals: 2, isInverted: true);
         Fact("Power", "HP", now.Power, then.Power);
         panel.Line();
         panel.Change(Icons.Steering, "Handling", "", Most.Fill(now.Handling, Most.Handling), Most.Fill(then.Handling, Most.Handling))

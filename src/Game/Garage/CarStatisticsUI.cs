@@ -66,7 +66,7 @@ public sealed class CarStatisticsUI : Component
         switch (upgrade.partType)
         {
             case UpgradePartType.Brakes: StatBarGraph.Show(part, "Braking", now.braking, then.braking); break;
-            case UpgradePartType.Tires: StatBarGraph.Show(part, "Tires", values.tires, changed.tires); break;
+            case UpgradePartType.Tires: StatBarGraph.Show(part, "Tyres", values.tires, changed.tires); break;
             case UpgradePartType.WeightReduction: StatBarGraph.Show(part, "Weight", now.weight, then.weight, isInverted: true); break;
             case UpgradePartType.Downforce: StatBarGraph.Show(part, "Downforce", values.downforceFactor, changed.downforceFactor); break;
             case UpgradePartType.Clutch: StatBarGraph.Show(part, "Clutch", values.clutch, changed.clutch); break;

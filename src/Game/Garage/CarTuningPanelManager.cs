@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage;
 
@@ -27,7 +28,16 @@ public sealed class CarTuningPanelManager : Component
         screen.Object.Add<CarTuningPanelManager>(panel => panel.rooms = rooms);
     }
 
+    /// <summary>The car may still be on its way.</summary>
     protected override void Enabled()
+    {
+        References.OnCurrentVehicleChanged += ShowRooms;
+        ShowRooms(null);
+    }
+
+    protected override void Disabled() => References.OnCurrentVehicleChanged -= ShowRooms;
+
+    void ShowRooms(VehicleManager? vehicle)
     {
         rooms.Clear();
         var menu = MenuTransitionManager.Instance!;

@@ -160,7 +160,7 @@ public static class CarWidgets
         }
         var figures = panel.Row();
         Fact($"{car.TopSpeed}KPH", "Top speed");
-        Fact($"{car.ToHundred:F2}", "0 to 100");
+        Fact($"{car.ToHundred:F2}S", "0 to 100");
         Fact($"{car.Power}HP", "Power");
         panel.Line();
         panel.Measure(Icons.Steering, "Handling", $"{car.Handling}NM", CarStatMaxValues.Fill(car.Handling, CarStatMaxValues.Handling));

@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Events.Screens;
 
 namespace Kestrava.Game.Hud;
 
@@ -28,7 +29,8 @@ public sealed class StepsBack : Component
         if (isLearnt) shownFor += Clock.FrameTime;
         var cameras = CameraManager.Instance;
         bool isInside = cameras != null && cameras.IsInside;
-        bool isShown = DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || !isInside && !(isLearnt && shownFor > Learnt);
+        bool isShown = !EventUIController.ShowsResult // its sheet would cut them in two
+            && (DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || !isInside && !(isLearnt && shownFor > Learnt));
         group.Alpha = Maths.MoveTowards(group.Alpha, isShown ? 1 : 0, Speed * Clock.UnscaledFrameTime);
         group.CatchesTouches = isShown;
     }

@@ -38,7 +38,7 @@ public sealed partial class VinylSceneController
     /// <summary>A new decal; or another one in the place of that in hand. True for the latter.</summary>
     public bool PlaceVinyl(VinylInfo info, VinylDecalData looks)
     {
-        if (HasSelection)
+        if (HasSelection && (target != VinylTarget.LicensePlate || Selected.data.isText == info.isText)) // a shape never takes the place of the number
         {
             ReplaceSelectedVinyl(info, looks);
             return true;

@@ -124,7 +124,7 @@ public sealed class DrumLook : Graphic, IPointerDrag, IPointerScroll
 
     protected override void Draw(Pen pen)
     {
-        if (!float.IsFinite(shown) || Motion.IsReduced) shown = Choice.Chosen;
+        if (!float.IsFinite(shown)) shown = Choice.Chosen;
         shown += (Choice.Chosen - shown) * MathF.Min(1, Clock.UnscaledFrameTime * 16);
         float middle = 22 + (pen.Height - 22) / 2;
         pen.Text(Label, pen.Width / 2, 8, Letters.Label, Ink.Soft, 0.5f);

@@ -174,9 +174,12 @@ public sealed partial class OfflineEventUIController : EventUIController
         else
         {
             completionView.Hide();
-            failureView.Present(HeadOf(binding), result);
+            failureView.Present(HeadOf(binding), result with { Why = WhyLost(session, reason) });
         }
     }
+
+    static string WhyLost(EventSession session, EventEndReason reason) => reason == EventEndReason.Cancelled ? "The car left the course."
+        : session.Mode == EventMode.TimeTrial ? "Time is up." : "Too few points.";
 
     static EventHead HeadOf(EventSceneRegistry.Binding binding)
     {

@@ -23,7 +23,11 @@ public readonly record struct EventGoal(string Asks, Reward Reward);
 /// <param name="Value">the time that was left, or the points</param>
 /// <param name="Part">the same as a part of the whole line, and where on it each star stands</param>
 /// <param name="Falls">time runs out, points add up</param>
-public sealed record EventResult(int Stars, string Value, float Part, float[] Limits, bool Falls, EventGoal[] Goals, Reward Reward);
+public sealed record EventResult(int Stars, string Value, float Part, float[] Limits, bool Falls, EventGoal[] Goals, Reward Reward)
+{
+    /// <summary>Why the run counts for nothing.</summary>
+    public string Why { get; init; } = "";
+}
 
 /// <summary>What a panel of an event can be asked to do.</summary>
 public enum EventPress { Start, Exit, Continue, DoubleReward, Retry, RetryWithNitro, PreviousPage, NextPage }
@@ -129,7 +133,8 @@ public static class EventScreens
     {
         var sheet = Begin(screen, head);
         sheet.Child<BigStars>("Stars").Area.SizeDelta = new(0, 76);
-        sheet.Value(result.Value, 46, Ink.Falling);
+        sheet.Text(result.Why, Letters.Title, Ink.Falling).Wraps = true;
+        sheet.Value(result.Value, 34);
         sheet.Goals(0, result.Goals);
         sheet.Spring();
         sheet.Row().Press("Retry", () => pressed(EventPress.Retry), 0, 56, Icons.Undo, ButtonKind.Main, Hint.Confirm);
@@ -153,6 +158,7 @@ public static class EventScreens
     static void Leave(this Area row, float width, Action exit)
     {
         var button = row.Press("Exit", exit, width, 56, hint: Hint.Back);
+        if (width > 0) button.Area.SizeDelta = new(0, 56); // as wide as the word is in this language
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Escape, PadButton.East));
     }
 

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -168,8 +169,7 @@ public sealed class LevelHud : HudEntity
         ShowLevelUpText(true);
         for (float time = 0; time < shakeDuration; time += Clock.FrameTime)
         {
-            float most = Motion.IsReduced ? 0 : shakeMagnitude;
-            levelUpText.Area.AnchoredPosition = new(Random.Shared.NextSingle() * 2 * most - most, Random.Shared.NextSingle() * 2 * most - most);
+            levelUpText.Area.AnchoredPosition = new Vector2(Random.Shared.NextSingle() * 2 - 1, Random.Shared.NextSingle() * 2 - 1) * shakeMagnitude;
             yield return Wait.NextFrame;
         }
         levelUpText.Area.AnchoredPosition = default;

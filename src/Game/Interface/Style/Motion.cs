@@ -13,9 +13,6 @@ public static class Motion
     public const float PopUpIn = 0.25f;
     public const float Star = 0.35f, BetweenStars = 0.18f;
     public const float Count = 0.35f, CountPunch = 0.12f;
-
-    /// <summary>The player wants less of it: only fades remain.</summary>
-    public static bool IsReduced { get; set; }
 }
 
 /// <summary>A value between 0 and 1 that follows a switch softly, in real time.</summary>

@@ -179,6 +179,7 @@ public static class Building
         {
             toggle.SetWithoutNotifying(isOn);
             look.Toggle = toggle;
+            toggle.Object.Add<ExpandedTapTarget>(target => (target.extraHorizontal, target.extraVertical) = (0, 0));
         });
 
     public static Slider Slider(this Area parent, float minimum, float maximum, float value, Func<float, string>? format = null) =>

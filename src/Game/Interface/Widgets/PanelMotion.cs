@@ -52,7 +52,6 @@ public sealed class PanelMotion : Component
             _ => Motion.PanelIn,
         };
         Begin(group.TweenFade(1, duration), Ease.OutCubic);
-        if (Motion.IsReduced) return;
         if (Entrance is Entrance.Dialog or Entrance.PopUp)
         {
             Transform.LocalScale = new(Entrance == Entrance.Dialog ? Motion.DialogFrom : 0.8f);

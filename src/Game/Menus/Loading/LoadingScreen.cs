@@ -30,9 +30,10 @@ public static class LoadingScreen
         percent.Area.Hang(At.BottomRight, 80, 24, Sides, 112);
         var bar = screen.Child<RoadBar>();
         bar.Area.Band(0, 26, Sides, Sides, 75);
-        screen.Text("Hold a drift: the multiplier never falls while the combo lives.", Letters.Body, Ink.Soft).Area.Hang(At.BottomLeft, x: Sides, y: 38);
+        var tip = screen.Text("", Letters.Body, Ink.Soft);
+        tip.Area.Hang(At.BottomLeft, x: Sides, y: 38);
 
-        screen.Object.Add<LoadingFigures>(figures => (figures.Bar, figures.Percent, figures.Road) = (bar, percent, road));
+        screen.Object.Add<LoadingFigures>(figures => (figures.Bar, figures.Percent, figures.Road, figures.Tip) = (bar, percent, road, tip));
         top.Add<LoadingScreenSingleton>(loading => (loading.canvas, loading.fillImage) = (canvas.Object, bar));
         return top;
     }
@@ -45,8 +46,18 @@ public static class LoadingScreen
         [Needed] public RoadBar Bar = null!;
         [Needed] public Text Percent = null!;
         [Needed] public EveningRoad Road = null!;
+        [Needed] public Text Tip = null!;
 
-        int shown = -1;
+        static readonly string[] tips =
+        [
+            "Hold a drift: the multiplier never falls while the combo lives.", "Stuck? One key puts the car back onto the road.",
+            "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
+        ];
+
+        int shown = -1, tip;
+
+        /// <summary>Another one each time.</summary>
+        protected override void Enabled() => Tip.Content = tips[tip++ % tips.Length];
 
         protected override void LateFrame()
         {

@@ -125,7 +125,8 @@ public sealed class SettingPanel : Component
 
     static void FillControls(Area list)
     {
-        AddOptions(list, "Steering", SettingDomain.Control, "control_method", ["Buttons", "Wheel", "Joystick", "Tilt"]);
+        bool hasTilt = OperatingSystem.IsAndroid() || OperatingSystem.IsIOS();
+        AddOptions(list, "Steering", SettingDomain.Control, "control_method", hasTilt ? ["Buttons", "Wheel", "Joystick", "Tilt"] : ["Buttons", "Wheel", "Joystick"]);
         AddSlider(list, "Steering sensitivity", SettingDomain.Control, "sensitivity");
         AddToggle(list, "Throttle by how far it is pressed", SettingDomain.Control, "progressive_gas");
         AddToggle(list, "Vibration", SettingDomain.Control, "haptic_feedback");

@@ -45,7 +45,7 @@ public sealed class TexturePresetItem : Graphic
     {
         ItemLockBadge.CrateLocked => "Crate",
         ItemLockBadge.LevelLocked => $"Lv.{requiredLevel}",
-        _ => price < 1 ? "Select" : $"{CurrencyManager.GetCurrencyIcon(currency)} {price}",
+        _ => price < 1 ? "Select" : $"{CurrencyManager.GetCurrencyIcon(currency)} {price:N0}",
     };
 
     protected override void Draw(Pen pen)

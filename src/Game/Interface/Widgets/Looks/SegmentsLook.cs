@@ -32,7 +32,7 @@ public sealed class SegmentsLook : Graphic, IContent
         if (count == 0) return;
         pen.Box(pen.Bounds, Ink.Light.WithAlpha(22), Surfaces.Segment);
         float width = pen.Width / count;
-        if (!float.IsFinite(shown) || Motion.IsReduced) shown = Choice.Chosen;
+        if (!float.IsFinite(shown)) shown = Choice.Chosen;
         shown += (Choice.Chosen - shown) * MathF.Min(1, Engine.Time.Clock.UnscaledFrameTime * 22);
         var chosen = SKRect.Create(shown * width + 3, 3, width - 6, pen.Height - 6);
         pen.Box(chosen, Choice.State == ControlState.Off ? Ink.Light.WithAlpha(40) : Ink.Primary, 6);
