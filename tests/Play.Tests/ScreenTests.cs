@@ -180,7 +180,7 @@ public sealed partial class ScreenTests : WholeGame
             foreach (var direction in (PadButton[])[PadButton.Up, PadButton.Down, PadButton.Left, PadButton.Right])
             {
                 if (from == null || !from.IsActiveAndEnabled) break;
-                if (direction >= PadButton.Left && (keepsValues ? from is Choice or Slider or Toggle : from is Choice { FollowsShoulders: true })) continue; // another page would come
+                if (direction >= PadButton.Left && (keepsValues ? from is Choice or Slider or Toggle : from is Choice { FollowsShoulders: true } or Choice { LiesOpen: false })) continue; // another page would come
                 Focus.Set(from);
                 Devices.ReportPad(direction, true);
                 Steps(1);

@@ -14,6 +14,8 @@ public static class Focus
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.7f;    // how straight it must lie for one who pulls a value beyond its end
+    const float InLine = 3;       // how much nearer something seems that lies in the same row or column
+    const float OfMiddles = 0.15f; // how much it counts where in it the middle lies: something wide is straight below all that stands above it
 
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
@@ -178,19 +180,26 @@ public static class Focus
     static Control? Next(FocusPanel panel, Control from, Vector2 towards)
     {
         var start = from.Area.ScreenPoint(At.Middle);
+        var here = from.Area.BoundsOnScreen;
         Control? best = null;
         float most = 0, least = towards.X != 0 && from is Choice or Slider or Toggle ? Beside : 0;
         foreach (var control in Candidates(panel))
         {
             if (control == from) continue;
             var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
+            var there = control.Area.BoundsOnScreen;
+            float gap = towards.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);
+            way = towards.X != 0 ? new(way.X, gap + MathF.Abs(way.Y) * OfMiddles) : new(gap + MathF.Abs(way.X) * OfMiddles, way.Y);
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
+            if (gap == 0) nearness *= InLine;
             if (straight <= least || nearness <= most) continue;
             most = nearness;
             best = control;
         }
         return best;
     }
+
+    static float Gap(float low, float high, float otherLow, float otherHigh) => MathF.Max(0, MathF.Max(otherLow - high, low - otherHigh));
 
     static Control? FindFirst(FocusPanel panel)
     {

@@ -6,11 +6,11 @@ namespace Kestrava.Game.Hud;
 public static class RoadKeys
 {
     public static readonly Hint Throttle = new("W", "RT"), Brake = new("S", "LT"), Steer = new("A D", "LS"), Handbrake = new("SPACE", "A"), Nitro = new("E", "X");
-    public static readonly Hint Camera = new("C", "Y"), Drift = new("F", "B"), Recover = new("R", "VIEW"), InAndOut = new("G", "RB");
+    public static readonly Hint Camera = new("C", "Y"), Drift = new("F", "B"), Recover = new("R", "SEL"), InAndOut = new("G", "RB");
     public static readonly Hint ManualGears = new("M", ""), ShiftUp = new("SHIFT", "RB"), ShiftDown = new("CTRL", "LB");
     public static readonly Hint Headlights = new("L", "↑"), SignalLeft = new("Z", "←"), SignalRight = new("X", "→"), Hazard = new("V", "↓");
     public static readonly Hint Horn = new("H", ""), Ignition = new("I", ""), Lock = new("O", ""), Cruise = new("K", "");
-    public static readonly Hint Map = new("Q", "L3"), Phone = new("P", "R3"), Events = new("U", ""), Pause = new("ESC", "MENU");
+    public static readonly Hint Map = new("Q", "L3"), Phone = new("P", "R3"), Events = new("U", ""), Pause = new("ESC", "≡");
     public static readonly Hint Yes = new("Y", "LB"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
     public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", ""), Gestures = new("B", "↑"), Players = new("TAB", ""), Cursor = new("ALT", "");
 

@@ -105,6 +105,6 @@ public sealed class PrizeGround : Graphic
         float strength = State switch { PrizeState.Next or PrizeState.Won => 0.5f, PrizeState.Locked => 0.2f, _ => 0.08f };
         pen.Glow(pen.Width / 2, pen.Height * 0.56f, pen.Width * 0.62f, Color.WithAlpha(Surfaces.Part(strength)), 0.62f);
         pen.Canvas.Restore();
-        if (isNext) pen.Outline(pen.Bounds, Ink.Light, Surfaces.Card, 2);
+        if (isNext) pen.Edge(pen.Bounds, Surfaces.Card, 2); // a light ring would look like the focus
     }
 }
