@@ -8,10 +8,20 @@ namespace Kestrava.Play.Tests;
 [Collection(VirtualScreen.Name)]
 public sealed class JourneyTests : IDisposable
 {
+    const string Mark = "[Screen] ";
+
     readonly string data = Directory.CreateTempSubdirectory("kestrava").FullName;
     readonly Process game;
+    readonly List<string> screens = []; // as the game tells them
 
-    public JourneyTests() => game = GameProgram.Start(data, []);
+    public JourneyTests()
+    {
+        game = GameProgram.Start(data, ["--log"]);
+        game.OutputDataReceived += (_, line) =>
+        {
+            if (line.Data?.StartsWith(Mark, StringComparison.Ordinal) == true) lock (screens) screens.Add(line.Data[Mark.Length..]);
+        };
+    }
 
     public void Dispose()
     {
@@ -24,24 +34,13 @@ public sealed class JourneyTests : IDisposable
     [Fact]
     public void A_new_player_says_who_he_is_drives_off_and_logs_out_of_his_machine_with_the_drive_saved()
     {
-        WaitFor("the question for a name", picture => IsWarm(picture, 50, 642));
+        WaitFor("the question for a name", () => HasSeen("Nickname"));
         VirtualScreen.GiveKeyboard();
-        Press("Return", "the question for the looks", picture => !IsWarm(picture, 50, 642) && IsWarm(picture, 130, 642));
-        Press("Return", "the price of the first car", picture => IsWarm(picture, 1170, 450));
-        Press("Return", "the first car", picture => !IsWarm(picture, 1170, 450));
-        WaitFor("the reward of the first day", picture => IsWarm(picture, 1170, 450));
-        Press("Return", "what was won", picture => IsWarm(picture, 1130, 642));
-        Press("Return", "the way from what was won", picture => !IsWarm(picture, 1130, 642)); // the menu's main button stands at the same place
-        WaitFor("the menu's main button", picture => IsWarm(picture, 1130, 642));
-        Tap("Return");
-        WaitFor("the ignition lamp", picture => HasColour(picture, 462, 646, colour => colour is { Green: > 180, Red: < 170, Blue: < 120 }), () =>
-        {
-            if (IsWarm(VirtualScreen.Look(), 1130, 642)) Tap("Return"); // a slow frame swallowed it
-        });
+        foreach (string next in (string[])["Looks", "Garage", "Progress", "Won", "Main", "Road"]) Press("Return", next);
 
         var before = VirtualScreen.Look();
         VirtualScreen.Press("w");
-        WaitFor("a road that moves", picture => Difference(before, picture) > 0.25);
+        WaitFor("a road that moves", () => Difference(before, VirtualScreen.Look()) > 0.25);
         VirtualScreen.Release("w");
 
         using (Process.Start("kill", $"{game.Id}")) Assert.True(game.WaitForExit(TimeSpan.FromMinutes(1)), "The game goes on");
@@ -59,17 +58,24 @@ public sealed class JourneyTests : IDisposable
         return (values.currentFuelLiters, values.iceSystem!.fuelTankCapacity);
     }
 
-    /// <summary>Once more after a while: a screen that opens in the same frame takes no notice of a key, and on a busy machine frames are long.</summary>
-    void Press(string key, string wanted, Func<SKColor[,], bool> isThere)
+    bool HasSeen(string screen, int since = 0)
     {
-        Tap(key);
-        WaitFor(wanted, isThere, () => Tap(key));
+        lock (screens) return screens.IndexOf(screen, since) >= 0;
     }
 
-    void WaitFor(string what, Func<SKColor[,], bool> isThere, Action? tryAgain = null)
+    /// <summary>Once more after a while: a screen that opens in the same frame takes no notice of a key, and on a busy machine frames are long.</summary>
+    void Press(string key, string next)
+    {
+        int before;
+        lock (screens) before = screens.Count;
+        Tap(key);
+        WaitFor(next, () => HasSeen(next, before), () => Tap(key));
+    }
+
+    void WaitFor(string what, Func<bool> isThere, Action? tryAgain = null)
     {
         var lastTry = Stopwatch.StartNew();
-        for (var clock = Stopwatch.StartNew(); !isThere(VirtualScreen.Look()); Thread.Sleep(250))
+        for (var clock = Stopwatch.StartNew(); !isThere(); Thread.Sleep(100))
         {
             if (lastTry.Elapsed > TimeSpan.FromSeconds(20))
             {
@@ -77,7 +83,7 @@ public sealed class JourneyTests : IDisposable
                 lastTry.Restart();
             }
             Assert.False(game.HasExited, $"The game ended before {what} appeared");
-            Assert.True(clock.Elapsed < TimeSpan.FromMinutes(3), $"{what} did not appear");
+            lock (screens) Assert.True(clock.Elapsed < TimeSpan.FromMinutes(3), $"{what} did not appear after {string.Join(", ", screens)}");
         }
     }
 
@@ -86,19 +92,6 @@ public sealed class JourneyTests : IDisposable
         VirtualScreen.Press(key);
         Thread.Sleep(100);
         VirtualScreen.Release(key);
-    }
-
-    /// <summary>The colour of what to press next.</summary>
-    static bool IsWarm(SKColor[,] picture, int left, int top) =>
-        HasColour(picture, left, top, colour => colour is { Red: > 220, Green: > 90 and < 190, Blue: < 120 });
-
-    /// <summary>Somewhere in a square of 30 pixels.</summary>
-    static bool HasColour(SKColor[,] picture, int left, int top, Func<SKColor, bool> isIt)
-    {
-        for (int x = left; x < left + 30; x++)
-            for (int y = top; y < top + 30; y++)
-                if (isIt(picture[x, y])) return true;
-        return false;
     }
 
     /// <summary>The share of pixels that changed visibly.</summary>

@@ -153,6 +153,7 @@ public sealed partial class MenuTransitionManager : Component
         if (References.vehicleOrbitMode != null) FrameCar(References.vehicleOrbitMode);
         if (previous != currentState)
         {
+            GameLog.Info($"[Screen] {currentState}");
             if (previous is { } left) Show(left, false);
             Show(currentState, true);
             if (PanelOf(currentState) is SceneObject page && page != null) page.Shield();

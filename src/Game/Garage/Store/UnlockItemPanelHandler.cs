@@ -4,6 +4,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -98,6 +99,7 @@ public sealed class UnlockItemPanelHandler : Component
         column.Hang(isBeside ? At.Right : At.Middle, Width, x: isBeside ? 2 * Surfaces.Margin : 0);
         (veil.IsEnabled, Glow.IsEnabled, stagger) = (!isBeside, !isBeside, isBeside ? OneByOne : rowStagger);
         contentPanel.SetActive(true);
+        GameLog.Info("[Screen] Won");
         Array.Sort(entries, WorstToBest);
         foreach (var entry in entries) AddRow(entry);
         Glow.Color = entries.Length == 0 ? Ink.Gold : ColorSheet.Instance.GetTierColor(entries[^1].tier);

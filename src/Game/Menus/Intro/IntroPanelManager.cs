@@ -161,6 +161,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 
     void ShowNicknameStep()
     {
+        GameLog.Info("[Screen] Nickname");
         characterCustomizationPanel.SetActive(false);
         nicknameSelectionPanel.SetActive(true);
         nicknameSelectionPanel.Shield(); // its button stands where that of the other step did
@@ -169,6 +170,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 
     void ShowCharacterStep()
     {
+        GameLog.Info("[Screen] Looks");
         nicknameSelectionPanel.SetActive(false);
         characterCustomizationPanel.SetActive(true);
         characterCustomizationPanel.Shield();

@@ -2,6 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Menus.Loading;
 
@@ -77,6 +78,7 @@ public sealed class LoadingScreenSingleton : Component
 
     void SetVisible(bool visible)
     {
+        if (isVisible && !visible) GameLog.Info(GameState.IsInMenu ? "[Screen] Menu" : "[Screen] Road");
         isVisible = visible;
         canvas.SetActive(visible);
     }
