@@ -69,7 +69,12 @@ public sealed class JourneyTests : IDisposable
         int before;
         lock (screens) before = screens.Count;
         Tap(key);
-        WaitFor(next, () => HasSeen(next, before), () => Tap(key));
+        WaitFor(next, () => HasSeen(next, before), () =>
+        {
+            lock (screens)
+                if (screens.Count > before) return; // it was heard, and the next screen is on its way
+            Tap(key);
+        });
     }
 
     void WaitFor(string what, Func<bool> isThere, Action? tryAgain = null)
