@@ -189,7 +189,7 @@ sealed class Dashboard
         Vector3 eyes = plan.DriverEyes, column = CabinPlan.Column;
         var rim = plan.SteeringWheel + new Vector3(0, column.Z, -column.Y) * (CabinPlan.WheelRadius + 0.02f);
         float z = plan.Dash - 0.01f, hidden = eyes.Y + (rim.Y - eyes.Y) * (z - eyes.Z) / (rim.Z - eyes.Z);
-        float y = MathF.Max(hidden, top + (style.RoundDials ? style.Hood - 0.006f : -0.03f)) + halfHeight;
+        float y = MathF.Max(hidden, top + (style.RoundDials ? style.Hood - 0.006f : 0.002f)) + halfHeight;
         var away = Vector3.Normalize(new(0, -lean, 1));
         var up = Vector3.Normalize(Vector3.UnitY - away * away.Y);
         return new(1, 0, 0, 0, 0, up.Y, up.Z, 0, 0, away.Y, away.Z, 0, x, y, z, 1);

@@ -54,7 +54,7 @@ sealed class Interior
         DoorCards.Add(design, plan, style, body, parts);
         AddShelf();
         AddMirror();
-        if (!design.OpenTop) AddVisors();
+        if (!design.OpenTop && design.Height > 1.2f) AddVisors(); // lower ones would hang before the eyes
     }
 
     float BolsterOfFrontSeats => design.Tier is "S" or "A" or "B" ? 1.15f : 0.8f;
