@@ -12,6 +12,7 @@ using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
@@ -22,7 +23,7 @@ namespace Kestrava.Game.Events.Online;
 [OnlyOne]
 public sealed class OnlineEventUIController : EventUIController
 {
-    const float LooksAgainAfter = 0.5f, WishLasts = 5; // s
+    const float LooksAgainAfter = 0.5f, WishLasts = 5, ReadFor = 3; // s
     const float RematchWithin = 100; // m
 
     [Needed] public OnlineEventEntranceView entranceView = null!;
@@ -161,6 +162,7 @@ public sealed class OnlineEventUIController : EventUIController
             if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false))) yield break; // the lobby is open
             yield return Wait.RealSeconds(0.25f);
         }
+        if (manager.EvaluateEntranceState(binding).CanCreateLobby) InfoToast.Show("The race could not be opened. Please try again.", ReadFor);
         if (!entranceView.IsVisible) _committedRaceBinding = null; // otherwise it still stands there, and its button works
     }
 
