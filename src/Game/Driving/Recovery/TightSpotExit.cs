@@ -15,9 +15,9 @@ namespace Kestrava.Game.Driving.Recovery;
 public sealed class TightSpotExit : Component
 {
     const float Patience = 0.5f; // s of gas, and as much of reverse
-    const float Loose = 0.3f;    // s without touching anything
+    const float Loose = 1;       // s without touching anything
     const float MostSliding = 2; // s
-    const float Held = 0.4f, Free = 1.2f; // m from where it got stuck
+    const float Held = 0.8f, Free = 1.6f; // m from where it got stuck
     const float Sliding = 1;     // m/s
     const float Pressed = 0.15f; // of a pedal
     const float Blocked = 0.2f;  // what is left of a direction that leads into something
