@@ -109,6 +109,20 @@ public class ControlTests
     }
 
     [Fact]
+    public void Arrows_go_on_to_what_can_only_be_read()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var window = panel.Child("window").Hang(At.TopLeft, 300, 200);
+        var content = window.Child("content").Hang(At.TopLeft, 300, 600);
+        var list = window.Object.Add<ScrollView>(view => view.Content = content);
+        var last = New<Button>(content, 0, 0);
+        GameLoop.Step(0.01f);
+        for (int i = 0; i < 4; i++) Hand.Tap(Key.Down);
+        Assert.True(last.ShowsFocus && list.NormalizedPosition.Y < 0.8f, $"{list.NormalizedPosition}");
+    }
+
+    [Fact]
     public void Keys_pull_what_was_made_for_fingers()
     {
         var panel = screen.Child("panel").Fill();
