@@ -37,7 +37,7 @@ public sealed partial class NetworkConnectionManager
         ResetGameplaySceneFlowState();
         SetSessionMode(SessionMode.None);
         _playerUserIdCache.Clear();
-        _sortedJoinableSessions.Clear();
+        _listedRooms.ForgetJoinable();
         TellPlayerCount(0);
         _hasConsumedCurrentRunnerStart = _isConnected = false;
         ReevaluateSessionReady($"netcode_shutdown_{reason}");
@@ -146,7 +146,7 @@ public sealed partial class NetworkConnectionManager
         : reason == ShutdownReason.Error ? "generic_netcode_error" : "shutdown_reason_reported";
 
     /// <summary>As the log may hold it.</summary>
-    string? GetNetcodeRunnerSessionName(SessionRunner? runner) => runner != null && runner.SessionName is { } name ? Said(name) : null;
+    string? GetNetcodeRunnerSessionName(SessionRunner? runner) => runner != null && runner.SessionName is { } name ? _listedRooms.Said(name) : null;
 
     string? GetNetcodeRunnerRegion(SessionRunner? runner) => runner != null && !string.IsNullOrEmpty(runner.Region) ? runner.Region : ConnectedRegionCode;
 

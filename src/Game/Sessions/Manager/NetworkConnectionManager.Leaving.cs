@@ -1,4 +1,3 @@
-using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
@@ -8,10 +7,7 @@ namespace Kestrava.Game.Sessions;
 /// <summary>Out of the world: the own cars go with the player, other people's stay with them, and the menu works again.</summary>
 public sealed partial class NetworkConnectionManager
 {
-    const int NonOwnedAuthorityReleaseTimeoutMs = 1500;
-
-    readonly HashSet<uint> _pendingOwnedVehicleDespawn = [], _pendingNonOwnedAuthorityRelease = [];
-    Signal<bool>? _pendingOwnedVehicleDespawnTcs, _pendingNonOwnedAuthorityReleaseTcs;
+    readonly DepartingVehicles _pendingOwnedVehicleDespawn = new(), _pendingNonOwnedAuthorityRelease = new();
 
     /// <summary>Ignored when the account plays elsewhere and this player is on his way to the menu already; alone in the world he may still leave it.</summary>
     public void LeaveGameAndReturnToMenu()
@@ -58,34 +54,13 @@ public sealed partial class NetworkConnectionManager
     async Task LetCarsGo(int generation)
     {
         string userId = UserDetails.Instance?.Account.UserId ?? "";
-        await WaitForVehicles(VehicleManager.PrepareForLocalLeave_DespawnOwnedVehicles(userId), _pendingOwnedVehicleDespawn,
-            _pendingOwnedVehicleDespawnTcs = new(), "Timed out waiting for owned vehicle despawn before leaving.");
-        _pendingOwnedVehicleDespawnTcs = null;
+        await _pendingOwnedVehicleDespawn.WaitFor(VehicleManager.PrepareForLocalLeave_DespawnOwnedVehicles(userId),
+            "Timed out waiting for owned vehicle despawn before leaving.");
         if (!IsMenuRetryGenerationCurrent(generation)) return;
-        await WaitForVehicles(VehicleManager.PrepareForLocalLeave_ReleaseForeignVehicles(userId), _pendingNonOwnedAuthorityRelease,
-            _pendingNonOwnedAuthorityReleaseTcs = new(), "Timed out waiting for released non-owned vehicle authority before leaving.");
-        _pendingNonOwnedAuthorityReleaseTcs = null;
+        await _pendingNonOwnedAuthorityRelease.WaitFor(VehicleManager.PrepareForLocalLeave_ReleaseForeignVehicles(userId),
+            "Timed out waiting for released non-owned vehicle authority before leaving.");
     }
 
-    static async Task WaitForVehicles(List<uint> ids, HashSet<uint> pending, Signal<bool> done, string timeoutMessage)
-    {
-        pending.Clear();
-        pending.UnionWith(ids);
-        if (pending.Count > 0 && !await WaitForTaskWithTimeoutAsync(done.Task, NonOwnedAuthorityReleaseTimeoutMs, timeoutMessage)) pending.Clear();
-    }
-
-    void ForgetPendingVehicles()
-    {
-        _pendingOwnedVehicleDespawn.Clear();
-        _pendingNonOwnedAuthorityRelease.Clear();
-        _pendingOwnedVehicleDespawnTcs = _pendingNonOwnedAuthorityReleaseTcs = null;
-    }
-
-    public void NotifyOwnedVehicleDespawned(uint id) => Settle(id, _pendingOwnedVehicleDespawn, _pendingOwnedVehicleDespawnTcs);
-    public void NotifyNonOwnedVehicleAuthorityReleased(uint id) => Settle(id, _pendingNonOwnedAuthorityRelease, _pendingNonOwnedAuthorityReleaseTcs);
-
-    static void Settle(uint id, HashSet<uint> pending, Signal<bool>? done)
-    {
-        if (pending.Remove(id) && pending.Count == 0) done?.TrySetResult(true);
-    }
+    public void NotifyOwnedVehicleDespawned(uint id) => _pendingOwnedVehicleDespawn.Settle(id);
+    public void NotifyNonOwnedVehicleAuthorityReleased(uint id) => _pendingNonOwnedAuthorityRelease.Settle(id);
 }

@@ -1,6 +1,4 @@
-using System.Globalization;
 using Kestrava.Game.Backend;
-using Kestrava.Game.Saves;
 using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Sessions;
@@ -11,17 +9,15 @@ namespace Kestrava.Game.Sessions;
 /// </summary>
 public sealed partial class NetworkConnectionManager
 {
-    const int CachedRegionMaxAgeHours = 24;
     const string ChinaRegion = "cn", Reconnecting = "Reconnecting to server...";
 
     /// <summary>Names the servers for players in China, who cannot reach the usual one.</summary>
     public static string? ChinaNameServer { get; set; }
 
+    readonly RegionMemory _lastRegion = new();
     Task<bool>? _lobbyConnectionTask;
     CancellationTokenSource? _lobbyConnectionCts;
     int _lobbyConnectionAttemptId;
-    string? _lastSuccessfulRegion;
-    bool _persistedRegionHintConsumedThisSession;
 
     // ---- who we are, and where to
 
@@ -80,65 +76,6 @@ public sealed partial class NetworkConnectionManager
 
     static int MsSince(double start) => (int)((Clock.SinceStart - start) * 1000);
 
-    // ---- the region of last time
-
-    static string GetRegionCacheCountryIso2(UserDetails details) =>
-        string.IsNullOrWhiteSpace(details.CurrentCountryIso2) ? details.CountryIso2 ?? "" : details.CurrentCountryIso2;
-
-    /// <summary>The region to try first, or none. What was saved is offered once in a run.</summary>
-    string? TryGetCachedRegionHint()
-    {
-        if (!string.IsNullOrEmpty(_lastSuccessfulRegion)) return _lastSuccessfulRegion;
-        if (_persistedRegionHintConsumedThisSession) return null;
-        if (UserDetails.Instance is not { LastConnectedRegionCode: { Length: > 0 } saved } details)
-        {
-            Diagnose($"region_cache_miss | reason=empty");
-            return null;
-        }
-        _persistedRegionHintConsumedThisSession = true;
-        if (!TryGetRegionAge(details, out double hours))
-        {
-            Diagnose($"region_cache_miss | reason=invalid_timestamp");
-            return null;
-        }
-        string age = hours.ToString("F1", CultureInfo.InvariantCulture), country = GetRegionCacheCountryIso2(details);
-        if (hours > CachedRegionMaxAgeHours)
-        {
-            Diagnose($"region_cache_miss | reason=expired age_hours={age}");
-            return null;
-        }
-        if (!IsSame(details.LastConnectedRegionCountryIso2 ?? "", country))
-        {
-            Diagnose($"region_cache_miss | reason=country_changed cached={details.LastConnectedRegionCountryIso2} current={country}");
-            return null;
-        }
-        Diagnose($"region_cache_hint_loaded | region={saved} age_hours={age}");
-        return saved;
-    }
-
-    static bool TryGetRegionAge(UserDetails details, out double hours)
-    {
-        bool isTime = DateTime.TryParseExact(details.LastConnectedRegionUtc, "o", CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var saved);
-        hours = (Clock.UtcNow - saved.ToUniversalTime()).TotalHours;
-        return isTime;
-    }
-
-    void PersistRegionCacheIfChanged(string region)
-    {
-        if (region == "") return;
-        _lastSuccessfulRegion = region;
-        if (UserDetails.Instance is not { } details) return;
-        string country = GetRegionCacheCountryIso2(details);
-        if (IsSame(details.LastConnectedRegionCode, region) && IsSame(details.LastConnectedRegionCountryIso2, country)
-            && TryGetRegionAge(details, out double hours) && hours <= CachedRegionMaxAgeHours) return;
-        details.LastConnectedRegionCode = region;
-        details.LastConnectedRegionCountryIso2 = country;
-        details.LastConnectedRegionUtc = Clock.UtcNow.ToString("o", CultureInfo.InvariantCulture);
-        UserDetailsJsonHandler.SaveUserDetails(details);
-    }
-
-    void InvalidateInMemoryRegionHint() => (_lastSuccessfulRegion, _persistedRegionHintConsumedThisSession) = (null, true);
-
     // ---- one attempt
 
     bool IsLobbyConnectionAttemptCurrent(int attempt) => attempt == _lobbyConnectionAttemptId;
@@ -183,7 +120,7 @@ public sealed partial class NetworkConnectionManager
     void TakeLobby(string region, bool isFromCache, int elapsed)
     {
         _isConnected = true;
-        MarkPlayNowLobbyReady();
+        _playNowTimer.MarkPlayNowLobbyReady();
         SetState(ConnectionState.Connected);
         ConnectedRegionCode = region == "" ? null : region;
         if (region == "") DiagnoseWarning($"lobby_ready | elapsed={elapsed}ms region=unknown");
@@ -191,7 +128,7 @@ public sealed partial class NetworkConnectionManager
         {
             Diagnose($"lobby_ready | elapsed={elapsed}ms region={region} from_cache={isFromCache}");
             OnConnectedToRegion?.Invoke(region);
-            PersistRegionCacheIfChanged(region);
+            _lastRegion.PersistRegionCacheIfChanged(region);
         }
         ReevaluateSessionReady("lobby_ready");
     }
@@ -205,7 +142,7 @@ public sealed partial class NetworkConnectionManager
         Say($"Failed to connect: {result.ShutdownReason}");
         Fail($"Failed to connect to Netcode Cloud. {BuildStartGameFailureDetails(result)}");
         ConnectedRegionCode = null;
-        if (isFromCache) InvalidateInMemoryRegionHint();
+        if (isFromCache) _lastRegion.InvalidateInMemoryRegionHint();
     }
 
     /// <summary>True when a newer attempt counts now. What this one has reached is given up.</summary>
@@ -276,7 +213,7 @@ public sealed partial class NetworkConnectionManager
     async Task<bool> EnsureLobbyConnectedAsync(string? context, bool showReconnect, bool showConnecting, string? notLoggedIn)
     {
         if (IsLobbyReady) return true;
-        string? region = TryGetCachedRegionHint();
+        string? region = _lastRegion.TryGetCachedRegionHint();
         return await ConnectToLobbySingleFlightAsync(context ?? "", region, !string.IsNullOrEmpty(region), showReconnect, showConnecting, notLoggedIn, supersede: false);
     }
 
@@ -287,8 +224,8 @@ public sealed partial class NetworkConnectionManager
         _isConnected = false;
         SetState(ConnectionState.Disconnected);
         ReevaluateSessionReady("switch_region");
-        ForgetSessions();
-        SessionListUpdated?.Invoke(_cachedSessions);
+        _listedRooms.Forget();
+        SessionListUpdated?.Invoke(_listedRooms.All);
         CancelLobbyConnectionAttempt();
         await ShutdownAndDestroyRunnerAsync("SwitchRegion");
         bool isConnected = await ConnectToLobbySingleFlightAsync("SwitchRegion", region, isFromCache: false, showReconnect: false, showConnecting: false,

@@ -11,8 +11,7 @@ public sealed partial class NetworkConnectionManager
     const int LongestUserId = 8; // as many letters as a car shows of its owner's id
 
     readonly Dictionary<PlayerRef, string> _playerUserIdCache = [];
-    readonly List<SessionInfo> _sortedJoinableSessions = [];
-    List<SessionInfo> _cachedSessions = [];
+    readonly RoomList _listedRooms = new();
     int _playerCount;
     double _nextOrphanSweepUnscaledTime;
 
@@ -21,32 +20,16 @@ public sealed partial class NetworkConnectionManager
     void HandleSessionList(SessionRunner runner, IReadOnlyList<SessionInfo>? sessions)
     {
         if (runner != Runner) return;
-        _cachedSessions = [.. sessions ?? []];
-        RebuildJoinableSessionCache();
-        SessionListUpdated?.Invoke(_cachedSessions);
-    }
-
-    /// <summary>Open rooms with a free seat, the fullest first.</summary>
-    void RebuildJoinableSessionCache()
-    {
-        _sortedJoinableSessions.Clear();
-        foreach (var session in _cachedSessions)
-            if (session.Properties?.Private != 1 && session.PlayerCount < session.MaxPlayers) _sortedJoinableSessions.Add(session);
-        _sortedJoinableSessions.Sort(static (a, b) => b.PlayerCount.CompareTo(a.PlayerCount));
+        _listedRooms.Take(sessions);
+        SessionListUpdated?.Invoke(_listedRooms.All);
     }
 
     public void RequestSessionList()
     {
-        if (_isConnected && _cachedSessions.Count > 0) SessionListUpdated?.Invoke(_cachedSessions);
+        if (_isConnected && _listedRooms.All.Count > 0) SessionListUpdated?.Invoke(_listedRooms.All);
     }
 
-    public List<SessionInfo> GetCachedSessions() => [.. _cachedSessions];
-
-    void ForgetSessions()
-    {
-        _cachedSessions.Clear();
-        _sortedJoinableSessions.Clear();
-    }
+    public List<SessionInfo> GetCachedSessions() => [.. _listedRooms.All];
 
     // ---- the room
 

@@ -137,7 +137,8 @@ public sealed partial class NetworkConnectionManager
         CancelLobbyConnectionAttempt();
         ExitAnyStartOperationIfActive();
         DiagnoseWarning($"prepare_realtime_recovery | generation={generation} suspend_api_realtime={suspendApiRealtime} state={State}");
-        ForgetPendingVehicles();
+        _pendingOwnedVehicleDespawn.Forget();
+        _pendingNonOwnedAuthorityRelease.Forget();
         if (suspendApiRealtime)
         {
             try
@@ -156,10 +157,10 @@ public sealed partial class NetworkConnectionManager
         SetSessionMode(SessionMode.None);
         _isConnected = _hasConsumedCurrentRunnerStart = false;
         _playerUserIdCache.Clear();
-        ForgetSessions();
+        _listedRooms.Forget();
         TellPlayerCount(0);
         OnConnectionStateChanged?.Invoke(State);
-        SessionListUpdated?.Invoke(_cachedSessions);
+        SessionListUpdated?.Invoke(_listedRooms.All);
     }
 
     /// <summary>True when the menu is shown for this recovery.</summary>

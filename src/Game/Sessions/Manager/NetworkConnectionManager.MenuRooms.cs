@@ -36,7 +36,7 @@ public sealed partial class NetworkConnectionManager
             ReportConnectionError(BadRoomCode);
             return;
         }
-        Info($"Joining private room with share code '{Masked(code)}'. TargetRegion='{region}', RoomCode='{Masked(room)}'");
+        Info($"Joining private room with share code '{RoomList.Masked(code)}'. TargetRegion='{region}', RoomCode='{RoomList.Masked(room)}'");
         RunBackgroundTask(JoinSpecificRoomFlowAsync(room, region, "private"), "JoinSpecificRoom");
     }
 

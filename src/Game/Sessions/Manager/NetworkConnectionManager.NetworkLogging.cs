@@ -12,7 +12,7 @@ public sealed partial class NetworkConnectionManager
     static void Warn(string line) => GameLog.Warn($"[{Script}] {line}");
     static void Fail(string line) => GameLog.Error($"[{Script}] {line}");
 
-    static void Diagnose(NetworkLine line) => NetworkDiagnostics.LogInfo(Area, Script, line);
-    static void DiagnoseWarning(NetworkLine line) => NetworkDiagnostics.LogWarning(Area, Script, line);
-    static void DiagnoseError(NetworkLine line) => NetworkDiagnostics.LogError(Area, Script, line);
+    internal static void Diagnose(NetworkLine line) => NetworkDiagnostics.LogInfo(Area, Script, line);
+    internal static void DiagnoseWarning(NetworkLine line) => NetworkDiagnostics.LogWarning(Area, Script, line);
+    internal static void DiagnoseError(NetworkLine line) => NetworkDiagnostics.LogError(Area, Script, line);
 }

@@ -2,10 +2,19 @@ using Kestrava.Game.Analytics;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>One button into the shared world: the fullest room that speaks the player's language, any other, or a new one.</summary>
+/// <summary>
+/// One button into the shared world: the fullest room that speaks the player's language, any other, or a new one. The whole way, file by file:
+/// <para>1. StartGate lets one start in at a time.</para>
+/// <para>2. Readiness waits for the login, the notification channel and the lobby; Restore tries again what is missing.</para>
+/// <para>3. This file chooses a room. Without a server, Singleplayer opens the same world for one.</para>
+/// <para>4. Rooms enters it or makes it, by SessionRunner, which takes the seat and loads the scenes.</para>
+/// <para>5. SpawnFlow waits for the roads, lets GameSpawner put the player into his car, and lifts the loading screen.</para>
+/// </summary>
 public sealed partial class NetworkConnectionManager
 {
     readonly record struct Fallback(string Reason, string WhenDisabled, string Warning);
+
+    readonly PlayNowTimer _playNowTimer = new();
 
     public void StartPlayNow() => RunBackgroundTask(StartPlayNowAsync(), "StartPlayNow");
 
@@ -17,24 +26,24 @@ public sealed partial class NetworkConnectionManager
             Say(blocked);
             return;
         }
-        StartPlayNowTiming();
+        _playNowTimer.StartPlayNowTiming(GetStartupSnapshot());
         try
         {
             SetStartupPhase(StartupPhase.WaitingForAuth);
             var result = await EnsureOnlineStartupReadyAsync(OnlineStartupPlan.ForPlayNow("StartPlayNow"));
             Diagnose($"play_now_startup_result | result={result} lobby_ready={IsLobbyReady} realtime_ready={IsRealtimeReady} session_ready={IsSessionReady} state={State}");
-            LogPlayNowTimingSummary($"{result}");
+            _playNowTimer.LogPlayNowTimingSummary(result, GetStartupSnapshot());
             if (result == OnlineStartupResult.Ready)
             {
                 SetStartupPhase(StartupPhase.StartingGameplay);
-                Diagnose($"play_now_matchmake_begin | cached_sessions={_cachedSessions.Count} joinable_sessions={_sortedJoinableSessions.Count} region={ConnectedRegionCode}");
+                Diagnose($"play_now_matchmake_begin | cached_sessions={_listedRooms.All.Count} joinable_sessions={_listedRooms.Joinable.Count} region={ConnectedRegionCode}");
                 await MatchmakeOrCreateRoomAsync(null);
             }
             else await FallbackToSingleplayerOrWarnAsync(FallbackFor(result));
         }
         finally
         {
-            if (!IsOutrun) StopPlayNowTiming();
+            if (!IsOutrun) _playNowTimer.StopPlayNowTiming();
             if (!IsOutrun) SetStartupPhase(StartupPhase.None);
             EndStartFlow(ActiveOperation.StartingSession, "StartPlayNow");
         }
@@ -74,13 +83,13 @@ public sealed partial class NetworkConnectionManager
     async Task MatchmakeOrCreateRoomAsync(HashSet<string>? attempted)
     {
         attempted ??= new(StringComparer.OrdinalIgnoreCase);
-        Diagnose($"matchmake_begin | attempted_rooms={attempted.Count} cached_sessions={_cachedSessions.Count} joinable_sessions={_sortedJoinableSessions.Count} region={ConnectedRegionCode}");
-        if (_sortedJoinableSessions.Count == 0 && Runner != null) await Runner.LookAgainAsync(); // friends press Play together
+        Diagnose($"matchmake_begin | attempted_rooms={attempted.Count} cached_sessions={_listedRooms.All.Count} joinable_sessions={_listedRooms.Joinable.Count} region={ConnectedRegionCode}");
+        if (_listedRooms.Joinable.Count == 0 && Runner != null) await Runner.LookAgainAsync(); // friends press Play together
         string? language = MatchmakingLanguageCode;
         Info($"Attempting to find a room. Primary Language: {language ?? "N/A"}");
-        var room = FindAvailableRoom(language, requireLanguageMatch: true, attempted);
+        var room = _listedRooms.FindAvailableRoom(language, requireLanguageMatch: true, attempted);
         bool isForeign = room is null;
-        room ??= FindAvailableRoom(language, requireLanguageMatch: false, attempted);
+        room ??= _listedRooms.FindAvailableRoom(language, requireLanguageMatch: false, attempted);
         isForeign &= room is not null && !string.IsNullOrEmpty(language);
         if (isForeign) Say("No room in your language. Joining a room with a different language.");
         if (room is null)
@@ -91,18 +100,7 @@ public sealed partial class NetworkConnectionManager
         }
         Diagnose($"matchmake_choice | action=join attempted_rooms={attempted.Count} session={room.Name} used_language_fallback={isForeign}");
         attempted.Add(room.Name);
-        RemoveJoinableSessionCandidate(room.Name);
+        _listedRooms.RemoveJoinableSessionCandidate(room.Name);
         await ExecuteJoinSpecificRoomAsync(room.Name, region: null, isMatchmakingAutoJoin: true, attempted);
-    }
-
-    SessionInfo? FindAvailableRoom(string? language, bool requireLanguageMatch, HashSet<string> attempted) =>
-        _sortedJoinableSessions.Find(room => !attempted.Contains(room.Name) && (!requireLanguageMatch || IsSpokenIn(room, language)));
-
-    static bool IsSpokenIn(SessionInfo room, string? language) =>
-        !string.IsNullOrEmpty(language) && string.Equals(room.Properties?.Language, language, StringComparison.OrdinalIgnoreCase);
-
-    void RemoveJoinableSessionCandidate(string roomName)
-    {
-        if (roomName != "") _sortedJoinableSessions.RemoveAll(room => string.Equals(room.Name, roomName, StringComparison.OrdinalIgnoreCase));
     }
 }

@@ -147,7 +147,7 @@ public sealed partial class NetworkConnectionManager
             : EnsureLobbyConnectedAsync(plan.Context, plan.ShowReconnectMessage, plan.ShowConnectingMessage, plan.NotLoggedInMessage);
         Diagnose($"session_ready_ensure_wait | context={plan.Context} phase=realtime lobby_task_completed={lobby.IsCompleted}");
         var realtimeResult = await realtime;
-        if (realtimeResult == APIManager.RealtimeConnectAttemptResult.Connected) MarkPlayNowRealtimeReady();
+        if (realtimeResult == APIManager.RealtimeConnectAttemptResult.Connected) _playNowTimer.MarkPlayNowRealtimeReady();
         Diagnose($"session_ready_ensure_wait | context={plan.Context} phase=realtime_done realtime_result={realtimeResult} realtime_ready={IsRealtimeReady}");
         bool isInLobby = await lobby;
         Diagnose($"session_ready_ensure_wait | context={plan.Context} phase=lobby_done lobby_connected={isInLobby} state={State}");
@@ -191,7 +191,7 @@ public sealed partial class NetworkConnectionManager
 
     void CompleteAuthenticatedSessionWait(bool isReady)
     {
-        if (isReady) RecordPlayNowTimingMark(ref _playNowAuthElapsedMs);
+        if (isReady) _playNowTimer.MarkPlayNowAuthReady();
         var wait = _authReadyTcs;
         wait?.TrySetResult(isReady);
         if (_authReadyTcs == wait) _authReadyTcs = null;
@@ -234,21 +234,21 @@ public sealed partial class NetworkConnectionManager
 
     void CompleteSessionReadyWait(bool recovered, string reason)
     {
-        if (recovered) MarkPlayNowSessionReady();
+        if (recovered) _playNowTimer.MarkPlayNowSessionReady();
         ResolveSessionReadyWait(_sessionReadyTcs, recovered, reason);
     }
 
     /// <summary>Somebody changed what readiness depends on. Only a new answer is told.</summary>
     void ReevaluateSessionReady(string reason)
     {
-        CapturePlayNowTimingMilestones();
+        _playNowTimer.CapturePlayNowTimingMilestones(GetStartupSnapshot());
         bool isReady = IsSessionReady;
         if (isReady == _sessionReadySignaled) return;
         _sessionReadySignaled = isReady;
         if (isReady)
         {
             Diagnose($"session_ready | reason={reason} state={State} session_mode={CurrentSessionMode} last_disconnect={GetLastNetcodeDisconnectReasonText()}");
-            MarkPlayNowSessionReady();
+            _playNowTimer.MarkPlayNowSessionReady();
             ResolveSessionReadyWait(_sessionReadyTcs, true, reason);
             return;
         }

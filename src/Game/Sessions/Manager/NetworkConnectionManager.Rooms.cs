@@ -51,7 +51,7 @@ public sealed partial class NetworkConnectionManager
         if (isLocked && !TryReadOwnRoomCode(ref code)) return;
         if (await TryBuildNetcodeAuthValuesAsync("CreateCustomRoom", "Authentication required to create a room.") is not { } auth) return;
         string session = isLocked ? code : name != "" ? name : GenerateRandomRoomName();
-        string said = isLocked ? Masked(session) : session; // whoever reads the log must not get in
+        string said = isLocked ? RoomList.Masked(session) : session; // whoever reads the log must not get in
         if (!TryPrepareOnlineScene(out var scenes, NoScenes))
         {
             DiagnoseWarning($"start_game_skip | operation=create reason=scene_prepare_failed session={said}");
@@ -100,7 +100,7 @@ public sealed partial class NetworkConnectionManager
     async Task<JoinRoomAttemptResult> TryStartJoinSpecificRoomAttemptAsync(string roomName)
     {
         if (await TryBuildNetcodeAuthValuesAsync("JoinSpecificRoom", "Authentication required to join a room.") is not { } auth) return default;
-        string said = Said(roomName);
+        string said = _listedRooms.Said(roomName);
         if (!TryPrepareOnlineScene(out var scenes, NoScenes))
         {
             DiagnoseWarning($"start_game_skip | operation=join reason=scene_prepare_failed session={said}");
@@ -132,7 +132,7 @@ public sealed partial class NetworkConnectionManager
         bool isThere = wanted == "" || IsSame(wanted, current);
         if (IsRunnerRunning && isThere && IsSame(Runner!.SessionName, roomName))
         {
-            Info($"Already in room '{Said(roomName)}' (region: {current}). Ignoring join request.");
+            Info($"Already in room '{_listedRooms.Said(roomName)}' (region: {current}). Ignoring join request.");
             return;
         }
         if (!isThere)
@@ -149,28 +149,28 @@ public sealed partial class NetworkConnectionManager
 
     async Task TakeRefusal(string roomName, StartGameResult result, bool isMatchmakingAutoJoin, HashSet<string>? attempted)
     {
-        bool wasListed = Said(roomName) == roomName;
-        RemoveJoinableSessionCandidate(roomName);
+        bool wasListed = _listedRooms.Said(roomName) == roomName;
+        _listedRooms.RemoveJoinableSessionCandidate(roomName);
         var reason = result.ShutdownReason;
         if (reason is not (ShutdownReason.GameNotFound or ShutdownReason.GameIsFull))
         {
             Say(Advise(result, $"Failed to join room: {reason}"));
-            Fail($"Failed to join room '{Said(roomName)}'. {BuildStartGameFailureDetails(result)}");
+            Fail($"Failed to join room '{_listedRooms.Said(roomName)}'. {BuildStartGameFailureDetails(result)}");
             await ResetToCleanSlate($"Join failed: {reason}", Advise(result, FailedJoin), ActiveOperation.None);
             return;
         }
         if (!isMatchmakingAutoJoin)
         {
-            Warn($"Room '{Said(roomName)}' was unavailable at join time. Reason={reason}");
+            Warn($"Room '{_listedRooms.Said(roomName)}' was unavailable at join time. Reason={reason}");
             await ResetToCleanSlate($"Room unavailable: {reason}", reason == ShutdownReason.GameIsFull ? "This room is full. Please pick another room."
                 : wasListed ? "This room is no longer available. Please pick another room." : "Nobody has a room with this code now.", ActiveOperation.None);
             return;
         }
         Warn($"Matchmaking room '{roomName}' was unavailable ({reason}). Trying another available room.");
         await ResetToCleanSlate($"Matchmaking room '{roomName}' unavailable", null, ActiveOperation.StartingSession);
-        RebuildJoinableSessionCache();
-        int untried = _sortedJoinableSessions.Count(room => !attempted!.Contains(room.Name));
-        Diagnose($"matchmake_retry_rebuilt | joinable_sessions={_sortedJoinableSessions.Count} untried_sessions={untried} attempted_rooms={attempted!.Count}");
+        _listedRooms.RebuildJoinableSessionCache();
+        int untried = _listedRooms.Joinable.Count(room => !attempted!.Contains(room.Name));
+        Diagnose($"matchmake_retry_rebuilt | joinable_sessions={_listedRooms.Joinable.Count} untried_sessions={untried} attempted_rooms={attempted!.Count}");
         await MatchmakeOrCreateRoomAsync(attempted);
     }
 
@@ -181,7 +181,7 @@ public sealed partial class NetworkConnectionManager
 
     async Task RetryJoinSpecificRoomAfterTakeoverConflictAsync(string roomName, string region, StartGameResult result)
     {
-        DiagnoseWarning($"join_takeover_retry_start | session={Said(roomName)} shutdown_reason={result.ShutdownReason}");
+        DiagnoseWarning($"join_takeover_retry_start | session={_listedRooms.Said(roomName)} shutdown_reason={result.ShutdownReason}");
         Say("Taking over previous session...");
         int delay = SameAccountJoinRetryInitialDelayMs;
         for (int attempt = 1; attempt <= SameAccountJoinRetryAttempts && IsSameAccountJoinConflict(result); attempt++, delay *= 2)
@@ -198,9 +198,9 @@ public sealed partial class NetworkConnectionManager
             CompleteSuccessfulSessionStart(SessionMode.Multiplayer);
             return;
         }
-        RemoveJoinableSessionCandidate(roomName);
+        _listedRooms.RemoveJoinableSessionCandidate(roomName);
         Say($"Failed to join room: {result.ShutdownReason}");
-        Fail($"Failed to join room '{Said(roomName)}' after takeover retry. {BuildStartGameFailureDetails(result)}");
+        Fail($"Failed to join room '{_listedRooms.Said(roomName)}' after takeover retry. {BuildStartGameFailureDetails(result)}");
         await ResetToCleanSlate($"Takeover failed: {result.ShutdownReason}", FailedJoin, ActiveOperation.None);
     }
 
@@ -216,12 +216,7 @@ public sealed partial class NetworkConnectionManager
 
     // ---- for the log
 
-    /// <summary>A room that is not in the lobby's list is a private one, and its name is the code that opens it.</summary>
-    string Said(string roomName) => _cachedSessions.Exists(room => IsSame(room.Name, roomName)) ? roomName : Masked(roomName);
-
-    static string Masked(string code) => code.Length == 0 ? "" : $"{code[0]}***";
-
-    static bool IsSame(string? one, string? other) => string.Equals(one, other, StringComparison.OrdinalIgnoreCase);
+    internal static bool IsSame(string? one, string? other) => string.Equals(one, other, StringComparison.OrdinalIgnoreCase);
 
     internal static string BuildStartGameRequestSummary(string operation, string session, string region, bool hasSceneInfo, bool hasAuthToken,
         bool? isVisible = null, int? playerCount = null, bool? isPrivate = null, bool? hasPassCode = null) =>
