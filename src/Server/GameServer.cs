@@ -1,4 +1,5 @@
 using System.Net;
+using System.Security.Cryptography.X509Certificates;
 using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
 using Kestrava.Server.Accounts;
@@ -72,7 +73,19 @@ sealed class GameServer : IAsyncDisposable
         var introduction = new { Certificate = certificate.RawData, Proof = Certificate.Sign(certificate, settings.KnownAs) };
         app.MapGet("/identity", () => introduction);
         await app.StartAsync();
+        _ = WarmUp(host.Port, certificate);
         return new(app, database, host);
+    }
+
+    /// <summary>The first request of all is slow, and it may be that of players whose own machine has just ended.</summary>
+    static async Task WarmUp(int port, X509Certificate2 own)
+    {
+        using var http = new HttpClient(new SocketsHttpHandler { SslOptions = { RemoteCertificateValidationCallback = (_, shown, _, _) => own.Equals(shown) } });
+        try
+        {
+            using var refusal = await http.PostAsJsonAsync($"https://127.0.0.1:{port}/lobby/seat", new { AuthCookie = "nobody" });
+        }
+        catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException) { } // then that player waits
     }
 
     public Task WaitForEnd() => app.WaitForShutdownAsync();

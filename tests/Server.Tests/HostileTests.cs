@@ -1,4 +1,6 @@
 using System.Text;
+using Kestrava.Realtime.Udp;
+using Kestrava.Server.Rooms;
 using Microsoft.Extensions.Logging.Abstractions;
 
 namespace Kestrava.Server.Tests;
@@ -164,6 +166,40 @@ public sealed class HostileTests : Town
 
     static async Task<int> Knock(Caller who, string room, bool mayCreate = false) =>
         (await who.Call("POST", "/lobby/seat", new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate })).Status;
+
+    /// <summary>Eight free accounts ask for a room's seats again and again, and never come.</summary>
+    [Fact]
+    public void WhoOnlyAsksKeepsNobodyOut()
+    {
+        using var host = new RoomHost(0, new(), static _ => null, []);
+        var clock = new Watch();
+        var rooms = new RoomDirectory(host, clock);
+        var wish = new RoomDirectory.Wish("1", "eu", "quay", MayCreate: true, IsVisible: true, Seats: 8, Properties: null);
+        var answers = new List<int>();
+        for (int second = 0; second < 60; second++, clock.Seconds++)
+        {
+            if (second % 10 == 0)
+                for (int i = 0; i < 8; i++) rooms.Promise($"stranger {i}", wish);
+            if (second % 10 != 5) continue;
+            try
+            {
+                rooms.Promise("bob", wish);
+                answers.Add(200);
+            }
+            catch (Refused refused)
+            {
+                answers.Add(refused.Status);
+            }
+        }
+        Assert.Equal([409, 409, 200, 200, 200, 200], answers);
+    }
+
+    sealed class Watch : TimeProvider
+    {
+        public long Seconds = 1000;
+        public override long TimestampFrequency => 1;
+        public override long GetTimestamp() => Seconds;
+    }
 
     [Fact]
     public async Task GuessingAPasswordDoesNotShutItsOwnerOut()

@@ -16,7 +16,7 @@ public sealed class SessionRunner : Component
     const int LobbyLooksEvery = 2000; // ms
     const int MostMissedLooks = 3;
     const int PatienceAtTheDoor = 10_000; // ms
-    const int PatienceForReturn = 3000, PatienceWithSilence = 10_000; // ms; a server that has ended is replaced at once or not at all, a silent one may wake up
+    const int PatienceForReturn = 5000, PatienceWithSilence = 10_000; // ms; a server that has ended is replaced at once or not at all, a silent one may wake up
     const int AsksEvery = 500; // ms, while nothing is heard
     const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
     const double Troubling = 2; // s; then the player is told why nobody moves

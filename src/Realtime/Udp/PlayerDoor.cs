@@ -10,12 +10,15 @@ sealed class PlayerDoor(string ticket, byte[] key) : PacketLayerBase(Seal.Extra)
     ulong word; // with which the room will know us
     bool isKnown;
 
+    /// <summary>The room has answered, and waits for us to knock again.</summary>
+    public bool IsAsked { get; set; }
+
     public override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)
     {
         if (Seal.NumberOf(data.AsSpan(0, length)) > 0) isKnown |= theirs.TryOpen(data, ref length);
         else
         {
-            if (Introduction.TryReadAnswer(data.AsSpan(0, length), key, out ulong told)) word = told;
+            if (Introduction.TryReadAnswer(data.AsSpan(0, length), key, out ulong told) && told != word) (word, IsAsked) = (told, true);
             length = 0;
         }
     }

@@ -58,8 +58,9 @@ public sealed class UdpConnection : Connection
     void Pump()
     {
         long now = Stopwatch.GetTimestamp();
-        socket.ManualUpdate((float)Stopwatch.GetElapsedTime(lastPump, now).TotalMilliseconds);
-        lastPump = now;
+        float passed = (float)Stopwatch.GetElapsedTime(lastPump, now).TotalMilliseconds;
+        socket.ManualUpdate(door.IsAsked ? passed + UdpSocket.KnockPause : passed); // the next knock is due at once
+        (door.IsAsked, lastPump) = (false, now);
     }
 
     protected override void Disconnect()

@@ -8,7 +8,8 @@ static class UdpSocket
 {
     /// <summary>A cable that is out for ten seconds costs ten seconds: until then both sides keep the seat, and what was said arrives late.</summary>
     const int SilenceBeforeGone = 15_000; // ms
-    const int KnockPause = 100, MostKnocks = 100; // ms; a player knocks for ten seconds
+    public const int KnockPause = 100; // ms
+    const int MostKnocks = 100; // so a player knocks for ten seconds
     const int Header = 1; // bytes that the transport puts before a state packet
     const int MostFragments = 64; // of one long message; without a limit a single sender could fill the memory
 

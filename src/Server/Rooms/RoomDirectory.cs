@@ -14,14 +14,15 @@ sealed class RoomDirectory
     const int OnTheWay = 12_000; // ms; a player knocks for ten; until then his room is there, even without anybody
 
     readonly RoomHost host;
+    readonly TimeProvider clock; // its timestamps are set by nobody
     readonly Lock counter = new();
     readonly Dictionary<string, OpenRoom> rooms = []; // by their key
     readonly List<Promised> promised = [];
     readonly Dictionary<string, long> asked = []; // since when somebody asks for seats without coming
 
-    public RoomDirectory(RoomHost host)
+    public RoomDirectory(RoomHost host, TimeProvider? clock = null)
     {
-        this.host = host;
+        (this.host, this.clock) = (host, clock ?? TimeProvider.System);
         host.SeatTaken += user =>
         {
             lock (counter)
@@ -34,7 +35,9 @@ sealed class RoomDirectory
         host.SeatLeft += user => Changed?.Invoke(user);
     }
 
-    /// <summary>A seat for somebody on his way, on the clock that nobody sets.</summary>
+    long Now => (long)clock.GetElapsedTime(0).TotalMilliseconds;
+
+    /// <summary>A seat for somebody on his way.</summary>
     sealed record Promised(string Room, string User, long Until, bool IsKept);
 
     sealed record OpenRoom(string Key, string Version, string Region, string Name, int Seats, bool IsVisible, RoomProperties? Properties);
@@ -110,7 +113,7 @@ sealed class RoomDirectory
                 rooms.Add(key, room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, Tidy(wish.Properties)));
             }
             if (Taken(key) >= room.Seats && host.RoomOf(user) != key) throw new Refused(409, "This room is full. Please pick another room.");
-            long now = Environment.TickCount64;
+            long now = Now;
             asked.TryAdd(user, now);
             promised.Add(new(key, user, now + OnTheWay, IsKept: now - asked[user] < OnTheWay)); // who only ever asks keeps nobody out
             return new(key, room.Name);
@@ -125,7 +128,7 @@ sealed class RoomDirectory
 
     void ForgetEmptyRooms()
     {
-        long now = Environment.TickCount64;
+        long now = Now;
         foreach (string user in asked.Keys.Where(user => now - asked[user] > Distrust).ToList()) asked.Remove(user);
         promised.RemoveAll(seat => seat.Until < now);
         foreach (string key in rooms.Keys.Where(key => host.Players.GetValueOrDefault(key) == 0 && !promised.Exists(seat => seat.Room == key)).ToList())
