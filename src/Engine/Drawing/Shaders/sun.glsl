@@ -1,6 +1,6 @@
 // How much of the sun arrives at a place: the maps that it sees, and how soft the edges of shadows are.
 
-// The simplest shaders know one softness for all.
+// The simplest shaders know one softness for all: that of a single read.
 #if defined(CONTACT_HARDENING) && !defined(_SHADER_QUALITY_LOW) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
 #define HARDENS
 const float Widest = .26, Spread = .015; // metres; a shadow's edge grows by so much with each metre to what throws it
@@ -30,7 +30,7 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
 
 // Clouds pass before the sun: their shadows drift over the land, each some hundred metres wide.
 float underClouds(vec3 at) {
-#if defined(CLOUD_SHADOWS) && !defined(PROBE)
+#if defined(CLOUD_SHADOWS) && !defined(PROBE) && !defined(_SHADER_QUALITY_LOW)
     vec4 heaps = textureLod(detail, vec3((at.xz + origin.xz + time * vec2(5.5, 3.)) / 2048., TextureWear), 2.);
     return 1. - (.62 - .40 * night) * smoothstep(.50, .66, heaps.g * .7 + heaps.b * .3) * origin.y;
 #else
@@ -54,7 +54,7 @@ float sunOn(vec3 at, vec3 n, float slack) {
     vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
 #ifdef HARDENS
     float sum = softSun(q, n, mat3(cascades[c]), texel.x / cascadeTexels[c]);
-#elif defined(LEAVES) && SHADOW_SIDE < 3 || defined(PROBE) || SHADOW_SIDE == 1
+#elif defined(LEAVES) && SHADOW_SIDE < 3 || defined(PROBE) || defined(_SHADER_QUALITY_LOW) || SHADOW_SIDE == 1
     float sum = texture(shadowMap, q);
 #else
     // each read blends four texels
