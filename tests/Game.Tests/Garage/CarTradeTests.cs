@@ -194,7 +194,7 @@ public sealed class CarTradeTests : IDisposable
                 bob.Do(static () => { Player.OwnedCarKeys.Add(AnnsCar!.SaleOwnedCarKey); AnnsCar!.AskForPurchase(); });
                 break;
             case "the seller's document is gone":
-                ann.Do(static () => File.Move(CarJsonHandler.GetFilePath(AnnsCar!.SaleOwnedCarKey), CarJsonHandler.GetFilePath(AnnsCar.SaleOwnedCarKey) + ".away"));
+                ann.Do(static () => CarJsonHandler.DeleteCarFile(AnnsCar!.SaleOwnedCarKey));
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
             case "the seller takes it back":
