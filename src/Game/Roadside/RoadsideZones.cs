@@ -18,7 +18,7 @@ public static class RoadsideZones
     [
         ("spark plug", "Spark plugs", 250, new() { kind = RewardKind.Gold, amount = 25 }),
         ("piston", "Pistons", 250, new() { kind = RewardKind.Gem, amount = 20 }),
-        ("cup", "Cups", 400, new() { kind = RewardKind.Cash, amount = 40000 }),
+        ("cup", "Cups", 400, new() { kind = RewardKind.Cash, amount = 15000 }),
         ("record", "Records", 400, new() { kind = RewardKind.Car }),
     ];
 
