@@ -95,9 +95,10 @@ public sealed class GameplayScreen : Component
         var below = screen.Child<Shade>();
         below.From = At.Bottom;
         below.Area.Band(0, 230);
-        StepsBack.Add(screen);
         AddStatus(screen);
         minimap = GameplayMinimapBinder.New(screen);
+        StepsBack.Add(below.Area);
+        StepsBack.Add(Area.Of(minimap));
         screen.Object.Add<CarMap>(map => map.source = minimap.minimapRenderer);
     }
 
@@ -105,6 +106,7 @@ public sealed class GameplayScreen : Component
     {
         var row = screen.Row(18, name: "Status").Hang(At.TopRight, x: Surfaces.Margin, y: 26);
         row.Dim(0.42f);
+        StepsBack.Add(row);
         BalanceText.AddAll(row);
         PlayerCount.Add(row);
         canvas.gameObjectsToHideForPhoneUI = [row.Object];

@@ -21,6 +21,7 @@ public static class RoomCompany
         PlayerListController.Build(screen, details);
         chat.buttons.RoundButton(Icons.Players, new("⇥", "")).Clicked += details.OnListButtonClicked;
         screen.Object.Add<NameTags>();
+        StepsBack.Add(chat.buttons);
         EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, RoadKeys.Emoji));
     }
 }
