@@ -21,6 +21,7 @@ public sealed class HouseTests
         ["World", "Navigation", "Driving", "CarLooks", "Liveries", "Vehicles", "Characters", "Cameras", "Sounds"],
         ["Sessions", "Social", "Events", "Roadside", "Garage", "Workshop", "Hud", "Menus"],
         ["Scenes", ""],
+        ["Spare"], // whoever needs one of these takes it to its subject
     ];
 
     /// <summary>What may know the storeys above it, and why.</summary>

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Scrolling;
+using Kestrava.Game.Spare;
 
 namespace Kestrava.Game.Tests.Interface;
 

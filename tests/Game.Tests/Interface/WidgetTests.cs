@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.SafeArea;
+using Kestrava.Game.Spare;
 
 namespace Kestrava.Game.Tests.Interface;
 

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Spare;
 
 namespace Kestrava.Game.Tests.Menus;
 

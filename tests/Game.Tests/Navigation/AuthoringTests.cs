@@ -1,5 +1,5 @@
-using Kestrava.Game.Navigation.Authoring;
-using static Kestrava.Game.Navigation.Authoring.RoadNavProfileMetrics;
+using Kestrava.Game.Spare.Authoring;
+using static Kestrava.Game.Spare.Authoring.RoadNavProfileMetrics;
 
 namespace Kestrava.Game.Tests.Navigation;
 

@@ -2,6 +2,7 @@ using Kestrava.Engine.Sound;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
+using Kestrava.Game.Spare;
 using Kestrava.Tests.Driving;
 using Kestrava.Tests.Sound;
 using Kestrava.Tests;

@@ -1,4 +1,5 @@
 using Kestrava.Game.World.Splines;
+using Kestrava.Game.Spare;
 
 namespace Kestrava.Game.Tests.World;
 
