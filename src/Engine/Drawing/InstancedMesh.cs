@@ -42,12 +42,6 @@ public sealed class InstancedMesh : Drawable
         isOld = true;
     }
 
-    public void RemoveAt(int index)
-    {
-        copies.RemoveAt(index);
-        isOld = true;
-    }
-
     public void Clear()
     {
         copies.Clear();

@@ -59,8 +59,7 @@ sealed unsafe class Painter
         shadows = new(gl, scene);
         clouds = new(gl);
         surroundings = new(gl, scene);
-        Times = new(gl);
-        finish = new(gl, Times);
+        finish = new(gl);
         frost = new(gl);
         lamps = new(numbers, tiles);
         sky = new(gl, "full", "sky", Hardware.HasPlainDepth ? "" : "#define FARTHEST -1.\n");
@@ -79,7 +78,6 @@ sealed unsafe class Painter
     /// <summary>The window's last picture for the interface; none before the first.</summary>
     public BlurredPicture? Blurred { get; private set; }
 
-    public PassTimes Times { get; }
     public int DrawCalls => scene.Calls;
     public long Triangles => scene.Triangles;
 
@@ -146,19 +144,14 @@ sealed unsafe class Painter
         foreach (var levels in LevelsOfDetail.All) levels.Choose(view.Eye, view.ReachFactor);
         Crowd.Gather(view);
         SetLight();
-        Times.Next("clouds");
         PaintClouds();
-        Times.Next("shadows");
         shadows.Draw(view, Light.Direction, this, ref frame);
-        Times.Next("surroundings");
         BindShared(null);
         if (!Shader.IsGlobalKeywordEnabled("_SHADER_QUALITY_LOW")) surroundings.Draw(view, this, ref frame); // else nothing mirrors them
         var origin = PhysicsWorld.Offset;
         frame.OldViewProjection = window.HasOldPicture ? Matrix4x4.CreateTranslation(origin - oldOrigin) * oldViewProjection : nothingSeen;
         Draw(window, camera, 0, width, height);
-        Times.Next("frost");
         Blurred = frost.Draw(window, Light);
-        Times.Next(null);
         (oldViewProjection, oldOrigin) = (view.ViewProjection, origin);
         window.HasOldPicture = true;
     }
@@ -240,7 +233,6 @@ sealed unsafe class Painter
 
     void Draw(PictureBuffers buffers, Camera camera, uint target, int width, int height)
     {
-        Times.Next("solid");
         Collect(view);
         scene.Prepare(view);
         var needs = Sort(view, buffers.Width, buffers.Height, ref frame);
@@ -256,10 +248,8 @@ sealed unsafe class Painter
         gl.ClearColor(background.X, background.Y, background.Z, 0);
         gl.Clear(ClearBufferMask.ColorBufferBit | ClearBufferMask.DepthBufferBit);
         scene.DrawSolid(view, needs);
-        Times.Next("sky");
         if (camera.Background is null) DrawSky(view, disc: true);
 
-        Times.Next("clear");
         gl.DepthMask(false);
         gl.Enable(EnableCap.Blend);
         gl.BlendFuncSeparate(BlendingFactor.One, BlendingFactor.OneMinusSrcAlpha, BlendingFactor.Zero, BlendingFactor.OneMinusSrcAlpha);
@@ -268,7 +258,6 @@ sealed unsafe class Painter
         gl.DepthMask(true);
         view.Empty();
 
-        Times.Next("resolve");
         buffers.Resolve();
         gl.BindVertexArray(emptyArray);
         finish.Draw(buffers, view, frame.OldViewProjection, Light, frame.SunAndRain.W, camera.Background is { W: < 1 }, target, width, height);

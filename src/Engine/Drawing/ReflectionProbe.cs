@@ -16,8 +16,5 @@ public sealed class ReflectionProbe : Component
         if (Active == this) Active = null;
     }
 
-    /// <summary>Takes the surroundings anew within this frame, after a jump to another place.</summary>
-    public void Refresh() => Renderer.RefreshReflections();
-
     internal static void Reset() => Active = null;
 }

@@ -74,8 +74,6 @@ public static class Renderer
         painter.EndFrame();
     }
 
-    internal static void RefreshReflections() => painter?.RefreshSurroundings();
-
     /// <summary>The last frame of the window; none without a screen. Call it before the window shows the frame.</summary>
     public static SKBitmap? ReadWindow() => window is null ? null : Read(window.Gl, 0, window.Width, window.Height, SKAlphaType.Opaque);
 

@@ -36,8 +36,6 @@ public sealed class TrailRenderer : Drawable
         for (int i = 0; i < Math.Min(points.Count, positions.Length); i++) points[i] = points[i] with { Position = positions[i] };
     }
 
-    public void Clear() => points.Clear();
-
     protected internal override void LateFrame()
     {
         int old = 0;

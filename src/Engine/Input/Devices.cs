@@ -28,7 +28,6 @@ public static class Devices
     public static IReadOnlyList<Keystroke> Typed => typed;
     public static IReadOnlyList<Touch> Touches => touches;
     public static DeviceKind LastUsed { get; private set; }
-    public static bool HasPad { get; private set; }
 
     /// <summary>While something holds the keyboard, such as a text field, the driving keys are dead.</summary>
     public static bool IsTyping { get; set; }
@@ -60,7 +59,7 @@ public static class Devices
 
     // ---- what the window reports, from any thread; it counts from the next frame on
 
-    enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, PadPresence, Acceleration, Touch, Focus }
+    enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, Acceleration, Touch, Focus }
 
     readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default, string? Text = null, bool IsLate = false);
 
@@ -73,7 +72,6 @@ public static class Devices
     public static void ReportWheel(float notches) => Queue(new(About.Wheel, Value: new(notches)));
     public static void ReportPad(PadButton button, bool down) => Queue(new(About.PadButton, (int)button, down));
     public static void ReportPad(PadAxis axis, float value) => Queue(new(About.PadAxis, (int)axis, Value: new(value)));
-    public static void ReportPadPresence(bool present) => Queue(new(About.PadPresence, Down: present));
     public static void ReportAcceleration(Vector3 acceleration) => Queue(new(About.Acceleration, Value: acceleration));
     public static void ReportTouch(long finger, TouchPhase phase, Vector2 position) =>
         Queue(new(About.Touch, finger, phase is TouchPhase.Ended or TouchPhase.Cancelled, new(position, (int)phase)));
@@ -120,9 +118,6 @@ public static class Devices
             case About.PadAxis:
                 padAxes[report.Code] = report.Value.X;
                 if (MathF.Abs(report.Value.X) > 0.3f) LastUsed = DeviceKind.Pad; // a worn stick never rests at zero
-                break;
-            case About.PadPresence:
-                HasPad = report.Down;
                 break;
             case About.Acceleration:
                 Acceleration = report.Value;

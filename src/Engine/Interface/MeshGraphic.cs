@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>Triangles with a colour at each corner, for graphs, grids and the like. They are built when the size changes or when asked.</summary>
+/// <summary>Triangles with a colour at each corner, for graphs, grids and the like. They are built when the size changes.</summary>
 public abstract class MeshGraphic : Graphic
 {
     SKVertices? vertices;
@@ -10,8 +10,6 @@ public abstract class MeshGraphic : Graphic
 
     /// <summary>Adds triangles in units from the upper left corner.</summary>
     protected abstract void Build(Triangles into, float width, float height);
-
-    public void Rebuild() => vertices = null;
 
     protected override void Draw(Pen pen)
     {

@@ -23,8 +23,6 @@ public sealed class Curve
     public int Length => keys.Length;
     public CurveKey this[int index] { get => keys[index]; set => keys[index] = value; }
 
-    public void SetKeys(ReadOnlySpan<CurveKey> newKeys) => keys = newKeys.ToArray();
-
     public float Evaluate(float time)
     {
         if (keys.Length == 0) return 0;

@@ -40,7 +40,6 @@ public sealed class SceneObject : EngineObject
     }
 
     public string Path => Parent is { } parent ? $"{parent.Path}/{Name}" : Name;
-    public SceneObject Root => Parent is { } parent ? parent.Root : this;
 
     public int SiblingIndex
     {

@@ -13,8 +13,6 @@ public readonly ref struct Contact
     public required ReadOnlySpan<ContactPoint> Points { get; init; }
     /// <summary>Metres per second of the own body as seen from the other, before they met.</summary>
     public required Vector3 RelativeVelocity { get; init; }
-
-    public Rigidbody? OtherBody => Other.Body;
 }
 
 /// <summary>Components with this interface hear of contacts, on the collider's object and on its body's object.</summary>

@@ -28,9 +28,6 @@ public static class Layers
 
     static Layers() => Reset();
 
-    /// <summary>−1 when no layer has the name.</summary>
-    public static int NumberOf(string name) => numbers.GetValueOrDefault(name, -1);
-
     /// <summary>The layers with these names; a name that is missing contributes nothing.</summary>
     public static int Mask(params ReadOnlySpan<string> names)
     {

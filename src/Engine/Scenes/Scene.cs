@@ -9,19 +9,17 @@ public sealed class Scene(string name)
     internal readonly List<SceneObject> RootList = [];
 
     public string Name { get; } = name;
-    public bool IsLoaded { get; internal set; }
     public IReadOnlyList<SceneObject> Roots => RootList;
     public override string ToString() => Name;
 }
 
-/// <summary>How far a scene is. Wait for it in a routine with <c>Wait.Until(() => load.IsDone)</c>, or await <see cref="Completion"/>.</summary>
+/// <summary>How far a scene is. Wait for it in a routine with <c>Wait.Until(() => load.IsDone)</c>.</summary>
 public sealed class SceneLoad
 {
     public const float ReadyToActivate = 0.9f;
 
     internal readonly string Name;
     internal readonly bool Adds;
-    internal readonly Signal Signal = new();
     internal Task? Preparation;
 
     internal SceneLoad(string name, bool adds) => (Name, Adds) = (name, adds);
@@ -35,7 +33,6 @@ public sealed class SceneLoad
     /// <summary>While false, the load stops at 0.9 and waits.</summary>
     public bool MayActivate { get; set; } = true;
     public Scene? Scene { get; internal set; }
-    public Task Completion => Signal.Task;
 
     /// <summary>Nobody wants the scene any more. One that is there already stays.</summary>
     public void Cancel() => IsCancelled = !IsDone;

@@ -41,15 +41,6 @@ public static class SceneLoader
         return load;
     }
 
-    public static void Unload(Scene scene)
-    {
-        if (!loaded.Remove(scene)) return;
-        foreach (var root in scene.RootList.ToArray()) root.Destroy();
-        scene.IsLoaded = false;
-        SceneUnloaded?.Invoke(scene);
-        if (Active == scene) Activate(loaded.LastOrDefault() ?? new(""));
-    }
-
     /// <summary>The object, moved to the top, outlives scenes that replace each other.</summary>
     public static void KeepAlive(SceneObject sceneObject)
     {
@@ -141,11 +132,9 @@ public static class SceneLoader
         {
             Building = Active;
         }
-        scene.IsLoaded = true;
         load.Scene = scene;
         load.Progress = 1;
         load.IsDone = true;
-        load.Signal.SetResult();
         SceneLoaded?.Invoke(scene, load.Adds);
     }
 
@@ -153,7 +142,6 @@ public static class SceneLoader
     {
         loaded.Remove(scene);
         foreach (var root in scene.RootList.ToArray()) root.Destroy();
-        scene.IsLoaded = false;
         SceneUnloaded?.Invoke(scene);
     }
 
@@ -180,7 +168,6 @@ public static class SceneLoader
     {
         load.Failure = failure;
         load.IsDone = true;
-        load.Signal.SetResult();
     }
 
     internal static void Reset()

@@ -25,14 +25,14 @@ public sealed class Mixer
     public Mixer(string name)
     {
         Name = name;
-        Master = AddGroup("Master");
+        Master = AddGroup();
     }
 
     /// <param name="volumeParameter">the name under which the group's volume can be set; several groups may share one</param>
     /// <param name="muffledAbove">hertz above which walls swallow the sound; 0 when there are none</param>
-    public MixerGroup AddGroup(string name, string? volumeParameter = null, float muffledAbove = 0)
+    public MixerGroup AddGroup(string? volumeParameter = null, float muffledAbove = 0)
     {
-        var group = new MixerGroup(name, volumeParameter is null ? null : AddParameter(volumeParameter), muffledAbove);
+        var group = new MixerGroup(volumeParameter is null ? null : AddParameter(volumeParameter), muffledAbove);
         groups.Add(group);
         return group;
     }

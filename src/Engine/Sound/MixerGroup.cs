@@ -15,14 +15,12 @@ public sealed class MixerGroup
     float direct = 1, echo; // gains at the end of the last block
     (float Direct, float Echo) from = (0, Decibels.Silence), to = (0, Decibels.Silence); // decibels
 
-    public string Name { get; }
-
     /// <summary>Heard also while time stands still. Whatever belongs to the world then holds its breath.</summary>
     public bool OutlivesTime;
 
-    internal MixerGroup(string name, MixerParameter? volume, float muffledAbove)
+    internal MixerGroup(MixerParameter? volume, float muffledAbove)
     {
-        (Name, this.volume, isMuffled) = (name, volume, muffledAbove > 0);
+        (this.volume, isMuffled) = (volume, muffledAbove > 0);
         (wallLeft, wallRight) = (new(muffledAbove), new(muffledAbove));
     }
 

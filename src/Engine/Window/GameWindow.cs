@@ -174,11 +174,9 @@ public sealed unsafe class GameWindow : IDisposable
 
             case SDL_EventType.SDL_EVENT_GAMEPAD_ADDED:
                 pads[e.gdevice.which] = (nint)SDL_OpenGamepad(e.gdevice.which);
-                Devices.ReportPadPresence(true);
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_REMOVED:
                 if (pads.Remove(e.gdevice.which, out nint pad)) SDL_CloseGamepad((SDL_Gamepad*)pad);
-                Devices.ReportPadPresence(pads.Count > 0);
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_DOWN or SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_UP:
                 if (e.gbutton.button <= (int)PadButton.Right) Devices.ReportPad((PadButton)e.gbutton.button, e.gbutton.down);

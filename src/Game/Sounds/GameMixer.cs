@@ -18,14 +18,14 @@ public sealed class GameMixer
         // All sounds of cars bring the player's volume along: a group that turned them down once more would make half of it a quarter.
         foreach (string spoken in (string[])["EngineVolumeExteriorDb", "EngineVolumeInteriorDb", "TireVolumeExteriorDb", "TireVolumeInteriorDb"])
             Mixer.AddParameter(spoken);
-        EngineExterior = Mixer.AddGroup("Engine exterior");
-        EngineOpponent = Mixer.AddGroup("Engines of others");
-        EngineInterior = Mixer.AddGroup("Engine interior"); // engines know themselves how they sound from the seat
-        SfxExterior = Mixer.AddGroup("Car exterior");
-        SfxInterior = Mixer.AddGroup("Car interior", muffledAbove: CarWall);
-        Ui = Mixer.AddGroup("Interface", "UiVolumeDb");
-        Ambience = Mixer.AddGroup("Ambience", "AmbienceVolumeDb");
-        Music = Mixer.AddGroup("Music", "MusicVolumeDb");
+        EngineExterior = Mixer.AddGroup();
+        EngineOpponent = Mixer.AddGroup();
+        EngineInterior = Mixer.AddGroup(); // engines know themselves how they sound from the seat
+        SfxExterior = Mixer.AddGroup();
+        SfxInterior = Mixer.AddGroup(muffledAbove: CarWall);
+        Ui = Mixer.AddGroup("UiVolumeDb");
+        Ambience = Mixer.AddGroup("AmbienceVolumeDb");
+        Music = Mixer.AddGroup("MusicVolumeDb");
         Ui.OutlivesTime = Music.OutlivesTime = true;
 
         MixerGroup[] cars = [EngineExterior, EngineOpponent, EngineInterior, SfxExterior, SfxInterior];

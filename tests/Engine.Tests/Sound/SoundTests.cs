@@ -129,7 +129,7 @@ public class SoundTests
     public void Volumes_are_decibels_by_name_and_an_unknown_name_is_refused()
     {
         var mixer = Audio.Mixer = new("test");
-        source.Output = mixer.AddGroup("Horns", "HornsDb");
+        source.Output = mixer.AddGroup("HornsDb");
         Assert.False(mixer.SetParameter("TrumpetsDb", 0));
         Assert.True(mixer.SetParameter("HornsDb", -20));
         source.Voice = new Tone(300);
@@ -146,7 +146,7 @@ public class SoundTests
     public void Nothing_clicks_when_everything_jumps()
     {
         var mixer = Audio.Mixer = new("test");
-        MixerGroup[] groups = [mixer.AddGroup("A", "ADb"), mixer.AddGroup("B")];
+        MixerGroup[] groups = [mixer.AddGroup("ADb"), mixer.AddGroup()];
         source.Voice = new Tone(100);
         int frame = 0;
         Run(2, () =>
@@ -202,7 +202,7 @@ public class SoundTests
     public void A_snapshot_changes_the_whole_mix()
     {
         var mixer = Audio.Mixer = new("test");
-        var cars = source.Output = mixer.AddGroup("Cars");
+        var cars = source.Output = mixer.AddGroup();
         mixer.BlendTo(new("Tunnel", 2.6f, new GroupLevel(cars, -6, 0)), 0.1f);
         source.Voice = new Tone(400);
         source.Play();

@@ -103,7 +103,7 @@ public sealed class AudioSettingsTests : IDisposable
         bool before = BuildLoggingRuntime.LogsEnabled;
         BuildLoggingRuntime.LogsEnabled = true;
         var mixer = new Mixer("poor");
-        mixer.AddGroup("Music", "MusicVolumeDb");
+        mixer.AddGroup("MusicVolumeDb");
         new SceneObject("volumes").Add<AudioSettingsApplier>(applier => applier.carAudioMixer = mixer);
         AudioSettingsRuntime.SetMusicVolume(0.1f);
         Log.Written -= Listen;

@@ -26,6 +26,4 @@ static class GpuTrash
                 case Kind.Framebuffer: gl.DeleteFramebuffer(old.Id); break;
             }
     }
-
-    public static void Forget() => waiting.Clear();
 }

@@ -6,7 +6,7 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Passes;
 
 /// <summary>From the light of a scene to the colours of a picture: dark corners, haze round lamps, rain, film, smooth edges.</summary>
-sealed class FinishPass(GL gl, PassTimes times)
+sealed class FinishPass(GL gl)
 {
     const float EyeSpeed = 1.6f; // a second: how fast the eye gets used to another brightness
     const float Spread = 0.62f; // how much of the next smaller copy each blurred copy takes
@@ -39,17 +39,12 @@ sealed class FinishPass(GL gl, PassTimes times)
     {
         gl.Disable(EnableCap.DepthTest);
         gl.Disable(EnableCap.Blend);
-        times.Next("corners");
         FindCorners(buffers, view);
-        times.Next("beams");
         beams.Draw(buffers, view, light, rain);
-        times.Next("haze");
         Blur(buffers);
         AdaptEye(buffers, light);
-        times.Next("film");
         Finish(buffers, view, oldViewProjection, light, rain, keepsAlpha);
 
-        times.Next("edges");
         var last = keepsAlpha ? seeThrough : DrawingSettings.EdgeSmoothing ? smooth : plain;
         Begin(last, target, width, height);
         Read(last, "source", 0, buffers.Finished);

@@ -47,11 +47,6 @@ public sealed class Choice : Control, IPointerClick
     }
 
     public void SetWithoutNotifying(int wanted) => chosen = Math.Clamp(wanted, 0, Math.Max(0, Options.Count - 1));
-    public void RemoveListeners()
-    {
-        Changed = null;
-        Confirmed = null;
-    }
 
     public void PointerClicked(PointerEvent e)
     {

@@ -78,13 +78,6 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         PutCaret(end, keepsAnchor: true);
     }
 
-    public void RemoveListeners()
-    {
-        Changed = null;
-        Submitted = null;
-        Ended = null;
-    }
-
     // ---- focus
 
     protected internal override void Act() => BeginWriting();

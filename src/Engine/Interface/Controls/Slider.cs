@@ -50,8 +50,6 @@ public sealed class Slider : Control, IPointerDrag
         value = Math.Clamp(wanted, Minimum, MathF.Max(Minimum, Maximum));
     }
 
-    public void RemoveListeners() => Changed = Settled = null;
-
     public override void PointerDown(PointerEvent e)
     {
         base.PointerDown(e);

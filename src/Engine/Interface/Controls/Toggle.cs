@@ -19,7 +19,6 @@ public sealed class Toggle : Control, IPointerClick
     }
 
     public void SetWithoutNotifying(bool value) => isOn = value;
-    public void RemoveListeners() => Changed = null;
 
     public void PointerClicked(PointerEvent e)
     {

@@ -13,9 +13,6 @@ public static class Pointers
     static readonly List<PointerEvent> fingers = [];
     static readonly List<SceneObject> hovered = [], nowHovered = [];
 
-    /// <summary>True while the mouse is over the interface, so the world should not take its clicks.</summary>
-    public static bool IsOverInterface => mouse.Over != null;
-
     /// <summary>Where the player points or pulls, in pixels: with keys and pad, a finger or the mouse.</summary>
     public static Vector2 Position => FingerGrip.Finger ?? (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition);
 
