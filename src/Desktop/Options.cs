@@ -1,5 +1,6 @@
 using System.Globalization;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Foundation;
@@ -21,6 +22,8 @@ sealed class Options
         }
     }
 
+    const double FeltFrame = 16; // ms
+
     public int Width = 1280, Height = 720, Frames = 60;
     public bool Fullscreen;
     public string? Scene, At, Tour, Fleet, Picture;
@@ -37,13 +40,7 @@ sealed class Options
                 Console.WriteLine(Help);
                 Environment.Exit(0);
             }
-            if (name is "--fullscreen" or "--log" or "--trial-shop")
-            {
-                if (name == "--log") BuildLoggingRuntime.LogsEnabled = true;
-                else if (name == "--trial-shop") PlatformStore.IsOpen = true;
-                else options.Fullscreen = true;
-                continue;
-            }
+            if (options.Switch(name)) continue;
             if (i + 1 == words.Length || !options.Set(name, words[++i]))
             {
                 Console.Error.WriteLine($"\"{name}\" was not understood.\n{Help}");
@@ -51,6 +48,20 @@ sealed class Options
             }
         }
         return true;
+    }
+
+    /// <summary>What needs no word behind it.</summary>
+    bool Switch(string name)
+    {
+        switch (name)
+        {
+            case "--fullscreen": return Fullscreen = true;
+            case "--trial-shop": return PlatformStore.IsOpen = true;
+            case "--log":
+                FrameWatch.Limit = FeltFrame;
+                return BuildLoggingRuntime.LogsEnabled = true;
+            default: return false;
+        }
     }
 
     bool Set(string name, string value)

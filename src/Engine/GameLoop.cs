@@ -47,25 +47,37 @@ public static class GameLoop
     {
         Worker.Await();
         double began = Clock.SinceStart;
+        FrameWatch.Begin();
         Clock.BeginFrame(frameTime);
         Devices.BeginFrame();
         Activation.StartWaiting();
         RoomRunner.ReceiveMessages();
+        FrameWatch.Mark("messages");
         RunDueSteps();
+        FrameWatch.Mark("steps");
         Canvases.RaisePointerEvents();
         Hooks.Frame.Run();
+        FrameWatch.Mark("frame");
         Routine.AdvanceAll();
+        FrameWatch.Mark("routines");
         Assets.TellCompleted();
+        FrameWatch.Mark("loads");
         SceneLoader.AdvanceLoads();
+        FrameWatch.Mark("scenes");
         MainThread.Queue.RunQueued();
+        FrameWatch.Mark("tasks");
         RoomRunner.ReportChanges();
         Hooks.LateFrame.Run();
+        FrameWatch.Mark("late frame");
         Audio.Update();
         Canvases.Layout();
+        FrameWatch.Mark("layout");
         Renderer.Draw();
+        FrameWatch.Mark("drawing");
         IsEndOfFrame = true;
         Routine.AdvanceEndOfFrame();
         IsEndOfFrame = false;
+        FrameWatch.End();
         FrameTiming.Cpu = (float)(Clock.SinceStart - began) * 1000;
     }
 

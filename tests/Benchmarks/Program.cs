@@ -22,6 +22,7 @@ var all = new Dictionary<string, Action>
     ["interface"] = InterfaceBenchmark.Run,
     ["shift"] = ShiftBenchmark.Run,
     ["flight"] = FlightBenchmark.Run,
+    ["evening"] = EveningBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
     ["host"] = HostBenchmark.Run,
     ["remote"] = RemoteCarBenchmark.Run,

@@ -34,7 +34,7 @@ public sealed class JourneyTests : IDisposable
     [Fact]
     public void A_new_player_says_who_he_is_drives_off_and_logs_out_of_his_machine_with_the_drive_saved()
     {
-        WaitFor("the question for a name", () => HasSeen("Nickname"));
+        WaitFor("the question for a name", () => HasSeen("Nickname") && HasSeen("Menu")); // the loading screen is gone
         VirtualScreen.GiveKeyboard();
         foreach (string next in (string[])["Looks", "Garage", "Progress", "Won", "Main", "Road"]) Press("Return", next);
 

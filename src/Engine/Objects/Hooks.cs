@@ -1,3 +1,5 @@
+using Kestrava.Engine.Time;
+
 namespace Kestrava.Engine.Objects;
 
 /// <summary>The components that take part in each phase of a frame.</summary>
@@ -96,7 +98,11 @@ sealed class HookList<THook> where THook : struct, IHook
                 {
                     for (; next < count; next++)
                         if (rank.Members[next] is { } component)
+                        {
+                            double since = FrameWatch.IsOn ? FrameWatch.Worked() : 0;
                             THook.Call(component);
+                            if (FrameWatch.IsOn) FrameWatch.Add(component.GetType(), since);
+                        }
                 }
                 catch (Exception fault)
                 {

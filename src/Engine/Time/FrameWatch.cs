@@ -1,0 +1,52 @@
+using System.Diagnostics;
+
+namespace Kestrava.Engine.Time;
+
+/// <summary>Tells of each frame that took longer than one feels, and what it spent its time on.</summary>
+public static class FrameWatch
+{
+    const int Named = 4; // that a line tells at most
+    const double WorthNaming = 0.5; // ms
+
+    static readonly List<(string Phase, double Time)> phases = [];
+    static readonly Dictionary<Type, double> components = [];
+    static double began, last;
+
+    /// <summary>Milliseconds from which on a frame is told; 0 for none.</summary>
+    public static double Limit { get; set; }
+
+    /// <summary>Milliseconds that this thread has worked. Measurements on a busy machine set one that leaves out waiting.</summary>
+    public static Func<double> Worked { get; set; } = static () => Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;
+
+    public static event Action<double, string>? Felt;
+
+    internal static bool IsOn => Limit > 0;
+
+    internal static void Begin()
+    {
+        if (!IsOn) return;
+        phases.Clear();
+        components.Clear();
+        began = last = Worked();
+    }
+
+    /// <summary>Ends a phase of the frame.</summary>
+    internal static void Mark(string phase)
+    {
+        if (!IsOn) return;
+        double now = Worked();
+        phases.Add((phase, now - last));
+        last = now;
+    }
+
+    internal static void Add(Type component, double since) => components[component] = components.GetValueOrDefault(component) + Worked() - since;
+
+    internal static void End()
+    {
+        if (!IsOn || last - began < Limit) return;
+        string story = string.Join(", ", phases.Concat(components.Select(static one => (one.Key.Name, one.Value))).Where(static part => part.Item2 > WorthNaming)
+            .OrderByDescending(static part => part.Item2).Take(Named + 2).Select(static part => $"{part.Item1} {part.Item2:0.0}"));
+        if (Felt is { } listeners) listeners(last - began, story);
+        else Log.Info($"[Frame] {last - began:0.0} ms: {story}");
+    }
+}
