@@ -5,11 +5,19 @@ public sealed partial class CarValuesManager
 {
     public const int MaxCustomGearRatios = 10;
 
-    /// <summary>First gear first, all above 0; none for an electric car.</summary>
-    public float[]? CustomGearRatios { get; private set; }
+    float[]? gearRatios;
 
-    /// <summary>Known on a peer even before its first news of the gearbox.</summary>
-    public float LeadingDriveGear => CustomGearRatios is { } ratios ? ratios[0] : NetworkedCustomGearRatios[0];
+    /// <summary>First gear first, all above 0; none for an electric car. Known on a peer even before its first news of the gearbox.</summary>
+    public float[]? CustomGearRatios
+    {
+        get
+        {
+            if (gearRatios is null && IsNetworkedMode) PullCustomGearRatiosFromNetwork();
+            return gearRatios;
+        }
+    }
+
+    public float LeadingDriveGear => gearRatios is { } ratios ? ratios[0] : NetworkedCustomGearRatios[0];
 
     /// <summary>Ratios without a usable first gear are ignored.</summary>
     public void ApplyCustomGearRatios(float[]? ratios)
@@ -39,9 +47,9 @@ public sealed partial class CarValuesManager
     {
         int count = 0;
         while (count < Math.Min(ratios.Length, MaxCustomGearRatios) && CarDriveReady.IsUsable(ratios[count])) count++;
-        if (count == 0) CustomGearRatios = null;
-        else if (CustomGearRatios?.Length != count) CustomGearRatios = ratios[..count].ToArray();
-        else ratios[..count].CopyTo(CustomGearRatios);
+        if (count == 0) gearRatios = null;
+        else if (gearRatios?.Length != count) gearRatios = ratios[..count].ToArray();
+        else ratios[..count].CopyTo(gearRatios);
     }
 
     // ---- the model's peaks; every peer reads them from the catalogue

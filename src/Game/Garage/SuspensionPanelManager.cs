@@ -207,6 +207,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     public bool HasInternalBack => false;
     public string InternalBackLabel => "";
+    public string? QuestionBeforeBack => HasPreviewChanges ? "Leave without saving the suspension?" : null;
 
     public bool HandleBackButton()
     {

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -95,6 +96,27 @@ public static class DriversControls
         var row = screen.Row(12, name: "Passenger").Hang(At.Bottom, y: Surfaces.Margin);
         row.RoundButton(Icons.Camera, RoadKeys.Camera).Clicked += static () => Operate(others, Icons.Camera);
         row.RoundButton(Icons.Door, RoadKeys.InAndOut).Clicked += static () => Operate(others, Icons.Door);
+        FreeWheel.Add(row);
+    }
+
+    /// <summary>The driver has got out: who sits beside his seat learns that he may drive on.</summary>
+    sealed class FreeWheel : Component
+    {
+        Button offer = null!;
+
+        public static void Add(Area row)
+        {
+            var offer = row.Pressable("Free wheel", padding: 12).AsRow(12);
+            offer.Area.SizeDelta = new(0, 48);
+            offer.Area.Icon(Icons.Steering, 24, Ink.Success);
+            offer.Area.Text("Take the wheel", Letters.BodyBold);
+            offer.Area.Cap(RoadKeys.Throttle);
+            offer.Clicked += static () => CharacterManager.LocalInstance!.vehicleInOutController.TakeFreeWheel();
+            row.Object.Add<FreeWheel>(made => made.offer = offer);
+        }
+
+        protected override void Frame() =>
+            offer.Object.SetActive(CharacterManager.LocalInstance is var player && player != null && player.vehicleInOutController.IsWheelFree);
     }
 }
 

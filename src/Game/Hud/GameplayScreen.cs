@@ -154,7 +154,7 @@ public sealed class GameplayScreen : Component
         canvas.characterUI = screen.Object;
         var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         EmotePanelController.New(screen, express);
-        ForKeys(screen).Row(name: "Cursor").Hang(At.BottomRight, x: Surfaces.Margin, y: 92).KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
+        ForKeys(screen).Panel("Cursor", padding: 8).Hang(At.BottomRight, x: Surfaces.Margin, y: 92).KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
         (canvas.getInOutButton, canvas.getInOutCar) = OnFootHud.AddGetIn(screen);
         WalkersControls.New(ForFingers(screen));
         screen.Object.SetActive(false);

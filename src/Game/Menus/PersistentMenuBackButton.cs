@@ -5,6 +5,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -158,12 +160,33 @@ public sealed class PersistentMenuBackButton : Component
 
     public void HandlePrimaryPressed()
     {
-        Tell($"HandlePrimaryPressed menu={GameState.IsInMenu} router={_gameplayRouter != null} overlay={activeGameplayOverlay}");
+        if (QuestionBeforeBack is not { } question) GoBack();
+        else ConfirmationDialog.Show(question, "Leave", "Stay", isSure =>
+        {
+            if (isSure) GoBack();
+        });
+    }
+
+    /// <summary>Of the screen that changes the car, unless another lies over it.</summary>
+    string? QuestionBeforeBack
+    {
+        get
+        {
+            var panels = PersistentReferenceHolder.Instance;
+            if (panels == null || activeGameplayOverlay is not (GameplayOverlay.None or GameplayOverlay.Suspension)) return null;
+            var open = Array.Find([panels.customizePanel, panels.suspensionPanel], static panel => panel != null && panel.IsActive);
+            return open != null && open.Get<IMenuInternalBackHandler>() is var screen && Alive.IsAlive(screen) ? screen.QuestionBeforeBack : null;
+        }
+    }
+
+    void GoBack()
+    {
+        Tell($"GoBack menu={GameState.IsInMenu} router={_gameplayRouter != null} overlay={activeGameplayOverlay}");
         if (GameState.IsInMenu) GoBackInMenu();
         else if (FindGameplayRouter() is not CanvasElementsManager router)
-            WarnShort("HandlePrimaryPressed: _gameplayRouter and CanvasElementsManager.Instance are null");
+            WarnShort("GoBack: _gameplayRouter and CanvasElementsManager.Instance are null");
         else if (activeGameplayOverlay == GameplayOverlay.None)
-            WarnShort("HandlePrimaryPressed: activeGameplayOverlay is None (ShowGameplay not called?)");
+            WarnShort("GoBack: activeGameplayOverlay is None (ShowGameplay not called?)");
         else router.HandleGameplayBack(activeGameplayOverlay);
     }
 

@@ -180,6 +180,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     public bool HasInternalBack => _selectedCategoryIndex > 0;
     public string InternalBackLabel => "Customize";
+    public string? QuestionBeforeBack => SelectedTab is { } tab && !isTabClosed && tab.panel.IsHalfDone ? "Leave without keeping the decal?" : null;
     public string? PageTitle => isTabClosed ? null : SelectedTab?.categoryName;
 
     /// <summary>From a tab that has hidden the bar it leads to the bar first, or keys and pad would never get to the tabs behind.</summary>

@@ -16,6 +16,9 @@ public interface IMenuInternalBackHandler
     /// <summary>The name of the page, where it has one of its own.</summary>
     string? PageTitle => null;
 
+    /// <summary>Asked before the step, while it would throw away what the player has worked on.</summary>
+    string? QuestionBeforeBack => null;
+
     /// <summary>Takes the step; false when there was none.</summary>
     bool HandleBackButton();
 }

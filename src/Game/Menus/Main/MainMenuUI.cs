@@ -32,7 +32,7 @@ public sealed class MainMenuUI : Component
         rankImage.Rank = details?.Progress.Rank ?? 1;
         levelText.Content = $"Level {level}";
         xpText.Content = level >= ProgressionManager.MaxLevel ? "MAX"
-            : $"{ProgressionManager.GetXpProgressInLevel(xp)} / {ProgressionManager.GetLevelCost(level)} <color=white>XP";
+            : $"{ProgressionManager.GetXpProgressInLevel(xp):N0} / {ProgressionManager.GetLevelCost(level):N0} <color=white>XP";
         xpBarImage.Part = ProgressionManager.GetLevelProgress(xp);
     }
 }

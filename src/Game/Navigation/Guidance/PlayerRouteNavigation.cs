@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Navigation.Following;
@@ -29,10 +30,12 @@ public sealed class PlayerRouteNavigation : Component
     Rigidbody? _agentRigidbody;
     RoadFlowSteeringAssist? _steeringAssist;
     NavStatus _status;
+    bool _rests;
 
     public static PlayerRouteNavigation? Instance { get; private set; }
 
-    public RouteFollower? Follower => _follower;
+    /// <summary>None during an event, which shows its own way: the player's waits until it is over.</summary>
+    public RouteFollower? Follower => IsInEvent ? null : _follower;
     public NavStatus Status => _status;
     public int RouteVersion => _follower?.Version ?? -1;
 
@@ -40,6 +43,7 @@ public sealed class PlayerRouteNavigation : Component
     static bool EnableAutoIntersectionTurns => Read(GameConfigs.EnableAutoIntersectionTurns);
     static bool Read(GameConfigEntry<bool> entry) => LiveConfigService.HasCompletedStartupLoad ? LiveConfigService.GetBool(entry.Key) : entry.DefaultValue;
 
+    static bool IsInEvent => EventStateController.Instance is var events && events != null && events.HasActiveSession;
     bool HasAgent => _agentVehicle != null;
 
     // ---- where to
@@ -106,11 +110,23 @@ public sealed class PlayerRouteNavigation : Component
     protected override void Frame()
     {
         NavRoadFollow.EnableAutoIntersectionTurns = EnableAutoIntersectionTurns;
-        if (_follower is null || !HasAgent) return;
+        if (_rests != IsInEvent) RestOrGoOn();
+        if (_follower is null || !HasAgent || _rests) return;
         var velocity = _agentRigidbody != null ? _agentRigidbody.Velocity : Vector3.Zero;
         var agent = _agentVehicle!.Transform;
         _status = _follower.Update(WorldOriginManager.WorldFromLocal(agent.Position), agent.Forward, velocity, Clock.FrameTime);
         if (_ribbon != null) _ribbon.OnRouteProgress(_follower.VisualRouteDistance, _follower.VisualRouteSpeed, _follower.Version);
+    }
+
+    void RestOrGoOn()
+    {
+        _rests = IsInEvent;
+        if (!_rests && _follower != null && HasAgent)
+        {
+            TakePose();
+            RepathFromCurrentPose();
+        }
+        BindConsumers(HasAgent ? _follower : null);
     }
 
     // ---- which car, which roads
@@ -148,6 +164,7 @@ public sealed class PlayerRouteNavigation : Component
 
     void BindConsumers(RouteFollower? follower)
     {
+        if (_rests) follower = null;
         if (_steeringAssist != null) _steeringAssist.SetRouteFollower(EnableSteeringAssist ? follower : null);
         if (_ribbon != null) _ribbon.SetRouteFollower(follower);
         if (_arrow != null) _arrow.SetRouteFollower(follower);

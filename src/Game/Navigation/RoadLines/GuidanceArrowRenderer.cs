@@ -9,6 +9,8 @@ namespace Kestrava.Game.Navigation.RoadLines;
 /// <summary>An arrow that stands ahead of the car on its way, or where the way begins.</summary>
 public sealed class GuidanceArrowRenderer : Component
 {
+    const float NearestApproach = 6; // metres; nearer it would stand inside the car
+
     [Needed] public Transform _arrow = null!;
     public float _lookaheadMeters = 20;
 
@@ -32,7 +34,7 @@ public sealed class GuidanceArrowRenderer : Component
         if (_follower.Approach is { isApproaching: true } approach)
         {
             (target, direction) = (approach.worldPosition, approach.worldPosition - _follower.WorldPosition);
-            return true;
+            return direction.LengthSquared() > NearestApproach * NearestApproach;
         }
         if (!_follower.GuidanceSample(_lookaheadMeters, out var ahead)) return false;
         (target, direction, up) = (ahead.worldPosition, ahead.tangent, ahead.surfaceUp);

@@ -47,7 +47,8 @@ public sealed partial class NetworkConnectionManager
             if (reason != ShutdownReason.Ok && !recovers && previousState == ConnectionState.Connecting)
                 EnterOfflineMode($"Connection shut down: {reason}", "Internet connection is required.");
         }
-        if (recovers) RecoverToMenuFromRealtimeFailure($"Netcode shutdown: {reason}", null);
+        if (recovers) RecoverToMenuFromRealtimeFailure($"Netcode shutdown: {reason}",
+            reason == ShutdownReason.SceneMissing ? "The island's files are damaged or out of date." : null);
         else if (reason != ShutdownReason.Ok) ReturnToLobby(previousState, reason);
     }
 

@@ -82,7 +82,9 @@ public sealed partial class NetworkConnectionManager
         void GoBack(string reason)
         {
             wasSentBack = true;
-            if (runner == Runner) LeaveGameAndReturnToMenu();
+            if (runner != Runner) return;
+            Say("The drive could not begin. Please try again.");
+            LeaveGameAndReturnToMenu();
         }
 
         void HearOfLayout(MapLayoutData? layout)

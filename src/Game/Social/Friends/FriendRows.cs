@@ -157,7 +157,7 @@ public sealed class UserSearchItem : Component
     public void Setup(APIManager.PlayerSearchResult playerData)
     {
         _playerData = playerData;
-        row.Show(playerData.Username, playerData.UserId, playerData.SelectedProfilePictureId, $"{playerData.Xp} XP");
+        row.Show(playerData.Username, playerData.UserId, playerData.SelectedProfilePictureId, $"{playerData.Xp:N0} XP");
         UpdateVisuals();
     }
 

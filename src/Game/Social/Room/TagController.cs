@@ -18,7 +18,7 @@ namespace Kestrava.Game.Social.Room;
 public sealed class TagController : Component
 {
     const double LooksForCarEvery = 0.5; // s
-    const float OverHead = 2.15f, OverCar = 2.2f; // m above the ground
+    const float OverHead = 2.15f, OverCar = 2.2f, OverPrice = 2.6f; // m above the ground
     const float FullSizeAt = 9, SmallestScale = 0.05f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
     const float BesideCar = 12; // m; from there on the two names lie apart
     const float RowHeight = 0.42f; // m; those who share a car stand one above the other
@@ -70,7 +70,7 @@ public sealed class TagController : Component
         if (marksParkedCar) LookForParkedCar();
         var car = marksParkedCar ? parkedCar : character.currentVehicle;
         int row = marksParkedCar || car == null ? 0 : character.GetCurrentSeatIndex();
-        var (place, height) = car != null ? (car.Transform, OverCar) : (character.Transform, OverHead);
+        var (place, height) = car != null ? (car.Transform, car.IsForSale ? OverPrice : OverCar) : (character.Transform, OverHead);
         float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, place.Position + Vector3.UnitY * height) : 0;
         float scale = IsNeeded(car) && distance < SeenWithin ? Math.Clamp(distance / FullSizeAt, SmallestScale, LargestScale) : 0;
         Transform.LocalScale = new(scale);

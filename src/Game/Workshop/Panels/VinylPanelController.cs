@@ -30,6 +30,7 @@ public sealed class VinylPanelController : WorkshopPanel
     DecalHandles handles = null!;
     Choice mode = null!, source = null!;
     Button undo = null!;
+    Text nothingSaved = null!;
     bool isPlate, isGroupModeActive, _mixedGroupToastShown;
     List<(int Id, string Name)> templates = [];
 
@@ -46,10 +47,13 @@ public sealed class VinylPanelController : WorkshopPanel
         source.Area.Hang(At.BottomLeft, x: Surfaces.Margin + 4, y: aboveList);
         var undo = page.IconButton(Icons.Undo, 36);
         undo.Area.Hang(At.BottomLeft, x: Surfaces.Margin + WorkshopWidgets.ToolWidth - 36, y: aboveList);
+        var nothingSaved = page.Text("Nothing saved yet. Group some layers, then save the group.", Letters.Body, Ink.Soft);
+        nothingSaved.Area.Hang(At.BottomLeft, x: Surfaces.Margin + 4, y: WorkshopWidgets.ListGap + WorkshopWidgets.CompactSize / 2 - 10);
         var scene = page.Object.Add<VinylSceneController>();
         return page.Object.Add<VinylPanelController>(made =>
         {
             (made.isPlate, made.scene, made.handles, made.mode, made.tools, made.layers, made.source, made.undo) = (isPlate, scene, handles, mode, tools, layers, source, undo);
+            made.nothingSaved = nothingSaved;
             made.Bind();
         });
     }
@@ -87,6 +91,8 @@ public sealed class VinylPanelController : WorkshopPanel
     }
 
     // ---- the decal in hand
+
+    public override bool IsHalfDone => scene.HasSelection && scene.CanUndo;
 
     void OnColorChanged(NetworkColor color) => scene.EditSelected(decal => decal.color = color.ToColor());
 
@@ -173,12 +179,14 @@ public sealed class VinylPanelController : WorkshopPanel
     void SwitchToAllShopMode()
     {
         var all = VinylSceneController.Vinyls!.vinyls;
+        nothingSaved.Object.SetActive(false);
         Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
     }
 
     void SwitchToSavedShopMode()
     {
         SavedVinylGroup[] groups = [.. SavedVinylGroupManager.GetAllGroups(), .. isPlate ? [] : SavedVinylGroupManager.Designs];
+        nothingSaved.Object.SetActive(groups.Length == 0);
         Offer(new()
         {
             Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group) })],
@@ -295,7 +303,7 @@ public sealed class VinylPanelController : WorkshopPanel
         if (!scene.HitTestUVPosition(viewport, out var place)) return;
         if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.MoveSelectedTo(place);
         else if (scene.FindVinylAt(place) is >= 0 and var index) OnUsedVinylSelected(index);
-        else if (!isGroupModeActive && !isPlate && !(scene.HasSelection && scene.CanUndo)) // what is half done stays in hand
+        else if (!isGroupModeActive && !isPlate && !IsHalfDone) // it stays in hand
         {
             if (scene.HasSelection) Deselect();
             scene.AwaitedPlace = place;

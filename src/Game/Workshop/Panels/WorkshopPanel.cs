@@ -20,6 +20,9 @@ public abstract class WorkshopPanel : Component
     /// <summary>The car's looks as they are saved. The session keeps it up to date.</summary>
     public VisualData Saved { protected get; set; } = new();
 
+    /// <summary>More than one tap would be lost.</summary>
+    public virtual bool IsHalfDone => false;
+
     protected static CarValuesManager Values => References.CurrentVehicle.CarValuesManager!;
 
     protected void Offer(PartList list) => OnRequestList?.Invoke(list);
