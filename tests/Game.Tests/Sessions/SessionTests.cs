@@ -156,6 +156,18 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void AWorldThatCannotBeReadIsNoLostConnection()
+    {
+        Open();
+        Told.Clear();
+        SceneLoader.Register("Land", static () => { }, static () => Task.FromException(new FileNotFoundException("There is no manifest")));
+        Manager.StartPlayNow();
+        RunUntil(() => Told.Count > 0 && IsInMenu && IsCalm);
+        Assert.Contains("The island's files are damaged or out of date.", Told);
+        Assert.DoesNotContain("Connection lost. Returning to menu...", Told);
+    }
+
+    [Fact]
     public void AServerThatEndsTakesThePlayerToTheMenuAndBackOnlineWhenItReturns()
     {
         Drive();

@@ -8,6 +8,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Liveries;
@@ -261,7 +262,11 @@ public sealed class WorkshopTests : WholeGame
         var panel = PersistentReferenceHolder.Instance!.suspensionPanel!.Get<SuspensionPanelManager>()!;
         Move();
         Assert.Equal(before, Car.SuspensionSettings);
-        Menu.GoBack();
+        PersistentMenuBackButton.Instance!.HandlePrimaryPressed();
+        ConfirmationDialog.Instance!.OnNoClicked();
+        Assert.True(panel.HasPreviewChanges); // work is not lost by one key
+        PersistentMenuBackButton.Instance.HandlePrimaryPressed();
+        ConfirmationDialog.Instance.OnYesClicked();
         Steps(2);
         Assert.Equal(before, springs.GetEffectiveSuspensionSettings());
 

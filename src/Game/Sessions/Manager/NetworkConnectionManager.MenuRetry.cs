@@ -59,7 +59,7 @@ public sealed partial class NetworkConnectionManager
                 StartStructuredMenuRecovery(entryName, marksKick: false, MenuRecoveryPlan.ForRealtimeFailure(entryName, reason, completionMessage), () =>
                 {
                     Warn($"Realtime recovery triggered. Reason: {reason}");
-                    Say("Connection lost. Returning to menu...");
+                    if (completionMessage is null) Say("Connection lost. Returning to menu..."); // else it was something else
                 });
                 break;
             case MenuRecoveryFlowKind.SessionReplacement:
