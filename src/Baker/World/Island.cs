@@ -19,12 +19,12 @@ public sealed record Island(HeightField Land, RoadNetwork Roads, List<JunctionAr
         var land = Terrain.Raise();
         var roads = new RoadNetwork(Plan.DrawRoads(land));
         Profile.Solve(roads, land);
-        Earthworks.ChooseSpans(roads, land);
         var junctions = JunctionArea.Lay(roads);
+        Earthworks.ChooseSpans(roads, land);
         Banks.Lean(roads);
         var rivers = new Rivers(land);
         rivers.Dig(land);
-        var ground = new GroundPlan(roads, rivers, land);
+        var ground = new GroundPlan(roads, junctions, rivers, land);
         ground.LayLots();
         Earthworks.LevelLots(ground.Lots, land, Earthworks.Shape(roads, land));
         Earthworks.Uncover(junctions, land);

@@ -71,7 +71,7 @@ public sealed class DriveCheck
                 var at = Vector3.Lerp(from, to, (k + 0.5f) / steps) + right;
                 float? height = Ground(at, id, cutsCorners);
                 if (height is { } road) Require(MathF.Abs(road - at.Y) < MostOff, "the guiding line floats or sinks", at, id);
-                if (!cutsCorners) Require(!IsWalled(at, along), "something stands in a lane", at, id);
+                Require(!IsWalled(at, along), cutsCorners ? "something stands in a junction" : "something stands in a lane", at, id);
                 if (height is { } now && last is { } then && before is { } earlier && !cutsCorners)
                     Require(MathF.Abs(now - 2 * then + earlier) < RoughStep, "the road has a step", at, id);
                 (before, last) = (last, height);

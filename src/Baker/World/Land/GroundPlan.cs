@@ -31,13 +31,15 @@ public sealed class GroundPlan
     public readonly List<Lot> Lots = [];
     public readonly List<Building> Buildings = [];
 
-    public GroundPlan(RoadNetwork network, Rivers rivers, HeightField land)
+    public GroundPlan(RoadNetwork network, IEnumerable<JunctionArea> junctions, Rivers rivers, HeightField land)
     {
         this.network = network;
         this.land = land;
         foreach (var link in network.Links)
             for (int i = 0; i < link.Points.Length; i++)
                 if (link.Spans[i] != Span.Tunnel) Take(link.Points[i], link.Road.HalfWidth + link.Road.Style.Pavement + 0.5f);
+        foreach (var junction in junctions) // its rounded kerbs reach beyond the roads
+            foreach (var corner in junction.Outline) Take(corner, 1.5f);
         foreach (var (points, widths, _) in rivers.Beds)
             for (int i = 0; i + 1 < points.Length; i++)
                 for (float t = 0f; t < 1; t += 0.25f) Take(Vector2.Lerp(points[i], points[i + 1], t), widths[i] / 2 + 3);

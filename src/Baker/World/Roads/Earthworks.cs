@@ -15,6 +15,7 @@ public static class Earthworks
     const float TunnelBelow = 24;      // metres under the ground from which a tunnel is cheaper than a cutting
     const float TunnelMouth = 9;
     const int ShortestTunnel = 15;     // points; less stays a cutting
+    const float Approach = 45;         // metres from a junction to a tunnel: nearer, its roads and car parks have taken the hill away
 
     public static void ChooseSpans(RoadNetwork network, HeightField land)
     {
@@ -45,6 +46,17 @@ public static class Earthworks
                 foreach (var under in network.Links)
                     if (under != over && (over.Road.Bridge ? !under.Road.Bridge : under.Road.PassesOverOrUnder && !under.Road.Bridge))
                         Lift(over, under);
+        foreach (var node in network.Nodes)
+            if (node.IsJunction) OpenMouth(node);
+    }
+
+    /// <summary>A tunnel that meets roads in the open ends before their junction, or its walls would stand across them.</summary>
+    static void OpenMouth(Node node)
+    {
+        var tunnels = node.Arms.Where(arm => arm.Link.Spans[arm.AtStart ? 0 : ^1] == Span.Tunnel).ToArray();
+        if (tunnels is not [var (link, atStart)]) return;
+        int open = Math.Min(link.Spans.Length, (int)MathF.Ceiling(((atStart ? link.CutAtStart : link.CutAtEnd) + Approach) / link.Spacing));
+        Array.Fill(link.Spans, Span.Ground, atStart ? 0 : link.Spans.Length - open, open);
     }
 
     static void Widen(Link link, Span span, Func<int, bool> holds)
