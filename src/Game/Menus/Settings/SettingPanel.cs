@@ -38,6 +38,7 @@ public sealed class SettingPanel : Component
 
     public static void Build(Area screen)
     {
+        screen.Child<Shade>(prepare: dark => (dark.From, dark.Strength) = (At.Left, 0.9f)).Area.Fill(); // for names over a bright street; the other tabs' glass hides it
         var page = screen.FullPage(1088, 50);
         var head = BuildGameHead(page);
         var room = page.Child("Room").Fill(240, 88, 0, 44);
