@@ -1,7 +1,5 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Menus;
@@ -18,8 +16,8 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
 
     readonly HashSet<string> _ownedCarsBrowsed = new(StringComparer.Ordinal);
     GarageState _currentState;
-    bool _garageVisitActive, _viewedMyCars, _viewedNewCars;
-    double _garageVisitStartedAt;
+    readonly ScreenVisit _garageVisit = new();
+    bool _viewedMyCars, _viewedNewCars;
     string _enteredCarModelId = GameAnalytics.None;
     int _carsBoughtCount;
 
@@ -90,37 +88,36 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
 
     static string EquippedModel => GameAnalytics.GetOwnedCarModelId(UserDetails.Instance?.SelectedOwnedCarKey);
 
-    public bool HasMeaningfulChangesDuringVisit => _garageVisitActive && (_carsBoughtCount >= 1 || EquippedModel != _enteredCarModelId);
+    public bool HasMeaningfulChangesDuringVisit => _garageVisit.IsOn && (_carsBoughtCount >= 1 || EquippedModel != _enteredCarModelId);
 
     void BeginVisit()
     {
-        if (_garageVisitActive) return;
+        if (_garageVisit.IsOn) return;
         ForgetVisit();
-        (_garageVisitActive, _garageVisitStartedAt, _enteredCarModelId) = (true, Clock.SinceStart, EquippedModel);
+        _garageVisit.Begin();
+        _enteredCarModelId = EquippedModel;
     }
 
     public void NotePanelViewed(GarageState state)
     {
-        if (!_garageVisitActive) return;
+        if (!_garageVisit.IsOn) return;
         _viewedNewCars |= state == GarageState.New;
         _viewedMyCars |= state == GarageState.Owned;
     }
 
     public void NoteOwnedCarBrowsed(string? ownedCarKey)
     {
-        if (_garageVisitActive && !string.IsNullOrWhiteSpace(ownedCarKey)) _ownedCarsBrowsed.Add(ownedCarKey);
+        if (_garageVisit.IsOn && !string.IsNullOrWhiteSpace(ownedCarKey)) _ownedCarsBrowsed.Add(ownedCarKey);
     }
 
     public void NoteCarPurchased()
     {
-        if (_garageVisitActive) _carsBoughtCount++;
+        if (_garageVisit.IsOn) _carsBoughtCount++;
     }
 
     public void EndGarageVisitIfActive()
     {
-        if (!_garageVisitActive) return;
-        _garageVisitActive = false;
-        int seconds = Math.Max(0, Maths.RoundToInt((float)(Clock.SinceStart - _garageVisitStartedAt)));
+        if (!_garageVisit.TryEnd(out int seconds)) return;
         GameAnalytics.LogGarageVisit(_enteredCarModelId, EquippedModel, EquippedModel != _enteredCarModelId, _viewedMyCars, _viewedNewCars,
             _ownedCarsBrowsed.Count, _carsBoughtCount, seconds);
         ForgetVisit();
@@ -130,7 +127,7 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
     {
         _ownedCarsBrowsed.Clear();
         _viewedMyCars = _viewedNewCars = false;
-        (_enteredCarModelId, _carsBoughtCount, _garageVisitStartedAt) = (GameAnalytics.None, 0, 0);
+        (_enteredCarModelId, _carsBoughtCount) = (GameAnalytics.None, 0);
     }
 
     void IMenuVisit.EndVisitIfActive() => EndGarageVisitIfActive();

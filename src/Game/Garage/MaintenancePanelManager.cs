@@ -1,6 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
@@ -35,8 +34,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
     object? activeSource;
     ServiceStation? station;
 
-    bool _visitActive;
-    double _visitStartedAt;
+    readonly ScreenVisit _visit = new();
     CarCondition entered;
 
     /// <summary>A world source's panel is done with: the building lets the car go.</summary>
@@ -71,7 +69,11 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
             Object.SetActive(false);
             return;
         }
-        if (GameState.IsInMenu && activeSource is null && !_visitActive) (_visitActive, _visitStartedAt, entered) = (true, Clock.SinceStart, CarCondition.Of(currentVehicle));
+        if (GameState.IsInMenu && activeSource is null && !_visit.IsOn)
+        {
+            _visit.Begin();
+            entered = CarCondition.Of(currentVehicle);
+        }
         SelectTab(requestedTab);
     }
 
@@ -145,11 +147,10 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
 
     public void EndVisitIfActive()
     {
-        if (!_visitActive) return;
-        _visitActive = false;
+        if (!_visit.TryEnd(out int seconds)) return;
         var now = CarCondition.Of(currentVehicle);
         GameAnalytics.LogMaintenanceVisit(now.Fuel != entered.Fuel, Name(entered.Fuel), Name(now.Fuel), now.HasFreshOilSince(entered),
-            now.IsCleanSince(entered), VisitSeconds.Since(_visitStartedAt));
+            now.IsCleanSince(entered), seconds);
 
         static string Name(FuelType fuel) => GameAnalytics.NormalizeToken(FuelCatalog.GetDisplayName(fuel));
     }

@@ -1,6 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Suspension;
@@ -29,8 +28,8 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     CarValuesManager? carValuesManager;
     CarSuspensionManager? _suspensionManager;
     SuspensionSettings stockSettings, enteredSettings, previewSettings;
-    bool _visitActive, _wasStockAtEntry, _madeChangeDuringVisit;
-    double _visitStartedAt;
+    readonly ScreenVisit _visit = new();
+    bool _wasStockAtEntry, _madeChangeDuringVisit;
 
     public static void Build(Area screen)
     {
@@ -84,7 +83,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         }
         enteredSettings = previewSettings = carValuesManager!.SuspensionSettings;
         stockSettings = carValuesManager.carScriptableData?.ToStockSuspensionSettings() ?? SuspensionSettings.Default;
-        (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
+        _visit.Begin();
         _wasStockAtEntry = SliderData.AreAlike(enteredSettings, stockSettings);
         _madeChangeDuringVisit = HasSavedChangesDuringVisit = false;
         category.SetWithoutNotifying(0);
@@ -218,8 +217,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     public void EndVisitIfActive()
     {
-        if (!_visitActive) return;
-        _visitActive = false;
-        GameAnalytics.LogSuspensionVisit(_wasStockAtEntry, _madeChangeDuringVisit, madePurchase: false, VisitSeconds.Since(_visitStartedAt));
+        if (!_visit.TryEnd(out int seconds)) return;
+        GameAnalytics.LogSuspensionVisit(_wasStockAtEntry, _madeChangeDuringVisit, madePurchase: false, seconds);
     }
 }

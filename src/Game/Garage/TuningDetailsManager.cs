@@ -1,10 +1,10 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Workshop;
@@ -162,10 +162,9 @@ public sealed class TuningDetailsManager : Component
     // ---- one visit to all of it, in the menu
 
     readonly List<string> _menuSectionsVisited = [];
-    bool _menuVisitActive;
-    double _menuVisitStartedAt;
+    readonly ScreenVisit _menuVisit = new();
 
-    public bool HasSavedChangesDuringMenuVisit => _menuVisitActive
+    public bool HasSavedChangesDuringMenuVisit => _menuVisit.IsOn
         && (Panels.customizePanel!.Get<CustomizePanelManager>()!.HasSavedChangesDuringVisit
             || Panels.upgradePanel!.Get<UpgradePanelManager>()!.HasSavedChangesDuringVisit
             || Panels.suspensionPanel!.Get<SuspensionPanelManager>()!.HasSavedChangesDuringVisit
@@ -173,8 +172,8 @@ public sealed class TuningDetailsManager : Component
 
     public void BeginMenuVisitIfNeeded()
     {
-        if (!GameState.IsInMenu || _menuVisitActive) return;
-        (_menuVisitActive, _menuVisitStartedAt) = (true, Clock.SinceStart);
+        if (!GameState.IsInMenu || _menuVisit.IsOn) return;
+        _menuVisit.Begin();
         _menuSectionsVisited.Clear();
     }
 
@@ -187,9 +186,8 @@ public sealed class TuningDetailsManager : Component
 
     public void EndMenuVisitIfActive()
     {
-        if (!_menuVisitActive) return;
-        _menuVisitActive = false;
-        GameAnalytics.LogTuningVisit(_menuSectionsVisited, VisitSeconds.Since(_menuVisitStartedAt));
+        if (!_menuVisit.TryEnd(out int seconds)) return;
+        GameAnalytics.LogTuningVisit(_menuSectionsVisited, seconds);
         _menuSectionsVisited.Clear();
     }
 }

@@ -1,8 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -310,15 +308,14 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     readonly List<string> _browsedTabs = [];
     readonly HashSet<string> _changedTabs = [], _purchasedTabs = [];
-    bool _visitActive;
-    double _visitStartedAt;
+    readonly ScreenVisit _visit = new();
 
     string TabName => GameAnalytics.NormalizeToken(selectedUpgrade?.upgradeName);
     public bool HasSavedChangesDuringVisit => _changedTabs.Count > 0;
 
     void BeginVisit()
     {
-        (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
+        _visit.Begin();
         _browsedTabs.Clear();
         _changedTabs.Clear();
         _purchasedTabs.Clear();
@@ -332,18 +329,11 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     public void EndVisitIfActive()
     {
-        if (!_visitActive) return;
-        _visitActive = false;
-        GameAnalytics.LogUpgradeVisit(_browsedTabs, _changedTabs, _purchasedTabs, VisitSeconds.Since(_visitStartedAt));
+        if (!_visit.TryEnd(out int seconds)) return;
+        GameAnalytics.LogUpgradeVisit(_browsedTabs, _changedTabs, _purchasedTabs, seconds);
     }
 }
 
 /// <summary>A part of the car that can be made better, one step of it, with what it costs or why it cannot be had.</summary>
 public sealed record ShownStep(string Name, StoreTier Tier, CarCardActionState State, string Price = "", int Level = 0,
     bool ComesAfterAnother = false, bool IsForTokens = false);
-
-/// <summary>How long a visit to a screen took, in whole seconds.</summary>
-static class VisitSeconds
-{
-    public static int Since(double start) => Math.Max(0, Maths.RoundToInt((float)(Clock.SinceStart - start)));
-}

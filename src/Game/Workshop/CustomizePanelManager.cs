@@ -1,7 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Analytics.Ads;
 using Kestrava.Game.CarLooks;
@@ -137,7 +136,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         TakeAsSaved();
         initialized = true;
-        BeginVisit();
+        _visit.Begin();
         Confirmation.Hide();
         Confirmation.SetHasItems(partsManager.HasItems);
         SelectCategory(0);
@@ -239,8 +238,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     readonly List<string> _browsedTabs = [];
     readonly HashSet<string> _changedTabs = [], _purchasedTabs = [];
-    bool _visitActive;
-    double _visitStartedAt;
+    readonly ScreenVisit _visit = new();
 
     public bool HasSavedChangesDuringVisit => _changedTabs.Count > 0;
 
@@ -248,13 +246,11 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     void ForgetVisit()
     {
-        _visitActive = false;
+        _visit.TryEnd(out _);
         _browsedTabs.Clear();
         _changedTabs.Clear();
         _purchasedTabs.Clear();
     }
-
-    void BeginVisit() => (_visitActive, _visitStartedAt) = (true, Clock.SinceStart);
 
     void MarkCurrentCustomizeTabChanged(bool purchased)
     {
@@ -264,8 +260,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     public void EndVisitIfActive()
     {
-        if (!_visitActive) return;
-        _visitActive = false;
-        GameAnalytics.LogCustomizeVisit(_browsedTabs, _changedTabs, _purchasedTabs, VisitSeconds.Since(_visitStartedAt));
+        if (!_visit.TryEnd(out int seconds)) return;
+        GameAnalytics.LogCustomizeVisit(_browsedTabs, _changedTabs, _purchasedTabs, seconds);
     }
 }

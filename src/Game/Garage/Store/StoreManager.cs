@@ -31,8 +31,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
     ScrollView storeScrollRect = null!;
     IapOffersPanel iapOffersPanel = null!;
     StoreCasePanelManager casePanelManager = null!;
-    bool isVisited;
-    double visitStartedAt;
+    readonly ScreenVisit visit = new();
 
     /// <summary>The store that is open, or null.</summary>
     public static StoreManager? Active { get; private set; }
@@ -96,7 +95,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
     protected override void Enabled()
     {
         Active = this;
-        if (!isVisited) BeginVisit();
+        if (!visit.IsOn) BeginVisit();
         StartRoutine(ShowFirstSection());
     }
 
@@ -152,7 +151,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
 
     void BeginVisit()
     {
-        (isVisited, visitStartedAt) = (true, Clock.SinceStart);
+        visit.Begin();
         offersTapped.Clear();
         offersBought.Clear();
         casePanelManager.ResetAnalyticsCounters();
@@ -160,10 +159,9 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
 
     public void EndVisitIfActive()
     {
-        if (!isVisited) return;
-        isVisited = false;
+        if (!visit.TryEnd(out int seconds)) return;
         GameAnalytics.LogShopVisit(offersTapped, offersBought, Count(0, 0), Count(0, 1), Count(0, 2), Count(1, 0), Count(1, 1), Count(1, 2),
-            Count(2, 0), Count(2, 1), Count(2, 2), Count(3, 0), Count(3, 1), Count(3, 2), VisitSeconds.Since(visitStartedAt));
+            Count(2, 0), Count(2, 1), Count(2, 2), Count(3, 0), Count(3, 1), Count(3, 2), seconds);
     }
 
     int Count(int tier, int action) => casePanelManager.GetCrateCounter(tier, action);
