@@ -70,6 +70,7 @@ public static class GameLoop
         Hooks.LateFrame.Run();
         FrameWatch.Mark("late frame");
         Audio.Update();
+        FrameWatch.Mark("sound");
         Canvases.Layout();
         FrameWatch.Mark("layout");
         Renderer.Draw();
@@ -91,8 +92,11 @@ public static class GameLoop
             Clock.BeginStep();
             PoseBlend.NextStep();
             Hooks.PhysicsStep.Run();
+            FrameWatch.Mark("step hooks");
             PhysicsWorld.Simulate();
+            FrameWatch.Mark("physics");
             RoomRunner.Tick();
+            FrameWatch.Mark("room");
             Clock.InPhysicsStep = false;
         }
         stepDebt = Math.Clamp(stepDebt - due * (double)Clock.FixedStep, 0, Clock.FixedStep);

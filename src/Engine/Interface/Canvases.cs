@@ -38,7 +38,7 @@ public static class Canvases
     {
         LayoutPass++;
         foreach (var canvas in all) canvas.Layout();
-        foreach (var canvas in WorldCanvas.All) canvas.Layout();
+        WorldCanvas.LayoutAll();
     }
 
     /// <summary>Draws everything, as last laid out. Without a screen this paints a picture.</summary>

@@ -75,16 +75,29 @@ public sealed class WorldCanvas : Component
         material.Destroy();
     }
 
-    internal void Layout()
+    /// <summary>Paints one of them at most, the one that has waited longest: several signs that come near together would be felt.</summary>
+    internal static void LayoutAll()
+    {
+        WorldCanvas? next = null;
+        foreach (var canvas in All)
+            if (canvas.IsDue && (next == null || canvas.paintedAt < next.paintedAt)) next = canvas;
+        foreach (var canvas in All) canvas.Layout(paints: canvas == next);
+    }
+
+    bool IsDue => panel != null && Clock.UnscaledTime - paintedAt >= PaintsEvery && Away(Camera.Main) < PaintedWithin;
+
+    float Away(Camera? camera) => camera != null ? Vector3.Distance(camera.Transform.Position, Transform.Position) : 0;
+
+    void Layout(bool paints)
     {
         if (panel == null) return;
         var camera = Camera.Main;
         if (FacesCamera && camera != null) Transform.Rotation = camera.Transform.Rotation;
-        float away = camera != null ? Vector3.Distance(camera.Transform.Position, Transform.Position) : 0;
+        float away = Away(camera);
         if (GrowsUntil > 0) Transform.LocalScale = new(Math.Clamp(away / GrowsUntil, 0.05f, 1));
         panel.Transform.LocalScale = new(Size / UnitsPerMetre, 1);
         bool isNear = away < PaintedWithin;
-        if (isNear && Clock.UnscaledTime - paintedAt >= PaintsEvery) Paint();
+        if (paints) Paint();
         var shown = panel.Get<MeshRenderer>()!;
         shown.ForceOff = texture == null; // nobody has come near enough yet
         float night = Sky.Active is var sky && sky != null ? sky.Light.Night : 0;

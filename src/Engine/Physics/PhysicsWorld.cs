@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Reflection;
 using Jitter2;
 using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
@@ -27,6 +28,9 @@ public static partial class PhysicsWorld
 
     /// <summary>Where the scene's origin lies in the physics frame.</summary>
     public static Vector3 Offset { get; private set; }
+
+    /// <summary>The code that computes collisions: the first crash would wait for its compiling.</summary>
+    public static Assembly Library => typeof(World).Assembly;
 
     internal static World World => world ??= Create();
 

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Runtime;
 
 namespace Kestrava.Engine.Time;
 
@@ -11,6 +12,7 @@ public static class FrameWatch
     static readonly List<(string Phase, double Time)> phases = [];
     static readonly Dictionary<Type, double> components = [];
     static double began, last;
+    static TimeSpan compiledBefore, collectedBefore;
 
     /// <summary>Milliseconds from which on a frame is told; 0 for none.</summary>
     public static double Limit { get; set; }
@@ -27,6 +29,8 @@ public static class FrameWatch
         if (!IsOn) return;
         phases.Clear();
         components.Clear();
+        compiledBefore = JitInfo.GetCompilationTime(currentThread: true);
+        collectedBefore = GC.GetTotalPauseDuration();
         began = last = Worked();
     }
 
@@ -44,6 +48,8 @@ public static class FrameWatch
     internal static void End()
     {
         if (!IsOn || last - began < Limit) return;
+        phases.Add(("(compiling)", (JitInfo.GetCompilationTime(currentThread: true) - compiledBefore).TotalMilliseconds));
+        phases.Add(("(cleaning memory)", (GC.GetTotalPauseDuration() - collectedBefore).TotalMilliseconds));
         string story = string.Join(", ", phases.Concat(components.Select(static one => (one.Key.Name, one.Value))).Where(static part => part.Item2 > WorthNaming)
             .OrderByDescending(static part => part.Item2).Take(Named + 2).Select(static part => $"{part.Item1} {part.Item2:0.0}"));
         if (Felt is { } listeners) listeners(last - began, story);

@@ -3,6 +3,7 @@ using System.Reflection.Metadata;
 using System.Reflection.Metadata.Ecma335;
 using System.Runtime.CompilerServices;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.Foundation.Startup;
 
@@ -23,7 +24,7 @@ public static class CompileAhead
 
     static void CompileAll()
     {
-        foreach (var assembly in (Assembly[])[typeof(CompileAhead).Assembly, typeof(Component).Assembly])
+        foreach (var assembly in (Assembly[])[typeof(CompileAhead).Assembly, typeof(Component).Assembly, PhysicsWorld.Library])
         {
             foreach (var type in assembly.GetTypes())
             {
