@@ -36,11 +36,14 @@ public sealed class JourneyTests : IDisposable
     {
         WaitFor("the question for a name", () => HasSeen("Nickname") && HasSeen("Menu")); // the loading screen is gone
         VirtualScreen.GiveKeyboard();
-        foreach (string next in (string[])["Looks", "Garage", "Progress", "Won", "Main", "Road"]) Press("Return", next);
+        foreach (string next in (string[])["Looks", "Garage", "Progress", "Won", "Menu", "Road"]) Press("Return", next);
 
-        var before = VirtualScreen.Look();
         VirtualScreen.Press("w");
-        WaitFor("a road that moves", () => Difference(before, VirtualScreen.Look()) > 0.25);
+        for (int views = 0; views < 12; views++)
+        {
+            var before = VirtualScreen.Look();
+            WaitFor("a road that moves", () => Difference(before, VirtualScreen.Look()) > 0.25);
+        }
         VirtualScreen.Release("w");
 
         using (Process.Start("kill", $"{game.Id}")) Assert.True(game.WaitForExit(TimeSpan.FromMinutes(1)), "The game goes on");

@@ -170,6 +170,7 @@ public sealed class DailyClaim : Component
         var goOn = screen.MainButton("Continue", hint: Hint.Confirm);
         goOn.Area.Hang(At.BottomRight, 236, 60, Surfaces.Margin, Surfaces.Margin);
         goOn.Clicked += Object.Destroy;
+        GameLog.Info("[Screen] Won");
     }
 
     protected override void Destroyed()
@@ -179,5 +180,6 @@ public sealed class DailyClaim : Component
         if (MenuTransitionManager.Instance == null) return;
         Menu.Redrawn -= Object.Destroy;
         SetMenu(isShown: true);
+        GameLog.Info("[Screen] Menu");
     }
 }
