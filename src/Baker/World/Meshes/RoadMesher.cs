@@ -71,6 +71,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             foreach (int side in Piece.Sides)
             {
                 if (edge > half) piece.Sweep(side, Surface.Pavement, Tint.White, new(half, raise + 0.1f), new(edge, raise + 0.1f));
+                else if (road.SpanAt(piece.A.S) == Span.Ground && cover.SurfaceAt(piece.A.PlanAt(side * (edge + 3))) is Surface.Grass or Surface.Field)
+                    piece.Bank(side, Surface.Verge, GroundCover.Turf(piece.A.PlanAt(side * (edge + 2))), new(half, raise), 1, new(half + 1.2f, raise - 0.1f), 0.5f);
                 if (surface == Surface.Asphalt)
                     piece.Sweep(side, Surface.Line, tint, new(half - 0.4f, raise + 0.05f), new(half - 0.2f, raise + 0.05f));
             }
