@@ -26,6 +26,7 @@ public sealed class FirstDriveKeys : Component
         row.KeyHint(RoadKeys.Handbrake, "Handbrake");
         row.KeyHint(RoadKeys.Nitro, "Nitro");
         row.KeyHint(RoadKeys.Recover, "Back onto the road");
+        StepsBack.Add(row);
         row.Object.Add<FirstDriveKeys>(keys => keys.canvas = canvas);
     }
 

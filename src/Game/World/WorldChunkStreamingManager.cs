@@ -17,7 +17,7 @@ namespace Kestrava.Game.World;
 /// </summary>
 public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 {
-    const int MostTriangles = 135_000; // that are solid round the player at one time
+    const int MostTriangles = 800_000; // that are solid at one time: behind a fast driver the land stays for some seconds
 
     enum ChunkState { Unloaded, Loading, Loaded }
 

@@ -60,7 +60,9 @@ static class EveningBenchmark
         where = "the first seconds on the road";
         Live(5);
         where = "120 km/h";
-        FollowTheRoad(seconds: 90);
+        FollowTheRoad(from: 0, seconds: 60);
+        where = "120 km/h through town";
+        FollowTheRoad(from: 7 / 16f, seconds: 60);
         where = "the phone";
         CanvasElementsManager.Instance!.TogglePhoneUI();
         Live(1);
@@ -80,13 +82,13 @@ static class EveningBenchmark
         Until(static () => MainMenuStartupGate.IsReady);
     }
 
-    static void FollowTheRoad(float seconds)
+    static void FollowTheRoad(float from, float seconds)
     {
         var line = BakedWorld.Placements.Tours.First(static one => one.Name == "Grand Tour").Line;
         var car = VehicleManager.UsedInstance!;
         car.vehicleRigidbody.IsKinematic = true;
-        var place = line[0];
-        int next = 1;
+        int next = (int)(from * line.Length);
+        var place = line[next++];
         for (float time = 0; time < seconds; time += Frame)
         {
             while (next < line.Length - 2 && Vector3.Distance(line[next], place) < 8) next++;
