@@ -47,7 +47,8 @@ sealed class Options
                 return false;
             }
         }
-        return true;
+        bool isLent = OneScreen.Wanted is not null && !words.Contains("--data-folder"); // nobody's own game begins with a stranger's cars
+        return !isLent || TryUseFolder(Path.GetFullPath("artifacts/player"));
     }
 
     /// <summary>What needs no word behind it.</summary>

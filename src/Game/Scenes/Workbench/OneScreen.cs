@@ -5,6 +5,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Scenes.Workbench;
@@ -12,7 +13,7 @@ namespace Kestrava.Game.Scenes.Workbench;
 /// <summary><c>./play --screen Store</c> opens a screen of the menu at once. Whoever has never played is somebody with three cars by then.</summary>
 public sealed class OneScreen : Component
 {
-    const int Experience = 60_000; // about a week of evenings
+    const int Level = 40; // after a week of evenings
 
     public static MenuState? Wanted { get; set; }
 
@@ -25,8 +26,9 @@ public sealed class OneScreen : Component
 
     static void MakeAtHome(UserDetails player)
     {
-        (player.IntroFlowStep, player.Progress.Xp, player.Account.Username) = (IntroFlowStep.Complete, Experience, "Ann");
-        (CurrencyManager.Cash, CurrencyManager.Gold, CurrencyManager.Gem) = (86_400, 75, 30);
+        (player.IntroFlowStep, player.Progress.Xp, player.Account.Username) = (IntroFlowStep.Complete, ProgressionManager.GetXpForLevel(Level), "Ann");
+        (player.Progress.Cash, player.Progress.Gold, player.Progress.Gem) = (86_400, 75, 30);
+        CurrencyManager.InitializeBalances(player);
         foreach (string model in (string[])["hatch", "roadster", "muscle"])
             if (CarRegistryHolder.TryGetCarById(model, out var car)) player.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(car);
         UserDetailsJsonHandler.SaveUserDetails(player);
