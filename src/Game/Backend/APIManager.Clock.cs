@@ -4,6 +4,7 @@ using System.Net;
 using System.Net.Http;
 using System.Net.Sockets;
 using System.Text;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
@@ -107,11 +108,7 @@ public sealed partial class APIManager
     // ---- country
 
     /// <summary>From the settings of the machine, until the network knows better. True when something changed.</summary>
-    static bool TryRefreshCountryIso2(UserDetails details)
-    {
-        string country = RegionInfo.CurrentRegion.TwoLetterISORegionName;
-        return country != "IV" && KeepCountry(details, country); // which stands for a machine that names none
-    }
+    static bool TryRefreshCountryIso2(UserDetails details) => MachineCulture.Country != "IV" && KeepCountry(details, MachineCulture.Country);
 
     static void ApplyCountry(string? country)
     {

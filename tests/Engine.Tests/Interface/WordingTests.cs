@@ -40,4 +40,9 @@ public sealed class WordingTests : IDisposable
         Wording.Speak(new Dictionary<string, string> { ["Day # of #"] = "Tag # von #" }, CultureInfo.GetCultureInfo(language));
         Assert.Equal(translated, Wording.Of(text));
     }
+
+    /// <summary>./test runs on a machine that writes 14.000,5.</summary>
+    [Fact]
+    public async Task TheGameWritesFiguresAsNoMachineWantsThem() =>
+        Assert.Equal(("14,000.5", "14,000.5"), ($"{14000.5:N1}", await Task.Run(static () => $"{14000.5:N1}")));
 }

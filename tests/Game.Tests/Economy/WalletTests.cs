@@ -1,4 +1,3 @@
-using System.Globalization;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
@@ -7,11 +6,7 @@ namespace Kestrava.Game.Tests.Economy;
 
 public sealed class WalletTests : SaveFolder
 {
-    public WalletTests()
-    {
-        StartWithAccount();
-        CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-    }
+    public WalletTests() => StartWithAccount();
 
     [Fact]
     public void ANewPlayerHasMoneyAndKeepsWhatIsLeft()
