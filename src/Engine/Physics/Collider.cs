@@ -40,7 +40,7 @@ public abstract class Collider : Component
     public Rigidbody? Body { get; private set; }
 
     internal List<RigidBodyShape> Shapes => shapes;
-    internal bool IsAttached => shapes.Count > 0;
+    internal virtual bool IsAttached => shapes.Count > 0;
     internal bool IsMover => Body != null || Object.Get<CharacterBody>() != null;
     internal virtual bool IsGround => false;
 
@@ -56,14 +56,23 @@ public abstract class Collider : Component
         get
         {
             if (!IsAttached) return (Transform.Position, Transform.Position);
-            var box = shapes[0].WorldBoundingBox;
-            for (int i = 1; i < shapes.Count; i++) JBoundingBox.CreateMerged(box, shapes[i].WorldBoundingBox, out box);
+            var box = Box;
             return (PhysicsWorld.ToScene(box.Min), PhysicsWorld.ToScene(box.Max));
         }
     }
 
+    internal virtual JBoundingBox Box
+    {
+        get
+        {
+            var box = shapes[0].WorldBoundingBox;
+            for (int i = 1; i < shapes.Count; i++) JBoundingBox.CreateMerged(box, shapes[i].WorldBoundingBox, out box);
+            return box;
+        }
+    }
+
     /// <summary>The point of the shape that is nearest to a place; the place itself when it lies inside.</summary>
-    public Vector3 ClosestPoint(Vector3 place)
+    public virtual Vector3 ClosestPoint(Vector3 place)
     {
         var closest = place;
         float shortest = float.MaxValue;
@@ -95,10 +104,10 @@ public abstract class Collider : Component
 
     void Attach()
     {
-        Body = Object.FindInParents<Rigidbody>();
+        Body = IsGround ? null : Object.FindInParents<Rigidbody>();
         if (Body != null && Body.Jitter is null) Body = null; // switched off
         Build(shapes, Vector3.Abs(Transform.Scale));
-        if (shapes.Count == 0) return;
+        if (IsEmpty) return;
         if (Body != null)
         {
             Body.Carry(this);
@@ -112,7 +121,7 @@ public abstract class Collider : Component
         ownBody.MotionType = Object.Get<CharacterBody>() != null ? MotionType.Kinematic : MotionType.Static;
         (ownBody.Friction, ownBody.Restitution) = (Friction, Bounciness);
         FollowTransform();
-        ownBody.AddShapes(shapes, MassInertiaUpdateMode.Preserve);
+        Join(ownBody);
         if (ownBody.MotionType == MotionType.Static) ownBody.SetActivationState(false); // or each new piece of ground costs a second of work
         PhysicsWorld.Add(this);
     }
@@ -121,13 +130,25 @@ public abstract class Collider : Component
     {
         if (!IsAttached) return;
         PhysicsWorld.Remove(this);
-        if (ownBody != null) PhysicsWorld.World.Remove(ownBody);
+        if (ownBody != null)
+        {
+            Leave();
+            PhysicsWorld.World.Remove(ownBody);
+        }
         else if (Body != null) Body.Release(this);
         ownBody = null;
         Body = null;
         shapes.Clear();
         seenVersion = -1;
     }
+
+    /// <summary>Without any shape it touches nothing.</summary>
+    private protected virtual bool IsEmpty => shapes.Count == 0;
+
+    /// <summary>Becomes solid as a part of a body that stands still.</summary>
+    private protected virtual void Join(RigidBody still) => still.AddShapes(shapes, MassInertiaUpdateMode.Preserve);
+    private protected virtual void HasMoved() { }
+    private protected virtual void Leave() { }
 
     /// <summary>The body goes; a collider that stays stands still from now on.</summary>
     internal void BodyLeaves()
@@ -156,7 +177,10 @@ public abstract class Collider : Component
         seenVersion = Transform.Version;
         var place = PhysicsWorld.ToPhysics(Transform.Position);
         var turn = Transform.Rotation;
-        if ((place - ownBody.Position).LengthSquared() > PhysicsWorld.SamePlace * PhysicsWorld.SamePlace) ownBody.Position = place;
-        if (!Maths.IsSameTurn(turn, ownBody.Orientation.ToQuaternion())) ownBody.Orientation = turn.ToJitter();
+        bool isElsewhere = (place - ownBody.Position).LengthSquared() > PhysicsWorld.SamePlace * PhysicsWorld.SamePlace;
+        bool isTurned = !Maths.IsSameTurn(turn, ownBody.Orientation.ToQuaternion());
+        if (isElsewhere) ownBody.Position = place;
+        if (isTurned) ownBody.Orientation = turn.ToJitter();
+        if (IsAttached && (isElsewhere || isTurned)) HasMoved();
     }
 }

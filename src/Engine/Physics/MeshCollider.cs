@@ -1,54 +1,45 @@
 using System.Numerics;
 using Jitter2.Collision.Shapes;
+using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
 namespace Kestrava.Engine.Physics;
 
-/// <summary>Triangles made ready for physics; building one is slow and may be done on a worker thread. It serves one collider at a time.</summary>
-public sealed class CollisionMesh
-{
-    internal readonly RigidBodyShape[] Triangles;
-
-    /// <summary>What each triangle is made of, by the numbers of whoever reads it.</summary>
-    public readonly byte[] Surfaces;
-    public readonly Vector3 Size;
-
-    /// <summary>Fronts are clockwise seen from outside; only they are solid. Triangles without area are left out.</summary>
-    public CollisionMesh(ReadOnlySpan<Vector3> vertices, ReadOnlySpan<int> indices, ReadOnlySpan<byte> surfaces = default)
-    {
-        var places = new JVector[vertices.Length];
-        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
-        for (int i = 0; i < places.Length; i++)
-        {
-            places[i] = vertices[i].ToJitter();
-            (low, high) = (Vector3.Min(low, vertices[i]), Vector3.Max(high, vertices[i]));
-        }
-        Size = places.Length == 0 ? Vector3.Zero : high - low;
-        var solid = new List<int>(indices.Length);
-        var kinds = new List<byte>(surfaces.Length);
-        for (int i = 0; i + 2 < indices.Length; i += 3)
-        {
-            var (a, b, c) = (vertices[indices[i]], vertices[indices[i + 1]], vertices[indices[i + 2]]);
-            if (Vector3.Cross(b - a, c - a).LengthSquared() < 1e-8f) continue;
-            solid.AddRange([indices[i], indices[i + 1], indices[i + 2]]);
-            if (!surfaces.IsEmpty) kinds.Add(surfaces[i / 3]);
-        }
-        Surfaces = [.. kinds];
-        Triangles = [.. TriangleShape.CreateAllShapes(TriangleMesh.Create(places, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(solid), true))];
-    }
-}
-
-/// <summary>Ground, walls and everything else that stands still and has any form.</summary>
+/// <summary>Ground, walls and everything else that stands still and has any form. No body carries it.</summary>
 public sealed class MeshCollider : Collider
 {
+    SolidMesh? solid;
+
     public CollisionMesh? Mesh;
-    public override Vector3 LocalSize => Mesh?.Size ?? Vector3.Zero;
+    public override Vector3 LocalSize => Mesh is { Count: > 0 } ? Mesh.High - Mesh.Low : Vector3.Zero;
 
     internal override bool IsGround => true;
+    internal override bool IsAttached => solid is not null;
+    internal override JBoundingBox Box => solid!.WorldBoundingBox;
 
-    protected override void Build(List<RigidBodyShape> into, Vector3 scale)
+    private protected override bool IsEmpty => Mesh is not { Count: > 0 };
+
+    protected override void Build(List<RigidBodyShape> into, Vector3 scale) { }
+
+    private protected override void Join(RigidBody body)
     {
-        if (Mesh != null) into.AddRange(Mesh.Triangles);
+        solid = new(this, Mesh!, body);
+        PhysicsWorld.World.DynamicTree.AddProxy(solid, active: false);
+    }
+
+    private protected override void HasMoved()
+    {
+        solid!.Measure();
+        PhysicsWorld.World.DynamicTree.Update(solid);
+    }
+
+    /// <summary>The place on a front that is nearest to a point.</summary>
+    public override Vector3 ClosestPoint(Vector3 place) => IsAttached ? PhysicsWorld.ToScene(solid!.ClosestTo(PhysicsWorld.ToPhysics(place))) : place;
+
+    private protected override void Leave()
+    {
+        PhysicsWorld.World.DynamicTree.RemoveProxy(solid!);
+        solid = null;
     }
 
     /// <summary>What a triangle that a cast has hit is made of.</summary>

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Jitter2.Collision;
+using Jitter2.Collision.Shapes;
 using Jitter2.LinearMath;
 using Kestrava.Engine.Objects;
 
@@ -65,20 +66,14 @@ public static partial class PhysicsWorld
         direction = Numbers.Maths.SafeNormalize(direction);
         hit = default;
         if (direction == Vector3.Zero) return false;
-        // a ray that runs exactly through the edge between two triangles can slip past both, so a miss is tried again beside it
-        var beside = new Vector3(direction.Y + 0.3f, direction.Z - 0.2f, direction.X + 0.5f) * 0.0005f;
-        return Meets(from, direction, length, ref hit) || Meets(from + beside, direction, length, ref hit);
-    }
-
-    static bool Meets(Vector3 from, Vector3 direction, float length, ref CastHit hit)
-    {
+        SolidMesh.Reach = length;
         if (!World.DynamicTree.RayCast(
                 ToPhysics(from), direction.ToJitter(), length, beforeRay, afterRay, out var proxy, out var normal, out float distance)) return false;
         hit = new(ColliderOf(proxy!)!, from + direction * distance, normal.ToVector(), distance, TriangleOf(proxy!));
         return true;
     }
 
-    static int TriangleOf(IDynamicTreeProxy proxy) => proxy is Jitter2.Collision.Shapes.TriangleShape triangle ? triangle.Index : -1;
+    static int TriangleOf(IDynamicTreeProxy proxy) => proxy is SolidMesh ground ? ground.Met : -1;
 
     /// <summary>The first thing that a moving ball touches.</summary>
     public static bool SphereCast(
@@ -119,6 +114,7 @@ public static partial class PhysicsWorld
         direction = Numbers.Maths.SafeNormalize(direction);
         var place = ToPhysics(from);
         hit = default;
+        SolidMesh.Reach = length;
         if (!World.DynamicTree.SweepCast(shape, rotation.ToJitter(), place, direction.ToJitter(), length, beforeSweep, null,
                 out var proxy, out _, out var point, out var normal, out float distance)) return false;
         var collider = ColliderOf(proxy!)!;
@@ -172,18 +168,20 @@ public static partial class PhysicsWorld
     {
         near.Clear();
         var place = ToPhysics(centre);
-        World.DynamicTree.Query(near, new JBoundingBox(place - reach.ToJitter(), place + reach.ToJitter()));
+        var box = new JBoundingBox(place - reach.ToJitter(), place + reach.ToJitter());
+        World.DynamicTree.Query(near, box);
         int count = 0;
         foreach (var proxy in near)
         {
             if (count == into.Length) break;
-            if (!IsWanted(proxy) || proxy is not Jitter2.Collision.Shapes.RigidBodyShape candidate) continue;
-            var body = candidate.RigidBody!;
-            if (!NarrowPhase.Overlap(shape, candidate, rotation.ToJitter(), body.Orientation, place, body.Position)) continue;
+            if (!IsWanted(proxy) || !(proxy is SolidMesh ground ? ground.Overlaps(shape, rotation, place, box) : Overlaps((RigidBodyShape)proxy))) continue;
             var collider = ColliderOf(proxy)!;
             found.Add(collider);
             into[count++] = collider;
         }
         return count;
+
+        bool Overlaps(RigidBodyShape other) =>
+            NarrowPhase.Overlap(shape, other, rotation.ToJitter(), other.RigidBody!.Orientation, place, other.RigidBody.Position);
     }
 }

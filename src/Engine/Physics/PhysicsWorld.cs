@@ -40,19 +40,17 @@ public static partial class PhysicsWorld
         {
             Gravity = new(0, -PhysicsWorld.Gravity, 0),
             BroadPhaseFilter = new LayerFilter(),
-            NarrowPhaseFilter = new SolidFronts(),
+            NarrowPhaseFilter = null,
             SolveMode = SolveMode.Deterministic,
         };
         created.DynamicTree.Filter = static (a, b) => !StandStillTogether(a, b) && World.DefaultDynamicTreeFilter(a, b);
         return created;
     }
 
-    /// <summary>Triangles of ground beside one another: there are a hundred thousand such pairs, and nothing ever happens between them.</summary>
-    static bool StandStillTogether(IDynamicTreeProxy a, IDynamicTreeProxy b) =>
-        a is RigidBodyShape { RigidBody.MotionType: MotionType.Static } && b is RigidBodyShape { RigidBody.MotionType: MotionType.Static };
+    /// <summary>Walls and ground beside one another: nothing ever happens between them.</summary>
+    static bool StandStillTogether(IDynamicTreeProxy a, IDynamicTreeProxy b) => StandsStill(a) && StandsStill(b);
 
-    /// <summary>Makes room for so many triangles and other shapes at once; growing bit by bit would be felt while driving.</summary>
-    public static void Reserve(int shapes) => TreeReserve.Fill(World.DynamicTree, shapes);
+    static bool StandsStill(IDynamicTreeProxy proxy) => proxy is SolidMesh or RigidBodyShape { RigidBody.MotionType: MotionType.Static };
 
     internal static JVector ToPhysics(Vector3 scene) => (scene + Offset).ToJitter();
     internal static Vector3 ToScene(JVector place) => place.ToVector() - Offset;
@@ -63,7 +61,7 @@ public static partial class PhysicsWorld
     internal static void Add(Collider collider)
     {
         if (collider.Body == null) (collider.IsGround ? ground : still).Add(collider);
-        triggers.Add(collider);
+        if (!collider.IsGround) triggers.Add(collider);
     }
 
     internal static void Remove(Collider collider)
@@ -109,17 +107,24 @@ public static partial class PhysicsWorld
         foreach (var body in bodies) body.AfterShift(distance);
     }
 
-    internal static Collider? ColliderOf(IDynamicTreeProxy proxy) => proxy is RigidBodyShape { RigidBody: { } body } shape
-        ? body.Tag switch { Collider collider => collider, Rigidbody carrier => carrier.Find(shape), _ => null }
-        : null;
+    internal static Collider? ColliderOf(IDynamicTreeProxy proxy) => proxy switch
+    {
+        SolidMesh ground => ground.Collider,
+        RigidBodyShape { RigidBody: { } body } shape => body.Tag switch { Collider collider => collider, Rigidbody carrier => carrier.Find(shape), _ => null },
+        _ => null,
+    };
 
-    /// <summary>Who may touch whom: asked by the library for every pair whose boxes meet.</summary>
+    /// <summary>Who may touch whom: asked by the library for every pair whose boxes meet. What meets ground is done here at once.</summary>
     sealed class LayerFilter : IBroadPhaseFilter
     {
         public bool Filter(IDynamicTreeProxy proxyA, IDynamicTreeProxy proxyB)
         {
             if (ColliderOf(proxyA) is not { } a || ColliderOf(proxyB) is not { } b) return false;
-            return !a.IsTrigger && !b.IsTrigger && AreSolid(a, b);
+            if (a.IsTrigger || b.IsTrigger || !AreSolid(a, b)) return false;
+            if (proxyA is SolidMesh groundA) groundA.Push(World, (RigidBodyShape)proxyB);
+            else if (proxyB is SolidMesh groundB) groundB.Push(World, (RigidBodyShape)proxyA);
+            else return true;
+            return false;
         }
     }
 

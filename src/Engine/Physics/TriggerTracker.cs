@@ -40,24 +40,17 @@ sealed class TriggerTracker
     {
         step++;
         zoneBoxes.Clear();
-        foreach (var zone in zones) zoneBoxes.Add(BoxOf(zone));
+        foreach (var zone in zones) zoneBoxes.Add(zone.Box);
         for (int i = 0; i < movers.Count; i++)
         {
             var mover = movers[i];
-            var box = BoxOf(mover);
+            var box = mover.Box;
             for (int k = 0; k < zones.Count; k++)
                 if (Touch(zoneBoxes[k], box)) Meet(zones[k], mover);
             if (!mover.IsTrigger) continue; // thousands of loose things have nothing to tell one another
             for (int k = 0; k < movers.Count; k++)
                 if (k > i || k < i && !movers[k].IsTrigger) Meet(mover, movers[k]);
         }
-    }
-
-    static JBoundingBox BoxOf(Collider collider)
-    {
-        var box = collider.Shapes[0].WorldBoundingBox;
-        for (int i = 1; i < collider.Shapes.Count; i++) JBoundingBox.CreateMerged(box, collider.Shapes[i].WorldBoundingBox, out box);
-        return box;
     }
 
     /// <summary>What is no place, since its numbers are none, touches nothing.</summary>

@@ -17,8 +17,6 @@ namespace Kestrava.Game.World;
 /// </summary>
 public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 {
-    const int MostTriangles = 800_000; // that are solid at one time: behind a fast driver the land stays for some seconds
-
     enum ChunkState { Unloaded, Loading, Loaded }
 
     sealed class RuntimeChunk(ChunkStreamingManifest.ChunkEntry entry)
@@ -110,8 +108,6 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     }
 
     // ---- life
-
-    protected override void Created() => PhysicsWorld.Reserve(MostTriangles);
 
     protected override void Enabled()
     {
@@ -283,7 +279,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
             LeaveShaderLevels(chunk.Instance);
             StartRoutine(Clear(chunk.Instance));
         }
-        chunk.Instance = null;
+        (chunk.Instance, chunk.Bindings) = (null, null);
         Assets.Release(chunk.Handle);
         chunk.Handle = null;
         chunk.State = ChunkState.Unloaded;

@@ -1,0 +1,199 @@
+using System.Numerics;
+using Kestrava.Engine.Content;
+
+namespace Kestrava.Engine.Physics;
+
+/// <summary>
+/// Triangles that stand still, sorted into a tree of boxes. Sorting takes some milliseconds; what was written comes back sorted. Any number of
+/// colliders may share one.
+/// </summary>
+public sealed class CollisionMesh
+{
+    const int MostInLeaf = 4;     // triangles that the tree parts no further
+    const int Deepest = 32;       // levels of the tree
+    const float Thickness = 1e-4f; // metres by which a ray may miss a box: flat ground has flat ones
+
+    readonly Vector3[] corners;
+    readonly int[] indices;       // three for each triangle
+    readonly (Vector3 Low, Vector3 High)[] boxes; // box i holds the boxes 2i + 1 and 2i + 2; those of the last level are the leaves
+
+    /// <summary>What each triangle is made of, by the numbers of whoever reads it.</summary>
+    public readonly byte[] Surfaces;
+
+    /// <summary>Fronts are clockwise seen from outside; only they are solid. Triangles without area are left out.</summary>
+    public CollisionMesh(ReadOnlySpan<Vector3> vertices, ReadOnlySpan<int> triangles, ReadOnlySpan<byte> surfaces = default)
+    {
+        var known = new Dictionary<Vector3, int>(vertices.Length); // neighbours share their corners
+        var found = new List<int>(triangles.Length);
+        var kinds = new List<byte>(triangles.Length / 3);
+        for (int i = 0; i + 2 < triangles.Length; i += 3)
+        {
+            var (a, b, c) = (vertices[triangles[i]], vertices[triangles[i + 1]], vertices[triangles[i + 2]]);
+            if (Vector3.Cross(b - a, c - a).LengthSquared() < 1e-8f) continue;
+            found.AddRange([Find(a), Find(b), Find(c)]);
+            kinds.Add(surfaces.IsEmpty ? (byte)0 : surfaces[i / 3]);
+        }
+        corners = new Vector3[known.Count];
+        foreach (var (corner, index) in known) corners[index] = corner;
+        indices = [.. found];
+        boxes = new (Vector3, Vector3)[BoxesFor(Count)];
+        int[] order = [.. Enumerable.Range(0, Count)];
+        Sort(order, new float[Count], 0, Leaves);
+        indices = [.. order.SelectMany(i => found[(3 * i)..(3 * i + 3)])];
+        Surfaces = [.. order.Select(i => kinds[i])];
+        Wrap();
+
+        int Find(Vector3 corner)
+        {
+            if (!known.TryGetValue(corner, out int index)) known[corner] = index = known.Count;
+            return index;
+        }
+    }
+
+    CollisionMesh(BinaryReader file)
+    {
+        (corners, indices, Surfaces) = (file.ReadArray<Vector3>(), file.ReadArray<int>(), file.ReadArray<byte>());
+        boxes = new (Vector3, Vector3)[BoxesFor(Count)];
+        Wrap();
+    }
+
+    public static CollisionMesh Read(BinaryReader file) => new(file);
+
+    public void Write(BinaryWriter file)
+    {
+        file.WriteArray<Vector3>(corners);
+        file.WriteArray<int>(indices);
+        file.WriteArray<byte>(Surfaces);
+    }
+
+    public int Count => indices.Length / 3;
+    public Vector3 Low => boxes[0].Low;
+    public Vector3 High => boxes[0].High;
+
+    internal Triangle this[int triangle] =>
+        new(corners[indices[3 * triangle]], corners[indices[3 * triangle + 1]], corners[indices[3 * triangle + 2]]);
+
+    // ---- the tree
+
+    int Leaves => (boxes.Length + 1) / 2;
+    int FirstIn(int leaf) => (int)((long)leaf * Count / Leaves);
+
+    static int BoxesFor(int triangles) => 2 * (int)BitOperations.RoundUpToPowerOf2((uint)Math.Max(1, (triangles + MostInLeaf - 1) / MostInLeaf)) - 1;
+
+    /// <summary>One half of the leaves gets the triangles on one side, along the longest way.</summary>
+    void Sort(int[] order, float[] places, int fromLeaf, int toLeaf)
+    {
+        if (toLeaf - fromLeaf < 2) return;
+        int from = FirstIn(fromLeaf), to = FirstIn(toLeaf);
+        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        for (int i = from; i < to; i++) (low, high) = (Vector3.Min(low, this[order[i]].Middle), Vector3.Max(high, this[order[i]].Middle));
+        var size = high - low;
+        int axis = size.X >= size.Y && size.X >= size.Z ? 0 : size.Z >= size.Y ? 2 : 1;
+        for (int i = from; i < to; i++) places[i] = this[order[i]].Middle[axis];
+        places.AsSpan(from, to - from).Sort(order.AsSpan(from, to - from));
+        int middle = (fromLeaf + toLeaf) / 2;
+        Sort(order, places, fromLeaf, middle);
+        Sort(order, places, middle, toLeaf);
+    }
+
+    void Wrap()
+    {
+        for (int box = boxes.Length - 1; box >= 0; box--)
+        {
+            var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+            int leaf = box - Leaves + 1;
+            if (leaf < 0) (low, high) = (Vector3.Min(boxes[2 * box + 1].Low, boxes[2 * box + 2].Low), Vector3.Max(boxes[2 * box + 1].High, boxes[2 * box + 2].High));
+            else
+                for (int i = 3 * FirstIn(leaf); i < 3 * FirstIn(leaf + 1); i++)
+                    (low, high) = (Vector3.Min(low, corners[indices[i]]), Vector3.Max(high, corners[indices[i]]));
+            boxes[box] = (low, high);
+        }
+    }
+
+    /// <summary>All triangles whose boxes touch a box.</summary>
+    internal void Find(Vector3 low, Vector3 high, List<int> into)
+    {
+        Span<int> open = stackalloc int[Deepest];
+        int count = 0;
+        open[count++] = 0;
+        while (count > 0)
+        {
+            int box = open[--count];
+            if (!Touch(boxes[box].Low, boxes[box].High, low, high)) continue;
+            int leaf = box - Leaves + 1;
+            if (leaf < 0)
+            {
+                open[count++] = 2 * box + 2;
+                open[count++] = 2 * box + 1;
+                continue;
+            }
+            for (int i = FirstIn(leaf); i < FirstIn(leaf + 1); i++)
+            {
+                var (a, b, c) = this[i];
+                if (Touch(Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)), low, high)) into.Add(i);
+            }
+        }
+    }
+
+    static bool Touch(Vector3 lowA, Vector3 highA, Vector3 lowB, Vector3 highB) =>
+        Vector3.LessThanOrEqualAll(lowA, highB) && Vector3.LessThanOrEqualAll(lowB, highA);
+
+    /// <summary>The first triangle that something of a certain size meets on its way, or −1.</summary>
+    /// <param name="reach">in ways: how far to look, then how far it gets</param>
+    internal int FindFirst<T>(Vector3 from, Vector3 way, Vector3 halfSize, ref float reach, ref T mover) where T : struct, IMover
+    {
+        Span<(int Box, float Entry)> open = stackalloc (int, float)[Deepest];
+        int count = 0, first = -1;
+        var slowness = Vector3.One / Vector3.ConditionalSelect(Vector3.LessThan(Vector3.Abs(way), new(1e-12f)), new(1e-12f), way);
+        halfSize += new Vector3(Thickness);
+        open[count++] = (0, EntryTo(0));
+        while (count > 0)
+        {
+            var (box, entry) = open[--count];
+            if (entry > reach) continue;
+            int leaf = box - Leaves + 1;
+            if (leaf < 0)
+            {
+                (int Box, float Entry) near = (2 * box + 1, EntryTo(2 * box + 1)), far = (2 * box + 2, EntryTo(2 * box + 2));
+                if (near.Entry > far.Entry) (near, far) = (far, near);
+                open[count++] = far;
+                open[count++] = near;
+                continue;
+            }
+            for (int i = FirstIn(leaf); i < FirstIn(leaf + 1); i++)
+                if (mover.Meets(this[i], ref reach)) first = i;
+        }
+        return first;
+
+        float EntryTo(int box)
+        {
+            var (a, b) = ((boxes[box].Low - halfSize - from) * slowness, (boxes[box].High + halfSize - from) * slowness);
+            var (entries, exits) = (Vector3.Min(a, b), Vector3.Max(a, b));
+            float entry = MathF.Max(0, MathF.Max(entries.X, MathF.Max(entries.Y, entries.Z)));
+            return entry <= MathF.Min(exits.X, MathF.Min(exits.Y, exits.Z)) ? entry : float.PositiveInfinity;
+        }
+    }
+
+    /// <summary>Where the triangle beyond the nearest edge faces, if the point is near enough to that edge and there is one.</summary>
+    internal Vector3? FrontBeyondEdge(int triangle, Vector3 point, float within)
+    {
+        float nearest = within * within;
+        int edge = -1;
+        for (int i = 0; i < 3; i++)
+        {
+            var (from, to) = (corners[indices[3 * triangle + i]], corners[indices[3 * triangle + (i + 1) % 3]]);
+            float along = Math.Clamp(Vector3.Dot(point - from, to - from) / Vector3.DistanceSquared(from, to), 0, 1);
+            float distance = Vector3.DistanceSquared(point, from + along * (to - from));
+            if (distance < nearest) (nearest, edge) = (distance, i);
+        }
+        if (edge < 0) return null;
+        int a = indices[3 * triangle + edge], b = indices[3 * triangle + (edge + 1) % 3];
+        beside.Clear();
+        Find(Vector3.Min(corners[a], corners[b]), Vector3.Max(corners[a], corners[b]), beside);
+        foreach (int other in beside)
+            if (other != triangle && indices.AsSpan(3 * other, 3) is var its && its.Contains(a) && its.Contains(b)) return this[other].Front;
+        return null;
+    }
+
+    static readonly List<int> beside = [];
+}
