@@ -1,12 +1,13 @@
 using System.Numerics;
+using Kestrava.Baker.Places.Landmarks;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Places;
 
 /// <summary>
-/// What of a thing stops a car. Trunks are posts, houses are boxes, the other large things are as solid as they look from afar. Small
-/// things in streets stop nobody: they give way.
+/// What of a thing stops a car. Trunks are posts, houses and containers are boxes, the other large things are as solid as they look from afar.
+/// Small things in streets stop nobody: they give way.
 /// </summary>
 static class Obstacles
 {
@@ -17,9 +18,9 @@ static class Obstacles
     static readonly string[] trunks = ["oak", "fir", "poplar", "palm", "pole"];
     static readonly string[] large =
     [
-        "lighthouse", "crane", "container", "ship", "stand", "pits", "gantry", "tower", "hangar", "turbine", "church", "castle", "obelisk",
+        "lighthouse", "crane", "ship", "stand", "pits", "gantry", "tower", "hangar", "turbine", "church", "castle", "obelisk",
         "fuel station", "workshop", "wash", "paint booth", "showroom",
-        "rock", "wall", "sea wall", "kiosk", "truck", "column",
+        "wall", "sea wall", "kiosk", "truck", "column",
     ];
 
     public static void Add(string name, Level[] levels, Matrix4x4 pose, MeshBuilder barriers)
@@ -27,6 +28,8 @@ static class Obstacles
         string family = name.TrimEnd("0123456789 ".ToCharArray()).Replace(" corner", "");
         if (trunks.Contains(family)) AddTrunk(pose, barriers);
         else if (houses.Contains(family)) AddHouse(levels[^1].Mesh, pose, barriers);
+        else if (family == "rock") barriers.Append(Kit.Mirrored(Fields.Rock(name[^1] - '0', detail: 1)), pose);
+        else if (family == "container") AddBox(levels[^1].Mesh, pose, barriers);
         else if (large.Contains(family)) barriers.Append(levels[^1].Mesh, pose);
         else if (family.StartsWith("car ")) barriers.Box(new(-0.88f, 0.2f, -2.1f), new(0.88f, 1.3f, 2.1f), Surface.Steel, pose: pose);
         else if (family == "wheel") barriers.Box(new(-9, Deep, -6), new(9, 4, 7), Surface.Wall, pose: pose);
@@ -43,12 +46,21 @@ static class Obstacles
     /// <summary>The box round its walls and its plinth, or cars would roll under the floor and be held there; roofs stand over.</summary>
     static void AddHouse(MeshBuilder mesh, Matrix4x4 pose, MeshBuilder barriers)
     {
+        var (low, high) = BoxAround(mesh, below: 2.5f);
+        if (low.X < high.X) barriers.Box(low with { Y = -HouseBuilder.PlinthDepth }, high with { Y = HouseHeight }, Surface.Plaster, pose: pose);
+    }
+
+    static void AddBox(MeshBuilder mesh, Matrix4x4 pose, MeshBuilder barriers)
+    {
+        var (low, high) = BoxAround(mesh);
+        barriers.Box(low, high, Surface.Painted, pose: pose);
+    }
+
+    static (Vector3 Low, Vector3 High) BoxAround(MeshBuilder mesh, float below = float.MaxValue)
+    {
         Vector3 low = new(float.MaxValue), high = new(float.MinValue);
         foreach (var vertex in mesh.Vertices)
-        {
-            if (vertex.Position.Y > 2.5f) continue;
-            (low, high) = (Vector3.Min(low, vertex.Position), Vector3.Max(high, vertex.Position));
-        }
-        if (low.X < high.X) barriers.Box(low with { Y = -HouseBuilder.PlinthDepth }, high with { Y = HouseHeight }, Surface.Plaster, pose: pose);
+            if (vertex.Position.Y <= below) (low, high) = (Vector3.Min(low, vertex.Position), Vector3.Max(high, vertex.Position));
+        return (low, high);
     }
 }

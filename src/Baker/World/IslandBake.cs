@@ -23,7 +23,7 @@ public static class IslandBake
         "src/Baker/Roadside/Props.cs", "src/Game/Roadside/RoadsidePlaces.cs",
         "src/Game/World/ChunkData.cs", "src/Game/Settings/Quality/ShaderDowngradeRuntime.cs", "src/Game/Settings/Quality/ShaderDowngradeTwin.cs", "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs",
         "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/InstancedPropLibrary.cs",
-        "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Engine/Drawing/Mesh.cs",
+        "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Engine/Drawing/Mesh.cs", "src/Engine/Physics/CollisionMesh.cs",
         "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs",
         "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
 
@@ -120,7 +120,7 @@ public static class IslandBake
     {
         var ground = ChunkWriter.ToMesh(chunk[Detail.Near], chunk.Corner);
         ChunkData.Write(file, bakeId, ground, [.. stock.Near(chunk).Select(place => place.From(chunk.Corner))],
-            [.. stock.Lamps(chunk).Select(lamp => lamp.From(chunk.Corner))], ChunkWriter.Solids(chunk));
+            [.. stock.Lamps(chunk).Select(lamp => lamp.From(chunk.Corner))], ChunkWriter.ToSolid(ChunkWriter.Solids(chunk)));
     }
 
     /// <summary>One row of the blocks that are seen from afar.</summary>

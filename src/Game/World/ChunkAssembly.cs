@@ -10,7 +10,7 @@ static class ChunkAssembly
 {
     public static IEnumerable<Action<ChunkRuntimeBindings>> Pieces(ChunkData data, InstancedPropLibrary? library)
     {
-        foreach (var solid in data.Solids) yield return chunk => chunk.Object.Add<MeshCollider>(ground => ground.Mesh = solid);
+        yield return chunk => chunk.Object.Add<MeshCollider>(ground => ground.Mesh = data.Solid);
         yield return chunk => chunk.Add(chunk.Object.Add<MeshRenderer>(ground => ground.Mesh = data.Ground));
         if (library is not null)
             foreach (var kind in data.Things.GroupBy(thing => thing.Kind))

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
@@ -12,31 +11,21 @@ public sealed class ChunkData
     public ThingPlace[] Things { get; init; } = [];
     public LampPlace[] Lamps { get; init; } = [];
 
-    /// <summary>What one drives on and bumps into, in parts that physics takes in one at a time.</summary>
-    public CollisionMesh[] Solids { get; init; } = [];
+    /// <summary>What one drives on and bumps into.</summary>
+    public CollisionMesh? Solid { get; init; }
 
     /// <summary>Why its file cannot be read, or null.</summary>
     public string? Fault { get; private init; }
 
     public static ChunkData Unreadable(string fault) => new() { Fault = fault };
 
-    /// <summary>A part of the solid ground as the file keeps it.</summary>
-    public sealed record SolidPart(Vector3[] Corners, int[] Indices, byte[] Surfaces);
-
-    public static void Write(BinaryWriter file, uint bakeId, Mesh ground, ThingPlace[] things, LampPlace[] lamps,
-        IReadOnlyCollection<SolidPart> solids)
+    public static void Write(BinaryWriter file, uint bakeId, Mesh ground, ThingPlace[] things, LampPlace[] lamps, CollisionMesh solid)
     {
         file.Write(bakeId);
         ground.Write(file);
         file.WriteArray<ThingPlace>(things);
         file.WriteArray<LampPlace>(lamps);
-        file.Write(solids.Count);
-        foreach (var part in solids)
-        {
-            file.WriteArray<Vector3>(part.Corners);
-            file.WriteArray<int>(part.Indices);
-            file.WriteArray<byte>(part.Surfaces);
-        }
+        solid.Write(file);
     }
 
     /// <summary>Takes some milliseconds: call it on a worker thread.</summary>
@@ -48,8 +37,7 @@ public sealed class ChunkData
             Ground = Mesh.Read(file),
             Things = file.ReadArray<ThingPlace>(),
             Lamps = file.ReadArray<LampPlace>(),
-            Solids = [.. Enumerable.Range(0, file.ReadInt32()).Select(_ => new CollisionMesh(file.ReadArray<Vector3>(),
-                file.ReadArray<int>(), file.ReadArray<byte>()))],
+            Solid = CollisionMesh.Read(file),
         };
     }
 }

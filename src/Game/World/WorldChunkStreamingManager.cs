@@ -277,23 +277,12 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (chunk.Instance != null)
         {
             LeaveShaderLevels(chunk.Instance);
-            StartRoutine(Clear(chunk.Instance));
+            chunk.Instance.Destroy();
         }
         (chunk.Instance, chunk.Bindings) = (null, null);
         Assets.Release(chunk.Handle);
         chunk.Handle = null;
         chunk.State = ChunkState.Unloaded;
-    }
-
-    /// <summary>Takes the ground away part by part; all at once it would cost a hitch.</summary>
-    IEnumerator<Wait> Clear(SceneObject instance)
-    {
-        foreach (var component in instance.AllComponents.ToArray())
-        {
-            component.Destroy();
-            if (component is MeshCollider) yield return Wait.NextFrame;
-        }
-        instance.Destroy();
     }
 
     SceneObject StreamRoot

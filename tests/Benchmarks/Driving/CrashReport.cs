@@ -77,7 +77,7 @@ static class CrashReport
             using var file = PackedFile.Open(Path.Combine(Storage.BakedFolder, entry.address));
             var chunk = new SceneObject(entry.address);
             chunk.Transform.Position = corner;
-            foreach (var solid in ChunkData.Read(file, manifest.bakeId).Solids) chunk.Add<MeshCollider>(ground => ground.Mesh = solid);
+            chunk.Add<MeshCollider>(ground => ground.Mesh = ChunkData.Read(file, manifest.bakeId).Solid);
         }
     }
 }

@@ -56,10 +56,10 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     {
         string path = Path.Combine(Storage.BakedFolder, address);
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        var square = new ChunkData.SolidPart([new(0, 0, 0), new(0, 0, Size), new(Size, 0, Size), new(Size, 0, 0)], [0, 1, 2, 0, 2, 3],
+        var square = new CollisionMesh([new(0, 0, 0), new(0, 0, Size), new(Size, 0, Size), new(Size, 0, 0)], [0, 1, 2, 0, 2, 3],
             [1, 2]);
         using var file = new BinaryWriter(File.Create(path));
-        PackedFile.Write(file, packed => ChunkData.Write(packed, bake, Solids.Box(new(1), Surface.Asphalt), [], [], [square]));
+        PackedFile.Write(file, packed => ChunkData.Write(packed, bake, Solids.Box(new(1), Surface.Asphalt), [], [], square));
     }
 
     void Run(float seconds)

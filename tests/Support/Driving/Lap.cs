@@ -151,7 +151,7 @@ public sealed class Lap
             using var file = PackedFile.Open(Path.Combine(Storage.BakedFolder, entry.address));
             var chunk = new SceneObject(entry.address);
             chunk.Transform.Position = corner - origin;
-            foreach (var solid in ChunkData.Read(file, manifest.bakeId).Solids) chunk.Add<MeshCollider>(ground => ground.Mesh = solid);
+            chunk.Add<MeshCollider>(ground => ground.Mesh = ChunkData.Read(file, manifest.bakeId).Solid);
 
             bool IsNear(Vector3 point) => point.X > corner.X - Surroundings && point.X < corner.X + size + Surroundings
                 && point.Z > corner.Z - Surroundings && point.Z < corner.Z + size + Surroundings;

@@ -3,7 +3,6 @@ using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.Navigation;
-using Kestrava.Game.World;
 
 namespace Kestrava.Baker.World.Driving;
 
@@ -28,21 +27,15 @@ public sealed class DriveCheck
     public void Add(Chunk chunk)
     {
         var corner = new Vector3(chunk.Corner.X + Plan.Origin.X, 0, chunk.Corner.Y + Plan.Origin.Y);
-        foreach (var part in ChunkWriter.Solids(chunk)) Add(corner, part);
-    }
-
-    void Add(Vector3 corner, ChunkData.SolidPart part)
-    {
-        for (int i = 0; i < part.Indices.Length; i += 3)
+        foreach (var solid in ChunkWriter.Solids(chunk))
         {
-            Vector3 a = corner + part.Corners[part.Indices[i]], b = corner + part.Corners[part.Indices[i + 1]],
-                c = corner + part.Corners[part.Indices[i + 2]];
+            var (a, b, c) = (corner + solid.A, corner + solid.B, corner + solid.C);
             Vector3 low = Vector3.Min(a, Vector3.Min(b, c)) / Cell, high = Vector3.Max(a, Vector3.Max(b, c)) / Cell;
             for (int x = (int)low.X; x <= (int)high.X; x++)
                 for (int z = (int)low.Z; z <= (int)high.Z; z++)
                 {
                     if (!cells.TryGetValue((x, z), out var here)) cells[(x, z)] = here = [];
-                    here.Add((a, b, c, part.Surfaces[i / 3]));
+                    here.Add((a, b, c, solid.Surface));
                 }
         }
     }
