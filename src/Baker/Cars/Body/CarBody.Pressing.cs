@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
+using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Baker.Cars.Body;
 
@@ -44,7 +45,7 @@ sealed partial class CarBody
             if (share == 0) continue;
             var away = p - new Vector3(p.X, design.WheelRadius, p.Z > 0 ? design.FrontAxle : design.RearAxle);
             var slope = -Vector3.Normalize(away) * step * 6 * share * (1 - share) / width;
-            skin.Points[i] = p with { X = p.X + step * share * share * (3 - 2 * share) };
+            skin.Points[i] = p with { X = p.X + step * Maths.SmoothStep(share) };
             skin.Normals[i] = Tilted(n, slope, Vector3.UnitX);
         }
     }
@@ -62,8 +63,8 @@ sealed partial class CarBody
         {
             var p = skin.Points[i];
             if (p.Z > design.BackBase + 0.06f || p.Y < design.BeltRear - 0.12f) continue;
-            float off = (p.X - SeatAcross) / halfWidth, along = Math.Clamp((p.Z - end) / (design.BackBase - end), 0, 1);
-            skin.Points[i] = p with { Y = p.Y + height * along * along * (3 - 2 * along) * MathF.Exp(-off * off * off * off) };
+            float off = (p.X - SeatAcross) / halfWidth, along = (p.Z - end) / (design.BackBase - end);
+            skin.Points[i] = p with { Y = p.Y + height * Maths.SmoothStep(along) * MathF.Exp(-off * off * off * off) };
         }
     }
 
@@ -123,7 +124,7 @@ sealed partial class CarBody
             if (share == 0 || at <= from || at >= to) continue;
             float off = Off(p), end = Math.Clamp((crossesMiddle ? to - at : MathF.Min(at - from, to - at)) / fold.Fade, 0, 1);
             float away = MathF.Abs(off) / (off > 0 ? fold.Above : fold.Below);
-            float height = fold.Height * share * end * end * (3 - 2 * end) * MathF.Exp(-away);
+            float height = fold.Height * share * Maths.SmoothStep(end) * MathF.Exp(-away);
             // the normal follows from the slope, which turns over between the two edges; asked of the triangles, it would make reflections
             // tremble
             float slope = float.Lerp(1 / fold.Below, -1 / fold.Above, Math.Clamp((off + edge) / (2 * edge), 0, 1));

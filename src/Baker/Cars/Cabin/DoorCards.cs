@@ -3,6 +3,7 @@ using Kestrava.Baker.Cars.Body;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Baker.Cars.Cabin;
 
@@ -61,7 +62,7 @@ sealed class DoorCards
             float z = float.Lerp(back, front, column / (columns - 1f)), top = lines.Belt[z] + 0.004f;
             // the armrest fades out towards the hinges
             float share = Math.Clamp((front - z) / 0.22f, 0, 1) * Math.Clamp((z - back) / 0.06f, 0, 1);
-            return At(z, float.Lerp(top, low(z), row / (rows - 1f)), armrest * share * share * (3 - 2 * share));
+            return At(z, float.Lerp(top, low(z), row / (rows - 1f)), armrest * Maths.SmoothStep(share));
         }, Tolerance).Inverted();
     }
 

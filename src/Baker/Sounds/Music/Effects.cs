@@ -1,3 +1,4 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Baker.Sounds.Music;
@@ -54,8 +55,7 @@ static class Effects
             int start = Rate.Samples(tempo.SecondsAt(kick)) - 200; // down just before the kick, without a click
             for (int i = 0; i < length; i++)
             {
-                float rising = (float)i / length;
-                float down = Math.Min(1, i / 250f) * (1 - rising * rising * (3 - 2 * rising));
+                float down = Math.Min(1, i / 250f) * (1 - Maths.SmoothStep((float)i / length));
                 int at = (start + i + level.Length) % level.Length;
                 level[at] = Math.Min(level[at], 1 - depth * down);
             }

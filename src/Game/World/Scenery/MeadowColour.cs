@@ -13,8 +13,7 @@ public static class MeadowColour
     /// <param name="world">x and z</param>
     public static Vector3 At(Vector2 world)
     {
-        float dryness = 0.6f * Maths.Noise(world.X / 85, world.Y / 85) + 0.4f * Maths.Noise(world.X / 19 + 300, world.Y / 19),
-            t = Math.Clamp((dryness - 0.28f) / 0.64f, 0, 1);
-        return Vector3.Lerp(lush, dry, t * t * (3 - 2 * t));
+        float dryness = 0.6f * Maths.Noise(world.X / 85, world.Y / 85) + 0.4f * Maths.Noise(world.X / 19 + 300, world.Y / 19);
+        return Vector3.Lerp(lush, dry, Maths.SmoothStep((dryness - 0.28f) / 0.64f));
     }
 }
