@@ -41,6 +41,7 @@ public static class GameLoop
         Renderer.Reset();
         Assets.Reset();
         SceneLoader.Reset();
+        Statics.Reset();
     }
 
     public static void Step(float frameTime)

@@ -29,7 +29,6 @@ public static class GameStart
     /// <summary>Scenes by name. Another first scene than the usual one helps to look at a place or a screen alone.</summary>
     public static void Begin(string? scene = null)
     {
-        Statics.Reset();
         RichText.Icons = Icons.InTexts;
         AppPlatformRuntimeRoot.Bootstrap();
         CarShaderDowngradeBinder.Init();

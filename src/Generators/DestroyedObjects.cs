@@ -42,7 +42,7 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
                 (ComparedWithNull(comparison), "=="),
             _ => (null, ""),
         };
-        if (tested is null || context.Operation is IConditionalAccessOperation { Operation: var only } && IsTrulyNull(only)) return;
+        if (tested is null || IsTrulyNull(context.Operation)) return;
         if (disguises.IsEngineObject(tested))
         {
             if (what != "==") Report(Problems.DestroyedObject, what, tested.Name);
@@ -53,9 +53,15 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
             context.ReportDiagnostic(Diagnostic.Create(problem, context.Operation.Syntax.GetLocation(), words));
     }
 
-    /// <summary>The instance of a type of which there is only one: it is no object any more once that one is destroyed.</summary>
-    static bool IsTrulyNull(IOperation operation) =>
-        operation is IPropertyReferenceOperation { Property: { IsStatic: true, Name: "Instance" } property }
+    /// <summary>It looks at the instance of a type of which there is only one, which is no object any more once that one is destroyed.</summary>
+    static bool IsTrulyNull(IOperation test) =>
+        test switch
+        {
+            IConditionalAccessOperation access => access.Operation,
+            ICoalesceOperation coalesce => coalesce.Value,
+            IPatternOperation { Parent: IIsPatternOperation question } => question.Value,
+            _ => null,
+        } is IPropertyReferenceOperation { Property: { IsStatic: true, Name: "Instance" } property }
         && property.ContainingType.GetAttributes().Any(static attribute => attribute.AttributeClass?.Name == "OnlyOneAttribute");
 
     static ITypeSymbol? ComparedWithNull(IBinaryOperation comparison)

@@ -17,7 +17,7 @@ public sealed class HouseTests
     static readonly string[][] storeys =
     [
         ["Foundation"],
-        ["Interface", "Saves", "Catalogues", "CarValues", "Economy", "Progression", "Settings", "Analytics", "Backend"],
+        ["Interface", "Saves", "Catalogues", "CarValues", "Economy", "Progression", "Settings", "Analytics", "Adverts", "Backend"],
         ["World", "Navigation", "Driving", "CarLooks", "Liveries", "Vehicles", "Characters", "Cameras", "Sounds"],
         ["Sessions", "Social", "Events", "Roadside", "Garage", "Workshop", "Hud", "Menus"],
         ["Scenes", ""],
@@ -38,6 +38,7 @@ public sealed class HouseTests
         ["Vehicles.CarTemplate"] = "lists what belongs to a car",
         ["Characters.CharacterTemplate"] = "lists what belongs to a person",
         ["World.MapLayoutData"] = "lists what stands in the world",
+        ["Adverts.AdvertScreen"] = "shows the posters that hang beside the roads",
         ["Driving.CarManager"] = "knocks over what stands in the way",
         ["Driving.Condition.FuelSystem"] = "has the dry car towed to a station",
     };

@@ -1,6 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Menus;

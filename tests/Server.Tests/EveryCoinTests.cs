@@ -229,7 +229,6 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
     {
         seat.Game.Do(static (string[] words) =>
         {
-            Statics.Reset();
             (Storage.DataFolder, APIManager.ServerAddress) = (words[0], words[1]);
             new SceneObject("Account").Add<APIManager>();
             new SceneObject("News").Add<NotificationManager>();

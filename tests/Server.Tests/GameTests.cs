@@ -1,4 +1,3 @@
-using Kestrava.Tests;
 using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
@@ -20,6 +19,7 @@ using Kestrava.Game.Social.Clans;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
+using Kestrava.Tests;
 using Microsoft.Data.Sqlite;
 using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
 
@@ -346,7 +346,6 @@ public sealed class GameTests : Town, IDisposable
     {
         Storage.DataFolder = saves;
         GameLoop.Begin();
-        Statics.Reset();
         signals.Clear();
         NetworkCoordinationBus.SignalRaised += (signal, _) => signals.Add(signal);
         APIManager.ServerAddress = server;

@@ -1,7 +1,6 @@
 using System.Reflection;
 using System.Runtime.CompilerServices;
 using System.Runtime.Loader;
-using System.Text.Json;
 using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Realtime;
@@ -96,16 +95,14 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
 /// </summary>
 public sealed class PeerWorld : IDisposable
 {
-    readonly Copies copies = new();
+    static readonly Stack<Copies> free = []; // compiling a game takes longer than most tests, so the next one gets what this one leaves
+
+    readonly Copies copies = free.TryPop(out var used) ? used : new();
     SynchronizationContext? mainThread;
 
-    public PeerWorld()
-    {
-        copies.LoadWithReferences(typeof(PeerWorld).Assembly.GetName());
-        Begin();
-    }
+    public PeerWorld() => Begin();
 
-    /// <summary>Also again: as if the program had been killed, with all that it was about to do. The caller resets the game's own statics.</summary>
+    /// <summary>Also again: as if the program had been killed, with all that it was about to do.</summary>
     public void Begin()
     {
         mainThread = null;
@@ -125,12 +122,9 @@ public sealed class PeerWorld : IDisposable
 
     public void Dispose()
     {
-        copies.Unload();
-        forgetTypes(null); // or Json keeps the whole game for the sake of its types
+        Begin(); // lets go of what it held
+        free.Push(copies);
     }
-
-    static readonly Action<Type[]?> forgetTypes = typeof(JsonSerializerOptions).Assembly.GetType("System.Text.Json.JsonSerializerOptionsUpdateHandler")!
-        .GetMethod("ClearCache")!.CreateDelegate<Action<Type[]?>>();
 
     object? Call(Delegate code, params object?[] arguments)
     {
@@ -149,9 +143,11 @@ public sealed class PeerWorld : IDisposable
     }
 
     /// <summary>The game's libraries once more; everything below them is shared.</summary>
-    sealed class Copies() : AssemblyLoadContext("peer", isCollectible: true)
+    sealed class Copies : AssemblyLoadContext
     {
         static readonly string protocol = typeof(Room).Assembly.GetName().Name!;
+
+        public Copies() : base("peer") => LoadWithReferences(typeof(PeerWorld).Assembly.GetName());
 
         static bool IsCopied(AssemblyName name) => name.Name!.StartsWith("Kestrava") && name.Name != protocol;
 
@@ -159,7 +155,7 @@ public sealed class PeerWorld : IDisposable
             IsCopied(name) ? LoadFromAssemblyPath(Path.Combine(AppContext.BaseDirectory, $"{name.Name}.dll")) : null;
 
         /// <summary>All at once, so that every networked type is known before the first message.</summary>
-        public void LoadWithReferences(AssemblyName name)
+        void LoadWithReferences(AssemblyName name)
         {
             if (!IsCopied(name) || Assemblies.Any(copy => copy.GetName().Name == name.Name)) return;
             var copy = LoadFromAssemblyName(name);

@@ -28,7 +28,7 @@ sealed class ComponentKind
     ComponentKind(Type type)
     {
         Order = type.GetCustomAttribute<ExecutionOrderAttribute>(inherit: true)?.Order ?? 0;
-        Throne = type.GetCustomAttribute<OnlyOneAttribute>() is { } only ? new(only.NewestStays) : null;
+        Throne = type.GetCustomAttribute<OnlyOneAttribute>() is { } rule ? new(rule) : null;
         StepsPhysics = Overrides(type, nameof(Component.PhysicsStep));
         HasFrame = Overrides(type, nameof(Component.Frame));
         HasLateFrame = Overrides(type, nameof(Component.LateFrame));

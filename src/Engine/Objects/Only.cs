@@ -1,13 +1,32 @@
+using System.Globalization;
+
 namespace Kestrava.Engine.Objects;
 
-/// <summary>
-/// There is one of these in the game at a time, and <see cref="Only{T}"/> knows it from just before its Created until after its Destroyed. A second
-/// one destroys its object before it begins; with <paramref name="newestStays"/> it takes the older one's place instead.
-/// </summary>
-[AttributeUsage(AttributeTargets.Class)]
-public sealed class OnlyOneAttribute(bool newestStays = false) : Attribute
+/// <summary>What becomes of a second one of a kind of which there is only one. Whatever it is, it happens before the second one's Created.</summary>
+public enum Second
 {
-    public bool NewestStays { get; } = newestStays;
+    /// <summary>It is destroyed with its whole object.</summary>
+    Goes,
+
+    /// <summary>It is destroyed; its object stays, with all else that is on it.</summary>
+    GoesAlone,
+
+    /// <summary>It stays where it is, switched off.</summary>
+    Rests,
+
+    /// <summary>It takes the older one's place, which goes on without it.</summary>
+    TakesOver,
+}
+
+/// <summary>
+/// There is one of these in the game at a time, and <see cref="Only{T}"/> knows it from just before its Created until after its Destroyed.
+/// </summary>
+/// <param name="warning">written when there is a second one, whose name stands for {0}</param>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class OnlyOneAttribute(Second second = Second.Goes, string? warning = null) : Attribute
+{
+    public Second Second { get; } = second;
+    public string? Warning { get; } = warning;
 }
 
 /// <summary>The living one of a type marked with <see cref="OnlyOneAttribute"/>, or truly null, so <c>?.</c> may follow.</summary>
@@ -19,22 +38,33 @@ public static class Only<T> where T : Component
 }
 
 /// <summary>The place that only one component of a type can have.</summary>
-sealed class Throne(bool newestStays)
+sealed class Throne(OnlyOneAttribute rule)
 {
     Component? holder;
 
     public Component? Holder => holder is { IsGone: false } ? holder : null;
 
-    /// <summary>False for a second one, which goes.</summary>
+    /// <summary>False for a second one that is not to begin.</summary>
     public bool Admits(Component component)
     {
-        if (Holder is { } other && !ReferenceEquals(other, component) && !newestStays)
+        if (Holder is { } other && !ReferenceEquals(other, component))
         {
-            component.Object.Destroy();
-            return false;
+            if (rule.Warning is { } warning) Log.Warn(string.Format(CultureInfo.InvariantCulture, warning, component.Name));
+            if (rule.Second != Second.TakesOver)
+            {
+                SendAway(component);
+                return false;
+            }
         }
         holder = component;
         return true;
+    }
+
+    void SendAway(Component component)
+    {
+        if (rule.Second == Second.Goes) component.Object.Destroy();
+        else if (rule.Second == Second.GoesAlone) component.Destroy();
+        else component.IsEnabled = false;
     }
 
     public void Clear() => holder = null;

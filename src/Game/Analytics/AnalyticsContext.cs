@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Foundation;
 

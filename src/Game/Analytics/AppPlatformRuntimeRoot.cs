@@ -54,10 +54,7 @@ public sealed class AppPlatformRuntimeRoot : Component
         Log.Faulted += CrashReportingService.RecordException;
     }
 
-    protected override void Started()
-    {
-        if (Instance == this) StartRoutine(StartPlatform());
-    }
+    protected override void Started() => StartRoutine(StartPlatform());
 
     protected override void Destroyed()
     {

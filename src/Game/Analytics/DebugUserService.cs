@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
@@ -39,7 +40,7 @@ public static class DebugUserService
     static void TryEvaluate()
     {
         if (!_hasProfileReady || !LiveConfigService.HasCompletedStartupLoad) return;
-        string device = APIManager.Instance != null ? APIManager.Instance.DeviceId : "";
+        string device = APIManager.Instance?.DeviceId ?? "";
         string[] listed = LiveConfigService.GetString(GameConfigs.DebugUserAllowlist.Key).Split(Separators, StringSplitOptions.RemoveEmptyEntries);
         bool isDebugUser = device != "" && listed.Contains(device);
         bool isNews = !IsEvaluated || isDebugUser != IsDebugUser;

@@ -23,7 +23,7 @@ public sealed partial class APIManager
 
     /// <summary>What the server said last, while somebody is logged in.</summary>
     public static UserProfile? CurrentUserProfile { get; private set; }
-    public static int OnlinePlayerCount => Instance != null ? Instance.onlinePlayerCount : 0;
+    public static int OnlinePlayerCount => Instance?.onlinePlayerCount ?? 0;
 
     // ---- after each login
 

@@ -16,7 +16,7 @@ public sealed partial class APIManager
     CancellationTokenSource? reconnecting;
 
     /// <summary>The session manager forbids it while it puts a broken session in order.</summary>
-    public static bool IsRealtimeReconnectAllowed => Instance != null && Instance._realtimeReconnectAllowed;
+    public static bool IsRealtimeReconnectAllowed => Instance?._realtimeReconnectAllowed == true;
     public void SetRealtimeReconnectAllowed(bool allowed) => _realtimeReconnectAllowed = allowed;
 
     bool IsReconnectEpisodeActive => reconnecting is not null;

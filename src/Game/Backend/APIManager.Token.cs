@@ -25,7 +25,7 @@ public sealed partial class APIManager
         public TokenInfo? Token { get; set; }
     }
 
-    public static bool IsLoggedIn => Instance != null && Instance.HasAuthTokenLifetime(0);
+    public static bool IsLoggedIn => Instance?.HasAuthTokenLifetime(0) == true;
 
     /// <summary>Also with a token that has run out, as after a night with the lid closed: whoever needs one renews it.</summary>
     internal bool HasSession => !string.IsNullOrEmpty(_authToken);

@@ -63,10 +63,7 @@ public sealed partial class APIManager : Component
 
     protected override void Quitting() => ShutDown();
 
-    protected override void Destroyed()
-    {
-        if (Instance == this) ShutDown();
-    }
+    protected override void Destroyed() => ShutDown();
 
     void ShutDown()
     {

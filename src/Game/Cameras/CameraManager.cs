@@ -10,7 +10,7 @@ namespace Kestrava.Game.Cameras;
 /// <summary>
 /// Chooses what is seen in the world. A car has numbered views: −1 follows it from behind, the others are the places on it from which one can look.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed class CameraManager : Component
 {
     const int FollowView = -1;

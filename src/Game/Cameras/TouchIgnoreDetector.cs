@@ -9,21 +9,15 @@ namespace Kestrava.Game.Cameras;
 /// Which touches belong to the camera. A finger that came down on a button never turns the view, wherever it slides; one that came down on the
 /// world keeps turning it, also across buttons.
 /// </summary>
+[OnlyOne(Second.Rests)]
 public sealed class TouchIgnoreDetector : Component
 {
     readonly HashSet<long> touchesOverUI = [];
 
-    public static TouchIgnoreDetector? Instance { get; private set; }
+    public static TouchIgnoreDetector? Instance => Only<TouchIgnoreDetector>.Living;
 
     /// <summary>Phones and tablets; a desktop has its mouse.</summary>
-    public bool UseTouchDeviceInput { get; private set; }
-
-    protected override void Created()
-    {
-        if (Instance != null) return;
-        Instance = this;
-        UseTouchDeviceInput = OperatingSystem.IsAndroid() || OperatingSystem.IsIOS();
-    }
+    public bool UseTouchDeviceInput => OperatingSystem.IsAndroid() || OperatingSystem.IsIOS();
 
     protected override void Frame()
     {

@@ -12,7 +12,7 @@ namespace Kestrava.Game.Cameras;
 /// The one camera through which the world is seen. It hosts one mode at a time, asks it for its pose, blends when the mode changes, and adds the
 /// short shakes of a drive.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
 {
     [Needed] public Camera cam = null!;

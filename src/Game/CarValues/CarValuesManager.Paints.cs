@@ -1,5 +1,6 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Saves;
 
@@ -102,7 +103,7 @@ public sealed partial class CarValuesManager
         return TryGetPlateTemplateDatabase() is { } designs && designs.GetTemplateByNetId(id) is null ? 0 : id;
     }
 
-    public static PlateTemplateDatabase? TryGetPlateTemplateDatabase() => VinylSceneController.PlateTemplates;
+    public static PlateTemplateDatabase? TryGetPlateTemplateDatabase() => References.PlateTemplateDatabase;
 
     /// <summary>For a plate that nobody has chosen yet; 0 until the player's country is known.</summary>
     public static int ResolvePreviewLicensePlateTemplateId() =>
@@ -113,7 +114,7 @@ public sealed partial class CarValuesManager
     /// <summary>What a plate says until its owner writes something else, as its design wants it.</summary>
     public static VinylDecalData?[] NewPlateText(int templateId)
     {
-        if (VinylSceneController.Vinyls?.GetFirstTextVinyl() is not { } words) return [];
+        if (References.VinylDatabase?.GetFirstTextVinyl() is not { } words) return [];
         var design = TryGetPlateTemplateDatabase()?.GetTemplateByNetId(templateId) ?? new(0, "", "");
         return [new()
         {

@@ -10,7 +10,7 @@ public sealed class CarRegistryHolder : Component
     [Needed] public CarRegistry carRegistry = null!;
 
     public static CarRegistryHolder? Instance => Only<CarRegistryHolder>.Living;
-    public static CarRegistry? Registry => Instance != null ? Instance.carRegistry : null;
+    public static CarRegistry? Registry => Instance?.carRegistry;
 
     public static IReadOnlyList<CarScriptableData?> GetCarList() => Registry?.Cars ?? [];
     public static int GetCarCount() => Registry?.Count ?? 0;

@@ -31,12 +31,13 @@ public sealed class CharacterRegistry
 }
 
 /// <summary>Gives everybody the one list of characters, for as long as it stands in a scene.</summary>
+[OnlyOne(Second.Rests)]
 public sealed class CharacterRegistryHolder : Component
 {
     public CharacterRegistry? characterRegistry;
 
-    public static CharacterRegistryHolder? Instance { get; private set; }
-    public static CharacterRegistry? Registry => Instance != null ? Instance.characterRegistry : null;
+    public static CharacterRegistryHolder? Instance => Only<CharacterRegistryHolder>.Living;
+    public static CharacterRegistry? Registry => Instance?.characterRegistry;
 
     public static List<CharacterModelData?> GetCharacterList() => [.. Registry?.Characters ?? []];
     public static int GetCharacterCount() => Registry?.Count ?? 0;
@@ -51,7 +52,6 @@ public sealed class CharacterRegistryHolder : Component
 
     protected override void Created()
     {
-        if (Instance == null) Instance = this;
         if (characterRegistry is null) GameLog.Error("[CharacterRegistryHolder] CharacterRegistry reference is not assigned!");
     }
 }

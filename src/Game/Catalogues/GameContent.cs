@@ -15,7 +15,7 @@ public sealed class GameContent
     public readonly CarRegistry Cars = new();
     public readonly UpgradeDatabase Upgrades;
     public readonly StoreItemDatabase StoreItems = new();
-    public readonly RewardConfig Rewards = Table.Read<RewardConfig>(RewardConfig.File);
+    public RewardConfig Rewards { get; init; } = Table.Read<RewardConfig>(RewardConfig.File);
     public readonly CrateDatabase Crates = Table.Read<CrateDatabase>(CrateDatabase.File);
     public readonly RimDatabase Rims = Table.Read<RimDatabase>("parts/rims.json");
     public readonly BrakeDatabase Brakes = Table.Read<BrakeDatabase>("parts/brakes.json");
@@ -26,8 +26,9 @@ public sealed class GameContent
     public readonly PaintFinishDatabase PaintFinishes = Table.Read<PaintFinishDatabase>("parts/finishes.json");
     public readonly PaintTextureDatabase PaintTextures = Table.Read<PaintTextureDatabase>("parts/textures.json");
     public readonly VinylDatabase Vinyls = Table.Read<VinylDatabase>("parts/vinyls.json");
-    public readonly List<SavedVinylGroup> Designs;
+    public readonly List<SavedVinylGroup> Designs; // whole liveries that come with the game
     public readonly PlateTemplateDatabase PlateTemplates = Table.Read<PlateTemplateDatabase>("parts/plates.json");
+    public readonly ProfilePictureDatabase ProfilePictures = ProfilePictureDatabase.Create();
 
     public readonly ProgressTables Progress;
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;

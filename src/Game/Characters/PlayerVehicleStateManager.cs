@@ -17,13 +17,13 @@ public sealed class PlayerVehicleStateManager : Component
     public void EnterVehicle(VehicleManager vehicle, bool isDriver)
     {
         ApplyState(isDriver ? PlayerState.Driver : PlayerState.Passenger, force: false);
-        if (CanvasElementsManager.Instance is var canvas && canvas != null) canvas.SetCurrentVehicle(vehicle);
+        CanvasElementsManager.Instance?.SetCurrentVehicle(vehicle);
     }
 
     public void ExitVehicle()
     {
         ApplyState(PlayerState.Walk, force: false);
-        if (CanvasElementsManager.Instance is var canvas && canvas != null) canvas.SetCurrentVehicle(null);
+        CanvasElementsManager.Instance?.SetCurrentVehicle(null);
     }
 
     public void ApplyState(PlayerState newState, bool force)

@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;

@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using Kestrava.Engine;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 

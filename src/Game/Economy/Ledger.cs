@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -41,7 +42,7 @@ public static class Ledger
     static AccountBook? Book => UserDetails.Instance is { Account.UserId: { } user } details ? details.Books.GetValueOrDefault(user) : null;
 
     static bool CanSend => CurrencyManager.SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
-        && APIManager.Instance != null && APIManager.Instance.HasSession;
+        && APIManager.Instance?.HasSession == true;
 
     /// <summary>What the player earned and spent since the server was told.</summary>
     public static Balances Unheard => Book is { } book ? CurrencyManager.Wallet - Expected(book) : default;

@@ -1,3 +1,5 @@
+using Kestrava.Engine;
+
 namespace Kestrava.Game.Foundation;
 
 /// <summary>Whether the player is in the main menu or in the world.</summary>

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
@@ -9,6 +10,7 @@ using Kestrava.Game.Characters.OnFoot;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Liveries;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Foundation;
@@ -78,21 +80,27 @@ public static partial class References
 
     // ---- catalogues
 
-    public static UpgradeDatabase? UpgradeDatabase { get; set; }
-    public static StoreItemDatabase? StoreItemDatabase { get; set; }
-    public static RewardConfig? RewardConfig { get; set; }
-    public static CrateDatabase? CrateDatabase { get; set; }
-    public static CarPartsDatabase? CarPartsDatabase { get; set; }
-    public static FlagsDatabase? FlagsDatabase { get; set; }
-    public static BrakeDatabase? BrakeDatabase { get; set; }
-    public static RimDatabase? RimDatabase { get; set; }
-    public static CarLightsDatabase? CarLightsDatabase { get; set; }
-    public static SpoilerDatabase? SpoilerDatabase { get; set; }
-    public static PaintTextureDatabase? PaintTextureDatabase { get; set; }
-    public static PaintFinishDatabase? PaintFinishDatabase { get; set; }
+    /// <summary>All of them together.</summary>
+    public static GameContent? Content { get; set; }
+
+    public static UpgradeDatabase? UpgradeDatabase => Content?.Upgrades;
+    public static StoreItemDatabase? StoreItemDatabase => Content?.StoreItems;
+    public static RewardConfig? RewardConfig => Content?.Rewards;
+    public static CrateDatabase? CrateDatabase => Content?.Crates;
+    public static CarPartsDatabase? CarPartsDatabase => Content?.CarParts;
+    public static FlagsDatabase? FlagsDatabase => Content?.Flags;
+    public static BrakeDatabase? BrakeDatabase => Content?.Brakes;
+    public static RimDatabase? RimDatabase => Content?.Rims;
+    public static CarLightsDatabase? CarLightsDatabase => Content?.CarLights;
+    public static SpoilerDatabase? SpoilerDatabase => Content?.Spoilers;
+    public static PaintTextureDatabase? PaintTextureDatabase => Content?.PaintTextures;
+    public static PaintFinishDatabase? PaintFinishDatabase => Content?.PaintFinishes;
+    public static ProfilePictureDatabase? ProfilePictureDatabase => Content?.ProfilePictures;
+    public static VinylDatabase? VinylDatabase => Content?.Vinyls;
+    public static PlateTemplateDatabase? PlateTemplateDatabase => Content?.PlateTemplates;
+
     public static CarPhotoDatabase? CarPhotoDatabase { get; set; }
     public static BodyKitIconDatabase? BodyKitIconDatabase { get; set; }
-    public static ProfilePictureDatabase? ProfilePictureDatabase { get; set; }
 
     static References() => Statics.ResetWith(ResetStatics);
 
@@ -108,21 +116,9 @@ public static partial class References
         characterCameraMode = null;
         OnNavNetworkChanged = null;
         ClearWorldBakeRuntimeReferences();
-        UpgradeDatabase = null;
-        StoreItemDatabase = null;
-        RewardConfig = null;
-        CrateDatabase = null;
-        CarPartsDatabase = null;
-        FlagsDatabase = null;
-        BrakeDatabase = null;
-        RimDatabase = null;
-        CarLightsDatabase = null;
-        SpoilerDatabase = null;
-        PaintTextureDatabase = null;
-        PaintFinishDatabase = null;
-        PaintTextureCache.Clear();
+        Content = null;
         CarPhotoDatabase = null;
         BodyKitIconDatabase = null;
-        ProfilePictureDatabase = null;
+        PaintTextureCache.Clear();
     }
 }

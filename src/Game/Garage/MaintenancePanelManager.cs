@@ -18,7 +18,7 @@ public enum MaintenanceTab { Unassigned = -1, FuelStation, CarWash, OilChange, R
 public enum TabBarMode { SingleTab, AllTabs }
 
 /// <summary>Fuel, wash, oil and dents. In the menu all but the dents; on the road whatever the building offers.</summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed class MaintenancePanelManager : Component, IMenuVisit
 {
     public int oilChangePrice = 2000, carWashPrice = 200, repairPrice = 1000; // cash

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;

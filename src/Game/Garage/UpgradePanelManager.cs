@@ -140,7 +140,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
             return;
         }
         selectedUpgrade = Database.allUpgrades[categoryIndex]!;
-        _browsedTabs.Add(TabName);
+        _visit.Browsed.Add(TabName);
         CacheEngineCurveMax();
         SetupUpgradesForCategory();
         int next = EquippedTier + 1;
@@ -306,31 +306,22 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     // ---- what the player did here
 
-    readonly List<string> _browsedTabs = [];
-    readonly HashSet<string> _changedTabs = [], _purchasedTabs = [];
-    readonly ScreenVisit _visit = new();
+    TabVisit _visit = new();
 
     string TabName => GameAnalytics.NormalizeToken(selectedUpgrade?.upgradeName);
-    public bool HasSavedChangesDuringVisit => _changedTabs.Count > 0;
+    public bool HasSavedChangesDuringVisit => _visit.Changed.Count > 0;
 
     void BeginVisit()
     {
+        _visit = new();
         _visit.Begin();
-        _browsedTabs.Clear();
-        _changedTabs.Clear();
-        _purchasedTabs.Clear();
     }
 
-    void MarkSelectedUpgradeChanged(bool purchased)
-    {
-        _changedTabs.Add(TabName);
-        if (purchased) _purchasedTabs.Add(TabName);
-    }
+    void MarkSelectedUpgradeChanged(bool purchased) => _visit.NoteChange(TabName, purchased);
 
     public void EndVisitIfActive()
     {
-        if (!_visit.TryEnd(out int seconds)) return;
-        GameAnalytics.LogUpgradeVisit(_browsedTabs, _changedTabs, _purchasedTabs, seconds);
+        if (_visit.TryEnd(out int seconds)) GameAnalytics.LogUpgradeVisit(_visit.Browsed, _visit.Changed, _visit.Purchased, seconds);
     }
 }
 

@@ -23,7 +23,7 @@ public sealed partial class CanvasElementsManager
 
     void EndOfflineEventMenu()
     {
-        if (OfflineLevelSelectController.Instance != null) OfflineLevelSelectController.Instance.MenuClosed -= EndOfflineEventMenu;
+        OfflineLevelSelectController.Instance?.MenuClosed -= EndOfflineEventMenu;
         EndOverlay(GameplayOverlay.OfflineEvents);
     }
 }

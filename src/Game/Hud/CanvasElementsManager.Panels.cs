@@ -52,11 +52,6 @@ public sealed partial class CanvasElementsManager
         SetCurrentVehicle(null);
     }
 
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
-
     // ---- keys; fingers have buttons on the driver's screen
 
     protected override void Frame()
@@ -71,7 +66,7 @@ public sealed partial class CanvasElementsManager
 
     // ---- whose screen it is
 
-    static PlayerVehicleStateManager? StateManager => InputManager.Instance != null ? InputManager.Instance.playerStateManager : null;
+    static PlayerVehicleStateManager? StateManager => InputManager.Instance?.playerStateManager;
 
     public void ShowCharacterUI() => Show(isInCar: false, isPassenger: false);
     public void ShowVehicleUIForDriver() => Show(isInCar: true, isPassenger: false);
@@ -147,7 +142,7 @@ public sealed partial class CanvasElementsManager
     public void LeaveGameFromSettings()
     {
         CloseSettingsPanel();
-        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.LeaveGameAndReturnToMenu();
+        NetworkConnectionManager.Instance?.LeaveGameAndReturnToMenu();
     }
 
     // ---- the map, and the stopwatch
@@ -204,7 +199,7 @@ public sealed partial class CanvasElementsManager
         if (!GameBuildingEnterManager.Instance.EnterSuspension()) EndOverlay(GameplayOverlay.Suspension);
     }
 
-    static bool IsInBuilding => GameBuildingEnterManager.Instance is var buildings && buildings != null && buildings.IsInsideBuilding;
+    static bool IsInBuilding => GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
 
     /// <summary>And every other screen that changes the car.</summary>
     public void CloseSuspensionPanel()
@@ -259,7 +254,7 @@ public sealed partial class CanvasElementsManager
     {
         bool isHandled = overlay switch
         {
-            GameplayOverlay.Suspension => TuningDetailsManager.Instance != null && TuningDetailsManager.Instance.HandleBackButton(),
+            GameplayOverlay.Suspension => TuningDetailsManager.Instance?.HandleBackButton() == true,
             GameplayOverlay.Store => StoreManager.Active != null && StoreManager.Active.HandleBackButton(),
             _ => false,
         };

@@ -4,6 +4,7 @@ using Kestrava.Game.Menus;
 namespace Kestrava.Game.Hud;
 
 /// <summary>What is open over the road, one thing at a time.</summary>
+[OnlyOne(Second.TakesOver)]
 public sealed partial class CanvasElementsManager : Component
 {
     public enum GameplayOverlay { None, Drone, SpeedCheck, Minimap, Friends, OfflineEvents, Progress, Store, Suspension, Settings }
@@ -14,13 +15,12 @@ public sealed partial class CanvasElementsManager : Component
 
     Action? onActiveOverlayClosed;
 
-    public static CanvasElementsManager? Instance { get; private set; }
+    public static CanvasElementsManager? Instance => Only<CanvasElementsManager>.Living;
     public GameplayOverlay ActiveOverlay { get; private set; }
     public bool droneUIVisible { get; private set; }
 
     protected override void Enabled()
     {
-        Instance = this;
         phoneUIVisible = phoneUI != null && phoneUI.IsActive;
         PersistentMenuBackButton.RegisterGameplayRouter(this);
         if (driftHud != null) driftHud.OnDriftComboEnded += HandleDriftComboEnded;

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
@@ -39,7 +40,7 @@ public sealed class DailyTaskHud : HudEntity
     int _introCount, _pendingSlotIndex = -1;
     string? _pendingTaskId;
 
-    static DailyTasksManager? Tasks => DailyTasksManager.Instance != null && DailyTasksManager.Instance.IsRuntimeReady ? DailyTasksManager.Instance : null;
+    static DailyTasksManager? Tasks => DailyTasksManager.Instance?.IsRuntimeReady == true ? DailyTasksManager.Instance : null;
 
     public static DailyTaskHud Build(Area screen)
     {
@@ -168,7 +169,7 @@ public sealed class DailyTaskHud : HudEntity
 
     IEnumerator<Wait> Introduce(string taskSet)
     {
-        while (LoadingScreenSingleton.Instance != null && LoadingScreenSingleton.Instance.isVisible) yield return Wait.NextFrame;
+        while (LoadingScreenSingleton.Instance?.isVisible == true) yield return Wait.NextFrame;
         if (introDelay > 0) yield return Wait.RealSeconds(introDelay);
         _introDelayRoutine = null;
         _lastIntroducedTaskSet = taskSet;

@@ -57,7 +57,7 @@ public static class DriversControls
 
     static void Operate((Icon Icon, Hint Key, Action<InputManager> Press)[] switches, Icon icon)
     {
-        if (InputManager.Instance is var hands && hands != null) Array.Find(switches, one => one.Icon == icon).Press(hands);
+        if (InputManager.Instance is { } hands) Array.Find(switches, one => one.Icon == icon).Press(hands);
     }
 
     static void Sound(Icon icon, bool isHeld)
@@ -117,24 +117,5 @@ public static class DriversControls
 
         protected override void Frame() =>
             offer.Object.SetActive(CharacterManager.LocalInstance is var player && player != null && player.vehicleInOutController.IsWheelFree);
-    }
-}
-
-/// <summary>Tells while a button is held down.</summary>
-public sealed class HeldButton : Component, IPointerDown, IPointerUp
-{
-    bool isHeld;
-
-    public event Action<bool>? Changed;
-
-    public void PointerDown(PointerEvent e) => Hold(true);
-    public void PointerUp(PointerEvent e) => Hold(false);
-    protected override void Disabled() => Hold(false);
-
-    void Hold(bool held)
-    {
-        if (isHeld == held) return;
-        isHeld = held;
-        Changed?.Invoke(held);
     }
 }

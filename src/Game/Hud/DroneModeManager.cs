@@ -42,7 +42,7 @@ public sealed class DroneModeManager : Component
 
     public bool IsActive { get; private set; }
 
-    static UnifiedCameraSystem? Host => CameraManager.Instance != null ? CameraManager.Instance.unifiedCameraSystem : null;
+    static UnifiedCameraSystem? Host => CameraManager.Instance?.unifiedCameraSystem;
 
     // ---- taking off and coming back
 
@@ -91,7 +91,7 @@ public sealed class DroneModeManager : Component
     /// <summary>The same keys fly the drone.</summary>
     static void LockDriver(bool isLocked)
     {
-        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isLocked;
+        InputManager.Instance?.isInputLocked = isLocked;
     }
 
     /// <summary>A stick on the screen.</summary>

@@ -63,7 +63,7 @@ public sealed class GameplayScreen : Component
     /// <summary>Above the car stand points, traps and levels.</summary>
     static void LowerToasts(bool isOverRoad)
     {
-        if (InfoToast.Instance != null) InfoToast.Instance.IsLow = isOverRoad;
+        InfoToast.Instance?.IsLow = isOverRoad;
     }
 
     void Arrange()
@@ -194,7 +194,7 @@ public sealed class GameplayScreen : Component
             var sign = place.Icon(Icons.Players, 18);
             var count = place.Text("", Letters.BodyBold);
             count.HasShadow = true;
-            bool isOnline = NetworkConnectionManager.Instance != null && NetworkConnectionManager.Instance.IsMultiplayer;
+            bool isOnline = NetworkConnectionManager.Instance?.IsMultiplayer == true;
             if (isOnline) place.Object.Add<PlayerCount>(players => (players.playerCountText, players.sign) = (count, sign));
             else place.Object.SetActive(false);
         }
@@ -209,7 +209,7 @@ public sealed class GameplayScreen : Component
 
         protected override void Disabled()
         {
-            if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerCountChanged -= Show;
+            NetworkConnectionManager.Instance?.OnPlayerCountChanged -= Show;
         }
 
         protected override void Frame()

@@ -41,7 +41,7 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
     static Gear Named(string name) => Array.Find(gears, gear => gear.name == name)!;
 
     static Transmission.TransmissionMode Mode =>
-        InputManager.Instance is var input && input != null ? input.GetCurrentTransmissionMode() : Transmission.TransmissionMode.Drive;
+        InputManager.Instance is { } input ? input.GetCurrentTransmissionMode() : Transmission.TransmissionMode.Drive;
 
     protected override void Enabled()
     {

@@ -12,6 +12,7 @@ namespace Kestrava.Game.Interface;
 /// <summary>
 /// The language in which the game speaks to the player. Whether there is a choice is decided from afar; what was chosen is kept with the player.
 /// </summary>
+[OnlyOne(Second.Rests)]
 public sealed class LanguageManager : Component
 {
     const string English = "en";
@@ -27,25 +28,11 @@ public sealed class LanguageManager : Component
     public static event Action<string>? OnLanguageChanged;
     public static event Action<bool>? OnLocalizationAvailabilityChanged;
 
-    public static LanguageManager? Instance { get; private set; }
+    public static LanguageManager? Instance => Only<LanguageManager>.Living;
     public bool IsLocalizationEnabled { get; private set; }
 
-    protected override void Created()
-    {
-        if (Instance != null) return;
-        Instance = this;
-        defaultLocaleCode = NormalizeIso6391(defaultLocaleCode, English);
-    }
-
-    protected override void Started()
-    {
-        if (Instance == this) StartRoutine(Begin());
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
+    protected override void Created() => defaultLocaleCode = NormalizeIso6391(defaultLocaleCode, English);
+    protected override void Started() => StartRoutine(Begin());
 
     IEnumerator<Wait> Begin()
     {

@@ -123,7 +123,7 @@ public sealed partial class CarVinylManager : Component
 
     async Task<Texture?> Paint(VinylTarget target, VinylDecalData?[] records, int pixels)
     {
-        if (VinylSceneController.Vinyls is not { } catalogue || !CarContent.HasCar(Values.carId)) return null;
+        if (References.VinylDatabase is not { } catalogue || !CarContent.HasCar(Values.carId)) return null;
         var ways = target == VinylTarget.CarBody ? CarContent.Car(Values.carId).PaintWays : [];
         var decals = VinylPainter.Prepare(records, catalogue);
         var picture = new Texture(pixels, pixels, name: "livery") { Repeats = false };

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
 using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
@@ -19,7 +20,7 @@ public static class PlatePicture
     /// <summary>What it returns may run on any thread.</summary>
     public static Action PreparePainting(Texture plate, int templateId, IEnumerable<VinylDecalData?> decals)
     {
-        var (cuts, ground) = (VinylPainter.Prepare(decals, VinylSceneController.Vinyls!), GroundOf(templateId));
+        var (cuts, ground) = (VinylPainter.Prepare(decals, References.VinylDatabase!), GroundOf(templateId));
         return () => VinylPainter.Paint(plate, cuts, null, ground);
     }
 
@@ -27,7 +28,7 @@ public static class PlatePicture
     static SKImage GroundOf(int templateId)
     {
         if (grounds.TryGetValue(templateId, out var known)) return known;
-        if (VinylSceneController.PlateTemplates?.GetTemplateByNetId(templateId)?.templateSprite is { Length: > 0 } sprite)
+        if (References.PlateTemplateDatabase?.GetTemplateByNetId(templateId)?.templateSprite is { Length: > 0 } sprite)
         {
             using var file = File.OpenRead(CarContent.PathOfPicture("plates/" + sprite));
             return grounds[templateId] = SKImage.FromEncodedData(file);

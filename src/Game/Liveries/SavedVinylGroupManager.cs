@@ -30,9 +30,6 @@ public static partial class SavedVinylGroupManager
 
     static SavedVinylGroupsData? data;
 
-    /// <summary>Whole liveries that come with the game.</summary>
-    public static List<SavedVinylGroup> Designs { get; set; } = [];
-
     static SavedVinylGroupManager() => Statics.ResetWith(static () => data = null);
 
     static string SaveFilePath => PersistentDataPathHelper.GetSaveFilePath("saved_vinyl_groups.json");

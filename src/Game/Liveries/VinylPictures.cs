@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
 using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
@@ -23,7 +24,7 @@ public static class VinylPictures
     /// <summary>As they lie to each other, in their colours. Of a livery that goes round the car, one side.</summary>
     public static Texture Of(IEnumerable<VinylDecalData> decals)
     {
-        var cuts = VinylPainter.Prepare(decals, VinylSceneController.Vinyls!);
+        var cuts = VinylPainter.Prepare(decals, References.VinylDatabase!);
         if (cuts.Count > 0 && cuts.Exists(cut => cut.Sheet != cuts[0].Sheet)) cuts.RemoveAll(cut => cut.Sheet != cuts[0].Sheet);
         var frame = SKRect.Empty;
         foreach (var cut in cuts) frame = frame.IsEmpty ? cut.Outline.TightBounds : SKRect.Union(frame, cut.Outline.TightBounds);

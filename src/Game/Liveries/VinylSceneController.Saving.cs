@@ -1,4 +1,5 @@
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Liveries;
 
@@ -26,7 +27,7 @@ public sealed partial class VinylSceneController
         vinylEntries.Clear();
         ClearSelection();
         foreach (var decal in saved)
-            if (decal is not null && Vinyls?.GetVinylByNetId(decal.netId) is not null) vinylEntries.Add(new(decal.Clone(), isCommitted: true));
+            if (decal is not null && References.VinylDatabase?.GetVinylByNetId(decal.netId) is not null) vinylEntries.Add(new(decal.Clone(), isCommitted: true));
         steps.Clear();
         Change();
     }

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Liveries;
 
@@ -74,7 +75,7 @@ public sealed partial class VinylSceneController
         ClearSelection();
         foreach (var decal in decals)
         {
-            if (Vinyls?.GetVinylByNetId(decal.netId) is null) continue;
+            if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is null) continue;
             vinylEntries.Add(new(decal.Clone(), isCommitted: false));
             selectedGroupIndices.Add(vinylEntries.Count - 1);
         }
@@ -139,7 +140,7 @@ public sealed partial class VinylSceneController
         for (int i = vinylEntries.Count - 1; i >= 0; i--)
         {
             var decal = vinylEntries[i].data;
-            if (Vinyls?.GetVinylByNetId(decal.netId) is not { } info) continue;
+            if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is not { } info) continue;
             using var outline = VinylPainter.OutlineOf(decal, info);
             if (outline.Bounds.Contains(place.X, place.Y)) return i;
         }

@@ -27,9 +27,6 @@ public sealed partial class VinylSceneController : Component
 {
     const int BodyPixels = 2048, WindowPixels = 1024, DraftPixels = 1024; // a draft is painted while something is pulled, and soft for that long
 
-    public static PlateTemplateDatabase? PlateTemplates { get; set; }
-    public static VinylDatabase? Vinyls { get; set; }
-
     readonly List<VinylRuntimeEntry> vinylEntries = [];
     readonly List<Texture> pictures = [];
     Texture? worn;
@@ -104,7 +101,7 @@ public sealed partial class VinylSceneController : Component
 
     protected override void LateFrame()
     {
-        if (isDirty && !isPainting && carManager != null && Vinyls is not null) _ = PaintUntilDone();
+        if (isDirty && !isPainting && carManager != null && References.VinylDatabase is not null) _ = PaintUntilDone();
     }
 
     /// <summary>A worker paints, and what changes meanwhile is painted next. The car always wears a finished picture.</summary>
@@ -153,11 +150,11 @@ public sealed partial class VinylSceneController : Component
         if (!IsInteracting)
         {
             resting = null;
-            var all = VinylPainter.Prepare(decals, Vinyls!);
+            var all = VinylPainter.Prepare(decals, References.VinylDatabase!);
             return () => VinylPainter.Paint(picture, all, ways);
         }
-        resting ??= new(picture.Width, vinylEntries, pulled, Vinyls!, ways);
-        var (still, moving) = (resting, VinylPainter.Prepare(pulled.Select(static entry => entry.data), Vinyls!));
+        resting ??= new(picture.Width, vinylEntries, pulled, References.VinylDatabase!, ways);
+        var (still, moving) = (resting, VinylPainter.Prepare(pulled.Select(static entry => entry.data), References.VinylDatabase!));
         return () => still.Paint(picture, moving);
     }
 
@@ -181,7 +178,7 @@ public sealed partial class VinylSceneController : Component
     public static List<(int Id, string Name)> GetPlateTemplateDropdownData()
     {
         int own = CarValuesManager.ResolvePreviewLicensePlateTemplateId();
-        var designs = (PlateTemplates?.templates ?? []).Where(static design => design.netId > 0)
+        var designs = (References.PlateTemplateDatabase?.templates ?? []).Where(static design => design.netId > 0)
             .OrderBy(design => design.netId != own).ThenBy(static design => design.name, StringComparer.OrdinalIgnoreCase);
         return [(0, "None"), .. designs.Select(static design => (design.netId, design.name.Length > 0 ? design.name : $"Template {design.netId}"))];
     }

@@ -71,8 +71,8 @@ public sealed partial class MainMenuFlowDirector : Component
     /// <summary>Who comes back is welcomed with what waits for him.</summary>
     void ShowDailyReward()
     {
-        if (NetworkConnectionManager.Instance != null && NetworkConnectionManager.Instance.IsGameStartupReservationActive) return; // he drives already
-        if (menuTransitionManager.CurrentState == MenuState.Main && DailyRewardsManager.Instance != null && DailyRewardsManager.Instance.HasAnyClaimableReward)
+        if (NetworkConnectionManager.Instance?.IsGameStartupReservationActive == true) return; // he drives already
+        if (menuTransitionManager.CurrentState == MenuState.Main && DailyRewardsManager.Instance?.HasAnyClaimableReward == true)
             menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
     }
 

@@ -50,7 +50,7 @@ public sealed class MenuHead : Component
     {
         get
         {
-            if (TuningDetailsManager.Instance != null && TuningDetailsManager.Instance.IsOpen) return TuningDetailsManager.Instance.NameOfOpen;
+            if (TuningDetailsManager.Instance?.IsOpen == true) return TuningDetailsManager.Instance.NameOfOpen;
             var road = CanvasElementsManager.Instance;
             bool isNamed = road != null && road.ActiveOverlay is GameplayOverlay.Store or GameplayOverlay.Progress or GameplayOverlay.Friends;
             return isNamed ? road!.ActiveOverlay.ToString() : "";

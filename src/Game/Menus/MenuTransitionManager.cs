@@ -2,15 +2,15 @@ using System.Diagnostics.CodeAnalysis;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Analytics;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
-using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus.Intro;
 
 namespace Kestrava.Game.Menus;
 
@@ -18,7 +18,7 @@ namespace Kestrava.Game.Menus;
 /// Decides which screen of the main menu is shown, remembers the way there, and lets the one back button say where it leads. Screens are set in
 /// <c>MainMenuScene</c> and <c>PersistentUIScene</c>, a line for each; what they can do more, they say with the interfaces of Interface/Screens.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed partial class MenuTransitionManager : Component
 {
     /// <summary>Screens that are only in the menu. The persistent ones stand in the <see cref="PersistentReferenceHolder"/>.</summary>

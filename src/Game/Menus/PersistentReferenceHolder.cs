@@ -25,7 +25,6 @@ public sealed class PersistentReferenceHolder : Component
 
     protected override void Enabled()
     {
-        if (Instance != this) return;
         ApplyCurrentSettings();
         ControlSettingsRuntime.SettingsChanged += HandleSettings;
     }

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
@@ -11,6 +12,7 @@ namespace Kestrava.Game.Progression;
 /// day of the week.
 /// </summary>
 [ExecutionOrder(-50)]
+[OnlyOne(Second.GoesAlone, "[DailyRewardsManager] Duplicate instance detected. Destroying the new one.")]
 public sealed class DailyRewardsManager : Component
 {
     public int maxDays = 14; // of one week
@@ -18,19 +20,12 @@ public sealed class DailyRewardsManager : Component
 
     DailyRewardData? _data;
 
-    public static DailyRewardsManager? Instance { get; private set; }
+    public static DailyRewardsManager? Instance => Only<DailyRewardsManager>.Living;
     public static event Action<DailyRewardsManager>? OnReady;
     public event Action? OnChanged;
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn("[DailyRewardsManager] Duplicate instance detected. Destroying the new one.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         APIManager.OnNetworkTimeReady += HandleNetworkTime;
         if (database is null) GameLog.Error("[DailyRewardsManager] No DailyRewardDatabase assigned; daily rewards will be unavailable.");
         _data = ProgressionJsonHandler.GetData().DailyRewards;
@@ -39,12 +34,7 @@ public sealed class DailyRewardsManager : Component
         if (HasRewardData) OnReady?.Invoke(this);
     }
 
-    protected override void Destroyed()
-    {
-        if (Instance != this) return;
-        APIManager.OnNetworkTimeReady -= HandleNetworkTime;
-        Instance = null;
-    }
+    protected override void Destroyed() => APIManager.OnNetworkTimeReady -= HandleNetworkTime;
 
     void HandleNetworkTime()
     {

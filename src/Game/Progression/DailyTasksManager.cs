@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
@@ -8,6 +9,7 @@ namespace Kestrava.Game.Progression;
 
 /// <summary>Three tasks for half a day: what they are, how far the player is, and what they pay.</summary>
 [ExecutionOrder(-50)]
+[OnlyOne(Second.GoesAlone, "[DailyTasksManager] Duplicate instance detected. Destroying the new one.")]
 public sealed partial class DailyTasksManager : Component
 {
     const float ShortestInterval = 0.1f; // seconds
@@ -23,7 +25,7 @@ public sealed partial class DailyTasksManager : Component
     float _evaluateTimer;
     bool _isInitialized, _readyInvoked;
 
-    public static DailyTasksManager? Instance { get; private set; }
+    public static DailyTasksManager? Instance => Only<DailyTasksManager>.Living;
 
     /// <summary>Once, when there are tasks.</summary>
     public static event Action<DailyTasksManager>? OnReady;
@@ -39,13 +41,6 @@ public sealed partial class DailyTasksManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn("[DailyTasksManager] Duplicate instance detected. Destroying the new one.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         APIManager.OnNetworkTimeReady += HandleNetworkTime;
         ProgressionManager.OnReady += HandleProgressionReady;
         ProgressionJsonHandler.GetData();
@@ -57,10 +52,8 @@ public sealed partial class DailyTasksManager : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         APIManager.OnNetworkTimeReady -= HandleNetworkTime;
         ProgressionManager.OnReady -= HandleProgressionReady;
-        Instance = null;
     }
 
     void FindDatabase()

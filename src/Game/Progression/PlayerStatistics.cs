@@ -1,6 +1,9 @@
+using System.Globalization;
+using System.Reflection;
+
 namespace Kestrava.Game.Progression;
 
-/// <summary>The counters of <see cref="PlayerStatistics"/>, by which tasks and achievements name them.</summary>
+/// <summary>The counters of <see cref="PlayerStatistics"/>, each named like its field, by which tasks and achievements name them.</summary>
 public enum SkillStatType
 {
     PlayTimeMinutes, OnlineRaceWins, NearMissCount, DriveDistanceKm, DriftStreakMeters, DriftTotalMeters, JumpStreakMeters, BreakPropsCount,
@@ -12,7 +15,9 @@ public enum SkillStatType
 /// <summary>What the player has done in all the time with the game.</summary>
 public sealed class PlayerStatistics
 {
-    public const int Count = (int)SkillStatType.DriftChallengesCompleted + 1;
+    static readonly FieldInfo[] counters = [.. Enum.GetNames<SkillStatType>().Select(static name => typeof(PlayerStatistics).GetField(name)!)];
+
+    public static int Count => counters.Length;
 
     public float PlayTimeMinutes;
     public int OnlineRaceWins;
@@ -48,40 +53,5 @@ public sealed class PlayerStatistics
     public int DriftChallengesCompleted;
 
     /// <summary>0 for a counter that there is not.</summary>
-    public float GetSkillStat(SkillStatType type) => type switch
-    {
-        SkillStatType.PlayTimeMinutes => PlayTimeMinutes,
-        SkillStatType.OnlineRaceWins => OnlineRaceWins,
-        SkillStatType.NearMissCount => NearMissCount,
-        SkillStatType.DriveDistanceKm => DriveDistanceKm,
-        SkillStatType.DriftStreakMeters => DriftStreakMeters,
-        SkillStatType.DriftTotalMeters => DriftTotalMeters,
-        SkillStatType.JumpStreakMeters => JumpStreakMeters,
-        SkillStatType.BreakPropsCount => BreakPropsCount,
-        SkillStatType.SpeedTrapsHit => SpeedTrapsHit,
-        SkillStatType.NightDriveKm => NightDriveKm,
-        SkillStatType.TaxiJobs => TaxiJobs,
-        SkillStatType.DeliveryJobs => DeliveryJobs,
-        SkillStatType.CargoMissionRuns => CargoMissionRuns,
-        SkillStatType.RunOnFootKm => RunOnFootKm,
-        SkillStatType.BestTopSpeedKph => BestTopSpeedKph,
-        SkillStatType.BestDriftPoints => BestDriftPoints,
-        SkillStatType.CarsOwned => CarsOwned,
-        SkillStatType.JumpTotalMeters => JumpTotalMeters,
-        SkillStatType.CrashCount => CrashCount,
-        SkillStatType.JumpCount => JumpCount,
-        SkillStatType.NitroSeconds => NitroSeconds,
-        SkillStatType.OceanFalls => OceanFalls,
-        SkillStatType.FlipCount => FlipCount,
-        SkillStatType.DriftCashEarned => DriftCashEarned,
-        SkillStatType.DriftCombos => DriftCombos,
-        SkillStatType.JumpTrapsUsed => JumpTrapsUsed,
-        SkillStatType.BetsWon => BetsWon,
-        SkillStatType.DragWins => DragWins,
-        SkillStatType.DriftRaceWins => DriftRaceWins,
-        SkillStatType.SpeedRaceWins => SpeedRaceWins,
-        SkillStatType.TimeTrialsCompleted => TimeTrialsCompleted,
-        SkillStatType.DriftChallengesCompleted => DriftChallengesCompleted,
-        _ => 0,
-    };
+    public float GetSkillStat(SkillStatType type) => (uint)type < Count ? Convert.ToSingle(counters[(int)type].GetValue(this), CultureInfo.InvariantCulture) : 0;
 }

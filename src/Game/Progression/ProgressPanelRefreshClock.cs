@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Backend;

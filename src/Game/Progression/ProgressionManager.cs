@@ -8,6 +8,7 @@ namespace Kestrava.Game.Progression;
 
 /// <summary>Has the player's progress at hand while the game runs: levels, achievements, and keeping it all when the game is left.</summary>
 [ExecutionOrder(-50)] // progress stands before anything shows it
+[OnlyOne(Second.GoesAlone, "[ProgressionManager] Duplicate instance detected. Destroying the new one.")]
 public sealed partial class ProgressionManager : Component
 {
     public ProgressionDatabase? database;
@@ -15,7 +16,7 @@ public sealed partial class ProgressionManager : Component
 
     bool _isInitialized;
 
-    public static ProgressionManager? Instance { get; private set; }
+    public static ProgressionManager? Instance => Only<ProgressionManager>.Living;
     public static event Action<ProgressionManager>? OnReady;
     public static event Action? OnProgressionChanged;
 
@@ -26,13 +27,6 @@ public sealed partial class ProgressionManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn("[ProgressionManager] Duplicate instance detected. Destroying the new one.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         APIManager.OnNetworkTimeReady += HandleNetworkTime;
         ProgressPanelRefreshClock.InitializeWindows(progressPanelRefreshWindows);
         ProgressionJsonHandler.GetData();
@@ -42,12 +36,7 @@ public sealed partial class ProgressionManager : Component
         else OnReady?.Invoke(this);
     }
 
-    protected override void Destroyed()
-    {
-        if (Instance != this) return;
-        APIManager.OnNetworkTimeReady -= HandleNetworkTime;
-        Instance = null;
-    }
+    protected override void Destroyed() => APIManager.OnNetworkTimeReady -= HandleNetworkTime;
 
     void HandleNetworkTime()
     {
@@ -82,11 +71,11 @@ public sealed partial class ProgressionManager : Component
 
     public void ReportQuickAction(QuickActionType action)
     {
-        if (DailyTasksManager.Instance != null) DailyTasksManager.Instance.ReportQuickAction(action);
+        DailyTasksManager.Instance?.ReportQuickAction(action);
     }
 
     public void EvaluateSkillTasks()
     {
-        if (DailyTasksManager.Instance != null) DailyTasksManager.Instance.EvaluateSkillTasks();
+        DailyTasksManager.Instance?.EvaluateSkillTasks();
     }
 }

@@ -7,7 +7,7 @@ public static partial class StatisticsTracker
 {
     public static void ReportQuickAction(QuickActionType action)
     {
-        if (DailyTasksManager.Instance != null) DailyTasksManager.Instance.ReportQuickAction(action);
+        DailyTasksManager.Instance?.ReportQuickAction(action);
     }
 
     public static void OnLogin() => ReportQuickAction(Login);

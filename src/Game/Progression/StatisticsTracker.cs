@@ -13,22 +13,22 @@ public static partial class StatisticsTracker
     /// </summary>
     static readonly double[] sums = new double[PlayerStatistics.Count];
 
-    public static PlayerStatistics? Stats => ProgressionManager.Instance != null ? ProgressionManager.Instance.Statistics : null;
+    public static PlayerStatistics? Stats => ProgressionManager.Instance?.Statistics;
 
     public static void MarkDirty(SkillStatType stat)
     {
-        if (ProgressionManager.Instance != null) ProgressionManager.Instance.MarkSkillStatDirty(stat);
-        if (DailyTasksManager.Instance != null) DailyTasksManager.Instance.MarkSkillStatDirty(stat);
+        ProgressionManager.Instance?.MarkSkillStatDirty(stat);
+        DailyTasksManager.Instance?.MarkSkillStatDirty(stat);
     }
 
     public static void Save()
     {
-        if (ProgressionManager.Instance != null) ProgressionManager.Instance.Save();
+        ProgressionManager.Instance?.Save();
     }
 
     public static void Evaluate()
     {
-        if (ProgressionManager.Instance != null) ProgressionManager.Instance.EvaluateSkillTasks();
+        ProgressionManager.Instance?.EvaluateSkillTasks();
     }
 
     // ---- driving

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
@@ -8,25 +9,19 @@ namespace Kestrava.Game.Progression;
 
 /// <summary>Each advert that is watched to its end pays the next reward of a short list, which begins anew with every window.</summary>
 [ExecutionOrder(-50)]
+[OnlyOne(Second.GoesAlone, "[WatchRewardsManager] Duplicate instance detected. Destroying the new one.")]
 public sealed class WatchRewardsManager : Component
 {
     public WatchRewardDatabase? database;
 
     WatchRewardData? _data;
 
-    public static WatchRewardsManager? Instance { get; private set; }
+    public static WatchRewardsManager? Instance => Only<WatchRewardsManager>.Living;
     public static event Action<WatchRewardsManager>? OnReady;
     public event Action? OnChanged;
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn("[WatchRewardsManager] Duplicate instance detected. Destroying the new one.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         APIManager.OnNetworkTimeReady += HandleNetworkTime;
         if (database is null) GameLog.Error("[WatchRewardsManager] No WatchRewardDatabase assigned; watch rewards will be unavailable.");
         _data = ProgressionJsonHandler.GetData().WatchRewards;
@@ -35,12 +30,7 @@ public sealed class WatchRewardsManager : Component
         if (HasRewardData) OnReady?.Invoke(this);
     }
 
-    protected override void Destroyed()
-    {
-        if (Instance != this) return;
-        APIManager.OnNetworkTimeReady -= HandleNetworkTime;
-        Instance = null;
-    }
+    protected override void Destroyed() => APIManager.OnNetworkTimeReady -= HandleNetworkTime;
 
     void HandleNetworkTime()
     {

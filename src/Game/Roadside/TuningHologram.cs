@@ -76,12 +76,12 @@ public sealed class TuningHologram : HologramObject
         if (hologramLogging) GameLog.Info($"[TuningHologram] OnHologramExit {Name} autoCloseOnExit={autoCloseOnExit}");
         if (ShouldIgnoreExitBecauseVehicleEnteredBuilding || !autoCloseOnExit) return;
         if (tuningType == TuningHologramType.Maintenance && MaintenancePanelManager.Instance != null) MaintenancePanelManager.Instance.CloseFromSource(this);
-        else if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.CloseSuspensionPanel();
+        else CanvasElementsManager.Instance?.CloseSuspensionPanel();
     }
 
     /// <summary>Being moved inside takes the car out of the zone for a moment.</summary>
     bool ShouldIgnoreExitBecauseVehicleEnteredBuilding =>
-        associatedBuilding != null && GameBuildingEnterManager.Instance != null && GameBuildingEnterManager.Instance.IsInsideBuilding;
+        associatedBuilding != null && GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
 
     /// <summary>On the present map, as the crow flies; null where there is none.</summary>
     public static TuningHologram? FindNearestFuelStation(Vector3 localPosition)

@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;

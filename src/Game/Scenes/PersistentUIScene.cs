@@ -9,7 +9,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
-using Kestrava.Game.Menus.Adverts;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;

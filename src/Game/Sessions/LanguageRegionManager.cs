@@ -12,6 +12,7 @@ public sealed record LanguageDefinition(string Name, string Code);
 public sealed record RegionDefinition(string Name, string Code, string DefaultLanguageCode, List<LanguageDefinition> SupportedLanguages);
 
 /// <summary>Where the player wants to drive, where he does, and the language of the people that he is to meet.</summary>
+[OnlyOne(Second.TakesOver, "[LanguageRegionManager] Multiple instances found in scene. This should be fixed.")]
 public sealed class LanguageRegionManager : Component
 {
     public const string AutoRegionCode = "auto";
@@ -28,7 +29,7 @@ public sealed class LanguageRegionManager : Component
     Dictionary<string, RegionDefinition> _regionsByCode = [];
     bool _initialized;
 
-    public static LanguageRegionManager? Instance { get; private set; }
+    public static LanguageRegionManager? Instance => Only<LanguageRegionManager>.Living;
 
     /// <summary>The player's choice.</summary>
     public RegionDefinition CurrentRegion { get; private set; } = null!;
@@ -46,8 +47,6 @@ public sealed class LanguageRegionManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this) GameLog.Warn("[LanguageRegionManager] Multiple instances found in scene. This should be fixed.");
-        Instance = this;
         regionData = BuildRegionList();
         BuildRegionLookup();
         CurrentRegion = GetRegionOrAuto(AutoRegionCode);
@@ -56,20 +55,15 @@ public sealed class LanguageRegionManager : Component
 
     protected override void Started()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectedToRegion += HandleConnectedToRegion;
+        NetworkConnectionManager.Instance?.OnConnectedToRegion += HandleConnectedToRegion;
         LanguageManager.OnLanguageChanged += HandleUiLanguageChanged;
     }
 
     protected override void Destroyed()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectedToRegion -= HandleConnectedToRegion;
+        NetworkConnectionManager.Instance?.OnConnectedToRegion -= HandleConnectedToRegion;
         LanguageManager.OnLanguageChanged -= HandleUiLanguageChanged;
-        if (Instance == this) Instance = null;
     }
-
-    static LanguageRegionManager() => Statics.ResetWith(ResetStatics);
-
-    static void ResetStatics() => Instance = null;
 
     // ---- the regions
 

@@ -8,6 +8,7 @@ namespace Kestrava.Game.Settings;
 public enum AudioVolumeCategory { Engine, Tire, Ui, Ambience, Music, VehicleSfx }
 
 /// <summary>Brings the player's volumes to the ears and to the mixer, and tells everybody else who asks.</summary>
+[OnlyOne(Second.Rests)]
 public sealed class AudioSettingsApplier : Component
 {
     const float MinDb = -80, Epsilon = 0.0001f;
@@ -20,7 +21,7 @@ public sealed class AudioSettingsApplier : Component
 
     readonly HashSet<string> warnedMissingParameters = [];
 
-    public static AudioSettingsApplier? Instance { get; private set; }
+    public static AudioSettingsApplier? Instance => Only<AudioSettingsApplier>.Living;
 
     // ---- for sounds that set a volume themselves
 
@@ -39,28 +40,15 @@ public sealed class AudioSettingsApplier : Component
 
     // ---- life
 
-    protected override void Created()
-    {
-        if (Instance == null) Instance = this;
-        carAudioMixer ??= References.CarAudioMixer;
-    }
+    protected override void Created() => carAudioMixer ??= References.CarAudioMixer;
 
     protected override void Enabled()
     {
-        if (Instance != this) return;
         AudioSettingsRuntime.SettingsChanged += Apply;
         Apply(AudioSettingsRuntime.GetCurrentSettings());
     }
 
-    protected override void Disabled()
-    {
-        if (Instance == this) AudioSettingsRuntime.SettingsChanged -= Apply;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
+    protected override void Disabled() => AudioSettingsRuntime.SettingsChanged -= Apply;
 
     // ---- applying
 

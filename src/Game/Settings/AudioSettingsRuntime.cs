@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;

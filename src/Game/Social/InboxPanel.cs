@@ -26,8 +26,8 @@ public sealed class InboxPanel : Component
     static SceneObject? place;
 
     /// <summary>How many wait for an answer.</summary>
-    public static int Waiting => (ClanManager.Instance != null ? ClanManager.Instance.GetInvites().Count : 0)
-        + (FriendManager.Instance != null ? FriendManager.Instance.GetReceivedRequests().Count : 0);
+    public static int Waiting => (ClanManager.Instance?.GetInvites().Count ?? 0)
+        + (FriendManager.Instance?.GetReceivedRequests().Count ?? 0);
 
     public static void Open()
     {

@@ -19,6 +19,7 @@ namespace Kestrava.Game.Social;
 /// Applies what the server has to tell: a car was sold, money came, somebody wants to be a friend. The news of the time away are fetched at the
 /// start and after every interruption; the rest arrives as it happens.
 /// </summary>
+[OnlyOne(Second.Rests)]
 public sealed class NotificationManager : Component
 {
     const string LobbyConnected = "lobby_connected";
@@ -33,30 +34,26 @@ public sealed class NotificationManager : Component
 
     readonly List<(string Text, DateTime When)> recent = [];
 
-    public static NotificationManager? Instance { get; private set; }
+    public static NotificationManager? Instance => Only<NotificationManager>.Living;
 
     /// <summary>What was told since the game began, the latest first, with the time in UTC.</summary>
     public IReadOnlyList<(string Text, DateTime When)> Recent => recent;
 
     protected override void Created()
     {
-        if (Instance != null) return;
-        Instance = this;
         APIManager.OnProfileReady += HandleProfileReady;
         APIManager.OnRealtimeReconnected += HandleReconnected;
         APIManager.OnNotificationReceived += Apply;
-        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged += HandleConnectionStateChanged;
+        NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
     }
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
-        Instance = null;
         APIManager.OnProfileReady -= HandleProfileReady;
         APIManager.OnRealtimeReconnected -= HandleReconnected;
         APIManager.OnNotificationReceived -= Apply;
-        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged -= HandleConnectionStateChanged;
+        NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
     // ---- when to ask

@@ -1,4 +1,5 @@
 using System.Reflection;
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 

@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Spare;
 
 /// <summary>Shows one person after another on a stand, and remembers whom the player took.</summary>
+[OnlyOne]
 public sealed class MenuCharacterSelector : Component
 {
     const string Choice = "CharacterPrefabID";
@@ -16,15 +17,9 @@ public sealed class MenuCharacterSelector : Component
     public Button? nextCharacterButton, prevCharacterButton, selectButton;
     public Text? characterNameText;
 
-    public static MenuCharacterSelector? Instance { get; private set; }
+    public static MenuCharacterSelector? Instance => Only<MenuCharacterSelector>.Living;
     public SceneObject? currentCharacterInstance { get; private set; }
     public int currentCharacterIndex { get; private set; }
-
-    protected override void Created()
-    {
-        if (Instance != null) Object.Destroy();
-        else Instance = this;
-    }
 
     protected override void Started()
     {

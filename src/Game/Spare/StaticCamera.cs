@@ -58,7 +58,7 @@ public sealed class StaticCamera : Component
     protected override void Frame()
     {
         bool isTouched = enableTouchControls && Devices.Touches.Count > 0;
-        bool isTouchDevice = TouchIgnoreDetector.Instance is var detector && detector != null && detector.UseTouchDeviceInput;
+        bool isTouchDevice = TouchIgnoreDetector.Instance?.UseTouchDeviceInput == true;
         if (!isTouchDevice && enableMouseControls) HandleMouse();
         if (isTouched) HandleTouch();
         else isDragging = false;

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;

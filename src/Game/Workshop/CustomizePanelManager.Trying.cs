@@ -1,4 +1,4 @@
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;

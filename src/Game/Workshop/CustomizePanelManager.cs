@@ -2,7 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Analytics;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
@@ -92,7 +92,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     protected override void Enabled()
     {
         SessionOpen = true;
-        ForgetVisit();
+        _visit = new();
         TryInitializeForCurrentVehicle(null);
         if (initialized || !Object.IsActive) return;
         _waitingForCurrentVehicle = true;
@@ -151,7 +151,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         (_selectedCategoryIndex, isTabClosed) = (categoryIndex, false);
         categoriesPanel.SetWithoutNotifying(categoryIndex);
         var tab = categoryTabs[categoryIndex];
-        _browsedTabs.Add(GetCurrentAnalyticsTab());
+        _visit.Browsed.Add(GetCurrentAnalyticsTab());
         carRimManager!.SetRimsActive(tab.categoryType != CustomizationCategoryType.Brakes); // they hide what it is about
         Confirmation.partsHeight = WorkshopWidgets.ListGap + (tab.compactPartItemLayout ? WorkshopWidgets.CompactSize : WorkshopWidgets.ListHeight);
         ApplyLayoutForCategory(tab.hideCategoryPanel);
@@ -236,31 +236,16 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     // ---- what the player did here
 
-    readonly List<string> _browsedTabs = [];
-    readonly HashSet<string> _changedTabs = [], _purchasedTabs = [];
-    readonly ScreenVisit _visit = new();
+    TabVisit _visit = new();
 
-    public bool HasSavedChangesDuringVisit => _changedTabs.Count > 0;
+    public bool HasSavedChangesDuringVisit => _visit.Changed.Count > 0;
 
     string GetCurrentAnalyticsTab() => GameAnalytics.NormalizeToken(SelectedTab?.categoryName);
 
-    void ForgetVisit()
-    {
-        _visit.TryEnd(out _);
-        _browsedTabs.Clear();
-        _changedTabs.Clear();
-        _purchasedTabs.Clear();
-    }
-
-    void MarkCurrentCustomizeTabChanged(bool purchased)
-    {
-        _changedTabs.Add(GetCurrentAnalyticsTab());
-        if (purchased) _purchasedTabs.Add(GetCurrentAnalyticsTab());
-    }
+    void MarkCurrentCustomizeTabChanged(bool purchased) => _visit.NoteChange(GetCurrentAnalyticsTab(), purchased);
 
     public void EndVisitIfActive()
     {
-        if (!_visit.TryEnd(out int seconds)) return;
-        GameAnalytics.LogCustomizeVisit(_browsedTabs, _changedTabs, _purchasedTabs, seconds);
+        if (_visit.TryEnd(out int seconds)) GameAnalytics.LogCustomizeVisit(_visit.Browsed, _visit.Changed, _visit.Purchased, seconds);
     }
 }

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation;
@@ -5,6 +6,7 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.World;
 
 /// <summary>Knows every loaded map layout and names the active one: the usable layout that was registered last.</summary>
+[OnlyOne(Second.GoesAlone, "[MapRegistry] Duplicate instance detected on '{0}'. Destroying.")]
 public sealed class MapRegistry : Component
 {
     static readonly List<MapLayoutData> s_pendingLayouts = new(4); // registered while there was no registry
@@ -14,7 +16,7 @@ public sealed class MapRegistry : Component
     public bool verboseLogging;
     public MapLayoutData? CurrentLayout;
 
-    public static MapRegistry? Instance { get; private set; }
+    public static MapRegistry? Instance => Only<MapRegistry>.Living;
     public static MapLayoutData? ActiveLayout => Instance is var live && live != null ? live.CurrentLayout : null;
 
     /// <summary>Raised after every change, with the new layout or null.</summary>
@@ -25,7 +27,6 @@ public sealed class MapRegistry : Component
 
     public static void Reset()
     {
-        Instance = null;
         s_pendingLayouts.Clear();
         ActiveLayoutChanged = null;
     }
@@ -48,13 +49,6 @@ public sealed class MapRegistry : Component
 
     protected override void Created()
     {
-        if (Instance is var live && live != null && live != this)
-        {
-            GameLog.Warn($"[MapRegistry] Duplicate instance detected on '{Object.Name}'. Destroying.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         SceneLoader.SceneUnloaded += ForgetScene;
         foreach (var layout in s_pendingLayouts) RegisterLayout(layout);
         s_pendingLayouts.Clear();
@@ -62,11 +56,9 @@ public sealed class MapRegistry : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         SceneLoader.SceneUnloaded -= ForgetScene;
         _registeredLayouts.Clear();
         SetActiveLayout(null);
-        Instance = null;
     }
 
     static bool IsUsable(MapLayoutData layout) => layout != null && layout.IsReadyForMapRegistry && layout.IsActiveAndEnabled;

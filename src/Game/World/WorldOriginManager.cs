@@ -13,6 +13,7 @@ namespace Kestrava.Game.World;
 /// the origin, which always lies on a corner of a grid. When the player has gone far enough into another cell, the origin jumps there at
 /// the end of the frame, and everybody who owns positions moves them back by as much: nothing seems to move.
 /// </summary>
+[OnlyOne(Second.GoesAlone, "[WorldOriginManager] Multiple instances detected. Destroying duplicate on '{0}'.")]
 public sealed partial class WorldOriginManager : Component
 {
     public const float DefaultCellSize = 250;
@@ -32,7 +33,7 @@ public sealed partial class WorldOriginManager : Component
     /// <summary>Off: cells are followed, but the origin stays at zero.</summary>
     public bool EnableShifts = true;
 
-    public static WorldOriginManager? Instance { get; private set; }
+    public static WorldOriginManager? Instance => Only<WorldOriginManager>.Living;
     public static float CellSize { get; private set; } = DefaultCellSize;
     public static float HysteresisMargin => CellSize * MarginShare;
 
@@ -79,13 +80,6 @@ public sealed partial class WorldOriginManager : Component
 
     protected override void Created()
     {
-        if (Instance is var live && live != null && live != this)
-        {
-            GameLog.Error($"[WorldOriginManager] Multiple instances detected. Destroying duplicate on '{Object.Name}'.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         RefreshCellSizeFromReferences();
         _shiftsEnabledLastEvaluate = EnableShifts;
         foreach (var listener in s_pendingListeners)
@@ -93,19 +87,13 @@ public sealed partial class WorldOriginManager : Component
         s_pendingListeners.Clear();
     }
 
-    protected override void Enabled()
-    {
-        if (Instance == this) _endOfFrameCoroutine = StartRoutine(FollowTarget());
-    }
-
+    protected override void Enabled() => _endOfFrameCoroutine = StartRoutine(FollowTarget());
     protected override void Disabled() => StopRoutine(_endOfFrameCoroutine);
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         _listeners.Clear();
         PhysicsWorld.Shift(-Origin, static () => { }); // the next world begins where this one did
-        Instance = null;
     }
 
     IEnumerator<Wait> FollowTarget()

@@ -27,7 +27,7 @@ static class LiveryBenchmark
         var editors = new List<VinylSceneController>(); // plates have one of their own
         workshop.Object.FindInChildren(editors);
         var editor = editors.Single(static editor => editor.IsActiveAndEnabled);
-        var all = VinylSceneController.Vinyls!.vinyls;
+        var all = References.VinylDatabase!.vinyls;
         editor.PlaceGroup(Enumerable.Range(0, Others).Select(i => new VinylDecalData
         {
             netId = all[i % all.Count].netId, isText = all[i % all.Count].isText, text = "Kestrava", scale = new(0.4f), rotation = i * 7, color = new(1, i / 100f, 0, 1),

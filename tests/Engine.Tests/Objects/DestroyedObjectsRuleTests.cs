@@ -28,6 +28,9 @@ public class DestroyedObjectsRuleTests
     [InlineData("use(plain == null);", "")]
     [InlineData("use(anything != null);", "KES002")]
     [InlineData("use(component is null);", "KES001")]
+    [InlineData("King.Instance?.Destroy();", "")]
+    [InlineData("use(King.Instance ?? spare);", "")]
+    [InlineData("use(King.Instance is { } found);", "")]
     [InlineData("use(text ?? number?.ToString());", "")]
     public async Task OnlyRealTestsPass(string line, string expected)
     {
@@ -39,6 +42,7 @@ public class DestroyedObjectsRuleTests
             interface IPlain { }
             class Car : Component, IHorn { public void Blow() { } }
             class Truck : Car { }
+            [OnlyOne] class King : Car { public static King? Instance => Only<King>.Living; }
             class Test<TAnything, TComponent> where TAnything : class where TComponent : Component
             {
                 void Run(Car? car, Car spare, IHorn? horn, IPlain? plain, TAnything? anything, TComponent? component, string? text, int? number, Action<object?> use)

@@ -43,8 +43,17 @@ public class LifeTests
     [OnlyOne]
     sealed class King : Component;
 
-    [OnlyOne(newestStays: true)]
+    [OnlyOne(Second.TakesOver)]
     sealed class Fashion : Component;
+
+    [OnlyOne(Second.GoesAlone)]
+    sealed class Guide : Component;
+
+    [OnlyOne(Second.Rests)]
+    sealed class Watchman : Component
+    {
+        protected override void Enabled() => Diary.Lines.Add($"{Name} watches");
+    }
 
     [Fact]
     public void Of_some_things_there_is_only_one()
@@ -55,6 +64,14 @@ public class LifeTests
         first.Destroy();
         Assert.Null(Only<King>.Living);
         Assert.Same(new SceneObject("third").Add<King>(), Only<King>.Living);
+
+        var (office, guide) = (new SceneObject("office"), new SceneObject("guide").Add<Guide>());
+        Assert.True(office.Add<Guide>() == null && office != null && guide == Only<Guide>.Living);
+
+        var watchman = new SceneObject("first").Add<Watchman>();
+        var resting = new SceneObject("second").Add<Watchman>();
+        Assert.True(resting != null && !resting.IsEnabled && watchman == Only<Watchman>.Living);
+        Assert.Equal("first watches", Story());
 
         var old = new SceneObject("old").Add<Fashion>();
         var latest = new SceneObject("latest").Add<Fashion>();

@@ -31,7 +31,6 @@ public class CameraTests
     public CameraTests()
     {
         GameLoop.Begin();
-        Statics.Reset(); // nobody steers
         var camera = Templates.Build(() =>
         {
             var made = new SceneObject("camera");

@@ -28,7 +28,6 @@ static class CarParts
     public static void Prepare(string dataFolder)
     {
         Storage.DataFolder = dataFolder;
-        Statics.Reset();
         GameState.IsInMenu = false;
         var models = new CarRegistry();
         models.cars.Add(model);

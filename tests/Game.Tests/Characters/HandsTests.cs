@@ -18,7 +18,6 @@ public class HandsTests
     public HandsTests()
     {
         GameLoop.Begin();
-        Statics.Reset();
         var models = new GameContent().Cars;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);

@@ -24,7 +24,6 @@ public sealed class SeenByOthersTests : IDisposable
 
     static void Prepare()
     {
-        Statics.Reset();
         new SceneObject("people").Add<CharacterRegistryHolder>(holder => holder.characterRegistry = CharacterContent.Register());
         CharacterTemplate.Register();
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));

@@ -19,7 +19,6 @@ public sealed class ConditionTests : IDisposable
     public void Dispose()
     {
         GameLoop.Begin();
-        Statics.Reset();
     }
 
     [Fact]

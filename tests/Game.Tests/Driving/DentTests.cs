@@ -14,7 +14,6 @@ public sealed class DentTests : IDisposable
     public void Dispose()
     {
         GameLoop.Begin();
-        Statics.Reset();
     }
 
     [Fact]

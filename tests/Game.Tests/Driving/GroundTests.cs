@@ -14,7 +14,6 @@ public sealed class GroundTests : IDisposable
     public void Dispose()
     {
         GameLoop.Begin();
-        Statics.Reset();
     }
 
     static void LayGround(string tag, Vector3 size, Vector3 centre) =>

@@ -24,7 +24,6 @@ public sealed class HandOverTests : IDisposable
 
     static void Prepare()
     {
-        Statics.Reset();
         var models = new GameContent().Cars;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models, areSeen: false);

@@ -106,7 +106,7 @@ public sealed class CrateTests : PlayerWithMoney
     public void ACrateThatHasNothingGivesTheMoneyBack()
     {
         var nothing = new CrateDefinition { id = "none", price = 500, allowedBuckets = [new(CrateBucket.BodyKit, 1)] };
-        References.RewardConfig = new(); // pays nothing
+        References.Content = new() { Rewards = new() }; // pays nothing
         Assert.False(CrateService.TryBuyOpen(nothing, out _, out string reason));
         Assert.Equal(("No eligible rewards found.", 40000), (reason, CurrencyManager.Cash));
         CrateService.AddOwned(nothing, 1);

@@ -47,7 +47,6 @@ public sealed class RaceTests : IDisposable
 
     static void Prepare()
     {
-        Statics.Reset();
         var models = new GameContent().Cars;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);

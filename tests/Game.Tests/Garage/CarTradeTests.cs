@@ -59,7 +59,6 @@ public sealed class CarTradeTests : IDisposable
 
     static void Open(string folder)
     {
-        Statics.Reset();
         Storage.DataFolder = folder;
         new SceneObject("Account").Add<APIManager>();
         CarDeals.Notary = AskNotary;

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
@@ -13,7 +13,6 @@ public class DialogTests
     public DialogTests()
     {
         GameLoop.Begin();
-        Statics.Reset();
         Display.Size = new(1280, 720);
         ConfirmationDialog.Build(Canvas.New("question").Area);
         InfoToast.Build(Canvas.New("toast").Area);

@@ -1,7 +1,7 @@
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Analytics;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Menus;
@@ -13,7 +13,6 @@ public sealed class GameAnalyticsTests : SaveFolder
     public GameAnalyticsTests()
     {
         Storage.DataFolder = Folder;
-        Statics.Reset();
         AnalyticsService.InstallBackend(backend = new());
         AnalyticsContext.BeginAppSession();
     }

@@ -26,7 +26,6 @@ public class MenuTransitionTests
     public MenuTransitionTests()
     {
         GameLoop.Begin();
-        Statics.Reset();
         Display.Size = new(1280, 720);
         GameState.IsInMenu = true;
         back = PersistentMenuBackButton.Build(Canvas.New("Head").Area).primaryBackButton.button!;

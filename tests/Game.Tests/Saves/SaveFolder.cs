@@ -19,7 +19,6 @@ public abstract class SaveFolder : IDisposable
     {
         Storage.DataFolder = Folder;
         GameLoop.Begin();
-        Statics.Reset();
     }
 
     /// <summary>With the account, which loads the player's document.</summary>

@@ -3,9 +3,9 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
 using Kestrava.Game.Spare;
+using Kestrava.Tests;
 using Kestrava.Tests.Driving;
 using Kestrava.Tests.Sound;
-using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Settings;
 
@@ -18,14 +18,12 @@ public sealed class AudioSettingsTests : IDisposable
     {
         GameLoop.Begin();
         Engine.Content.Storage.DataFolder = folder;
-        Statics.Reset();
         AudioSettingsRuntime.SettingsChanged += heard.Add;
     }
 
     public void Dispose()
     {
         GameLoop.Quit(); // waits for the save
-        Statics.Reset(); // others want to hear something
         Folders.Remove(folder);
     }
 

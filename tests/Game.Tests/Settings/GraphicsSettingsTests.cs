@@ -3,8 +3,8 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
-using Graphics = Kestrava.Game.Settings.GraphicsSettingsRuntime;
 using Kestrava.Tests;
+using Graphics = Kestrava.Game.Settings.GraphicsSettingsRuntime;
 
 namespace Kestrava.Game.Tests.Settings;
 
@@ -19,7 +19,6 @@ public sealed class GraphicsSettingsTests : IDisposable
         GameLoop.Begin();
         SynchronizationContext.SetSynchronizationContext(null); // saves go on without frames, for nobody steps the game here
         Storage.DataFolder = folder;
-        Statics.Reset();
         GameSettingsData.Instance = new() { Quality = 2 };
         Graphics.ApplySavedSettings();
         Graphics.SettingsChanged += changes.Add;

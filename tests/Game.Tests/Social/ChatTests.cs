@@ -25,7 +25,6 @@ public sealed class ChatTests : IDisposable
     {
         var world = town.Enter(userId, static () =>
         {
-            Statics.Reset();
             new SceneObject("friends").Add<FriendManager>();
             new SceneObject("chat").Add<ChatService>();
         });

@@ -28,7 +28,6 @@ public sealed class FriendTests : IDisposable
     {
         var world = town.Enter(userId, static () =>
         {
-            Statics.Reset();
             new SceneObject("people").Add<CharacterRegistryHolder>(holder => holder.characterRegistry = CharacterContent.Register());
             CharacterTemplate.Register();
             new SceneObject("friends").Add<FriendManager>();

@@ -25,7 +25,6 @@ public sealed class MusicTests : IDisposable
     {
         GameLoop.Begin();
         Engine.Content.Storage.DataFolder = folder;
-        Statics.Reset();
         var car = new SceneObject("car");
         body = car.Add<Rigidbody>();
         body.UsesGravity = false;

@@ -8,8 +8,8 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Social.Room;
-using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World.Daytime;
 using Kestrava.Realtime;
 using Kestrava.Tests;
@@ -54,7 +54,6 @@ public sealed class BoardingTests : IDisposable
 
     static void Prepare()
     {
-        Statics.Reset();
         var models = new GameContent().Cars;
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);

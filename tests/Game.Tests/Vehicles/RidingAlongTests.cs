@@ -60,7 +60,6 @@ public sealed class RidingAlongTests : IDisposable
 
     static void Prepare()
     {
-        Statics.Reset();
         Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
         new SceneObject("account").Add<APIManager>();
         var content = new GameContent();

@@ -103,7 +103,7 @@ public sealed class WorkshopTests : WholeGame
 
         Restart();
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
-        Assert.Equal("Fox", VinylSceneController.Vinyls!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
+        Assert.Equal("Fox", References.VinylDatabase!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
         Until(() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the picture on the car");
     }
 
@@ -140,7 +140,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Vinyls");
         var editor = Editor;
-        int shark = VinylSceneController.Vinyls!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
         editor.PlaceGroup([new() { netId = shark, rotation = 30 }, new() { netId = shark, position = new(0.3f, 0.1f, 0), rotation = 350 }]);
         editor.PlaceGroup(editor.CopySelection());
         var before = editor.GetVinylDataAtIndex(2)!;
@@ -382,7 +382,7 @@ public sealed class WorkshopTests : WholeGame
         Answer("Buy");
         Restart();
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
-        Assert.Equal(["Shark", "Star"], Car.Vinyls.Select(static decal => VinylSceneController.Vinyls!.GetVinylByNetId(decal!.netId)!.store!.displayName));
+        Assert.Equal(["Shark", "Star"], Car.Vinyls.Select(static decal => References.VinylDatabase!.GetVinylByNetId(decal!.netId)!.store!.displayName));
     }
 
     [Fact]

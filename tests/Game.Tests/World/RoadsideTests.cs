@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Roadside;
@@ -15,8 +16,8 @@ public sealed class RoadsideTests : SaveFolder
     [Fact]
     public void A_star_pays_once_and_the_best_is_there_next_time()
     {
-        StartWithAccount();
         var drive = new TestDrive("coupe");
+        new SceneObject("Account").Add<APIManager>();
         var trap = new SceneObject("mile").Add<SpeedTrapObject>();
         int money = CurrencyManager.Cash;
         Assert.Equal((300, 2, true), Pass(160));

@@ -11,7 +11,7 @@ namespace Kestrava.Game.Cameras.Orbit;
 /// Circles a car that is looked at rather than driven. The player's finger turns it, and it runs on for a while; screens ask for the framing
 /// that suits them. Yaw and pitch are degrees in the car's own frame: yaw 0 is behind it, 90 its left side, 180 its front.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShiftListener
 {
     // ---- what is looked at

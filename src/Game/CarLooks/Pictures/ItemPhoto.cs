@@ -7,6 +7,7 @@ using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using SkiaSharp;
 using Surface = Kestrava.Engine.Drawing.Surface;
@@ -29,7 +30,7 @@ public static class ItemPhoto
     readonly record struct Shot(Texture Film, float Turn, float Pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> Pieces, Action<Dictionary<string, Material>>? Paint);
 
     public static Texture? Of(StoreItem? item) => item is PaintFinishItem paint ? OfPaint(paint.materialType, paints.GetValueOrDefault(paint.materialType, red))
-        : item is { category: StoreCategory.Vinyl } ? VinylSceneController.Vinyls?.vinyls.Find(vinyl => vinyl.store == item) is { } vinyl ? VinylPictures.Of(vinyl) : null
+        : item is { category: StoreCategory.Vinyl } ? References.VinylDatabase?.vinyls.Find(vinyl => vinyl.store == item) is { } vinyl ? VinylPictures.Of(vinyl) : null
         : item is not { icon.Length: > 0 } ? null : item.category switch
     {
         StoreCategory.Rim => Take(item.icon, 68, 5, () => [(TireShape.At(CarContent.Car("coupe").FrontWheels, 0), Matrix4x4.Identity), Whole(item.icon)]),
@@ -93,7 +94,7 @@ public static class ItemPhoto
     /// Whatever a list asks for is photographed together: the things stand in rows before one camera, and the picture is cut into cards. Light and
     /// shadows of the scene are then reckoned once, not for each card.
     /// </summary>
-    [OnlyOne(newestStays: true)]
+    [OnlyOne(Second.TakesOver)]
     sealed class Photographer : Component
     {
         const int Columns = 4, Rows = 4, OwnLayer = 30; // nothing else gets into the picture

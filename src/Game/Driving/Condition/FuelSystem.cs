@@ -33,7 +33,7 @@ public sealed class FuelSystem : EngineCondition
     PublishGate gate = new(NetworkFuelPublishThresholdLiters, smallest: 0.001f, NetworkFuelPublishMaxIntervalSeconds);
 
     // nobody is stranded in the middle of a race
-    static bool IsInEvent => EventStateController.Instance != null && EventStateController.Instance.HasActiveSession;
+    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
 
     static float ConsumptionMultiplier => MathF.Max(0, LiveConfigService.GetOrDefault(GameConfigs.FuelConsumptionMultiplier));
     static float OutOfFuelPerformance => LiveConfigService.GetOrDefault(GameConfigs.OutOfFuelPerformance);

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
@@ -15,6 +16,7 @@ namespace Kestrava.Game.Driving.Input;
 /// The driver's hands and feet. Once a frame it turns fingers, keys, pad and tilt into three axes, which every physics step until the next
 /// frame reads. Buttons go to the car that the player drives.
 /// </summary>
+[OnlyOne(warning: "Another InputManager instance found, destroying this one.")]
 public sealed partial class InputManager : Component
 {
     /// <summary>What steers. Pedals and buttons are the same for all.</summary>
@@ -25,7 +27,7 @@ public sealed partial class InputManager : Component
     const float Faint = 0.01f; // below this an axis is at rest
     const float LeastSensitivity = 0.1f;
 
-    public static InputManager? Instance { get; private set; }
+    public static InputManager? Instance => Only<InputManager>.Living;
     public static float HorizontalInput { get; internal set; } // −1 left to 1 right
     public static float GasInput { get; internal set; }        // 0 to 1
     public static float BrakeInput { get; internal set; }
@@ -52,19 +54,11 @@ public sealed partial class InputManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn("Another InputManager instance found, destroying this one.");
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         ApplySettings(ControlSettingsRuntime.GetCurrentSettings());
     }
 
     protected override void Enabled()
     {
-        if (Instance != this) return;
         ControlSettingsRuntime.SettingsChanged += ApplySettings;
         ApplySettings(ControlSettingsRuntime.GetCurrentSettings());
     }

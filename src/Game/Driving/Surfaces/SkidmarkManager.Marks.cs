@@ -9,7 +9,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Driving.Surfaces;
 
 // The marks themselves: a strip of quads behind every wheel, all in one mesh. It is a ring, so that the newest marks take the place of the oldest.
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed partial class SkidmarkManager : IWorldShiftListener
 {
     const int LeastMarks = 256;

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Foundation;

@@ -9,15 +9,14 @@ namespace Kestrava.Game.Events.Frame;
 
 /// <summary>Knows what of the loaded map belongs to which event, and shows or hides it.</summary>
 [ExecutionOrder(-60)] // before whoever asks it
+[OnlyOne(Second.GoesAlone, "[EventSceneRegistry] Duplicate instance detected on '{0}'. Destroying.")]
 public sealed class EventSceneRegistry : Component
 {
     readonly Dictionary<string, Binding> _bindingsByKey = new(StringComparer.OrdinalIgnoreCase);
 
     public bool verboseLogging;
 
-    public static EventSceneRegistry? Instance { get; private set; }
-
-    static EventSceneRegistry() => Statics.ResetWith(static () => Instance = null);
+    public static EventSceneRegistry? Instance => Only<EventSceneRegistry>.Living;
 
     static MapLayoutData? Layout => MapRegistry.ActiveLayout;
     public static SceneObject? NormalObjectsRoot => Layout is var layout && layout != null ? layout.NormalObjectsRoot?.Object : null;
@@ -28,23 +27,11 @@ public sealed class EventSceneRegistry : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn($"[EventSceneRegistry] Duplicate instance detected on '{Name}'. Destroying.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         HandleLayoutChanged(Layout);
     }
 
     protected override void Enabled() => MapRegistry.ActiveLayoutChanged += HandleLayoutChanged;
     protected override void Disabled() => MapRegistry.ActiveLayoutChanged -= HandleLayoutChanged;
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
 
     void HandleLayoutChanged(MapLayoutData? layout)
     {

@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 
@@ -9,6 +10,7 @@ namespace Kestrava.Game.Events.Frame;
 /// of events asks here.
 /// </summary>
 [ExecutionOrder(-50)] // screens subscribe when they are enabled, and never again
+[OnlyOne(Second.GoesAlone, "[EventStateController] Duplicate instance detected on '{0}'. Destroying.")]
 public sealed class EventStateController : Component
 {
     readonly Dictionary<EventMode, EventSession> _sessionsByMode = [];
@@ -17,14 +19,14 @@ public sealed class EventStateController : Component
     public EventSceneRegistry? sceneRegistry;
     public bool verboseLogging;
 
-    public static EventStateController? Instance { get; private set; }
+    public static EventStateController? Instance => Only<EventStateController>.Living;
     public static event Action<EventStateController>? InstanceReady;
 
     /// <summary>Its manager has taken a run alone, or a race has begun.</summary>
     public event Action<EventSession>? EventActivated;
     public event Action<EventSession, EventEndReason>? EventDeactivated;
 
-    static EventStateController() => Statics.ResetWith(static () => (Instance, InstanceReady) = (null, null));
+    static EventStateController() => Statics.ResetWith(static () => InstanceReady = null);
 
     // ---- questions; some are asked in every frame
 
@@ -65,20 +67,8 @@ public sealed class EventStateController : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn($"[EventStateController] Duplicate instance detected on '{Name}'. Destroying.");
-            Destroy();
-            return;
-        }
-        Instance = this;
         ResolveRegistry();
         InstanceReady?.Invoke(this);
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     EventSceneRegistry? ResolveRegistry()

@@ -88,7 +88,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
 
     void BindDriftCombo()
     {
-        driftHud = CanvasElementsManager.Instance != null ? CanvasElementsManager.Instance.driftHud : null;
+        driftHud = CanvasElementsManager.Instance?.driftHud;
         if (driftHud == null) return;
         driftHud.OnDriftPointsChanged += HandleComboPointsChanged;
         driftHud.OnDriftComboEnded += HandleComboEnded;

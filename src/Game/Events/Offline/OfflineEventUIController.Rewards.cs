@@ -1,4 +1,4 @@
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Saves;

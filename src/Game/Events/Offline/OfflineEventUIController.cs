@@ -1,5 +1,5 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Entrances;
@@ -17,6 +17,7 @@ namespace Kestrava.Game.Events.Offline;
 /// The panels of events that one drives alone, before and after a run. Here their rewards are paid and the best stars written down: when the player
 /// leaves the result, each star once.
 /// </summary>
+[OnlyOne(warning: "[OfflineEventUIController] Duplicate singleton on '{0}'. Destroying.")]
 public sealed partial class OfflineEventUIController : EventUIController
 {
     [Needed] public OfflineEventEntranceView entranceView = null!;
@@ -27,12 +28,10 @@ public sealed partial class OfflineEventUIController : EventUIController
     EventHologram? _activeHologram, _lastHologram;
     EventSceneRegistry.Binding? _activeBinding, _lastCompletedBinding;
 
-    public static OfflineEventUIController? Instance { get; private set; }
+    public static OfflineEventUIController? Instance => Only<OfflineEventUIController>.Living;
 
     public event Action<EventSceneRegistry.Binding>? EntranceStartConfirmed, EntranceDismissed, CompletionContinueRequested, CompletionExitRequested,
         DoubleRewardRequested, FailureRetryRequested, FailureExitRequested;
-
-    static OfflineEventUIController() => Statics.ResetWith(static () => Instance = null);
 
     public override ControllerKind Kind => ControllerKind.Offline;
 
@@ -40,13 +39,6 @@ public sealed partial class OfflineEventUIController : EventUIController
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            GameLog.Warn($"[OfflineEventUIController] Duplicate singleton on '{Name}'. Destroying.");
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         entranceView.ExitClicked += HandleEntranceExit;
         entranceView.StartClicked += HandleEntranceStart;
         completionView.ExitClicked += HandleCompletionExit;
@@ -74,11 +66,6 @@ public sealed partial class OfflineEventUIController : EventUIController
         if (events == null) return;
         events.EventActivated -= HandleEventActivated;
         events.EventDeactivated -= HandleEventDeactivated;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
     }
 
     // ---- the entrance

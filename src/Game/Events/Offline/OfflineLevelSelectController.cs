@@ -109,7 +109,7 @@ public sealed class OfflineLevelSelectController : Component
     {
         StopPendingClose();
         _activeMenuSource = source;
-        if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.HideGameplayUI();
+        CanvasElementsManager.Instance?.HideGameplayUI();
         ShowPage(ResolveInitialPage(mode, source));
         if (verboseLogging) GameLog.Info($"[OfflineLevelSelectController] OpenMenu ({_currentMenuMode})");
     }
@@ -148,7 +148,7 @@ public sealed class OfflineLevelSelectController : Component
         if (verboseLogging) GameLog.Info($"[OfflineLevelSelectController] CloseMenu (was {_currentMenuMode}).");
         (_activeMenuSource, _currentMenuMode) = (null, EventMode.Unknown);
         if (!wasOpen) return;
-        if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.RestoreGameplayUI();
+        CanvasElementsManager.Instance?.RestoreGameplayUI();
         MenuClosed?.Invoke();
     }
 

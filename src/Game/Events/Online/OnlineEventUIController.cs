@@ -66,7 +66,7 @@ public sealed class OnlineEventUIController : EventUIController
 
     protected override void Started()
     {
-        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.SessionCreated += WatchInvites;
+        RaceSessionTracker.Instance?.SessionCreated += WatchInvites;
     }
 
     protected override void Disabled()
@@ -74,7 +74,7 @@ public sealed class OnlineEventUIController : EventUIController
         DetachEventHud();
         HoldCar(false); // the game may end over a result
         Track(null);
-        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.SessionCreated -= WatchInvites;
+        RaceSessionTracker.Instance?.SessionCreated -= WatchInvites;
         var events = EventStateController.Instance;
         if (events == null) return;
         events.EventActivated -= HandleEventActivated;
@@ -171,7 +171,7 @@ public sealed class OnlineEventUIController : EventUIController
     public void ApplyTrackedSession(EventSceneRegistry.Binding binding, RaceSessionInstance session)
     {
         entranceView.Hide();
-        if (CanvasElementsManager.Instance is var road && road != null && road.phoneUIVisible) road.SetPhoneUI(false); // it would lie over the lobby
+        if (CanvasElementsManager.Instance is { } road && road.phoneUIVisible) road.SetPhoneUI(false); // it would lie over the lobby
         _committedRaceBinding = binding;
         Track(session);
         DrawLobby();
@@ -312,7 +312,7 @@ public sealed class OnlineEventUIController : EventUIController
     {
         var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
         string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
-        bool isFree = EventStateController.Instance is var events && events != null && !events.HasActiveSession;
+        bool isFree = EventStateController.Instance?.HasActiveSession == false;
         if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null)
             prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", RaceSessionInstance.SecondsUntil(invite.Expiry),
                 Accept, session.RequestDeclineInvite);
@@ -323,7 +323,7 @@ public sealed class OnlineEventUIController : EventUIController
         }
     }
 
-    static RaceInviteHud? InvitePrompt => CanvasElementsManager.Instance is var road && road != null ? road.raceInviteHud : null;
+    static RaceInviteHud? InvitePrompt => CanvasElementsManager.Instance?.raceInviteHud;
 
     static void HideInvitePrompt()
     {

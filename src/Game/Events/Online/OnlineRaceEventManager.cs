@@ -169,7 +169,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     {
         (context.HasBegun, context.UsedPot) = (true, context.NetworkSession.BettingEnabled);
         context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
-        if (EventStateController.Instance is var events && events != null)
+        if (EventStateController.Instance is { } events)
         {
             events.ActivateScene(context.EventSession);
             events.NotifySessionActivated(context.EventSession);

@@ -135,7 +135,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     {
         RoomRunner.PlayerLeft += CleanupDisconnectedPlayer;
         unclaimedUntil = RoomRunner.CurrentTick + SecondsToTicks(unclaimedSeconds);
-        if (RaceSessionTracker.Instance is var tracker && tracker != null) tracker.RegisterSessionInstance(this);
+        RaceSessionTracker.Instance?.RegisterSessionInstance(this);
         TellInvites();
     }
 

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
@@ -58,7 +59,7 @@ public abstract class EventUIController : Component
         if (heldCar != null) heldCar.SetRaceStagingHold(false);
         heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
         if (heldCar != null) heldCar.SetRaceStagingHold(true);
-        if (InputManager.Instance != null) InputManager.Instance.isInputLocked = isHeld;
+        InputManager.Instance?.isInputLocked = isHeld;
     }
 
     // ---- wiring

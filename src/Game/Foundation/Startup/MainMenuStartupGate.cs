@@ -1,3 +1,5 @@
+using Kestrava.Engine;
+
 namespace Kestrava.Game.Foundation.Startup;
 
 /// <summary>Tells whoever waits behind the loading screen that the main menu can be shown.</summary>

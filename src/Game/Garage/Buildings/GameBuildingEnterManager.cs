@@ -12,7 +12,7 @@ namespace Kestrava.Game.Garage.Buildings;
 /// The player drives into a building: the car is moved in, the driver's screen makes way for a panel, and with the panel all of it ends. It also ends
 /// when the car is no longer his to change.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed class GameBuildingEnterManager : Component
 {
     public bool isInsideBuilding, isExitingBuilding;
@@ -34,14 +34,14 @@ public sealed class GameBuildingEnterManager : Component
 
     protected override void Started()
     {
-        if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.VehicleLost += ExitBuilding;
+        TuningDetailsManager.Instance?.VehicleLost += ExitBuilding;
     }
 
     protected override void Destroyed()
     {
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         VehicleManager.OnVehicleSeatMembershipChanged -= CheckAccess;
-        if (TuningDetailsManager.Instance != null) TuningDetailsManager.Instance.VehicleLost -= ExitBuilding;
+        TuningDetailsManager.Instance?.VehicleLost -= ExitBuilding;
         MaintenancePanelManager.Finished -= ExitBuilding;
         if (currentVehicle != null) currentVehicle.OnStateAuthorityChangedEvent -= CheckAccess;
     }
@@ -107,9 +107,9 @@ public sealed class GameBuildingEnterManager : Component
         finally
         {
             TuningDetailsManager.Instance?.CloseAllPanels();
-            if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.RestoreGameplayUI();
+            CanvasElementsManager.Instance?.RestoreGameplayUI();
             PersistentMenuBackButton.HideGameplay();
-            if (InputManager.Instance != null) InputManager.Instance.isInputLocked = false;
+            InputManager.Instance?.isInputLocked = false;
             isExitingBuilding = false;
         }
     }

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;

@@ -95,7 +95,7 @@ public sealed class CrateOpening : Component
     static void ShowMenu(bool isShown)
     {
         if (Menu.storePanel is var store && store != null && store.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
-        if (PersistentMenuBackButton.Instance is var head && head != null) head.Object.SetActive(isShown);
+        PersistentMenuBackButton.Instance?.Object.SetActive(isShown);
         Menu.SetMenuPersistentPanelVisible(isShown && !Menu.ShouldHideMenuPersistentPanelForState(Menu.CurrentState));
     }
 

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -87,7 +88,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
         }
         pendingCategory = category;
         if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.GoStore();
-        else if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.OpenStorePanel();
+        else CanvasElementsManager.Instance?.OpenStorePanel();
     }
 
     // ---- open and closed

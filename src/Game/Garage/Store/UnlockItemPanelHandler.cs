@@ -15,6 +15,7 @@ namespace Kestrava.Game.Garage.Store;
 /// Shows what the player has just been given, a row for each thing, the best one last. A tap while they come in shows them all, the next one
 /// closes the panel.
 /// </summary>
+[OnlyOne(Second.Rests)]
 public sealed class UnlockItemPanelHandler : Component
 {
     /// <summary>An item of the store, or anything else with a picture, a name and an amount.</summary>
@@ -43,7 +44,7 @@ public sealed class UnlockItemPanelHandler : Component
     float stagger;
     long _shownFrame = -1;
 
-    public static UnlockItemPanelHandler? Instance { get; private set; }
+    public static UnlockItemPanelHandler? Instance => Only<UnlockItemPanelHandler>.Living;
 
     public static UnlockItemPanelHandler Build(Area screen)
     {
@@ -62,8 +63,6 @@ public sealed class UnlockItemPanelHandler : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this) return;
-        Instance = this;
         contentPanel.SetActive(false);
         RewardService.OnRewardsToShow += ShowWon;
     }
@@ -85,12 +84,12 @@ public sealed class UnlockItemPanelHandler : Component
     /// <summary>On the right, one thing after the other, while something in the scene shows where they come from.</summary>
     public static void ShowBeside(RewardEntry[] entries)
     {
-        if (Instance != null) Instance.ShowInternal(entries, isBeside: true);
+        Instance?.ShowInternal(entries, isBeside: true);
     }
 
     public static void Hide()
     {
-        if (Instance != null) Instance.contentPanel.SetActive(false);
+        Instance?.contentPanel.SetActive(false);
     }
 
     void ShowInternal(RewardEntry[] entries, bool isBeside = false)

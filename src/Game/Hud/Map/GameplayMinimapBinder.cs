@@ -58,7 +58,7 @@ public sealed class GameplayMinimapBinder : Component
         MapPlaces.Show(minimapRenderer.Pins);
         if (Clock.UnscaledTime < nextDistance) return;
         nextDistance = Clock.UnscaledTime + DistanceEvery;
-        distance.Content = PlayerRouteNavigation.Instance is var host && host != null && host.Follower is { HasRoute: true } route
+        distance.Content = PlayerRouteNavigation.Instance is { } host && host.Follower is { HasRoute: true } route
             ? MinimapNavigationAdapter.FormatDistance(route.CalculateRemainingDistance()) : "";
     }
 

@@ -26,7 +26,7 @@ public sealed class LeaveEventButton : Component
 
     static void HandleEventExitClicked()
     {
-        if (EventStateController.Instance != null) EventStateController.Instance.TryRequestExitActiveSession(EventEndReason.Cancelled);
+        EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled);
     }
 
     protected override void Frame()

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;

@@ -62,7 +62,7 @@ public sealed class NotificationPanel : HudEntity
         Hide(triggerDeclineCallback: false);
         (Current, currentTime) = (new(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline), duration);
         if (place != null) Draw(place, Current);
-        if (TopHudController.Instance != null && TopHudController.Instance.IsActiveAndEnabled) RequestShow();
+        if (TopHudController.Instance?.IsActiveAndEnabled == true) RequestShow();
         else Show(); // in the menu nobody else wants the place
     }
 

@@ -15,6 +15,7 @@ namespace Kestrava.Game.Hud.PopUps;
 /// Tells what was just earned. Money of one currency from one source adds up while more comes; everything else waits until that has left. What was
 /// found of a set is told the same way, before the money that it brings.
 /// </summary>
+[OnlyOne]
 public sealed class RewardHud : HudEntity
 {
     /// <summary>Money, or with a set how many the player has of it.</summary>
@@ -37,7 +38,7 @@ public sealed class RewardHud : HudEntity
     double _lastAddTime;
     Routine? _hideCoroutine;
 
-    public static RewardHud? Instance { get; private set; }
+    public static RewardHud? Instance => Only<RewardHud>.Living;
 
     public int CurrentTotal { get; private set; }
 
@@ -56,12 +57,6 @@ public sealed class RewardHud : HudEntity
         hud.rewardText = row.Child<Counter>("Amount", static amount => (amount.Style, amount.HasShadow) = (Letters.Headline.Running(), true));
         hud.motion = panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
-
-    protected override void OnCreated()
-    {
-        if (Instance == null) Instance = this;
-        else Object.Destroy();
-    }
 
     protected override void Enabled()
     {

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -34,7 +35,7 @@ public sealed class RoomFlashHud : HudEntity
     bool _makesWay;
 
     static bool IsInTheWay => EventStateController.Instance != null && EventStateController.Instance.HasActiveSession
-        || GameBuildingEnterManager.Instance != null && GameBuildingEnterManager.Instance.IsInsideBuilding;
+        || GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
 
     public static RoomFlashHud New(Area screen) => New<RoomFlashHud>(screen, HudZone.Room, 1, static (hud, panel) =>
     {

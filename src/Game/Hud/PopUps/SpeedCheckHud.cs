@@ -150,7 +150,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
 
     static void CloseFromButton()
     {
-        if (CanvasElementsManager.Instance != null) CanvasElementsManager.Instance.CloseSpeedCheckHud();
+        CanvasElementsManager.Instance?.CloseSpeedCheckHud();
     }
 
     public void SetCurrentVehicle(VehicleManager? vehicle)

@@ -12,6 +12,7 @@ namespace Kestrava.Game.Interface.Dialogs;
 /// Tells in one line how something went, for a second, and lets the player go on: <c>InfoToast.Show(InfoToast.ToastId.Equipped)</c>. The newest line
 /// wins.
 /// </summary>
+[OnlyOne(Second.Rests)]
 public sealed class InfoToast : Component
 {
     public enum ToastType { Info }
@@ -38,7 +39,7 @@ public sealed class InfoToast : Component
 
     Routine? showing;
 
-    public static InfoToast? Instance { get; private set; }
+    public static InfoToast? Instance => Only<InfoToast>.Living;
 
     public static InfoToast Build(Area screen)
     {
@@ -54,11 +55,6 @@ public sealed class InfoToast : Component
 
     /// <summary>Below the middle, where nothing else comes up on the road; otherwise at the top.</summary>
     public bool IsLow { get; set; }
-
-    protected override void Created()
-    {
-        if (Instance == null) Instance = this;
-    }
 
     public static void Show(ToastId id)
     {

@@ -7,6 +7,7 @@ using Kestrava.Game.Interface.Widgets;
 namespace Kestrava.Game.Interface.Dialogs;
 
 /// <summary>How something ended, in three lines: what it was, how it went, and what it brought. It stands behind the car, for before it is the road.</summary>
+[OnlyOne(Second.Rests)]
 public sealed class ResultToast : Component
 {
     [Needed] public PanelMotion Motion = null!;
@@ -14,7 +15,7 @@ public sealed class ResultToast : Component
 
     Routine? showing;
 
-    public static ResultToast? Instance { get; private set; }
+    public static ResultToast? Instance => Only<ResultToast>.Living;
 
     public static ResultToast Build(Area screen)
     {
@@ -30,11 +31,6 @@ public sealed class ResultToast : Component
         var motion = toast.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
         toast.Object.SetActive(false);
         return screen.Object.Add<ResultToast>(card => (card.Motion, card.mainText, card.resultText, card.awardText) = (motion, main, result, award));
-    }
-
-    protected override void Created()
-    {
-        if (Instance == null) Instance = this;
     }
 
     /// <summary>A new result takes the place of the old one at once.</summary>

@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.Interface.Screens;
 
 /// <summary>How long the player stays on a screen.</summary>
-public sealed class ScreenVisit
+public class ScreenVisit
 {
     double begin;
 

@@ -4,11 +4,12 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Interface.Widgets;
 
 /// <summary>Confetti over everything, whatever camera is in use.</summary>
+[OnlyOne]
 public sealed class ConfettiOverlayController : Component
 {
     const int OverScreens = 800;
 
-    public static ConfettiOverlayController? Instance { get; private set; }
+    public static ConfettiOverlayController? Instance => Only<ConfettiOverlayController>.Living;
 
     public Confetti? confettiParticles;
 
@@ -21,11 +22,6 @@ public sealed class ConfettiOverlayController : Component
         confetti.Object.SetActive(false);
         top.Add<ConfettiOverlayController>(overlay => overlay.confettiParticles = confetti);
         return top;
-    }
-
-    protected override void Created()
-    {
-        if (Instance == null) Instance = this;
     }
 
     public void PlayConfetti()

@@ -175,7 +175,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         characterCustomizationPanel.SetActive(true);
         characterCustomizationPanel.Shield();
         customizationPanelController.BuildUISections();
-        if (MenuTransitionManager.Instance != null) MenuTransitionManager.Instance.RefreshBackButtonState();
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
     // ---- what is known already

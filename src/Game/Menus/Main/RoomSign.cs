@@ -36,7 +36,7 @@ public sealed class RoomSign : Component
 
     void Show(int online)
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) Show(sessions.State);
+        if (NetworkConnectionManager.Instance is { } sessions) Show(sessions.State);
     }
 
     void Show(NetworkConnectionManager.ConnectionState state)

@@ -47,7 +47,7 @@ public sealed class StageCarCard : Component
 
     protected override void Disabled()
     {
-        if (MenuVehicleManager.Instance != null) MenuVehicleManager.Instance.CarChanged -= Refresh;
+        MenuVehicleManager.Instance?.CarChanged -= Refresh;
     }
 
     void Refresh()

@@ -18,7 +18,7 @@ public sealed class ConnectionNotices : Component
 
     protected override void Started()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectionError += Tell;
+        NetworkConnectionManager.Instance?.OnConnectionError += Tell;
     }
 
     void Tell(string message)
@@ -30,7 +30,7 @@ public sealed class ConnectionNotices : Component
 
     protected override void Frame()
     {
-        if (LoadingScreenSingleton.Instance is var loading && loading != null && loading.isVisible)
+        if (LoadingScreenSingleton.Instance is { } loading && loading.isVisible)
         {
             if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // covered before anybody could read it
             (shown, freeAt) = (null, 0);

@@ -54,7 +54,7 @@ public sealed class JoinPanelManager : Component
 
     static void OnRoomClicked(RoomInfo room)
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.JoinSpecificRoom(room.roomName, null);
+        NetworkConnectionManager.Instance?.JoinSpecificRoom(room.roomName, null);
     }
 
     void OnJoinByPassClicked()
@@ -67,6 +67,6 @@ public sealed class JoinPanelManager : Component
 
     static void OnNoRoomCreateClicked()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.CreateCustomRoom("", isPrivate: false, "");
+        NetworkConnectionManager.Instance?.CreateCustomRoom("", isPrivate: false, "");
     }
 }

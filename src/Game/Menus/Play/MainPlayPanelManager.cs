@@ -62,7 +62,7 @@ public sealed class MainPlayPanelManager : Component
 
     public void OnPlayNowClicked()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.StartPlayNow();
+        NetworkConnectionManager.Instance?.StartPlayNow();
     }
 
     public void OnJoinRoomClicked() => playPanelManager.ShowJoinRoomView();
@@ -70,7 +70,7 @@ public sealed class MainPlayPanelManager : Component
 
     static void OnRetryClicked()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.RetryMenuConnection();
+        NetworkConnectionManager.Instance?.RetryMenuConnection();
     }
 }
 
@@ -90,6 +90,6 @@ static class LobbyAccess
 
     public static void Leave(Action<NetworkConnectionManager.ConnectionState> show)
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.OnConnectionStateChanged -= show;
+        NetworkConnectionManager.Instance?.OnConnectionStateChanged -= show;
     }
 }

@@ -24,13 +24,13 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
     {
         ApplyCurrentView();
         profile.Initialize(UserDetails.Instance?.Account.Username is { Length: > 0 } name ? name : "Player");
-        if (LanguageRegionManager.Instance is var choice && choice != null)
+        if (LanguageRegionManager.Instance is { } choice)
         {
             choice.OnInitialized += RefreshChoices;
             choice.OnRegionChanged += RefreshChoices;
             choice.OnLanguageChanged += RefreshChoices;
         }
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null)
+        if (NetworkConnectionManager.Instance is { } sessions)
         {
             sessions.SessionListUpdated += TakeRooms;
             _rawRoomList = sessions.GetCachedSessions();
@@ -40,13 +40,13 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
 
     protected override void Disabled()
     {
-        if (LanguageRegionManager.Instance is var choice && choice != null)
+        if (LanguageRegionManager.Instance is { } choice)
         {
             choice.OnInitialized -= RefreshChoices;
             choice.OnRegionChanged -= RefreshChoices;
             choice.OnLanguageChanged -= RefreshChoices;
         }
-        if (NetworkConnectionManager.Instance is var sessions && sessions != null) sessions.SessionListUpdated -= TakeRooms;
+        NetworkConnectionManager.Instance?.SessionListUpdated -= TakeRooms;
     }
 
     // ---- views
@@ -102,7 +102,7 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
     /// <summary>Open rooms in the language of the choice; full ones too, for the player sees that they are.</summary>
     void FilterRooms()
     {
-        string? language = LanguageRegionManager.Instance is var choice && choice != null ? choice.CurrentMatchmakingLanguage?.Code : null;
+        string? language = LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;
         FilteredRooms = language is null ? [] : [.. _rawRoomList.Where(room => room.Properties is { Private: null or 0, Language: { } spoken }
             && string.Equals(spoken, language, StringComparison.OrdinalIgnoreCase))];
         OnFilteredRoomsUpdated?.Invoke(FilteredRooms);

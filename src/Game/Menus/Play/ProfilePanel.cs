@@ -37,12 +37,12 @@ public sealed class ProfilePanel : Component
 
     static void OnRegionChanged(int index)
     {
-        if (LanguageRegionManager.Instance is var choice && choice != null) _ = choice.SwitchToRegion(choice.regionData[index].Code);
+        if (LanguageRegionManager.Instance is { } choice) _ = choice.SwitchToRegion(choice.regionData[index].Code);
     }
 
     static void OnLanguageChanged(int index)
     {
-        if (LanguageRegionManager.Instance is var choice && choice != null)
+        if (LanguageRegionManager.Instance is { } choice)
             choice.SetMatchmakingLanguage(choice.EffectiveRegion.SupportedLanguages[index].Code);
     }
 }

@@ -158,7 +158,7 @@ public sealed class DailyClaim : Component
     {
         figure.Style = Letters.Hero with { Size = 84 };
         Menu.SetMenuPersistentPanelVisible(true);
-        if (ConfettiOverlayController.Instance != null) ConfettiOverlayController.Instance.PlayConfetti();
+        ConfettiOverlayController.Instance?.PlayConfetti();
         ButtonTapSound.Play(ButtonTapSound.Confirm);
 
         var card = screen.Row(16, name: "Tomorrow").Hang(At.BottomLeft, x: Surfaces.Margin, y: Surfaces.Margin).Panel("Next", padding: 14).Row(16);

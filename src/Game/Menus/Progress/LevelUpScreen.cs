@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
@@ -67,7 +68,7 @@ public sealed class LevelUpScreen : Component
     {
         Menu.mainPanel!.SetActive(false);
         Menu.Redrawn += Object.Destroy; // the wallet leads to the store
-        if (ConfettiOverlayController.Instance != null) ConfettiOverlayController.Instance.PlayConfetti();
+        ConfettiOverlayController.Instance?.PlayConfetti();
     }
 
     protected override void Destroyed()

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
@@ -114,7 +114,7 @@ public sealed class ProgressPanelManager : Component
     public static int CountReady()
     {
         int ready = DailyTasksManager.Instance != null ? CountClaims(DailyTasksManager.Instance) : 0;
-        return DailyRewardsManager.Instance != null && DailyRewardsManager.Instance.HasAnyClaimableReward ? ready + 1 : ready;
+        return DailyRewardsManager.Instance?.HasAnyClaimableReward == true ? ready + 1 : ready;
     }
 
     static int CountClaims(DailyTasksManager tasks)

@@ -21,7 +21,7 @@ public sealed class LanguageDropdown : Component
 
     protected override void Created() => Choice.Changed += index =>
     {
-        if (LanguageManager.Instance != null) LanguageManager.Instance.SetLocale(shown[index]);
+        LanguageManager.Instance?.SetLocale(shown[index]);
     };
 
     protected override void Enabled()

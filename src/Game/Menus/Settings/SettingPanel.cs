@@ -160,7 +160,7 @@ public sealed class SettingPanel : Component
     }
 
     /// <summary>Whoever plays with others cannot stop the time for them.</summary>
-    bool IsAloneOnRoad => currentContext == Context.Game && NetworkConnectionManager.Instance is var session && session != null && session.IsSingleplayer;
+    bool IsAloneOnRoad => currentContext == Context.Game && NetworkConnectionManager.Instance?.IsSingleplayer == true;
 
     void HandleGraphics(GraphicsSettingsRuntime.SettingsChange change)
     {

@@ -38,7 +38,7 @@ public static class EveningStage
     {
         [Needed] public SceneObject Lamps = null!;
 
-        protected override void Frame() => Lamps.SetActive(MenuTransitionManager.Instance is var menu && menu != null
+        protected override void Frame() => Lamps.SetActive(MenuTransitionManager.Instance is { } menu
             && menu.CurrentState is MenuState.Tuning or MenuState.Customize or MenuState.Upgrade or MenuState.Suspension);
     }
 

@@ -41,7 +41,7 @@ public sealed class MenuEngineRevButton : Graphic, IContent, IPointerDown, IPoin
 
     static void Rev(bool isRevving)
     {
-        if (MenuEngineRevController.Instance != null) MenuEngineRevController.Instance.SetRevving(isRevving);
+        MenuEngineRevController.Instance?.SetRevving(isRevving);
     }
 
     protected override void Draw(Pen pen)

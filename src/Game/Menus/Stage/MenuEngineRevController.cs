@@ -6,6 +6,7 @@ using Kestrava.Game.Sounds;
 namespace Kestrava.Game.Menus.Stage;
 
 /// <summary>Lets the car on the stage roar while somebody holds its button.</summary>
+[OnlyOne(Second.TakesOver)]
 public sealed class MenuEngineRevController : Component
 {
     public float rpmIncreaseRate = 6000, rpmDecreaseRate = 4000; // a second
@@ -15,13 +16,10 @@ public sealed class MenuEngineRevController : Component
     bool isRevving;
     EngineSoundManager? engineSoundManager;
 
-    public static MenuEngineRevController? Instance { get; private set; }
-
-    protected override void Enabled() => Instance = this;
+    public static MenuEngineRevController? Instance => Only<MenuEngineRevController>.Living;
 
     protected override void Disabled()
     {
-        if (Instance == this) Instance = null;
         if (engineSoundManager != null) engineSoundManager.useExternalMenuControl = false;
     }
 

@@ -19,7 +19,7 @@ public enum SpawnCarResult { Spawning, AlreadyActive, Failed }
 /// <summary>
 /// The one car on the menu's stage: the player's own as it was saved, or a new model as it leaves the factory. Of several requests the newest wins.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed class MenuVehicleManager : Component
 {
     const float LongestDressing = 20; // s

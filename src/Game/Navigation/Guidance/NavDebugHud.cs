@@ -1,8 +1,8 @@
 using System.Globalization;
 using System.Text;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -41,7 +41,7 @@ public sealed class NavDebugHud : Component
         if (Devices.WasPressed(_dumpKey) && NavLog.LogsEnabled) NavLog.HudDump(Report());
         if (!_panel.Object.IsActive) return;
         _label.Content = Report();
-        _label.Color = StatusColor(PlayerRouteNavigation.Instance != null ? PlayerRouteNavigation.Instance.Follower : null);
+        _label.Color = StatusColor(PlayerRouteNavigation.Instance?.Follower);
     }
 
     static SKColor StatusColor(RouteFollower? follower) =>

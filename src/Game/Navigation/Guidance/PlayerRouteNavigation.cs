@@ -16,6 +16,7 @@ using Kestrava.Game.World.Teleports;
 namespace Kestrava.Game.Navigation.Guidance;
 
 /// <summary>Leads the local player: keeps the route of the car that he drives, and hands it to the line, the arrow and the hands on the wheel.</summary>
+[OnlyOne(Second.TakesOver)]
 public sealed class PlayerRouteNavigation : Component
 {
     const int EndpointCandidateCapacity = 8;
@@ -32,7 +33,7 @@ public sealed class PlayerRouteNavigation : Component
     NavStatus _status;
     bool _rests;
 
-    public static PlayerRouteNavigation? Instance { get; private set; }
+    public static PlayerRouteNavigation? Instance => Only<PlayerRouteNavigation>.Living;
 
     /// <summary>None during an event, which shows its own way: the player's waits until it is over.</summary>
     public RouteFollower? Follower => IsInEvent ? null : _follower;
@@ -43,7 +44,7 @@ public sealed class PlayerRouteNavigation : Component
     static bool EnableAutoIntersectionTurns => Read(GameConfigs.EnableAutoIntersectionTurns);
     static bool Read(GameConfigEntry<bool> entry) => LiveConfigService.HasCompletedStartupLoad ? LiveConfigService.GetBool(entry.Key) : entry.DefaultValue;
 
-    static bool IsInEvent => EventStateController.Instance is var events && events != null && events.HasActiveSession;
+    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
     bool HasAgent => _agentVehicle != null;
 
     // ---- where to
@@ -89,7 +90,6 @@ public sealed class PlayerRouteNavigation : Component
 
     protected override void Enabled()
     {
-        Instance = this;
         NavRoadFollow.EnableAutoIntersectionTurns = EnableAutoIntersectionTurns;
         References.OnCurrentVehicleChanged += BindAgent;
         References.OnNavNetworkChanged += InstallNetwork;

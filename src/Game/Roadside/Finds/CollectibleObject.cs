@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -38,24 +39,14 @@ public sealed class CollectibleObject : HologramObject
 }
 
 /// <summary>Counts what the player finds of each set, and pays a set once.</summary>
+[OnlyOne(Second.GoesAlone)]
 public sealed class CollectibleManager : Component
 {
-    public static CollectibleManager? Instance { get; private set; }
+    public static CollectibleManager? Instance => Only<CollectibleManager>.Living;
 
     /// <summary>How many the player has now, and how many complete the set.</summary>
     public static event Action<CollectibleSet, int, int>? OnProgress;
     public static event Action<CollectibleSet>? OnCompleted;
-
-    protected override void Created()
-    {
-        if (Instance == null) Instance = this;
-        else Destroy();
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
 
     static CollectibleManager() => Statics.ResetWith(static () => (OnProgress, OnCompleted) = (null, null));
 

@@ -21,7 +21,7 @@ public sealed class GiftObject : HologramObject
 
     public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
     {
-        if (!IsCollected && GiftManager.Instance != null && GiftManager.Instance.TryCollectGift(this)) GameLog.Info($"Gift collected: {Name}");
+        if (!IsCollected && GiftManager.Instance?.TryCollectGift(this) == true) GameLog.Info($"Gift collected: {Name}");
     }
 
     /// <summary>Taken now it flies up; taken long ago it is simply not there.</summary>
@@ -42,7 +42,7 @@ public sealed class GiftManager : Component
 
     public static GiftManager? Instance => Only<GiftManager>.Living;
 
-    static IReadOnlyList<GiftObject> Gifts => HologramManager.Instance != null ? HologramManager.Instance.Gifts : [];
+    static IReadOnlyList<GiftObject> Gifts => HologramManager.Instance?.Gifts ?? [];
 
     protected override void Enabled() => MapRegistry.ActiveLayoutChanged += HandleActiveLayoutChanged;
     protected override void Disabled() => MapRegistry.ActiveLayoutChanged -= HandleActiveLayoutChanged;

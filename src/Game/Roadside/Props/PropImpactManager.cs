@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -18,7 +19,7 @@ namespace Kestrava.Game.Roadside.Props;
 /// Finds what cars run into. Nothing by the road ever touches a car: each physics step looks which boxes the car's own box sweeps over, tells the
 /// thing, and takes a little speed. Every peer does so for all cars that it sees.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed class PropImpactManager : Component
 {
     const float SweepMinSpeed = 0.5f;          // m/s; a parked car touches nothing anew

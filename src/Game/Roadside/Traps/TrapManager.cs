@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -95,18 +96,13 @@ public abstract class TrapManager : Component
     }
 }
 
+[OnlyOne]
 public sealed class SpeedTrapManager : TrapManager
 {
-    public static SpeedTrapManager? Instance { get; private set; }
+    public static SpeedTrapManager? Instance => Only<SpeedTrapManager>.Living;
 
-    protected override IEnumerable<TrapObject> Traps => HologramManager.Instance != null ? HologramManager.Instance.SpeedTraps : [];
+    protected override IEnumerable<TrapObject> Traps => HologramManager.Instance?.SpeedTraps ?? [];
     protected override Dictionary<string, int> SavedIn(PlayerData data) => data.BestSpeedTrapKph;
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
 
     public void RecordPass(SpeedTrapObject trap, VehicleManager vehicle)
     {
@@ -122,6 +118,7 @@ public sealed class SpeedTrapManager : TrapManager
     }
 }
 
+[OnlyOne]
 public sealed class JumpTrapManager : TrapManager
 {
     const double PendingWindowSeconds = 8; // from the ramp to the landing
@@ -131,16 +128,10 @@ public sealed class JumpTrapManager : TrapManager
     readonly Dictionary<VehicleManager, PendingJump> pendingByVehicle = [];
     readonly Dictionary<VehicleManager, Action<float>> listeners = [];
 
-    public static JumpTrapManager? Instance { get; private set; }
+    public static JumpTrapManager? Instance => Only<JumpTrapManager>.Living;
 
-    protected override IEnumerable<TrapObject> Traps => HologramManager.Instance != null ? HologramManager.Instance.JumpTraps : [];
+    protected override IEnumerable<TrapObject> Traps => HologramManager.Instance?.JumpTraps ?? [];
     protected override Dictionary<string, int> SavedIn(PlayerData data) => data.BestJumpTrapDm;
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
 
     protected override void Destroyed()
     {

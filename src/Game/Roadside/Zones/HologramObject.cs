@@ -35,7 +35,7 @@ public class HologramObject : Component
 
     void Tell(string did, CharacterManager? character)
     {
-        if (HologramManager.Instance is var manager && manager != null && manager.verboseLogging)
+        if (HologramManager.Instance is { } manager && manager.verboseLogging)
             GameLog.Info($"[HologramObject] {Name} {did} by {(character != null ? "Character" : "Vehicle")}");
     }
 }

@@ -77,7 +77,7 @@ public sealed partial class NetworkConnectionManager
     // ---- finding company
 
     static string? MatchmakingLanguageCode =>
-        LanguageRegionManager.Instance is var choice && choice != null ? choice.CurrentMatchmakingLanguage?.Code : null;
+        LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;
 
     /// <param name="attempted">rooms that were tried in this search: each is tried once</param>
     async Task MatchmakeOrCreateRoomAsync(HashSet<string>? attempted)

@@ -12,7 +12,7 @@ public sealed partial class NetworkConnectionManager
     const float LoadingProgressLayoutReady = 0.75f, LoadingProgressSpawnerReady = 0.9f;
     const int LocalSpawnLayoutTimeoutMs = 15000, LocalSpawnSpawnerTimeoutMs = 15000;
 
-    bool _chatRegisteredForCurrentSession, _localSpawnFlowStarted, _localPlayerReadyNotified;
+    bool _localSpawnFlowStarted, _localPlayerReadyNotified;
     string? _lastLoadingHandoffLogReason;
 
     void HandleSceneLoadStarted(SessionRunner runner)
@@ -23,11 +23,6 @@ public sealed partial class NetworkConnectionManager
     void HandleSceneLoadDone(SessionRunner runner)
     {
         if (runner != Runner) return;
-        if (!_chatRegisteredForCurrentSession)
-        {
-            ChatService.RegisterWithRunner();
-            _chatRegisteredForCurrentSession = true;
-        }
         TryStartLocalSpawnFlow(runner, "scene_load_done");
     }
 
@@ -167,7 +162,7 @@ public sealed partial class NetworkConnectionManager
         _lastLoadingHandoffLogReason = reason;
     }
 
-    static bool IsLoadingScreenVisible => LoadingScreenSingleton.Instance != null && LoadingScreenSingleton.Instance.isVisible;
+    static bool IsLoadingScreenVisible => LoadingScreenSingleton.Instance?.isVisible == true;
 
     static void ShowLoadingScreen()
     {

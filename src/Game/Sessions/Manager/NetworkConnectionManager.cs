@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
@@ -13,6 +14,7 @@ namespace Kestrava.Game.Sessions;
 /// Brings the player into rooms, and back to a working menu whatever happens. It owns the one runner of the game and admits one long flow at
 /// a time. Flows live through many waits, so each looks after every wait whether it is still the one that counts.
 /// </summary>
+[OnlyOne]
 public sealed partial class NetworkConnectionManager : Component
 {
     public enum ConnectionState { Disconnected, Connecting, Connected, Offline }
@@ -45,7 +47,7 @@ public sealed partial class NetworkConnectionManager : Component
     ActiveOperation _activeOperation;
     bool _hasConsumedCurrentRunnerStart, _playPanelStartupActive, _startGameRequestInProgress;
 
-    public static NetworkConnectionManager? Instance { get; private set; }
+    public static NetworkConnectionManager? Instance => Only<NetworkConnectionManager>.Living;
 
     public SessionRunner? Runner { get; private set; }
     public ConnectionState State { get; private set; }
@@ -97,12 +99,6 @@ public sealed partial class NetworkConnectionManager : Component
 
     protected override void Created()
     {
-        if (Instance != null && Instance != this)
-        {
-            Object.Destroy();
-            return;
-        }
-        Instance = this;
         if (APIManager.ServerAddress is not null) Account ??= new ServerAccount(APIManager.Instance!);
         (_instanceReadyTcs ??= new()).TrySetResult(true);
         _appVersion = BuildNetcodeAppVersion();
@@ -116,7 +112,6 @@ public sealed partial class NetworkConnectionManager : Component
 
     protected override void Started()
     {
-        if (Instance != this) return;
         CreateRunner();
         if (Account is { IsLoggedIn: true })
         {
@@ -129,7 +124,6 @@ public sealed partial class NetworkConnectionManager : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         UnsubscribeNetworkCoordinationSignals();
         APIManager.OnAuthReady -= HandleAuthReady;
         APIManager.OnLoginFailure -= HandleFailedLogin;
@@ -143,16 +137,9 @@ public sealed partial class NetworkConnectionManager : Component
         ShutdownRunnerWithoutAwait();
         DestroyRunnerObject();
         _instanceReadyTcs = null;
-        Instance = null;
     }
 
-    static NetworkConnectionManager() => Statics.ResetWith(ResetStatics);
-
-    static void ResetStatics()
-    {
-        Instance = null;
-        _instanceReadyTcs = null;
-    }
+    static NetworkConnectionManager() => Statics.ResetWith(static () => _instanceReadyTcs = null);
 
     public static Task WaitUntilInitializedAsync() => Instance != null ? Task.CompletedTask : (_instanceReadyTcs ??= new()).Task;
 
@@ -255,7 +242,7 @@ public sealed partial class NetworkConnectionManager : Component
 
     void ResetGameplaySceneFlowState()
     {
-        _chatRegisteredForCurrentSession = _localSpawnFlowStarted = _localPlayerReadyNotified = false;
+        _localSpawnFlowStarted = _localPlayerReadyNotified = false;
         _lastLoadingHandoffLogReason = null;
     }
 }

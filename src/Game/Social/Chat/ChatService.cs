@@ -14,6 +14,7 @@ namespace Kestrava.Game.Social.Chat;
 /// <summary>
 /// Carries what the players of a room say to each other. A line reaches every peer, and each decides for itself whether it concerns its player.
 /// </summary>
+[OnlyOne]
 public sealed partial class ChatService : Component
 {
     public const int MaxHistory = 300;
@@ -23,26 +24,9 @@ public sealed partial class ChatService : Component
     readonly Patience patience = new(10, seconds: 5); // nobody types so fast
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
 
-    public static ChatService? Instance { get; private set; }
+    public static ChatService? Instance => Only<ChatService>.Living;
 
     public event Action<ChatMessage>? OnMessageReceived;
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Object.Destroy();
-        else Instance = this;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
-
-    /// <summary>The player is in a room and its scenes are loaded: whoever stands in them can talk from now on.</summary>
-    public static void RegisterWithRunner()
-    {
-        if (Instance == null) Instance = SceneLoader.FindFirst<ChatService>();
-    }
 
     // ---- what was said
 
@@ -133,6 +117,4 @@ public sealed partial class ChatService : Component
         if (!isSelf && (!isForMe || service.IsMuted(senderUserId) || text.Length > LongestLine || !service.patience.Allows(call.Sender))) return;
         service.AddToHistory(new(channel, senderUserId, RoomRunner.NameOf(call.Sender, senderDisplayName), text, isSelf, Clock.UtcNow));
     }
-
-    static ChatService() => Statics.ResetWith(static () => Instance = null);
 }

@@ -50,7 +50,7 @@ public sealed partial class ChatUIController : Component
     public ChatChannel CurrentChannel => _currentChannel;
 
     /// <summary>The window is open, so Escape is meant for it.</summary>
-    public static bool IsOpen => Instance != null && Instance._isVisible;
+    public static bool IsOpen => Instance?._isVisible == true;
 
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
@@ -60,14 +60,14 @@ public sealed partial class ChatUIController : Component
 
     protected override void Enabled()
     {
-        if (ChatService.Instance != null) ChatService.Instance.OnMessageReceived += HandleMessage;
-        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerLeftRoom += OnRemotePlayerLeft;
+        ChatService.Instance?.OnMessageReceived += HandleMessage;
+        NetworkConnectionManager.Instance?.OnPlayerLeftRoom += OnRemotePlayerLeft;
     }
 
     protected override void Disabled()
     {
-        if (ChatService.Instance != null) ChatService.Instance.OnMessageReceived -= HandleMessage;
-        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnPlayerLeftRoom -= OnRemotePlayerLeft;
+        ChatService.Instance?.OnMessageReceived -= HandleMessage;
+        NetworkConnectionManager.Instance?.OnPlayerLeftRoom -= OnRemotePlayerLeft;
     }
 
     // ---- keys, after everybody else has had theirs

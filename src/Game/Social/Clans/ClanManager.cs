@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
@@ -7,7 +8,7 @@ using static Kestrava.Game.Backend.APIManager;
 namespace Kestrava.Game.Social.Clans;
 
 /// <summary>The player's clan and the invitations that wait for an answer, in step with the server.</summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed class ClanManager : Component
 {
     readonly List<ClanInviteInfo> _invites = []; // in the order of their coming

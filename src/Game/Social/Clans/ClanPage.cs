@@ -69,7 +69,7 @@ public sealed class ClanPage : Component
 
     void Refresh()
     {
-        var clan = ClanManager.Instance != null ? ClanManager.Instance.GetCurrentClanInfo() : null;
+        var clan = ClanManager.Instance?.GetCurrentClanInfo();
         outside.SetActive(clan is null);
         inside.SetActive(clan is not null);
         if (clan?.ClanId is not { } id) return;

@@ -46,7 +46,7 @@ public sealed partial class FriendManager
         if (!wasHere && _friends.TryGetValue(userId, out var friend)) ShowFriendJoinedRoomNotification(friend);
     }
 
-    static bool IsInEvent => EventStateController.Instance is var events && events != null && events.HasActiveSession;
+    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
 
     /// <summary>Whoever races, or waits for it, is told without the offer: one key would throw him out.</summary>
     static void ShowFriendJoinedRoomNotification(FriendData friend)

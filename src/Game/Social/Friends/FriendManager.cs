@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
@@ -16,6 +17,7 @@ namespace Kestrava.Game.Social.Friends;
 /// The player's friends as the server knows them: who they are, where they drive, and who waits for an answer. Screens read this copy and redraw
 /// with <see cref="OnFriendDataChanged"/>.
 /// </summary>
+[OnlyOne(Second.Rests)]
 public sealed partial class FriendManager : Component
 {
     const string Unknown = "Unknown";
@@ -31,24 +33,18 @@ public sealed partial class FriendManager : Component
     bool _friendBootstrapRefreshQueued, isOutdated; // a friend has come since
     DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
 
-    public static FriendManager? Instance { get; private set; }
+    public static FriendManager? Instance => Only<FriendManager>.Living;
 
     /// <summary>Something has changed between the player and the one with this id.</summary>
     public static event Action<string>? OnFriendDataChanged;
 
     // ---- life
 
-    protected override void Created()
-    {
-        if (Instance == null) Instance = this;
-    }
-
     protected override void Started()
     {
-        if (Instance != this) return;
         OnProfileReady += HandleProfileReady;
         OnFriendPresenceReceived += HearOfFriend;
-        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged += HandleConnectionStateChanged;
+        NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         ListenInRoom();
         WatchRoom();
         if (IsProfileReady) HandleProfileReady();
@@ -56,13 +52,11 @@ public sealed partial class FriendManager : Component
 
     protected override void Destroyed()
     {
-        if (Instance != this) return;
         OnProfileReady -= HandleProfileReady;
         OnFriendPresenceReceived -= HearOfFriend;
-        if (NetworkConnectionManager.Instance != null) NetworkConnectionManager.Instance.OnConnectionStateChanged -= HandleConnectionStateChanged;
+        NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
         StopListeningInRoom();
         StopWatchingRoom();
-        Instance = null;
     }
 
     void HandleProfileReady() => RequestFriendDataRefresh("profile_ready");
@@ -73,7 +67,7 @@ public sealed partial class FriendManager : Component
         else if (state == NetworkConnectionManager.ConnectionState.Offline) ForgetWhereabouts();
     }
 
-    static FriendManager() => Statics.ResetWith(static () => (Instance, OnFriendDataChanged) = (null, null));
+    static FriendManager() => Statics.ResetWith(static () => OnFriendDataChanged = null);
 
     // ---- what others ask
 

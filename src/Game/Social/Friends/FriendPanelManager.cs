@@ -146,7 +146,7 @@ public sealed partial class FriendPanelManager : Component
     /// <summary>Whoever stays keeps his row; new friends come below.</summary>
     void PopulateFriendsList()
     {
-        var friends = FriendManager.Instance != null ? FriendManager.Instance.GetAllFriends() : [];
+        var friends = FriendManager.Instance?.GetAllFriends() ?? [];
         friendPanel.SetActive(friends.Count > 0);
         noFriendPanel.SetActive(friends.Count == 0);
         foreach (string gone in _friendPanelItems.Keys.Except(friends.Select(static friend => friend.UserId)).ToArray())

@@ -227,7 +227,7 @@ public sealed class PlayerDetailPanel : Component
 
     void UpdateMuteButton()
     {
-        bool isMuted = ChatService.Instance != null && ChatService.Instance.IsMuted(_characterManager!.UserId);
+        bool isMuted = ChatService.Instance?.IsMuted(_characterManager!.UserId) == true;
         Label(muteButton, isMuted ? "Unmute" : "Mute", isMuted ? Icons.Audio : SocialWidgets.Mute);
     }
 
@@ -255,7 +255,7 @@ public sealed class PlayerDetailPanel : Component
 
     void UpdateTeleportButton()
     {
-        bool isPending = TeleportManager.Instance != null && TeleportManager.Instance.IsAwaitingResponseFrom(_teleportTarget);
+        bool isPending = TeleportManager.Instance?.IsAwaitingResponseFrom(_teleportTarget) == true;
         if (isPending == teleportPending.Object.IsActiveSelf) return;
         teleportPending.Object.SetActive(isPending);
         Label(teleportButton, isPending ? "Waiting" : "Teleport", isPending ? Icons.Clock : Icons.Pin);

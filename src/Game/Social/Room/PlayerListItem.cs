@@ -82,7 +82,7 @@ public sealed class PlayerListItem : Component
         bool isOther = _player != RoomRunner.LocalPlayer && _userId.Length > 0 && FriendManager.Instance != null;
         showProfileButton.IsInteractable = isOther;
         moreSign.Object.SetActive(isOther);
-        mutedSign.Object.SetActive(isOther && ChatService.Instance != null && ChatService.Instance.IsMuted(_userId));
+        mutedSign.Object.SetActive(isOther && ChatService.Instance?.IsMuted(_userId) == true);
         var status = isOther ? FriendManager.Instance!.GetFriendStatus(_userId) : FriendStatus.Friend;
         addFriendButton.Object.SetActive(status != FriendStatus.Friend);
         (friendSign.Icon, friendSign.Color) = status switch

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -67,7 +68,7 @@ public sealed class LayerList : Component
         row.Area.SizeDelta = new(0, RowHeight);
         row.Clicked += () => Selected?.Invoke(index);
         AddPicture(row.Area, decal, ground);
-        string name = decal.isText ? decal.text ?? "" : VinylSceneController.Vinyls?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
+        string name = decal.isText ? decal.text ?? "" : References.VinylDatabase?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
         var label = row.Area.Text(name, Letters.LabelBold);
         (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, true);
         if (!isGrouping) row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
@@ -86,7 +87,7 @@ public sealed class LayerList : Component
             picture.Icon(Icons.Text, 20, color).Area.Fill();
             return;
         }
-        if (VinylSceneController.Vinyls?.GetVinylByNetId(decal.netId) is not { } info) return;
+        if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is not { } info) return;
         var shape = picture.Child<Image>("Shape");
         (shape.Texture, shape.KeepsAspect, shape.Color) = (VinylPictures.Of(info), true, color);
         shape.Area.Fill(5, 5, 5, 5);

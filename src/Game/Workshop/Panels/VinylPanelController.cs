@@ -178,14 +178,14 @@ public sealed class VinylPanelController : WorkshopPanel
 
     void SwitchToAllShopMode()
     {
-        var all = VinylSceneController.Vinyls!.vinyls;
+        var all = References.VinylDatabase!.vinyls;
         nothingSaved.Object.SetActive(false);
         Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
     }
 
     void SwitchToSavedShopMode()
     {
-        SavedVinylGroup[] groups = [.. SavedVinylGroupManager.GetAllGroups(), .. isPlate ? [] : SavedVinylGroupManager.Designs];
+        SavedVinylGroup[] groups = [.. SavedVinylGroupManager.GetAllGroups(), .. isPlate ? [] : References.Content!.Designs];
         nothingSaved.Object.SetActive(groups.Length == 0);
         Offer(new()
         {
@@ -202,7 +202,7 @@ public sealed class VinylPanelController : WorkshopPanel
     }
 
     static int PriceOf(SavedVinylGroup group) =>
-        group.vinyls.Sum(static decal => PartExchange.GetDisplayPrice(VinylSceneController.Vinyls!.GetVinylByNetId(decal.netId)?.store));
+        group.vinyls.Sum(static decal => PartExchange.GetDisplayPrice(References.VinylDatabase!.GetVinylByNetId(decal.netId)?.store));
 
     void OnVinylSelected(VinylInfo vinyl)
     {
@@ -384,7 +384,7 @@ public sealed class VinylPanelController : WorkshopPanel
         if (scene.AreAllSelectedVinylsCommitted) change.Remove = RemoveSelected;
         foreach (int index in chosen)
         {
-            var store = VinylSceneController.Vinyls!.GetVinylByNetId(scene.GetVinylDataAtIndex(index)!.netId)?.store;
+            var store = References.VinylDatabase!.GetVinylByNetId(scene.GetVinylDataAtIndex(index)!.netId)?.store;
             if (!scene.IsVinylCommittedAt(index)) change.Exchange.Take(store);
             if (chosen.Length == 1) change.About = store?.displayName ?? "";
         }

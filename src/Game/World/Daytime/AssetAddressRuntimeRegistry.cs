@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;

@@ -20,6 +20,7 @@ namespace Kestrava.Game.World.Spawning;
 /// Brings the local player into the world, once: at a free spawn point, in the driver's seat of the chosen car or on foot, and a ghost for
 /// the first seconds. If that cannot be done, the game goes back to the menu.
 /// </summary>
+[OnlyOne(Second.Rests, "[GameSpawner] Duplicate instance found. Keeping the first instance.")]
 public sealed partial class GameSpawner : Component
 {
     const float GhostGrace = 0.15f; // s
@@ -38,26 +39,10 @@ public sealed partial class GameSpawner : Component
     bool _hasSpawnedLocalPlayer;
     Task? _spawnLocalPlayerTask;
 
-    public static GameSpawner? Instance { get; private set; }
+    public static GameSpawner? Instance => Only<GameSpawner>.Living;
 
     /// <summary>The player cannot be brought into the world, for this reason: whoever runs the session takes him back to the menu.</summary>
     public static event Action<string>? AbortedToMenu;
-
-    protected override void Created()
-    {
-        if (Instance is var live && live != null && live != this)
-        {
-            GameLog.Warn("[GameSpawner] Duplicate instance found. Keeping the first instance.");
-            IsEnabled = false;
-            return;
-        }
-        Instance = this;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
 
     public static void AbortToMenu(string reason)
     {
@@ -117,7 +102,7 @@ public sealed partial class GameSpawner : Component
         }
         if (request.StartsInVehicle && await TrySpawnInVehicleAsync(character, placement.PositionWorld, placement.Rotation, request.SelectedOwnedCarKey)) return;
         await FinalizeOnFootSpawnAsync(character);
-        if (request.StartsInVehicle && NotificationPanel.Instance is var panel && panel != null)
+        if (request.StartsInVehicle && NotificationPanel.Instance is { } panel)
             panel.Show(NotificationType.NotificationTime1, "NO CAR", "Your car cannot be driven now. Pick another one in the garage.", NotificationIcon.Warning, 12);
     }
 

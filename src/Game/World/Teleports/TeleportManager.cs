@@ -16,7 +16,7 @@ public enum VehicleTeleportContext { Default, RolloverRecovery }
 /// Puts cars and people elsewhere in the world: the ground there is loaded first, a free spot looked for, and whoever arrives is a ghost
 /// for a moment. Only the peer that simulates somebody may move him.
 /// </summary>
-[OnlyOne(newestStays: true)]
+[OnlyOne(Second.TakesOver)]
 public sealed partial class TeleportManager : Component
 {
     const float GhostGrace = 0.15f;       // s without touching anybody before a ghost is solid again

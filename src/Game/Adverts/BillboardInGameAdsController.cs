@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Analytics;
 
-namespace Kestrava.Game.Analytics.Ads;
+namespace Kestrava.Game.Adverts;
 
 /// <summary>Reports what was seen on billboards in the same words as other adverts.</summary>
 public sealed class BillboardInGameAdsController : Component

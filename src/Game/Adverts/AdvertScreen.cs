@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Analytics.Ads;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -10,7 +10,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Roadside;
 
-namespace Kestrava.Game.Menus.Adverts;
+namespace Kestrava.Game.Adverts;
 
 /// <summary>The island's own adverts, over everything: a poster for a while. Who closes it early has not seen it.</summary>
 public sealed class AdvertScreen : Component

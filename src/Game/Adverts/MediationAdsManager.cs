@@ -1,11 +1,13 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation.LiveConfig;
 
-namespace Kestrava.Game.Analytics.Ads;
+namespace Kestrava.Game.Adverts;
 
 /// <summary>Keeps one advert of each kind at hand, shows it when the <see cref="AdsManager"/> says so, and tells how it ended.</summary>
+[OnlyOne(Second.GoesAlone)]
 public sealed partial class MediationAdsManager : Component
 {
     const string UserIdKey = "ads.user_id", LastEvent = "last_event";
@@ -21,7 +23,7 @@ public sealed partial class MediationAdsManager : Component
     string _rewardedPlacementId = "";
     bool _rewardedEarned, _sdkStartCalled;
 
-    public static MediationAdsManager? Instance { get; private set; }
+    public static MediationAdsManager? Instance => Only<MediationAdsManager>.Living;
 
     public bool IsInitialized { get; private set; }
     public bool IsRewardedShowing { get; private set; }
@@ -30,17 +32,6 @@ public sealed partial class MediationAdsManager : Component
 
     public bool IsInterstitialReady => IsInitialized && service.IsReady(AdvertFormat.Interstitial);
     public bool IsRewardedReady => IsInitialized && service.IsReady(AdvertFormat.Rewarded);
-
-    protected override void Created()
-    {
-        if (Instance != null && Instance != this) Destroy();
-        else Instance = this;
-    }
-
-    protected override void Destroyed()
-    {
-        if (Instance == this) Instance = null;
-    }
 
     public void Initialize()
     {

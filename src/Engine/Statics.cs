@@ -1,8 +1,8 @@
-namespace Kestrava.Game.Foundation;
+namespace Kestrava.Engine;
 
 /// <summary>
-/// What static fields forget when a game begins anew in the same process. Each type registers its own reset in its static constructor: one that was
-/// never used has nothing to forget.
+/// What static fields forget when a game begins anew in the same process, see <see cref="GameLoop.Begin"/>. Each type registers its own reset in
+/// its static constructor: one that was never used has nothing to forget.
 /// </summary>
 public static class Statics
 {
@@ -13,7 +13,7 @@ public static class Statics
         lock (resets) resets.Add(reset);
     }
 
-    public static void Reset()
+    internal static void Reset()
     {
         for (int i = 0; i < resets.Count; i++) resets[i](); // one reset may be the first to use another type
     }

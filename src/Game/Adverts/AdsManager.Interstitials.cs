@@ -1,7 +1,8 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation.LiveConfig;
 
-namespace Kestrava.Game.Analytics.Ads;
+namespace Kestrava.Game.Adverts;
 
 // adverts between two screens; switched off unless the game's live values say otherwise
 public sealed partial class AdsManager

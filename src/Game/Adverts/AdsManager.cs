@@ -1,10 +1,11 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 
-namespace Kestrava.Game.Analytics.Ads;
+namespace Kestrava.Game.Adverts;
 
 /// <summary>
 /// Decides when an advert may be shown: one that pays the player when he asks for it, and one between two screens when all rules allow it.

@@ -3,7 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 
-namespace Kestrava.Game.Analytics.Ads;
+namespace Kestrava.Game.Adverts;
 
 /// <summary>A place in the world that shows adverts.</summary>
 public sealed class AdvertSurface : Component

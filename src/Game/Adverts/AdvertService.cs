@@ -1,4 +1,4 @@
-namespace Kestrava.Game.Analytics.Ads;
+namespace Kestrava.Game.Adverts;
 
 /// <summary>One between two screens, and one that pays the player who sees it whole.</summary>
 public enum AdvertFormat { Interstitial, Rewarded }

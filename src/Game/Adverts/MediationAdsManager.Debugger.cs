@@ -1,9 +1,10 @@
 using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Interface.Dialogs;
 
-namespace Kestrava.Game.Analytics.Ads;
+namespace Kestrava.Game.Adverts;
 
 // two fingers that swipe to the right tell a debug user what is loaded
 public sealed partial class MediationAdsManager
