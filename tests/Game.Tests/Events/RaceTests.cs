@@ -224,6 +224,25 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, 2), (ann.Ask(static () => place), cid.Ask(static () => place)));
     }
 
+    [Fact]
+    public void Whoever_stands_still_loses_some_time_after_the_winner_and_the_course_is_free()
+    {
+        Meet(Speed);
+        foreach (var peer in peers) peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 2);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        bob.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.resultView.IsVisible), 10), "No result");
+        Assert.InRange(cid.Ask(static () => ((OnlineSpeedRaceEventManager)Races).TimeRemaining), 1, 15);
+        foreach (var driver in (PeerWorld[])[ann, cid])
+        {
+            Assert.True(town.RunUntil(() => driver.Ask(static () => Screens.resultView.IsVisible), 15), "The race goes on for ever");
+            Assert.Equal(Wallet - Fee, driver.Ask(static () => CurrencyManager.Cash));
+        }
+        Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+    }
+
     void Leave(PeerWorld who, How how)
     {
         if (how == How.Politely)

@@ -6,7 +6,7 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>Bends that are passed sideways pay points; most points at the finish win, if one gets there in time.</summary>
-public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventTimerProvider, IEventScoreProvider
+public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventScoreProvider
 {
     EventTriggerObject[] bonuses = [];
     int score, scorePerTrigger;
@@ -15,7 +15,6 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     // ---- for the screens
 
-    event Action<float>? TimerUpdated;
     event Action<int>? ScoreUpdated, BonusScoreAwarded;
 
     public bool HasScore => Context is { HasBegun: true, IsRacing: true } && !HasCountdown;
@@ -23,24 +22,12 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     public int OneStarTarget => 0; // the others are the measure
     public int TwoStarTarget => 0;
     public int ThreeStarTarget => 0;
-    public bool HasCountdownTimer => HasScore;
-    public float TimeRemaining => HasCountdownTimer ? RaceSessionInstance.SecondsUntil(Session!.RaceEndTick) : 0;
-    public string DisplayFormat => "";
+    public override bool HasCountdownTimer => HasScore;
 
-    public void RegisterTimerListener(Action<float>? listener) => TimerUpdated += listener;
-    public void UnregisterTimerListener(Action<float>? listener) => TimerUpdated -= listener;
-    public void RegisterTimerExpiredListener(Action? listener) { } // the result says it
-    public void UnregisterTimerExpiredListener(Action? listener) { }
     public void RegisterScoreListener(Action<int>? listener) => ScoreUpdated += listener;
     public void UnregisterScoreListener(Action<int>? listener) => ScoreUpdated -= listener;
     public void RegisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded += listener;
     public void UnregisterBonusScoreListener(Action<int>? listener) => BonusScoreAwarded -= listener;
-
-    protected override void Frame()
-    {
-        base.Frame();
-        if (HasCountdownTimer) TimerUpdated?.Invoke(TimeRemaining);
-    }
 
     // ---- the course
 
@@ -86,7 +73,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     protected internal override float GetRaceDuration(RaceSessionInstance session) =>
         RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is { } binding && ResolveDefinition(binding) is OnlineDriftRaceDefinition drift
-            ? drift.RaceDurationSeconds : 0;
+            ? drift.RaceDurationSeconds : base.GetRaceDuration(session);
 
     /// <summary>While somebody slides, more points may come.</summary>
     protected internal override void PublishFinalOutcomesIfAuthority(RaceSessionInstance session)

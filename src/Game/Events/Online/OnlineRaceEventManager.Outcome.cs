@@ -66,8 +66,8 @@ public abstract partial class OnlineRaceEventManager
             && Vector3.Distance(place, line.Transform.Position) <= NearTheLine + FastestCar * MathF.Max(now - finishTime, 0);
     }
 
-    /// <summary>s; 0 when only the finish ends the race.</summary>
-    protected internal virtual float GetRaceDuration(RaceSessionInstance session) => 0;
+    /// <summary>s; whoever is not home by then has lost. Asked again when somebody has finished.</summary>
+    protected internal abstract float GetRaceDuration(RaceSessionInstance session);
 
     // ---- for the local player, however the race ended
 

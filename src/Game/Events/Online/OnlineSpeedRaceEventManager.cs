@@ -7,15 +7,39 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>Gates in order, lap by lap; the fastest wins. Each peer times its own player, by the clock of the room.</summary>
-public class OnlineSpeedRaceEventManager : OnlineRaceEventManager
+public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerProvider
 {
     const float FinishComparisonEpsilon = 0.01f; // s
+
+    public float longestRaceSeconds = 600, leastSecondsForTheLast = 60; // whoever stands still does not keep the course for ever
 
     EventRaceCheckpoint[] checkpoints = [];
     int checkpointProgress, totalCheckpointCount;
     bool isRunning;
 
     public override EventMode Mode => EventMode.OnlineSpeedRace;
+
+    // ---- the time that is left, for the screens
+
+    event Action<float>? TimerUpdated;
+
+    /// <summary>Nobody is hurried before the winner is home.</summary>
+    public virtual bool HasCountdownTimer => Context is { HasBegun: true, IsRacing: true } context && context.NetworkSession.FinalResultCount > 0;
+    public float TimeRemaining => HasCountdownTimer ? RaceSessionInstance.SecondsUntil(Session!.RaceEndTick) : 0;
+    public string DisplayFormat => "";
+
+    public void RegisterTimerListener(Action<float>? listener) => TimerUpdated += listener;
+    public void UnregisterTimerListener(Action<float>? listener) => TimerUpdated -= listener;
+    public void RegisterTimerExpiredListener(Action? listener) { } // the result says it
+    public void UnregisterTimerExpiredListener(Action? listener) { }
+
+    protected override void Frame()
+    {
+        base.Frame();
+        if (HasCountdownTimer) TimerUpdated?.Invoke(TimeRemaining);
+    }
+
+    // ---- the course
 
     protected override void OnSessionAttached(SessionContext context, EventCourseManifest course)
     {
@@ -57,6 +81,12 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager
             if (gate != null) gate.Unregister(HandleCheckpoint);
         checkpoints = [];
     }
+
+    // ---- the result
+
+    /// <summary>As soon as the winner is home, the others have as long again.</summary>
+    protected internal override float GetRaceDuration(RaceSessionInstance session) =>
+        session.FinalResultCount == 0 ? longestRaceSeconds : session.FinalResults[0].FinishTime + MathF.Max(session.FinalResults[0].FinishTime, leastSecondsForTheLast);
 
     /// <summary>The fastest; within a hundredth of a second the one who came into the room first.</summary>
     protected override RaceResultEntry FindBest(List<RaceResultEntry> results)

@@ -59,9 +59,13 @@ public sealed partial class RaceSessionInstance
             if (driver.Occupied && !driver.IsReady) RemoveParticipantFully(driver.PlayerRef);
         (RaceParticipantCount, LobbyCountdownEndTick) = (ParticipantCount, 0);
         RaceStartTick = RoomRunner.CurrentTick + SecondsToTicks(preRaceCountdownSeconds);
-        if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager) && manager.GetRaceDuration(this) is > 0 and var duration)
-            RaceEndTick = RaceStartTick + SecondsToTicks(duration);
+        SetEnd();
         SessionState = RaceSessionState.Active;
+    }
+
+    void SetEnd()
+    {
+        if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager)) RaceEndTick = RaceStartTick + SecondsToTicks(manager.GetRaceDuration(this));
     }
 
     // ---- the race
@@ -84,9 +88,10 @@ public sealed partial class RaceSessionInstance
     {
         if (SessionState != RaceSessionState.Active || !TryGetParticipant(player, out var driver) || driver.HasFinished || finishTime <= 0) return;
         if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager) && !manager.CanHaveFinished(this, player, finishTime)) return;
-        if (RaceEndTick > 0 && finishTime > (RaceEndTick - RaceStartTick) * RoomRunner.TickLength) return; // the time was up, though nobody was here to say so
+        if (finishTime > (RaceEndTick - RaceStartTick) * RoomRunner.TickLength) return; // the time was up, though nobody was here to say so
         ParticipantSlots[FindSlot(player)] = driver with { State = RaceParticipantState.Results, HasFinished = true, FinishTime = finishTime };
         AddFinalResult(player, finishTime, score, hasFinished: true);
+        SetEnd();
         settledFrom = RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter);
     }
 
@@ -100,7 +105,7 @@ public sealed partial class RaceSessionInstance
     {
         if (ParticipantCount == 0 && FinalOutcomeCount == 0) End(RaceSessionState.Aborted);
         if (SessionState != RaceSessionState.Active || RoomRunner.CurrentTick < settledFrom) return;
-        bool isOver = !HasPendingRacers || RaceEndTick > 0 && RoomRunner.CurrentTick >= RaceEndTick;
+        bool isOver = !HasPendingRacers || RoomRunner.CurrentTick >= RaceEndTick;
         if (isOver) CaptureRemainingResults();
         if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager)) manager.PublishFinalOutcomesIfAuthority(this);
         if (isOver) End(RaceSessionState.Completed);
