@@ -22,9 +22,11 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     const int CreditPerSecond = 400;
     const int MostCredit = 12_000; // a whole car document sent in pieces comes as hundreds of calls at once
     const uint MostBrought = 1 << 24; // the highest count of an object that comes along; its slot must have numbers left
-    const int Youth = 10 * TicksPerSecond; // so long a new room takes in those whose last one ended under them, with all they held there
+    const int Youth = 10 * TicksPerSecond; // so long a new room takes in those whose last one ended under them
+    const int SeatStaysKnown = 60 * TicksPerSecond; // to somebody whose line broke
 
     readonly List<Player> players = [];
+    readonly List<Departed> departed = [];
     readonly Dictionary<ObjectId, Replica> objects = [];
     readonly List<Replica> objectList = [];
     readonly uint[] lastCount = new uint[MostPlayers]; // of the objects spawned from each slot, so that no id comes twice
@@ -42,9 +44,11 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         public readonly Link Link = link;
         public readonly StateStream Stream = new(link, slot);
         public ObjectId Body;
-        public bool HasReturned;
+        public int BringsUntil; // what he held before he came, by the room's age
         public int Credit = MostCredit;
     }
+
+    sealed record Departed(Player Player, SpawnedGroup[] Held, int At);
 
     public uint Tick { get; private set; }
     public int PlayerCount => players.Count;
@@ -59,7 +63,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
 
     /// <summary>
     /// Lets a player in whose user id the caller has proved, unless the room is full or his program speaks another edition of the protocol.
-    /// His number was never used before in this room, unless he brings it from one that has ended.
+    /// His number was never used before in this room, unless he brings it from one that has ended, or had it here until his line broke.
     /// </summary>
     /// <param name="name">as the caller knows it; nobody gives himself another one</param>
     public Refusal Join(Link link, string userId, uint edition, out int number, FormerSeat former = default, string name = "")
@@ -67,7 +71,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         number = 0;
         if (WhyNot(userId, edition, former) is not Refusal.None and var refusal) return refusal;
         var newcomer = former.IsNone ? new Player(++lastPlayer, userId, name, link, FreeSlot())
-            : new(former.Number, userId, name, link, former.Slot) { HasReturned = true };
+            : new(former.Number, userId, name, link, former.Slot) { BringsUntil = age + Youth };
+        if (!former.IsNone) MakeWay(former);
         lastPlayer = Math.Max(lastPlayer, former.LastNumber);
         if (players.Count == 0) Tick = Math.Max(Tick, former.Tick); // what is timed by it goes on
 
@@ -87,19 +92,35 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         return Refusal.None;
     }
 
-    /// <summary>Somebody who wasted the numbers of his objects leaves a slot in which nobody else can have any.</summary>
-    int FreeSlot()
+    /// <summary>He went on with what he held, and brings it as it is now. What others have taken meanwhile is theirs.</summary>
+    void MakeWay(FormerSeat former)
     {
-        var free = Enumerable.Range(0, MostPlayers).Where(slot => !players.Exists(player => player.Slot == slot));
-        return free.OrderBy(slot => lastCount[slot] > MostBrought).First();
+        if (departed.Find(gone => gone.Player.Number == former.Number) is not { } last) return;
+        departed.Remove(last);
+        foreach (var group in last.Held)
+            if (group.Root.Holder == 0 && objects.GetValueOrDefault(group.Root.Id) == group.Root) Despawn(group.Root);
     }
 
-    /// <summary>What keeps somebody out. Whoever comes from a room that has ended needs the seat that he had there.</summary>
+    /// <summary>
+    /// Somebody who wasted the numbers of his objects leaves a slot in which nobody else can have any. And those who may come back find their own ones free,
+    /// if that is possible.
+    /// </summary>
+    int FreeSlot()
+    {
+        departed.RemoveAll(gone => age - gone.At > SeatStaysKnown);
+        var free = Enumerable.Range(0, MostPlayers).Where(slot => !players.Exists(player => player.Slot == slot));
+        return free.OrderBy(slot => lastCount[slot] > MostBrought).ThenBy(slot => departed.Exists(gone => gone.Player.Slot == slot)).First();
+    }
+
+    /// <summary>What keeps somebody out. Whoever comes from a room that has ended, or whose line broke, needs the seat that he had.</summary>
     public Refusal WhyNot(string userId, uint edition, FormerSeat former = default) =>
         edition != vocabulary.Edition ? Refusal.OtherEdition
         : players.Count == MostPlayers ? Refusal.TooMany
-        : former.IsNone || age < Youth && former.IsPossible && IsProven(userId, former) && !players.Exists(player => player.Number == former.Number || player.Slot == former.Slot)
-            ? Refusal.None : Refusal.NotAllowed;
+        : former.IsNone || former.IsPossible && IsProven(userId, former) && (age < Youth || SatHere(userId, former))
+            && !players.Exists(player => player.Number == former.Number || player.Slot == former.Slot) ? Refusal.None : Refusal.NotAllowed;
+
+    bool SatHere(string userId, FormerSeat former) => departed.Exists(gone =>
+        age - gone.At <= SeatStaysKnown && (gone.Player.UserId, gone.Player.Number, gone.Player.Slot) == (userId, former.Number, former.Slot));
 
     bool IsProven(string userId, FormerSeat former) => sign is null || sign(userId, former.Number, former.Slot).AsSpan().SequenceEqual(former.Proof);
 
@@ -128,6 +149,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     {
         if (Find(number) is not { } leaver) return;
         players.Remove(leaver);
+        departed.Add(new(leaver, [.. objectList.Where(replica => replica == replica.Group.Root && replica.Holder == number && !replica.Group.InScene).Select(replica => replica.Group)], age));
         foreach (var replica in objectList) replica.Interested &= (ushort)~(1 << leaver.Slot);
         Begin(Message.PlayerLeft, (uint)number);
         writer.WriteNumber((uint)Master);
@@ -260,7 +282,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
 
     /// <summary>What he held when his last room ended, whoever had spawned it there.</summary>
     bool MayBring(Player player, ObjectId first) =>
-        player.HasReturned && age < Youth && first.Count < MostBrought && !objects.ContainsKey(first);
+        age < player.BringsUntil && first.Count < MostBrought && !objects.ContainsKey(first);
 
     Refusal Despawn(Replica replica)
     {

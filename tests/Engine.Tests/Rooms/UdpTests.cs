@@ -117,6 +117,9 @@ public sealed class UdpTests : IDisposable
     [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "rooms")]
     static extern ref Dictionary<string, Room> RoomsOf(RoomHost host);
 
+    [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "age")]
+    static extern ref int AgeOf(Room room);
+
     /// <summary>One room ends, the other does not notice. Its players meet in the next one as if nothing had been.</summary>
     [Fact]
     public void AFaultEndsOneRoomAndItsPlayersGoOnTogetherInTheNext()
@@ -159,6 +162,31 @@ public sealed class UdpTests : IDisposable
         var next = Spawn(ann.Peer);
         Assert.True(RunUntil(() => bob.Peer.Find(next.Id) is not null));
         Assert.Equal(1, host.Players["cape"]);
+    }
+
+    /// <summary>Longer than the room waits. He drives on where he is, and his friend saw him vanish and come back.</summary>
+    [Fact]
+    public void WhoseLineWasCutForLongComesBackToHisSeatInTheSameRoom()
+    {
+        var (ann, bob) = (Knock("quay ann"), Knock("quay bob"));
+        Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2));
+        var (annsCar, bobsCar, lentCar) = (Spawn(ann.Peer), Spawn(bob.Peer), Spawn(bob.Peer));
+        Assert.True(RunUntil(() => ann.Peer.Objects.Count == 3 && bob.Peer.Objects.Count == 3));
+        AgeOf(RoomsOf(host)["quay"]) = 60 * Room.TicksPerSecond; // it is no longer young
+
+        players.Remove(bob);
+        bob.Abandon();
+        int number = bob.Peer.Number;
+        var eve = Knock("quay eve"); // the room notices him only when he knocks again
+        Assert.True(RunUntil(() => eve.Peer.Number > 0));
+        bob.Peer.Write(bobsCar, 1, 77);
+        var back = Knock("quay bob", from: bob.Peer);
+        Assert.True(RunUntil(() => !back.Peer.IsBetweenRooms && ann.Peer.Objects.Any(seen => seen.Words[1] == 77)));
+        Assert.Equal((number, 3, false), (back.Peer.Number, back.Peer.Players.Count, back.IsLost));
+        Assert.Equal((number, number), (ann.Peer.Find(bobsCar.Id)!.Holder, ann.Peer.Find(lentCar.Id)!.Holder));
+        Assert.Same(bobsCar, back.Peer.Find(bobsCar.Id)); // nothing of his own was made anew
+        ann.Peer.Write(annsCar, 1, 99);
+        Assert.True(RunUntil(() => back.Peer.Find(annsCar.Id)!.Words[1] == 99));
     }
 
     /// <summary>Somebody sends datagrams with a player's address as their sender, and others to him in the server's name.</summary>
