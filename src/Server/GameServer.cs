@@ -1,4 +1,6 @@
+using System.Data.Common;
 using System.Net;
+using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
@@ -18,6 +20,7 @@ sealed class GameServer : IAsyncDisposable
 {
     const int MostBody = 256 << 10; // bytes of an ordinary request
     const int SlowestReader = 4096; // bytes a second: what he has not taken yet stays in memory
+    const string Busy = "The server is busy. Please try again.";
 
     readonly WebApplication app;
     readonly Database database;
@@ -34,8 +37,9 @@ sealed class GameServer : IAsyncDisposable
         var database = new Database(settings.Database);
         await Tables.Create(database);
         var ticket = await Ticket.LoadKey(database);
-        using var vocabulary = File.OpenRead(settings.Words);
-        var host = new RoomHost(settings.Port, Vocabulary.Read(vocabulary), ticket.Read, ticket.SeatSignature);
+        using var form = File.OpenRead(settings.Words);
+        var vocabulary = Vocabulary.Read(form);
+        var host = new RoomHost(settings.Port, vocabulary, ticket.Read, ticket.SeatSignature);
         host.RoomBroke += static (room, fault) => Console.Error.WriteLine($"Room {room} ended: {fault}");
 
         await Moment.Follow(database);
@@ -51,7 +55,7 @@ sealed class GameServer : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.PropertyNamingPolicy = Json.Options.PropertyNamingPolicy);
         builder.Services.Configure<HostOptions>(host => host.BackgroundServiceExceptionBehavior = BackgroundServiceExceptionBehavior.Ignore);
         builder.Services.AddRateLimiter(limits => Floodgates.Set(limits, settings));
-        builder.Services.AddSingleton(settings).AddSingleton(database)
+        builder.Services.AddSingleton(settings).AddSingleton(database).AddSingleton(vocabulary)
             .AddSingleton<Sessions>().AddSingleton<AccountBook>()
             .AddSingleton<Purse>().AddSingleton<Deeds>().AddService<Pots>()
             .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Notary>().AddSingleton<Vinyls>()
@@ -98,15 +102,22 @@ sealed class GameServer : IAsyncDisposable
         await database.DisposeAsync();
     }
 
-    /// <summary>A refusal is told to the player. Everything else is trouble of ours, and the game may try again.</summary>
+    /// <summary>A refusal is told to the player. Trouble with database or network passes, and the game may try again; a fault of ours would come back.</summary>
     static readonly ExceptionHandlerOptions Answer = new()
     {
         SuppressDiagnosticsCallback = trouble => trouble.Exception is Refused or BadHttpRequestException, // or strangers could fill the log
         ExceptionHandler = http =>
         {
             var trouble = http.Features.Get<IExceptionHandlerFeature>()?.Error;
-            http.Response.StatusCode = trouble switch { Refused refused => refused.Status, BadHttpRequestException bad => bad.StatusCode, _ => 503 };
-            return http.Response.WriteAsJsonAsync(new { error = trouble is Refused ? trouble.Message : "The server is busy. Please try again." });
+            var (status, message) = trouble switch
+            {
+                Refused refused => (refused.Status, refused.Message),
+                BadHttpRequestException bad => (bad.StatusCode, Busy),
+                DbException or IOException or SocketException or TimeoutException or OperationCanceledException or ObjectDisposedException => (503, Busy),
+                _ => (500, "Server error. Please try again later."),
+            };
+            http.Response.StatusCode = status;
+            return http.Response.WriteAsJsonAsync(new { error = message });
         },
     };
 }

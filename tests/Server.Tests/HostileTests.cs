@@ -164,8 +164,11 @@ public sealed class HostileTests : Town
         Assert.Equal(200, await Knock(await Enter("Bob"), "7391")); // who knows it comes in at once
     }
 
-    static async Task<int> Knock(Caller who, string room, bool mayCreate = false) =>
-        (await who.Call("POST", "/lobby/seat", new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate })).Status;
+    static async Task<int> Knock(Caller who, string room, bool mayCreate = false, uint? edition = null) =>
+        (await who.Call("POST", "/lobby/seat", new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate, edition })).Status;
+
+    [Fact]
+    public async Task AGameThatRoomsWouldNotUnderstandLearnsItBefore() => Assert.Equal(426, await Knock(await Enter("Ann"), "Quay", mayCreate: true, edition: 1));
 
     /// <summary>Eight free accounts ask for a room's seats again and again, and never come.</summary>
     [Fact]

@@ -37,7 +37,7 @@ sealed class ServerRooms : RoomService
         }
         var properties = args.Properties is { } told ? new APIManager.RoomProperties(told.Language, told.Private, told.PassCode) : null;
         var answer = await api.TakeSeatAsync(new(cookie, args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
-            args.IsVisible, args.PlayerCount, properties, args.SeeksCompany && lost is null, lost is null ? null : $"{place}"));
+            args.IsVisible, args.PlayerCount, properties, args.SeeksCompany && lost is null, lost is null ? null : $"{place}", NetworkedKind.Vocabulary.Edition));
         if (answer is not { IsSuccess: true, Data: { } seat }) return new(ResultOf(answer));
         if (!IPEndPoint.TryParse(seat.Address, out place)) return new(new(ShutdownReason.Error, $"The room's address is damaged: {seat.Address}"));
         return new(StartGameResult.Success, new UdpConnection(NetworkedKind.Vocabulary, place, seat.Ticket, seat.Key, lost?.Peer), args.Settings.FixedRegion, seat.Room);
@@ -56,6 +56,7 @@ sealed class ServerRooms : RoomService
         401 or 403 => ShutdownReason.NotAuthenticated,
         404 => ShutdownReason.GameNotFound,
         409 => ShutdownReason.GameIsFull,
+        426 => ShutdownReason.OtherVersion,
         _ => ShutdownReason.Error,
     }, answer.Error);
 }

@@ -1,4 +1,5 @@
 using System.Text.Json.Serialization;
+using Kestrava.Realtime;
 using Kestrava.Server.Accounts;
 
 namespace Kestrava.Server.Rooms;
@@ -9,7 +10,9 @@ static class RoomEndpoints
     record Look([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region);
 
     record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible,
-        int? Seats, RoomProperties? Properties, bool SeeksCompany, string? Lost); // the address of the room that has ended under the player
+        int? Seats, RoomProperties? Properties, bool SeeksCompany,
+        string? Lost, // the address of the room that has ended under the player
+        uint? Edition); // of what rooms and games say to each other
 
     public static void Map(RouteGroupBuilder rooms)
     {
@@ -20,9 +23,10 @@ static class RoomEndpoints
             if (look.Region is { Length: > 0 } region && !settings.Regions.Contains(region)) throw new Refused(404, "This region does not exist.");
             return await board.All(look.AppVersion, look.Region);
         });
-        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings, Guesses guesses, AccountBook accounts) =>
+        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings, Guesses guesses, AccountBook accounts, Vocabulary vocabulary) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
+            if (knock.Edition is { } edition && edition != vocabulary.Edition) throw new Refused(426, "Please update the game."); // a room might not understand him
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
                 knock.SeeksCompany);
             string own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
