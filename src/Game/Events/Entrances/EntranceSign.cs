@@ -25,7 +25,8 @@ public sealed class EntranceSign : Component
         int best = Plan.Mode.IsOffline() ? UserDetailsJsonHandler.GetOfflineEventBestStars(Plan.Name) : 0;
         string length = FormattableString.Invariant($"{Length * Plan.Laps / 1000:0.0} km");
         Words.SetValue("a", best > 0 ? $"{length}, {best} of 3 stars" : length);
-        Words.SetValue("c", best < Plan.Cash.Length ? $"{Plan.Cash[best]:N0} <sprite=0>" : "");
+        int cash = Plan.Mode.IsOffline() ? Plan.Cash.Skip(best).Sum() : Plan.Cash[0];
+        Words.SetValue("c", cash > 0 ? $"{cash:N0} <sprite=0>" : "");
         Words.Populate();
     }
 }

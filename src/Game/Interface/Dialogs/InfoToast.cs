@@ -9,8 +9,8 @@ using Kestrava.Game.Interface.Widgets.Signs;
 namespace Kestrava.Game.Interface.Dialogs;
 
 /// <summary>
-/// Tells in one line how something went, for a second, and lets the player go on: <c>InfoToast.Show(InfoToast.ToastId.Equipped)</c>. The newest line
-/// wins.
+/// Tells in one line how something went, for a second or as long as one reads, and lets the player go on:
+/// <c>InfoToast.Show(InfoToast.ToastId.Equipped)</c>. The newest line wins.
 /// </summary>
 [OnlyOne(Second.Rests)]
 public sealed class InfoToast : Component
@@ -25,6 +25,7 @@ public sealed class InfoToast : Component
     }
 
     const float DefaultDuration = 1; // seconds
+    const float LettersPerSecond = 18; // as slow readers read
     const float LowHeight = 200;     // above the lower edge, and a result that may stand there
 
     static readonly string[] messages =
@@ -69,7 +70,7 @@ public sealed class InfoToast : Component
     {
         if (Instance == null) return;
         Instance.Sign.Icon = Icons.Info;
-        Instance.ShowToast(message, ToastType.Info, seconds);
+        Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, message.Length / LettersPerSecond));
     }
 
     public static string MessageFor(ToastId id) => id >= 0 && (int)id < messages.Length ? messages[(int)id] : "";
