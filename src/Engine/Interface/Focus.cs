@@ -193,6 +193,7 @@ public static class Focus
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
             if (gap == 0) nearness *= InLine;
             if (straight <= least || nearness <= most) continue;
+            if (towards.X != 0 && gap > 0 && there.Left <= start.X && start.X <= there.Right) continue; // that lies above or below
             most = nearness;
             best = control;
         }
