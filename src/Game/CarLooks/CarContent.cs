@@ -21,7 +21,7 @@ public static class CarContent
 
     static string PathOf(string id) => Path.Combine(Storage.BakedFolder, "cars", id + ".car");
 
-    /// <summary>A part that fits every car: "rim_3", "tire", "disc_1".</summary>
+    /// <summary>A part that fits every car: "rim_3", "Tire", "disc_1".</summary>
     public static CarPart Shared(string name) => Part(Path.Combine("parts", name + ".part"));
 
     /// <summary>One of the parts that a player can change on a car, such as its front bumper; variant 0 is the standard one.</summary>

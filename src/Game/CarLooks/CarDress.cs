@@ -51,7 +51,7 @@ public sealed record CarDress
         "socket_fronthood" => Part("fronthood_", FrontHood),
         "socket_headhood" => Part("headhood_", HeadHood),
         "socket_lightbar" => Part("lightbar_", Lightbar),
-        "socket_flag" => Flag.Length > 0 ? CarContent.Shared("flagpole") : null,
+        "socket_flag" => Flag.Length > 0 ? CarContent.Shared("FlagPrefab") : null,
         _ when socket.StartsWith("socket_exhaust", StringComparison.Ordinal) => CarContent.Shared($"exhaust_{Exhaust + 1:000}"),
         _ when socket.StartsWith("socket_strobelight", StringComparison.Ordinal) => Part("strobe_", Strobe),
         _ => null,

@@ -23,7 +23,7 @@ public static class TireShape
     /// <summary>The tyre of a wheel before it is scaled to width and diameter. Equal ones are shared.</summary>
     public static Mesh At(WheelConfig wheel, int level) => shapes.GetOrAdd(((int)MathF.Round(Weight(wheel) * 4), level), shape =>
     {
-        var (low, tall) = (CarContent.Shared("tire").Levels[shape.Level], CarContent.Shared("tire_tall").Levels[shape.Level]);
+        var (low, tall) = (CarContent.Shared("Tire").Levels[shape.Level], CarContent.Shared("Tire_tall").Levels[shape.Level]);
         return Blend(low, tall, shape.Weight / 400f);
     });
 

@@ -65,14 +65,14 @@ public sealed class DressedCarTests : IDisposable
             WaitFor(hub);
             WornCarScene.WearEverything(hub.carValuesManager);
             var sockets = hub.carSocketManager!;
-            Until(() => Count(hub, "flagpole") == 1 && Count(hub, "rim_15") == 4 && Count(hub, "disc_5") == 4 && Count(hub, "spoiler_2") == 1, hub);
+            Until(() => Count(hub, "FlagPrefab") == 1 && Count(hub, "rim_15") == 4 && Count(hub, "disc_5") == 4 && Count(hub, "spoiler_2") == 1, hub);
             Step(20);
             Assert.Equal((4, 4, 4), (Count(hub, "rim_15"), Count(hub, "disc_5"), Count(hub, "caliper_3")));
             Assert.Equal(4, hub.carBodyKitManager!.GetSpawnedBodyKitParts().Length);
             foreach (var part in hub.carBodyKitManager.GetSpawnedBodyKitParts()) ShakeSkinOf(part);
             int pipes = sockets.GetSockets(CarSocketType.Exhausts)?.Count ?? 0;
             Assert.Equal((model!.vehicleType != VehicleType.EV, pipes), (pipes > 0, Count(hub, "exhaust_004"))); // there nitro and pops are seen
-            Assert.Equal((1, 1, 1, 1), (Count(hub, "towbar_0"), Count(hub, "fronthood_0"), Count(hub, "headhood_1"), Count(hub, "flagpole")));
+            Assert.Equal((1, 1, 1, 1), (Count(hub, "towbar_0"), Count(hub, "fronthood_0"), Count(hub, "headhood_1"), Count(hub, "FlagPrefab")));
             Assert.Equal(sockets.GetPairedSockets(CarSocketType.StrobeLights)!.Count * 2, Count(hub, "strobe_1"));
             hub.Object.Destroy();
         }

@@ -52,9 +52,9 @@ public sealed class RemoteCarTests
         for (int tick = 1; tick <= 70; tick++) Assert.True(ring.TryAppend(new() { OwnerTick = tick, OwnerTimeSec = tick }));
         Assert.False(ring.TryAppend(new() { OwnerTick = 70 }));
         Assert.Equal((64, 7), (ring.Count, ring[63].OwnerTick));
-        Assert.True(ring.TryFindBracket(68.25, out int newer, out float share));
-        Assert.Equal((69, 0.25f), (ring[newer].OwnerTick, share));
-        Assert.False(ring.TryFindBracket(71, out _, out _));
-        Assert.False(ring.TryFindBracket(6, out _, out _));
+        Assert.True(ring.TryFindBracket(68.25, out var from, out var to, out float t));
+        Assert.Equal((68, 69, 0.25f), (from.OwnerTick, to.OwnerTick, t));
+        Assert.False(ring.TryFindBracket(71, out _, out _, out _));
+        Assert.False(ring.TryFindBracket(6, out _, out _, out _));
     }
 }

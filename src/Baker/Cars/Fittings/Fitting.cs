@@ -23,7 +23,7 @@ static class Fitting
         for (int i = 0; i < Strobes.Count; i++) yield return Part($"strobe_{i}", i, Strobes.Build);
         for (int i = 0; i < LightBars.Count; i++) yield return Part($"lightbar_{i}", i, LightBars.Build);
         for (int i = 0; i < Plates.Count; i++) yield return Part($"licenseplate_{i}", i, Plates.Build);
-        yield return ("flagpole", Flags.BuildPole);
+        yield return ("FlagPrefab", Flags.BuildPole);
         yield return ("flag", Flags.BuildCloth);
     }
 

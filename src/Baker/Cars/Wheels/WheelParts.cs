@@ -15,8 +15,8 @@ static class WheelParts
 
     public static IEnumerable<(string Name, Func<int, Shapes.MeshBuilder> Build)> All()
     {
-        yield return ("tire", level => Turned(Tyres.Build(LowestSidewall, level)));
-        yield return ("tire_tall", level => Turned(Tyres.Build(TallestSidewall, level)));
+        yield return ("Tire", level => Turned(Tyres.Build(LowestSidewall, level)));
+        yield return ("Tire_tall", level => Turned(Tyres.Build(TallestSidewall, level)));
         for (int i = 0; i < RimDesign.All.Length; i++)
         {
             var design = RimDesign.All[i];

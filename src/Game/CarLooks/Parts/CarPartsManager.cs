@@ -55,7 +55,7 @@ public sealed class CarPartsManager : Component
         towbarSlot.Wear(Address(values.TowbarId, CarPartType.Towbar));
         frontHoodSlot.Wear(Address(values.FrontHoodId, CarPartType.FrontHood));
         headHoodSlot.Wear(Address(values.HeadHoodId, CarPartType.HeadHood));
-        flagSlot.Wear(values.FlagId >= 0 ? "flagpole" : null);
+        flagSlot.Wear(values.FlagId >= 0 ? "FlagPrefab" : null);
         if (values.FlagId >= 0 && pendingFlagData?.netId != values.FlagId) ApplyFlagTexture(References.FlagsDatabase?.GetFlagByNetId(values.FlagId));
 
         static string? Address(int id, CarPartType type) => References.CarPartsDatabase?.GetPartByNetIdAndType(id, type)?.partPrefab;

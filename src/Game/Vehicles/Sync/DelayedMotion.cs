@@ -127,10 +127,10 @@ public sealed class DelayedMotion
 
     Snapshot Find(double ownerTime)
     {
-        if (snapshotRing.TryFindBracket(ownerTime, out int newer, out float share))
+        if (snapshotRing.TryFindBracket(ownerTime, out var from, out var to, out float t))
         {
             Metrics.BracketHitCount++;
-            return Hermite(snapshotRing[newer + 1], snapshotRing[newer], share);
+            return Hermite(from, to, t);
         }
         ref readonly var nearest = ref snapshotRing[ownerTime > snapshotRing[0].OwnerTimeSec ? 0 : snapshotRing.Count - 1];
         double beyond = ownerTime - nearest.OwnerTimeSec;

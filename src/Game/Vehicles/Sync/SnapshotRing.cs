@@ -30,16 +30,16 @@ public sealed class SnapshotRing
     /// <summary>0 is the newest, <see cref="Count"/> - 1 the oldest.</summary>
     public ref readonly Snapshot this[int age] => ref buffer[next - 1 - age & buffer.Length - 1];
 
-    /// <summary>The two snapshots around a moment, by the age of the newer one, and how far it lies between them.</summary>
-    public bool TryFindBracket(double ownerTime, out int newer, out float share)
+    /// <summary>The two snapshots around a moment, and how far it lies between them.</summary>
+    public bool TryFindBracket(double ownerTime, out Snapshot from, out Snapshot to, out float t)
     {
-        share = 0;
-        for (newer = 0; newer < Count - 1; newer++)
+        (from, to, t) = (default, default, 0);
+        for (int newer = 0; newer < Count - 1 && ownerTime <= this[newer].OwnerTimeSec; newer++)
         {
-            double from = this[newer + 1].OwnerTimeSec, to = this[newer].OwnerTimeSec;
-            if (ownerTime > to) return false;
-            if (ownerTime < from) continue;
-            if (to - from > SameMoment) share = (float)((ownerTime - from) / (to - from));
+            if (ownerTime < this[newer + 1].OwnerTimeSec) continue;
+            (from, to) = (this[newer + 1], this[newer]);
+            double span = to.OwnerTimeSec - from.OwnerTimeSec;
+            if (span > SameMoment) t = (float)((ownerTime - from.OwnerTimeSec) / span);
             return true;
         }
         return false;
