@@ -49,29 +49,32 @@ public abstract class TrapManager : Component
     void SyncTrapUiFromBestScores()
     {
         foreach (var trap in Traps)
-            if (trap != null) trap.ShowBest(BestAt(trap), trap.ComputeTier(BestAt(trap)));
+        {
+            if (trap == null) continue;
+            TryGetBest(trap.GetTrapKey(), out int best);
+            trap.ShowBest(best, trap.ComputeTier(best));
+        }
     }
 
-    public int BestAt(TrapObject trap) => bestByTrap.GetValueOrDefault(trap.GetTrapKey());
+    protected bool TryGetBest(string trapKey, out int best) => bestByTrap.TryGetValue(trapKey, out best);
 
     // ---- a pass
 
-    /// <param name="previousBest">when the car came; the stars of that are paid already</param>
-    protected void Score(TrapObject trap, int score, int previousBest, string value, string unit)
+    /// <param name="previousBest">when the car came, if there was one; the stars of that are paid already</param>
+    protected void Score(TrapObject trap, int score, int? previousBest, string value, string unit)
     {
         string key = trap.GetTrapKey();
-        int oldTier = trap.ComputeTier(previousBest), passTier = trap.ComputeTier(score), newTier = Math.Max(oldTier, passTier);
-        if (previousBest == 0 && !bestByTrap.ContainsKey(key)) oldTier = 0;
-        bool isNewBest = !bestByTrap.TryGetValue(key, out int known) || known < score;
+        int oldTier = previousBest is { } paid ? trap.ComputeTier(paid) : 0, passTier = trap.ComputeTier(score), newTier = Math.Max(oldTier, passTier);
+        bool isNewBest = !TryGetBest(key, out int known) || known < score;
         if (isNewBest) KeepBest(key, score);
         if (!sessionBestByTrap.TryGetValue(key, out int session) || session < score)
         {
             sessionBestByTrap[key] = score;
             SubmitRoomBest(key, score);
         }
-        trap.ShowBest(BestAt(trap), newTier);
+        trap.ShowBest(bestByTrap[key], newTier);
         GrantTierRewards(trap, oldTier, newTier);
-        OnPassEvaluated?.Invoke(new(key, value, unit, score, passTier, previousBest, isNewBest ? score : previousBest, sessionBestByTrap[key],
+        OnPassEvaluated?.Invoke(new(key, value, unit, score, passTier, previousBest ?? 0, isNewBest ? score : previousBest ?? 0, sessionBestByTrap[key],
             isNewBest, oldTier, newTier, Clock.Time));
     }
 
@@ -104,6 +107,8 @@ public sealed class SpeedTrapManager : TrapManager
     protected override IEnumerable<TrapObject> Traps => HologramManager.Instance?.SpeedTraps ?? [];
     protected override Dictionary<string, int> SavedIn(PlayerData data) => data.BestSpeedTrapKph;
 
+    public bool TryGetBestKph(string trapKey, out int bestKph) => TryGetBest(trapKey, out bestKph);
+
     public void RecordPass(SpeedTrapObject trap, VehicleManager vehicle)
     {
         if (vehicle.vehicleRigidbody == null) return;
@@ -113,7 +118,7 @@ public sealed class SpeedTrapManager : TrapManager
             RoomFlashReporter.NotifySpeedTrap();
         }
         int speed = Maths.RoundToInt(vehicle.vehicleRigidbody.Velocity.Length() * 3.6f);
-        Score(trap, speed, BestAt(trap), UnitSettingsUtility.GetDisplayedRoundedSpeed(speed / 3.6f).ToString(CultureInfo.InvariantCulture),
+        Score(trap, speed, TryGetBestKph(trap.GetTrapKey(), out int best) ? best : null, UnitSettingsUtility.GetDisplayedRoundedSpeed(speed / 3.6f).ToString(CultureInfo.InvariantCulture),
             UnitSettingsUtility.GetSpeedUnitLabel());
     }
 }
@@ -123,7 +128,7 @@ public sealed class JumpTrapManager : TrapManager
 {
     const double PendingWindowSeconds = 8; // from the ramp to the landing
 
-    sealed record PendingJump(JumpTrapObject trap, int previousBestDm, double time);
+    sealed record PendingJump(JumpTrapObject trap, int? previousBestDm, double time);
 
     readonly Dictionary<VehicleManager, PendingJump> pendingByVehicle = [];
     readonly Dictionary<VehicleManager, Action<float>> listeners = [];
@@ -132,6 +137,8 @@ public sealed class JumpTrapManager : TrapManager
 
     protected override IEnumerable<TrapObject> Traps => HologramManager.Instance?.JumpTraps ?? [];
     protected override Dictionary<string, int> SavedIn(PlayerData data) => data.BestJumpTrapDm;
+
+    public bool TryGetBestDm(string trapKey, out int bestDm) => TryGetBest(trapKey, out bestDm);
 
     protected override void Destroyed()
     {
@@ -142,7 +149,7 @@ public sealed class JumpTrapManager : TrapManager
     public void RecordPass(JumpTrapObject trap, VehicleManager vehicle)
     {
         if (vehicle.carManager == null || vehicle.carManager.jumpDetector == null) return;
-        pendingByVehicle[vehicle] = new(trap, BestAt(trap), Clock.Time);
+        pendingByVehicle[vehicle] = new(trap, TryGetBestDm(trap.GetTrapKey(), out int best) ? best : null, Clock.Time);
         if (listeners.ContainsKey(vehicle)) return;
         listeners[vehicle] = metres => HandleJumpEnded(vehicle, metres);
         vehicle.carManager.jumpDetector.OnJumpEnded += listeners[vehicle];

@@ -71,7 +71,9 @@ public sealed class SpeedTrapObject : TrapObject
         if (vehicle != null && SpeedTrapManager.Instance != null) SpeedTrapManager.Instance.RecordPass(this, vehicle);
     }
 
-    public override int ComputeTier(int speedKph)
+    public override int ComputeTier(int score) => ComputeTierForSpeed(score);
+
+    public int ComputeTierForSpeed(int speedKph)
     {
         int tier = 0;
         while (tier < tiers.Length && tiers[tier].thresholdKph <= speedKph) tier++;
@@ -81,7 +83,7 @@ public sealed class SpeedTrapObject : TrapObject
     public override Reward GetRewardForTier(int tier) => tier >= 1 && tier <= tiers.Length ? tiers[tier - 1].reward : default;
 
     protected override string NextToBeat(int best) =>
-        ComputeTier(best) is var tier && tier < tiers.Length ? UnitSettingsUtility.FormatSpeed(tiers[tier].thresholdKph / 3.6f, "0") : "";
+        ComputeTierForSpeed(best) is var tier && tier < tiers.Length ? UnitSettingsUtility.FormatSpeed(tiers[tier].thresholdKph / 3.6f, "0") : "";
 }
 
 /// <summary>Measures how far one jumps, in decimetres.</summary>
@@ -95,7 +97,9 @@ public sealed class JumpTrapObject : TrapObject
         if (vehicle != null && JumpTrapManager.Instance != null) JumpTrapManager.Instance.RecordPass(this, vehicle);
     }
 
-    public override int ComputeTier(int distanceDm)
+    public override int ComputeTier(int score) => ComputeTierForDistanceDm(score);
+
+    public int ComputeTierForDistanceDm(int distanceDm)
     {
         int tier = 0;
         while (tier < tierThresholdsMeters.Length && Math.Max(tierThresholdsMeters[tier], 0) * 10 <= distanceDm) tier++;
@@ -107,5 +111,5 @@ public sealed class JumpTrapObject : TrapObject
         tierRewards.Length == 0 ? default : tierRewards[Math.Clamp(tier - 1, 0, tierRewards.Length - 1)];
 
     protected override string NextToBeat(int best) =>
-        ComputeTier(best) is var tier && tier < tierThresholdsMeters.Length ? $"{Math.Max(tierThresholdsMeters[tier], 0)} m" : "";
+        ComputeTierForDistanceDm(best) is var tier && tier < tierThresholdsMeters.Length ? $"{Math.Max(tierThresholdsMeters[tier], 0)} m" : "";
 }
