@@ -80,7 +80,8 @@ public static class EventPlaces
                     if (plan.Seconds > 0) drift.raceDurationSeconds = plan.Seconds;
                     Pay(drift, plan);
                 });
-            else group.Add<OnlineRaceDefinition>(race => Pay(race, plan));
+            else if (plan.Mode == EventMode.OnlineDragRace) group.Add<OnlineDragRaceDefinition>(race => Pay(race, plan));
+            else group.Add<OnlineSpeedRaceDefinition>(race => Pay(race, plan));
         }
         group.Add<CourseSite>(site => (site.Course, site.Plan) = (course, plan));
         return binding;

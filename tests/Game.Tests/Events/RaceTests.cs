@@ -103,7 +103,12 @@ public sealed class RaceTests : IDisposable
         finish.Transform.Position = new(0, 0, 60);
         finish.Add<BoxCollider>(box => (box.IsTrigger, box.Size) = (true, new(200, 10, 3)));
         finish.Add<EventRaceCheckpoint>(gate => gate.isFinishLine = true);
-        var definition = mode == EventMode.OnlineDriftRace ? group.Add<OnlineDriftRaceDefinition>() : group.Add<OnlineRaceDefinition>();
+        OnlineRaceDefinition definition = mode switch
+        {
+            EventMode.OnlineDragRace => group.Add<OnlineDragRaceDefinition>(),
+            EventMode.OnlineDriftRace => group.Add<OnlineDriftRaceDefinition>(),
+            _ => group.Add<OnlineSpeedRaceDefinition>(),
+        };
         (definition.baseEntryFee, definition.betIncrement) = (Fee, 1000);
         group.SetActive(false);
         return binding;

@@ -216,7 +216,7 @@ public sealed class OnlineEventUIController : EventUIController
         var racers = race.GetParticipantSnapshot().Select(slot => RacerOf(slot, race));
         lobbyView.Show(new(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, race.BettingEnabled, binding.TrackKey, [.. racers],
             OnlineRaceEventManager.GetMaxParticipants(binding), pot.TotalPot, pot.BetIncrement,
-            pot.LastRaiser != RoomRunner.LocalPlayer, definition.placementRewards));
+            pot.LastRaiser != RoomRunner.LocalPlayer, definition.PlacementRewards));
     }
 
     static Racer RacerOf(RaceParticipantSlot slot, RaceSessionInstance race)

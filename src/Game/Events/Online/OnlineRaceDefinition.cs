@@ -4,7 +4,18 @@ using Kestrava.Game.Economy;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>What a race against others costs and pays.</summary>
-public class OnlineRaceDefinition : Component
+public interface IOnlineRaceDefinition
+{
+    int BaseEntryFee { get; }
+    int BetIncrement { get; }
+    IReadOnlyList<Reward> PlacementRewards { get; }
+    Reward DefaultPlacementReward { get; }
+
+    Reward ResolvePlacementReward(int placement) =>
+        placement < 1 ? default : placement <= PlacementRewards.Count ? PlacementRewards[placement - 1] : DefaultPlacementReward;
+}
+
+public abstract class OnlineRaceDefinition : Component, IOnlineRaceDefinition
 {
     public int baseEntryFee = 5000, betIncrement = 1000; // cash
     public Reward[] placementRewards = [];
@@ -12,10 +23,13 @@ public class OnlineRaceDefinition : Component
 
     public int BaseEntryFee => Math.Max(baseEntryFee, 0);
     public int BetIncrement => Math.Max(betIncrement, 1);
-
-    public Reward ResolvePlacementReward(int placement) =>
-        placement < 1 ? default : placement <= placementRewards.Length ? placementRewards[placement - 1] : defaultPlacementReward;
+    public IReadOnlyList<Reward> PlacementRewards => placementRewards;
+    public Reward DefaultPlacementReward => defaultPlacementReward;
 }
+
+public sealed class OnlineSpeedRaceDefinition : OnlineRaceDefinition;
+
+public sealed class OnlineDragRaceDefinition : OnlineRaceDefinition;
 
 /// <summary>How long one slides, and for how much.</summary>
 public sealed class OnlineDriftRaceDefinition : OnlineRaceDefinition

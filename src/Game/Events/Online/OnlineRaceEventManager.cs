@@ -33,7 +33,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public bool IsLeaving, HasBegun, UsedPot;
         public OnlineRaceOutcome Outcome;
 
-        public OnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
+        public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
         public bool IsHere => NetworkSession != null && NetworkSession.HasSpawned;
         public bool IsLocalParticipant => IsHere && NetworkSession.FindSlot(RoomRunner.LocalPlayer) >= 0;
         public bool IsRacing => IsHere && NetworkSession.SessionState == RaceSessionState.Active;
@@ -59,7 +59,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         return manager != null;
     }
 
-    public static OnlineRaceDefinition ResolveDefinition(EventSceneRegistry.Binding binding) => binding.GroupRoot!.Get<OnlineRaceDefinition>()!;
+    public static IOnlineRaceDefinition ResolveDefinition(EventSceneRegistry.Binding binding) => binding.GroupRoot!.Get<IOnlineRaceDefinition>()!;
 
     /// <summary>One for each place on the grid.</summary>
     public static int GetMaxParticipants(EventSceneRegistry.Binding binding) =>

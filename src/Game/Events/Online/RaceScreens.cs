@@ -18,7 +18,7 @@ public readonly record struct Racer(string Name, ProfilePicture? Picture, int Sc
 
 /// <summary>Everything that a lobby shows.</summary>
 /// <param name="Awards">for each place, when there is no pot</param>
-public sealed record LobbyPage(Icon Icon, string Race, bool IsPot, string Course, Racer[] Racers, int Places, int TotalPot, int Raise, bool CanRaise, Reward[] Awards);
+public sealed record LobbyPage(Icon Icon, string Race, bool IsPot, string Course, Racer[] Racers, int Places, int TotalPot, int Raise, bool CanRaise, IReadOnlyList<Reward> Awards);
 
 /// <summary>What a panel of a race can be asked to do.</summary>
 public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
@@ -169,7 +169,7 @@ public static class RaceScreens
     {
         side.Text($"Prize Pool {Amount(lobby.Awards.Take(lobby.Racers.Length).Aggregate(default(Reward), static (sum, award) => sum + award))}", Letters.Lead);
         side.Line();
-        for (int i = 0; i < Math.Min(lobby.Awards.Length, ShownAwards); i++)
+        for (int i = 0; i < Math.Min(lobby.Awards.Count, ShownAwards); i++)
         {
             var row = side.Row();
             var ink = i < lobby.Racers.Length ? Ink.Text : Ink.Faint;
