@@ -31,7 +31,7 @@ public static partial class GraphicsSettingsRuntime
         ];
     }
 
-    static void SetShadowQuality(int quality) => ApplyChangedKeys(ShadowValues(quality), null);
+    static void SetShadowQuality(int quality) => SetQualityValues(ShadowValues(quality));
     public static float GetShadowQuality() => ResolveInt(ShadowSamplesKey, 8) switch { > 23 => 3, > 15 => 2, < 12 => 0, _ => 1 };
 
     /// <summary>0 switches them off, and the rest stays as it was.</summary>
@@ -61,7 +61,7 @@ public static partial class GraphicsSettingsRuntime
         ];
     }
 
-    static void SetSkyQuality(int quality) => ApplyChangedKeys(SkyValues(quality), null);
+    static void SetSkyQuality(int quality) => SetQualityValues(SkyValues(quality));
 
     public static float GetSkyQuality() => ResolveFloat(SkyBakedSunKey, 0) < GraphicsQualityValue.On ? 2
         : ResolveFloat(SkyEnableHorizonCloudKey, 1) >= GraphicsQualityValue.On ? 1 : 0;

@@ -84,6 +84,8 @@ public static partial class GraphicsSettingsRuntime
         }
     }
 
+    static void SetQualityValues(GraphicsQualityValue[] values) => ApplyChangedKeys(values, null);
+
     static void ApplyChangedKeys(GraphicsQualityValue[] values, string? changedKey)
     {
         var before = GetCurrentSettings();
