@@ -16,7 +16,7 @@ public sealed class JourneyTests : IDisposable
 
     public JourneyTests()
     {
-        game = GameProgram.Start(data, ["--log"]);
+        game = GameProgram.Start(data, ["--log", "--size", "640x360"]);
         game.OutputDataReceived += (_, line) =>
         {
             if (line.Data?.StartsWith(Mark, StringComparison.Ordinal) == true) lock (screens) screens.Add(line.Data[Mark.Length..]);

@@ -22,7 +22,7 @@ static class VirtualScreen
         string number = Path.GetTempFileName();
         // the shell hands over a file in which the screen writes its number
         var screen = Process.Start(new ProcessStartInfo("/bin/sh",
-            ["-c", $"exec Xvfb -displayfd 3 -screen 0 1280x720x24 -fbdir '{folder}' 3>'{number}' >/dev/null 2>&1"]))!;
+            ["-c", $"exec Xvfb -displayfd 3 -screen 0 640x360x24 -fbdir '{folder}' 3>'{number}' >/dev/null 2>&1"]))!;
         AppDomain.CurrentDomain.ProcessExit += (_, _) =>
         {
             screen.Kill();
