@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Land;
@@ -19,6 +20,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     const float FarFromLanes = 100;           // across the shader's road: there no tyre tracks run
 
     readonly Random dice = new(13);
+    readonly Benches benches = new(stock, 14);
 
     public void Lay()
     {
@@ -129,6 +131,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         void Put(string thing, float x, float z, Vector2? facing = null, Vector3? tint = null, Vector3? size = null) =>
             stock.Stand(thing, At(x, z), height, facing ?? toRoad, tint, size);
 
+        if (!lot.Place.Serves) PlantRound(lot, toRoad);
         switch (lot.Place.Kind)
         {
             case >= PlaceKind.Garage:
@@ -138,11 +141,35 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
                 break;
             case PlaceKind.View or PlaceKind.Light:
                 foreach (float x in (ReadOnlySpan<float>)[-8, 0, 8])
-                    stock.Stand("bench", At(x, back - 1.2f), cover.Level(At(x, back - 1.2f)), -toRoad);
+                    benches.Put(At(x, back - 1.2f), cover.Level(At(x, back - 1.2f)), -toRoad);
                 break;
             case PlaceKind.Beach or PlaceKind.Harbour or PlaceKind.Square:
                 Put("kiosk", -half + 3, -back - 2, right);
                 break;
+        }
+    }
+
+    /// <summary>Lamps and trees at its corners, and hedges where they hide no view.</summary>
+    void PlantRound(Lot lot, Vector2 toRoad)
+    {
+        const float hedge = 2.9f, beside = 1.3f; // metres: a piece of hedge, and from the asphalt to it
+        var right = Right(toRoad);
+        float half = lot.Place.Length / 2, deep = lot.Place.Width / 2;
+        bool hasView = lot.Place.Kind is PlaceKind.View or PlaceKind.Light or PlaceKind.Beach or PlaceKind.Harbour;
+        foreach (int side in Piece.Sides)
+        {
+            stock.Stand("lamp", lot.Centre + right * side * (half - 0.4f) - toRoad * (deep - 0.4f), lot.Height + Raise, -right * side);
+            for (float z = -deep + 1; z < deep - 1; z += hedge) Plant("hedge", side * (half + beside), z, right * side, 0.8f);
+            Plant($"oak {1 + dice.Next(3)}", side * (half + 3), deep - 1, toRoad, 0.7f);
+            Plant($"flowering bush {1 + dice.Next(2)}", side * (HalfDrive + 2.2f), deep + 1.3f, toRoad, 0.7f);
+        }
+        for (float x = -half + 1; x < half && !hasView; x += hedge) Plant("hedge", x, -deep - beside, toRoad, 0.8f);
+
+        void Plant(string thing, float x, float z, Vector2 facing, float size)
+        {
+            var at = lot.Centre + right * x + toRoad * z;
+            float land = cover.Level(at);
+            if (MathF.Abs(land - lot.Height) < 1.2f && streets.At(at) is not { Beyond: < 1 } && !island.Ground.Buildings.Any(house => Contains(house.Corners, at))) stock.Stand(thing, at, land - 0.05f, facing, null, new(size));
         }
     }
 }

@@ -50,6 +50,23 @@ public static class Flora
             }
     }
 
+    /// <summary>What climbs a wall (the plane z = 0): dense at its foot, in tongues above; in flower when it has a colour for that.</summary>
+    public static void Climber(MeshBuilder mesh, float half, float height, int cards, float size, int seed, Vector3? blossom = null)
+    {
+        var dice = new Random(seed);
+        for (int i = 0; i < cards; i++)
+        {
+            float across = F(dice), top = height * (0.80f + 0.13f * MathF.Sin(across * 4.3f + seed) + 0.07f * MathF.Sin(across * 13 + seed * 2)) * (1 - 0.25f * across * across), up = dice.NextSingle();
+            var p = new Vector3(across * half, up * top + size * 0.4f, 0.05f + 0.16f * dice.NextSingle() * (1 - 0.6f * up));
+            var (sin, cos) = MathF.SinCos(dice.NextSingle() * MathF.Tau);
+            float s = size * (0.75f + 0.5f * dice.NextSingle());
+            Vector3 u = new Vector3(cos, sin, 0.25f * F(dice)) * s, v = new Vector3(-sin, cos, 0.25f * F(dice)) * s, normal = Vector3.Normalize(new(0.5f * F(dice), 0.35f, 1));
+            bool blooms = blossom is not null && i % 3 == 0;
+            var tint = blooms ? blossom!.Value * (0.8f + 0.4f * dice.NextSingle()) : Vector3.Lerp(new(0.85f, 0.95f, 0.80f), new(1.25f, 1.20f, 0.95f), dice.NextSingle());
+            Card(mesh, blooms ? p + Vector3.UnitZ * 0.05f : p, u, v, normal, blooms ? Surface.Blossom : Surface.Leaf, Tint.Of(tint, 0.62f + 0.38f * up));
+        }
+    }
+
     /// <summary>The dark heart of a crown, which closes it for a few triangles.</summary>
     static void Core(MeshBuilder mesh, (Vector3 C, Vector3 R)[] masses, float k, Vector3? colour = null)
     {

@@ -6,6 +6,7 @@ using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.World.Scenery;
 using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Places;
@@ -23,6 +24,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
     {
         PlantWoods();
         PlantHedges();
+        PlantVineyards();
         ScatterScrub();
     }
 
@@ -141,6 +143,22 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         if (here > HedgeGrid / 2 || !IsClear(p, 2.5f)) return null;
         var inwards = Unit(V(Away(0.4f, 0) - Away(-0.4f, 0), Away(0, 0.4f) - Away(0, -0.4f)));
         return (p - inwards * here, Right(inwards), Ripple.At(p.X / 130, p.Y / 130, 52));
+    }
+
+    // ---- wine
+
+    void PlantVineyards()
+    {
+        const float length = 3; // metres of a row in one piece
+        Vector2 across = FieldMap.AcrossRows, along = new(-across.Y, across.X), middle = Plan.WineCountry.Aggregate((a, b) => a + b) / Plan.WineCountry.Length;
+        const int reach = 700; // metres
+        int row = (int)(Vector2.Dot(middle, across) / GroundCover.VineRows), piece = (int)(Vector2.Dot(middle, along) / length);
+        for (int i = row - (int)(reach / GroundCover.VineRows); i < row + reach / GroundCover.VineRows; i++)
+            for (int k = piece - (int)(reach / length); k < piece + reach / length; k++)
+            {
+                var p = across * (i * GroundCover.VineRows) + along * (k * length);
+                if (cover.HasVines(p) && cover.HasVines(p + along * 2) && cover.HasVines(p - along * 2)) stock.Stand("vine", p, island.Land.At(p), across, null, new(1, 0.95f + 0.12f * Chance(i, k, 15), 1));
+            }
     }
 
     // ---- bushes on banks and at the edge of woods, boulders under cliffs and along the shore

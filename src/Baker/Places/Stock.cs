@@ -7,6 +7,7 @@ using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Baker.Places;
 
@@ -72,7 +73,7 @@ public sealed class Stock(Chunks chunks)
     int KindOf(string name)
     {
         if (kinds.TryGetValue(name, out int kind)) return kind;
-        levels.Add(name.StartsWith("car ") ? [] : Kit.Make(name)); // the looks of cars are the game's own
+        levels.Add(name.StartsWith("car ") || Sitters.Knows(name) ? [] : Kit.Make(name)); // the looks of cars and people are the game's own
         return kinds[name] = levels.Count - 1;
     }
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Placing;
 using Kestrava.Baker.World.Planning;
@@ -18,6 +19,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 
     readonly Island island = world.Island;
     readonly Random dice = new(12);
+    readonly Benches benches = new(stock, 13);
 
     // What the plan has put into the strip beside the kerb, so that no car is parked on a lamp.
     readonly ILookup<(int, int), Vector2> props =
@@ -42,8 +44,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     void Furnish(Link link)
     {
         var road = link.Road;
-        float walk = streets.Walk(link, link.Length / 2);
-        if (walk == 0 || road.Class == RoadClass.Roundabout) return;
+        if (road.Class == RoadClass.Roundabout) return;
         var middle = link.Points[link.Points.Length / 2];
         bool centre = island.Use.BuiltUp(middle) > 0.5f && Contains(Plan.Quarters[0].Corners, middle);
         foreach (int side in Sides)
@@ -51,15 +52,17 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             int number = dice.Next(5);
             for (float s = link.CutAtStart + 9; s < link.Length - link.CutAtEnd - 9; s += Step, number++)
             {
+                float walk = streets.Walk(link, s); // in a village it begins and ends with the houses
                 var spot = new Spot(link, s, side, walk);
-                if (link.Spans[(int)(s / link.Spacing)] == Span.Ground && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);
+                if (walk > 0 && link.Spans[(int)(s / link.Spacing)] == Span.Ground && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);
             }
         }
-        if (!centre || road.Class == RoadClass.Boulevard || road.Name == "Promenade") return;
+        float width = streets.Walk(link, link.Length / 2);
+        if (!centre || width == 0 || road.Class == RoadClass.Boulevard || road.Name == "Promenade") return;
         for (float s = link.CutAtStart + 30; s < link.Length - link.CutAtEnd - 12; s += LightsEvery)
         {
             var (point, along) = Alignment.At(link.Points, s);
-            stock.Stand($"lights {(int)(road.HalfWidth + walk + 0.9f)}", point, link.HeightAt(s), along);
+            stock.Stand($"lights {(int)(road.HalfWidth + width + 0.9f)}", point, link.HeightAt(s), along);
         }
     }
 
@@ -102,10 +105,14 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         {
             Put("sea wall", spot.Wall + 0.7f, -outwards);
             if (number % 2 == 0) Put($"palm {number % 3}", spot.Strip, Heading(number * 77));
-            if (number % 3 == 0) Put("bench", spot.Wall - 0.4f, outwards);
+            if (number % 3 == 0) benches.Put(spot.At(spot.Wall - 0.4f), spot.Height, outwards);
             return;
         }
-        if (spot.Walk < 4) return;
+        if (spot.Walk < 4)
+        {
+            FurnishVillage(spot, number);
+            return;
+        }
         if (number % 4 == 0) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
         else if (dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip)))
             stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip + 0.4f), spot.Height, spot.Ahead,
@@ -115,7 +122,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         switch (number % 9)
         {
             case 1:
-                Put("bench", spot.Wall, -outwards);
+                benches.Put(spot.At(spot.Wall), spot.Height, -outwards);
                 Put("planter", spot.Wall, outwards, null, 1, 1.8f);
                 break;
             case 3 or 7:
@@ -137,6 +144,32 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case 8 when dice.Next(4) == 0:
                 Put("column", spot.Wall - 0.8f, outwards);
                 break;
+        }
+    }
+
+    /// <summary>The narrow pavement of a village: whatever people put before their doors, and a car that is half on the road.</summary>
+    void FurnishVillage(Spot spot, int number)
+    {
+        var outwards = spot.Outwards;
+        void Put(string thing, float away, Vector2 facing, float on = 0, Vector3? tint = null, float size = 1) => stock.Stand(thing, spot.At(away, on), spot.Height, facing, tint, new(size));
+        float kerb = spot.Wall - spot.Walk + 0.5f;
+        switch (number % 11)
+        {
+            case 0 or 5:
+                Put("pot", spot.Wall, outwards, -0.6f, size: 1.1f);
+                Put("pot", spot.Wall, outwards, 0.7f, size: 0.9f);
+                break;
+            case 1 or 8 when IsClear(spot.At(kerb + 1)):
+                stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(kerb + 1.02f), spot.Height, spot.Ahead, pitch: -spot.Climb);
+                break;
+            case 2: benches.Put(spot.At(spot.Wall + 0.1f), spot.Height, -outwards); break;
+            case 3: Put("lamp", kerb + 0.3f, -outwards); break;
+            case 4: Put("planter", spot.Wall, outwards); break;
+            case 6:
+                for (int i = 0; i < 2; i++) Put("bicycle", spot.Wall + 0.1f, spot.Along, i * 0.62f, Colours.Plaster[dice.Next(8)] * 0.4f);
+                break;
+            case 7: Put("wheelie bin", spot.Wall, -outwards, 0, Colours.Bins[dice.Next(Colours.Bins.Length)]); break;
+            case 10 when dice.Next(2) == 0: Put("flowering bush 1", spot.Wall + 0.2f, outwards, 0, null, 0.6f); break;
         }
     }
 
@@ -249,7 +282,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case "marker post": stock.Stand("marker", p, height, facing); break;
             case "bench" when island.Use.IsIndustry(p): break;
             case "bin": stock.Stand("bin", p, height, facing, new(0.05f, 0.16f, 0.11f)); break;
-            case "bench" or "bollard": stock.Stand(prop.Kind, p, height, facing); break;
+            case "bench": benches.Put(p, height, facing); break;
+            case "bollard": stock.Stand(prop.Kind, p, height, facing); break;
             case "hydrant": stock.Stand("bollard", p, height, facing, new(0.9f, 0.08f, 0.05f), new(1.3f, 0.8f, 1.3f)); break;
             case "news stand" when dice.Next(3) == 0: stock.Stand("column", p - facing * 1.2f, height, facing); break;
             case "barrel":
@@ -282,7 +316,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         switch (dice.Next(6))
         {
             case 0 or 1:
-                Put("bench", 0, 0, outwards);
+                benches.Put(palm + along * between, height, outwards);
                 Put("planter", 2, 0, outwards);
                 Put("planter", -2, 0, outwards);
                 break;

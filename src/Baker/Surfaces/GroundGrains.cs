@@ -52,13 +52,16 @@ static class GroundGrains
 
         /// <param name="length">half of it, in texels, of the largest</param>
         /// <param name="foot">the height on which the lowest stand, and how much higher the highest</param>
-        public Heap Strew(int count, int seed, Shape shape, float length, float width, (float Low, float Spread) foot, float tall, float smallest = 0.5f)
+        /// <param name="rows">in which they stand; 0 for anywhere</param>
+        public Heap Strew(int count, int seed, Shape shape, float length, float width, (float Low, float Spread) foot, float tall, float smallest = 0.5f, int rows = 0)
         {
             for (int i = 0; i < count; i++)
             {
                 float chance = Hash(i, 1, seed), size = float.Lerp(smallest, 1, Hash(i, 2, seed) * Hash(i, 3, seed)), reach = length * size;
                 var (sin, cos) = MathF.SinCos(Hash(i, 4, seed) * MathF.Tau);
-                int middleX = (int)(Hash(i, 5, seed) * Size), middleY = (int)(Hash(i, 6, seed) * Size), far = (int)reach + 2;
+                float across = Hash(i, 5, seed);
+                if (rows > 0) across = (MathF.Round(across * rows) + 0.34f * (Hash(i, 8, seed) - 0.5f)) / rows;
+                int middleX = (int)(across * Size) & Size - 1, middleY = (int)(Hash(i, 6, seed) * Size), far = (int)reach + 2;
                 float stands = foot.Low + foot.Spread * Hash(i, 7, seed);
                 for (int y = -far; y <= far; y++)
                     for (int x = -far; x <= far; x++)
@@ -67,7 +70,7 @@ static class GroundGrains
                         if (over < 0) continue;
                         ref var place = ref places[(middleY + y & Size - 1) * Size + (middleX + x & Size - 1)];
                         float height = stands + over * tall * size;
-                        if (height > place.Height) place = (height, chance);
+                        if (height > place.Height) place = (height, rows > 0 ? 0.7f + 0.3f * chance : chance);
                     }
             }
             return this;
@@ -101,6 +104,15 @@ static class GroundGrains
         float bend = (Rough(u, v, 5, 3, 241) - 0.5f) * 3.2f, ripple = 0.5f + 0.5f * MathF.Sin((v * 17 + bend) * MathF.Tau);
         return (0.24f + 0.30f * ripple * Rough(u, v, 6, 2, 243) + 0.26f * Rough(u, v, 90, 2, 244), 0.4f * Rough(u, v, 8, 3, 245));
     }).Strew(70, 246, Stone, 4, 0.6f, (0.3f, 0.1f), 0.4f, 0.4f).ToLayer(1.1f);
+
+    public const int FieldRows = 4;
+
+    /// <summary>Soil that a plough has thrown up in ridges; on them stand stalks. Only those have a high number.</summary>
+    public static byte[] Furrows() => new Heap((u, v) =>
+    {
+        float wave = (Rough(u, v, 6, 2, 263) - 0.5f) * 0.10f, ridge = 0.5f + 0.5f * MathF.Cos((u * FieldRows + wave) * MathF.Tau);
+        return (0.08f + 0.34f * ridge * (0.6f + 0.4f * Rough(u, v, 14, 2, 264)) + 0.34f * Rough(u, v, 30, 4, 261), 0.35f * Rough(u, v, 12, 3, 262));
+    }).Strew(2200, 265, Blade, 11, 0.16f, (0.34f, 0.2f), 0.45f, rows: FieldRows).Strew(1500, 266, Leaf, 12, 0.4f, (0.36f, 0.2f), 0.42f, rows: FieldRows).ToLayer(1.2f);
 
     public static byte[] Litter() => new Heap((u, v) => (0.4f * Rough(u, v, 30, 4, 251), 0.1f))
         .Strew(3000, 252, Leaf, 9, 0.5f, (0, 0.3f), 0.3f).Strew(3400, 253, Leaf, 10, 0.55f, (0.15f, 0.4f), 0.36f).ToLayer(1.3f);

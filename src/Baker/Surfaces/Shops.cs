@@ -50,7 +50,10 @@ static class Shops
                 artist.Disc(x + 64 + number % 3 * 9, y + 112, 46 - number % 2 * 8, poster.Shape);
                 var bars = number % 2 == 0 ? new SKColor(poster.Shape).WithAlpha(110) : poster.Shape;
                 for (int bar = 0; bar < 5; bar++)
-                    artist.Box(x + 8 + bar * 24, y + 150 + bar * (number % 3) * 5 - 18 * (bar % 2), 16, 80, bars);
+                {
+                    float top = 134 + bar * (number % 3) * 5 - 18 * (bar % 2);
+                    artist.Box(x + 8 + bar * 24, y + top, 16, 212 - top, bars); // the words below stay free
+                }
                 artist.Write(poster.Title, x + 64, y + 42, 112, 30, poster.Text);
                 artist.Write(poster.Below, x + 64, y + 240, 112, 20, poster.Text, isBold: false);
             });

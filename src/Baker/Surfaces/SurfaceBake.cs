@@ -48,6 +48,7 @@ public static class SurfaceBake
         Grain.Litter => GroundGrains.Litter(),
         Grain.Scree => GroundGrains.Scree(),
         Grain.Shingle => GroundGrains.Shingle(),
+        Grain.Furrows => GroundGrains.Furrows(),
         _ => throw new ArgumentOutOfRangeException(nameof(grain), grain, "Nobody draws this grain"),
     };
 }

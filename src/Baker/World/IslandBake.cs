@@ -22,7 +22,7 @@ public static class IslandBake
     public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes", "src/Baker/Roadside/RoadsideBake.cs",
         "src/Baker/Roadside/Props.cs", "src/Game/Roadside/RoadsidePlaces.cs",
         "src/Game/World/ChunkData.cs", "src/Game/Settings/Quality/ShaderDowngradeRuntime.cs", "src/Game/Settings/Quality/ShaderDowngradeTwin.cs", "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs",
-        "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/InstancedPropLibrary.cs",
+        "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Scenery/FieldMap.cs", "src/Game/World/Scenery/Sitters.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/InstancedPropLibrary.cs",
         "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Engine/Drawing/Mesh.cs", "src/Engine/Physics/CollisionMesh.cs",
         "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs",
         "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
@@ -34,7 +34,7 @@ public static class IslandBake
         var world = GeneratedWorld.Make();
         var chunks = new Chunks();
         var stock = new Stock(chunks);
-        Build(world, chunks, stock);
+        var cover = Build(world, chunks, stock);
         uint bakeId = world.Fingerprint;
         output.Write("network", file => PackedFile.Write(file, world.Network.Write));
         WriteManifest(output, chunks, bakeId);
@@ -44,6 +44,7 @@ public static class IslandBake
         output.Write("placements", file => PackedFile.Write(file, world.Placements.ToWorld().Write));
         output.Write("views", file => PackedFile.Write(file, packed => WorldView.WriteAll(packed, new Views(world).Find())));
         output.Write("things", file => PackedFile.Write(file, LibraryOf(stock).Write));
+        output.Write("fields", file => PackedFile.Write(file, cover.Fields.Write));
         output.Write("roadside", file => PackedFile.Write(file, stock.Loose.Write));
         Parallel.ForEach(chunks.All,
             chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, stock, bakeId))));
@@ -52,7 +53,7 @@ public static class IslandBake
                 file => PackedFile.Write(file, packed => WriteDistance(packed, chunks, stock, row, bakeId))));
     }
 
-    public static void Build(GeneratedWorld world, Chunks chunks, Stock stock)
+    public static GroundCover Build(GeneratedWorld world, Chunks chunks, Stock stock)
     {
         var island = world.Island;
         var streets = new Streets(island);
@@ -73,6 +74,7 @@ public static class IslandBake
         new Roadsides(island, streets, stock).Plant();
         new Nature(island, streets, cover, chunks, stock).Plant();
         for (int kind = 0; kind < 3; kind++) stock.Know($"grass {kind}");
+        return cover;
     }
 
     /// <summary>Of what the world and its cars are made of, all that a cheap shader can show.</summary>

@@ -40,6 +40,8 @@ public sealed class Views(GeneratedWorld world)
     {
         var views = new List<WorldView> { new("air", ToWorld(V(3380, -520), 640), -40, 16) };
         views.AddRange(sights.Select(FromRoad));
+        var arrival = world.Placements.Spawns[0].Pose; // the first picture of the island that anybody sees
+        views.Add(Looking("arrival", arrival.Position - Heading(arrival.Yaw) * Behind, arrival.Height + EyeHeight, Heading(arrival.Yaw)));
         foreach (var lot in island.Ground.Lots)
         {
             var road = Alignment.At(lot.Link.Points, lot.S).Point;

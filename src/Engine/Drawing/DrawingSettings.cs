@@ -32,6 +32,11 @@ public static class DrawingSettings
 
     public static bool AmbientOcclusion { get; set; }
 
+    /// <summary>What rushes past is smeared, as far as <see cref="PictureEffects.MotionBlur"/> asks for it.</summary>
+    public static bool MotionBlur { get; set; }
+    public static int MotionBlurQuality { get; set; }     // 0 to 2: of how many copies a smear is made
+    public static float MotionBlurIntensity { get; set; } // multiplies its length
+
     /// <summary>Wet roads and water mirror what the picture shows.</summary>
     public static bool ScreenReflections { get; set; }
     public static int ReflectionSteps { get; set; }
@@ -59,7 +64,8 @@ public static class DrawingSettings
         SunShafts = 12;
         Multisampling = 0;
         EdgeSmoothing = true;
-        AmbientOcclusion = true;
+        AmbientOcclusion = MotionBlur = true;
+        (MotionBlurQuality, MotionBlurIntensity) = (1, 1);
         ScreenReflections = true;
         ReflectionSteps = 16;
         Stars = HorizonClouds = OverheadClouds = CloudShadows = true;

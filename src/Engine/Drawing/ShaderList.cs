@@ -38,7 +38,7 @@ public sealed partial class Shader
         [.. qualityKeywords, .. LayerNames("_LYRX_LAYER_{0}_NORMAL"), .. LayerNames("_LYRX_LAYER_{0}_MASK")],
         [Number("_LYRX_Layer_Count", GroundLayers), .. LayerMaps("_LYRX_Layer_{0}_NormalMap"), .. LayerMaps("_LYRX_Layer_{0}_Mask")]);
 
-    internal const int MostLayers = 16, GroundLayers = 7, FirstNormalKeyword = 2, FirstMaskKeyword = FirstNormalKeyword + MostLayers;
+    internal const int MostLayers = 16, GroundLayers = 8, FirstNormalKeyword = 2, FirstMaskKeyword = FirstNormalKeyword + MostLayers;
 
     static IEnumerable<string> LayerNames(string format) => Enumerable.Range(0, MostLayers).Select(i => string.Format(System.Globalization.CultureInfo.InvariantCulture, format, i));
 

@@ -7,7 +7,7 @@ public enum Grain
 {
     Asphalt, Slabs, Plaster, Mesh, Plate, Screen, Tiles, Bark, Weave, Wear, Meadow, Rock, Waves, Brick, Ribs, Twig, Bough, Frond, People,
     Signs, Boards, Names, Posters, Shop,
-    Turf, Soil, Pebbles, Sand, Litter, Scree, Shingle,
+    Turf, Soil, Pebbles, Sand, Litter, Scree, Shingle, Furrows,
 }
 
 /// <summary>The constants behind each <see cref="Surface"/>.</summary>

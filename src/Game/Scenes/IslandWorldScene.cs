@@ -47,7 +47,7 @@ public static class IslandWorldScene
             distance.Object.Add<ShaderDowngradeTarget>();
         });
         new SceneObject("skidmarks").Add<SkidmarkManager>();
-        new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Streaming) = (BakedWorld.Things, streaming));
+        new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Fields, meadow.Streaming) = (BakedWorld.Things, BakedWorld.Fields, streaming));
         var sky = new SceneObject("sky");
         sky.Add<Sky>();
         sky.Add<TimeVisualApplier>().timeOfDay = Hour;

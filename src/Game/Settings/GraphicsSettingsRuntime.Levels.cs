@@ -13,6 +13,8 @@ public static partial class GraphicsSettingsRuntime
     internal const string ShadowDistanceKey = "shadow_distance", RealtimeShadowsKey = "realtime_shadows", ShadowCascadesKey = "shadow_cascades";
     internal const string ShadowSamplesKey = "softshade_sample_count", SsrEnabledKey = "gleam_ssr_enabled", SsrSampleCountKey = "gleam_ssr_sample_count";
     internal const string ContactHardeningKey = "softshade_contact_hardening", SunShaftsKey = "sky_sun_shafts"; // the latter in steps, 0 for none
+    public const string MotionBlurKey = "post_motion_blur_enabled";
+    internal const string MotionBlurQualityKey = "post_motion_blur_quality";
     internal const string SkyBakedSunKey = "sky_baked_sun", SkyEnableStarsKey = "sky_enable_stars";
     internal const string SkyEnableHorizonCloudKey = "sky_enable_horizon_cloud", SkyEnableOverheadCloudKey = "sky_enable_overhead_cloud";
 

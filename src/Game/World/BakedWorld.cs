@@ -33,6 +33,7 @@ public static class BakedWorld
         RuntimeReferences = references;
         References.SetWorldBakeRuntimeReferences(references);
         Things = await Worker.Run(() => InstancedPropLibrary.Read(Open("things")));
+        Fields = await Worker.Run(() => FieldMap.Read(Open("fields")));
         Views = await Worker.Run(() => WorldView.ReadAll(Open("views")));
         OpenSea = await Worker.Run(() => Mesh.Read(Open("sea")));
         uint bakeId = references.chunkStreamingManifest!.bakeId;
@@ -43,6 +44,8 @@ public static class BakedWorld
 
     public static WorldBakeRuntimeReferences? RuntimeReferences { get; private set; }
     public static InstancedPropLibrary Things { get; private set; } = new();
+
+    public static FieldMap Fields { get; private set; } = FieldMap.None;
 
     /// <summary>Read when first asked for; a worker thread may do so.</summary>
     public static WorldPlacements Placements => placements ??= WorldPlacements.Read(Open("placements"));

@@ -107,7 +107,9 @@ public sealed class InstancedPropLibrary
         library.levels = new MeshLevel[]?[library.prototypes.Count];
         Parallel.For(0, library.levels.Length, kind =>
         {
-            if (ParkedCars.Knows(library.prototypes[kind].name)) library.levels[kind] = ParkedCars.LevelsOf(library.prototypes[kind].name);
+            string name = library.prototypes[kind].name;
+            if (ParkedCars.Knows(name)) library.levels[kind] = ParkedCars.LevelsOf(name);
+            else if (Sitters.Knows(name)) library.levels[kind] = Sitters.LevelsOf(name);
         });
         return library;
     }

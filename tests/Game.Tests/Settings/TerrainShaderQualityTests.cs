@@ -34,10 +34,10 @@ public sealed class TerrainShaderQualityTests : IDisposable
         Assert.True(copy == null);
     }
 
-    [Theory] // a property may hold any number; 7 layers have maps
+    [Theory] // a property may hold any number; 8 layers have maps
     [InlineData(1, 2)]
     [InlineData(3.5f, 4)]
-    [InlineData(20, 7)]
+    [InlineData(20, 8)]
     public void Each_level_adds_maps_to_the_layers_that_have_them(float count, int layers)
     {
         source.SetFloat("_LYRX_Layer_Count", count);

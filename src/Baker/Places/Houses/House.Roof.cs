@@ -68,6 +68,19 @@ public sealed partial class House
         mesh.Add(new(to.X, eaves, to.Y), normal, new(8, 3), style.Wall, tint);
         mesh.Add(new(middle.X, ridge, middle.Y), normal, new(4, 6), style.Wall, tint);
         mesh.Triangle(first, first + 1, first + 2);
+        if (ridge - eaves < 2.4f) return;
+
+        // a window under the roof
+        Vector3 along = Vector3.Normalize(new(to.X - from.X, 0, to.Y - from.Y)), foot = new(middle.X, eaves + (ridge - eaves) * 0.24f, middle.Y);
+        AddPane(0.52f, -0.08f, 1.13f, 0.03f, Surface.Wall, trim);
+        AddPane(0.40f, 0.04f, 1.01f, 0.045f, Surface.Window, Lit(0.3f));
+        if (fine) AddPane(0.03f, 0.04f, 1.01f, 0.06f, Surface.Wall, trim);
+
+        void AddPane(float half, float low, float high, float out_, Surface surface, uint color)
+        {
+            Vector3 a = foot + normal * out_ - along * half, b = foot + normal * out_ + along * half;
+            mesh.Quad(a + Vector3.UnitY * low, b + Vector3.UnitY * low, b + Vector3.UnitY * high, a + Vector3.UnitY * high, surface, color);
+        }
     }
 
     // ---- the steep roof of the boulevards

@@ -38,13 +38,15 @@ public sealed partial class House
         float width = side.Wide / bays, left = side.Left + bay * width, middle = left + width / 2;
         float foot = floor == 0 ? 0 : style.GroundHeight + (floor - 1) * style.StoreyHeight;
         Area whole = new(left, foot, left + width, foot + (floor == 0 ? style.GroundHeight : style.StoreyHeight));
-        if (!side.IsFront && !style.IsFactory && (style.HasShops ? floors < Tall && bay > 0 && bay < bays - 1 : bay % 2 == 1))
+        bool isGate = side.IsFront && style.IsFactory && bay % 3 == 1, isDoor = side.IsFront && !style.HasShops && bay == bays / 2;
+        if (floor == 0 && !style.HasShops && style.Wall == Surface.Plaster) AddFoot(side, whole, isDoor ? 0.72f : 0);
+        if (!side.IsFront && !style.IsFactory && (style.HasShops ? floors < Tall && bay > 0 && bay < bays - 1 : bay % 2 == 1 && HasCreeper(side)))
         {
             Fill(side, whole, 0, style.Wall, wall);
+            if (floor == 0 && !style.HasShops) Climb(side, middle, eaves * 0.9f, width * 0.52f, number % 2 == 0 ? Flora.Pink * 1.2f : null);
             return;
         }
 
-        bool isGate = side.IsFront && style.IsFactory && bay % 3 == 1, isDoor = side.IsFront && !style.HasShops && bay == bays / 2;
         if (floor == 0 && (isGate || isDoor))
         {
             var door = side.IsFront && style.IsFactory ? new Area(middle - 1.7f, foot, middle + 1.7f, foot + 3.8f)
@@ -83,23 +85,29 @@ public sealed partial class House
             mesh.Picture(middle, right, new(0, half * 1.72f, 0), Surface.Poster, (number * 2 + hand + 6) % 6, 4, 2);
         }
         else
-            for (int i = 0; i < 7; i++) // ivy: widest at its foot, in tongues above
-            {
-                float x = free * (i / 3f - 1), reach = (high - 1) * (0.42f + 0.55f * ShareAt(i, 3 + hand));
-                Climb(side, x, reach, free * 0.24f);
-            }
+            Climb(side, 0, high, free * 0.95f, null);
         if (!fine) return;
         foreach (int edge in Sides) mesh.Tube(side.At(edge * (free + 0.05f), 0, 0.09f), side.At(edge * (free + 0.05f), eaves, 0.09f), 0.05f, Surface.Steel, 6, tint: Tint.Grey(0.6f));
     }
 
-    void Climb(Side side, float x, float reach, float half)
+    /// <summary>Whether somebody has planted a creeper before a side of the house; it then has fewer windows.</summary>
+    bool HasCreeper(Side side) => ShareAt((int)MathF.Round(side.Pose.M41) + 20, number) < 0.5f;
+
+    void Climb(Side side, float x, float reach, float half, Vector3? blossom)
     {
-        var ivy = new MeshBuilder();
-        int parts = Math.Max(2, (int)(reach / 1.6f));
-        (Vector3, Vector3)[] masses = [.. Enumerable.Range(0, parts).Select(i =>
-            (new Vector3(x + 0.25f * MathF.Sin(i * 2.1f + x * 3), reach * (i + 0.5f) / parts, 0.08f), new Vector3(half * (1.25f - 0.6f * i / parts), reach / parts * 0.75f, 0.16f)))];
-        Flora.Crown(ivy, masses, fine ? parts * 34 : parts * 13, fine ? 0.36f : 0.66f, new(number * 31 + (int)(x * 10)), new(0.62f, 0.78f, 0.62f));
-        mesh.Append(ivy, side.Pose);
+        var plant = new MeshBuilder();
+        float size = fine ? 0.27f : 0.55f, area = half * reach * 1.3f;
+        Flora.Climber(plant, half, reach, (int)(area / (size * size) * (fine ? 1.15f : 0.9f)), size, number * 31 + (int)(x * 10), blossom);
+        mesh.Append(plant, Matrix4x4.CreateTranslation(x, 0, 0) * side.Pose);
+    }
+
+    /// <summary>Stones at the foot of a plastered wall, beside the door if there is one.</summary>
+    void AddFoot(Side side, Area whole, float door)
+    {
+        const float height = 0.55f, thick = 0.04f; // metres
+        float middle = (whole.Left + whole.Right) / 2;
+        Fill(side, whole with { Right = middle - door, Top = height }, thick, Surface.Stone, Tint.Grey(0.85f));
+        Fill(side, whole with { Left = middle + door, Top = height }, thick, Surface.Stone, Tint.Grey(0.85f));
     }
 
     // ---- holes

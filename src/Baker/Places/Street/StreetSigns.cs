@@ -67,10 +67,9 @@ public static class StreetSigns
         var mesh = new MeshBuilder();
         foreach (int side in Sides)
             mesh.Tube(new(side * half * 0.7f, 0, 0.05f), new(side * half * 0.7f, middle - high + 0.03f, 0.05f), 0.045f, Surface.Steel, 7);
-        mesh.Picture(new(0, middle, 0.07f), new(half, 0, 0), new(0, high, 0), Surface.Board, number, 2, 4);
-        foreach (int side in Sides) // what stiffens its back
-            mesh.Box(-half * 0.96f, middle + side * high * 0.5f - 0.04f, -0.01f, half * 0.96f, middle + side * high * 0.5f + 0.04f, 0.035f, Surface.Steel, Tint.Grey(0.17f));
-        mesh.Box(-half, middle - high, 0.035f, half, middle + high, 0.065f, Surface.Steel, Tint.Grey(0.12f));
+        mesh.Picture(new(0, middle, 0.11f), new(half, 0, 0), new(0, high, 0), Surface.Board, number, 2, 4);
+        mesh.Picture(new(0, middle, -0.01f), new(-half, 0, 0), new(0, high, 0), Surface.Board, isPlaceName ? number : (number + 1) % 4, 2, 4); // for those who come back
+        mesh.Box(-half, middle - high, -0.005f, half, middle + high, 0.105f, Surface.Steel, Tint.Grey(0.5f));
         return mesh;
     }
 

@@ -8,9 +8,6 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Land;
 
-/// <summary>What grows on a field: its colour, the height of the plants, metres between rows, and how much of the soil they hide.</summary>
-public sealed record Crop(Vector3 Colour, float Height, float Rows, float Cover);
-
 /// <summary>What covers the ground: meadow, crops, slabs, concrete, gravel; and how high it lies between houses.</summary>
 public sealed class GroundCover
 {
@@ -19,18 +16,19 @@ public sealed class GroundCover
     const int Paved = 10;
     static readonly int columns = (int)(Plan.Width / Cell), rows = (int)(Plan.Depth / Cell);
 
-    static readonly Crop?[] crops =
+    static readonly Crop[] crops =
     [
-        new(new(0.42f, 0.31f, 0.105f), 0.52f, 1.1f, 0.95f),  // wheat
-        new(new(0.082f, 0.118f, 0.034f), 0.20f, 1.6f, 0.62f), // beet
-        new(new(0.19f, 0.125f, 0.075f), 0.02f, 1.3f, 0.25f), // ploughed
-        new(new(0.50f, 0.40f, 0.03f), 0.58f, 1.2f, 0.92f),   // rape
-        new(new(0.33f, 0.27f, 0.12f), 0.09f, 2.4f, 0.8f),    // stubble
-        new(new(0.125f, 0.10f, 0.185f), 0.34f, 2.0f, 0.66f), // lavender
-        null, null,                                          // pasture
+        new(new(0.40f, 0.30f, 0.115f), 0.62f, 1.1f, 0.95f),   // wheat
+        new(new(0.082f, 0.118f, 0.034f), 0.24f, 1.6f, 0.62f), // beet
+        new(new(0.17f, 0.115f, 0.072f), 0, 1.3f, 0.20f),      // ploughed
+        new(new(0.42f, 0.35f, 0.045f), 0.66f, 1.2f, 0.92f),   // rape
+        new(new(0.33f, 0.27f, 0.13f), 0.13f, 1.8f, 0.7f),     // stubble
+        new(new(0.125f, 0.10f, 0.185f), 0.38f, 2.0f, 0.66f),  // lavender
+        new(new(0.105f, 0.115f, 0.045f), 0, VineRows, 0.45f),
     ];
+    const int Vines = 6, Pasture = 6; // numbers of crops; those from pasture on belong to cows, or to vines where the land is known for its wine
+    internal const float VineRows = 3.1f; // metres
     static readonly Surface[] paved = [Surface.Pavement, Surface.Concrete, Surface.Gravel];
-    static readonly Vector2 furrows = Right(Heading(70));
 
     readonly Island island;
     readonly Streets streets;
@@ -61,9 +59,15 @@ public sealed class GroundCover
         if (town > 0.3f && Contains(Plan.Quarters[0].Corners, p) && !Plan.Parks.Any(park => Contains(park, p))) return Paved;
         if (town > 0.3f && IsBeforeShops(p)) return Paved;
         if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius * 0.8f) return Paved + 2;
-        bool field = town < 0.1f && island.Use.Field(p) is var (_, hedge) && hedge > Headland && island.Ground.IsFree(p);
-        return field && island.Use.Field(p) is var (kind, _) && crops[(int)(kind * 7.99f)] is not null ? (byte)(1 + kind * 7.99f) : (byte)0;
+        if (town >= 0.1f || island.Use.Field(p) is not var (kind, hedge) || hedge <= Headland || !island.Ground.IsFree(p)) return 0;
+        int crop = (int)(kind * 7.99f);
+        return (byte)(crop < Pasture ? 1 + crop : SignedDistance(Plan.WineCountry, p) > -200 ? 1 + Vines : 0);
     }
+
+    /// <summary>Every field, for whoever sows it.</summary>
+    public FieldMap Fields => new(Plan.Origin, Cell, columns, crops, [.. covers.Select(cover => cover < Paved ? cover : (byte)0)]);
+
+    public bool HasVines(Vector2 p) => At(p) == 1 + Vines;
 
     /// <summary>Between a street and its shops nobody mows a lawn.</summary>
     bool IsBeforeShops(Vector2 p) => streets.At(p) is { Walk: > 0, Beyond: < 14 }
@@ -113,7 +117,7 @@ public sealed class GroundCover
     public (uint Tint, Vector2 Uv) Dress(Surface surface, Vector2 p, Crop? crop) => surface switch
     {
         Surface.Grass => (Turf(p), V(SmoothStep(-0.03f, 0.10f, island.Use.Wood(p)), 0)),
-        Surface.Field => (Tint.Of(crop!.Colour, crop.Cover), V(Vector2.Dot(p, furrows) / crop.Rows, 0)),
+        Surface.Field => (Tint.Of(crop!.Value.Colour, crop.Value.Cover), V(Vector2.Dot(p, FieldMap.AcrossRows) / crop.Value.Rows, Cross(FieldMap.AcrossRows, p))),
         Surface.Pavement => (Tint.Grey(0.82f), p),
         _ => (Tint.Of(0, 0.35f, 0.8f), p), // masks of the road's shader: dust and age
     };

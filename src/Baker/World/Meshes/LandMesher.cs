@@ -4,6 +4,7 @@ using Kestrava.Baker.World.Land;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.World.Scenery;
 using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Meshes;

@@ -94,7 +94,11 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         {
             if (walk > 0) LayPavement(piece, side, half, walk, town);
             if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
-            else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f))) LayParapet(piece, side, half + walk);
+            else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f)))
+            {
+                if (IsStone(style.Class)) LayStoneParapet(piece, side, half + walk);
+                else LayParapet(piece, side, half + walk);
+            }
         }
         if (span == Span.Bridge && !style.Bridge) LayDeck(road, piece, half + walk);
     }
@@ -297,6 +301,29 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         piece.Stop(side, at - 0.2f, -0.5f, 0.75f);
     }
 
+    const float BetweenPillars = 28; // metres
+
+    /// <summary>Masons have built the bridges of the country, engineers those of the fast roads.</summary>
+    static bool IsStone(RoadClass kind) => kind is not (RoadClass.Motorway or RoadClass.Ramp or RoadClass.Boulevard or RoadClass.Dock or RoadClass.Circuit);
+
+    /// <summary>A wall with a coping and a post every few metres; below it the bridge grows thicker towards its pillars, like an arch.</summary>
+    static void LayStoneParapet(Piece piece, int side, float at)
+    {
+        const float wide = 0.45f, top = 0.66f, postsEvery = BetweenPillars / 3; // metres
+        piece.Sweep(side, Surface.Stone, Tint.White, new(at, -0.05f), new(at, top));
+        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.05f, top), new(at - 0.05f, top + 0.12f), new(at + wide + 0.05f, top + 0.12f), new(at + wide + 0.05f, top));
+        piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + wide, top), new(at + wide, -1.1f));
+        piece.Stop(side, at + 0.1f, -0.1f, top + 0.1f);
+        if ((int)(piece.A.S / postsEvery) != (int)(piece.B.S / postsEvery))
+        {
+            piece.Mesh.Beam(piece.B.At(side * (at + wide / 2), -0.1f), piece.B.At(side * (at + wide / 2), top + 0.30f), 0.33f, Surface.Stone);
+            piece.Mesh.Beam(piece.B.At(side * (at + wide / 2), top + 0.30f), piece.B.At(side * (at + wide / 2), top + 0.42f), 0.38f, Surface.Kerb);
+        }
+        Vector3 Arch(Slice cut, float up) => cut.At(side * (at + wide), up < 0 ? -1.1f - 1.4f * MathF.Pow(MathF.Abs(2 * (cut.S / BetweenPillars % 1) - 1), 2.5f) : -1.1f);
+        var (left, right) = side > 0 ? (piece.A, piece.B) : (piece.B, piece.A);
+        piece.Mesh.Quad(Arch(left, -1), Arch(right, -1), Arch(right, 1), Arch(left, 1), Surface.Stone, Tint.Grey(0.85f));
+    }
+
     /// <summary>The side of a bridge: a beam of concrete and three rails.</summary>
     void LayParapet(Piece piece, int side, float at)
     {
@@ -323,9 +350,9 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     // The underside, and about every 28 m a pair of pillars down to the ground, never into a road below.
     void LayDeck(Ribbon road, Piece piece, float half)
     {
-        const float every = 28;
+        bool isStone = IsStone(road.Link.Road.Class);
         piece.Strip(Surface.Kerb, new(half + 0.55f, -1.1f), new(-half - 0.55f, -1.1f), Tint.Grey(0.55f, 0.7f));
-        owesPillars |= (int)(piece.A.S / every) != (int)(piece.B.S / every);
+        owesPillars |= (int)(piece.A.S / BetweenPillars) != (int)(piece.B.S / BetweenPillars);
         if (!owesPillars || Piece.Sides.Any(side => IsOverRoad(road.Link, piece.A.At(side * half * 0.55f, -1.1f)))) return;
         owesPillars = false;
         foreach (int side in Piece.Sides)
@@ -334,7 +361,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             float foot = island.Land.At(new(head.X, head.Z));
             if (head.Y - foot < 2.5f) continue;
             foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
-                piece.Chunk[detail].Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb, Tint.Grey(0.85f));
+                piece.Chunk[detail].Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, isStone ? 1.1f : 0.7f, isStone ? Surface.Stone : Surface.Kerb, Tint.Grey(0.85f));
             piece.Chunk.Solid.Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb);
         }
         piece.Mesh.Beam(piece.A.At(-half * 0.8f, -1.5f), piece.A.At(half * 0.8f, -1.5f), 0.6f, Surface.Kerb, Tint.Grey(0.8f));

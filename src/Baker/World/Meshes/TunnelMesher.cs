@@ -75,7 +75,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             if (number % 12 == 6)
                 piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.TunnelGlow, Tint.Of(0.05f, 0.75f, 0.35f), Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f))); // the way out
             if (number++ % 2 == 0)
-                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.88f, 0.70f) * 4.2f, 17, 340, // the ceiling gets its share
+                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.88f, 0.70f) * 4.2f, 17, 360, // the ceiling gets its share
                     0.06f, true));
         }
     }

@@ -120,5 +120,8 @@ public static partial class Plan
         [V(1180, 560), V(1380, 560), V(1360, 1000), V(1560, 1020), V(1520, 1600), V(1120, 1560), V(1300, 1100)],
     ];
 
+    /// <summary>Where Vine Road has its name from.</summary>
+    public static Vector2[] WineCountry => Fields[1];
+
     static Vector2[] Ring(float x, float z, float radius) => [.. Enumerable.Range(0, 10).Select(i => V(x, z) + Heading(i * 36) * radius)];
 }

@@ -114,7 +114,7 @@ sealed class FinishPass(GL gl)
 
     void Finish(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha)
     {
-        float blur = buffers.HasOldPicture ? PictureEffects.MotionBlur * MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f))) : 0;
+        float blur = buffers.HasOldPicture && DrawingSettings.MotionBlur ? PictureEffects.MotionBlur * DrawingSettings.MotionBlurIntensity * MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f))) : 0;
         var program = finishes[(rain > 0, PictureEffects.ColorFringes > 0, blur > 0)];
         Begin(program, buffers.FinishedBuffer, buffers.Width, buffers.Height);
         Read(program, "scene", 0, buffers.Light);
@@ -138,6 +138,7 @@ sealed class FinishPass(GL gl)
     static void SetBlur(GpuProgram program, View view, in Matrix4x4 oldViewProjection, float blur)
     {
         program.Set("blur", blur);
+        program.Set("smears", 4f + 3 * DrawingSettings.MotionBlurQuality);
         program.Set("viewToWorld", view.Rays);
         program.Set("toOld", Matrix4x4.CreateTranslation(view.Eye) * oldViewProjection);
         ContactShadow? sharp = null; // the nearest car: the one that the camera follows

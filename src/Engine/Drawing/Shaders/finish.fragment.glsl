@@ -36,11 +36,10 @@ vec3 lightAt(vec2 p) {
 }
 
 #ifdef BLUR
-uniform float blur;
+uniform float blur, smears;
 uniform mat4 viewToWorld, toOld;    // places are relative to the eye
 uniform vec4 carPlace;              // with its heading
 uniform vec2 carSize;
-const int Smears = 6;
 
 vec3 placeAt(vec2 p) { return mat3(viewToWorld) * vec3(p * 2. - 1., 1) * texture(open, p).g; }
 
@@ -61,8 +60,8 @@ vec3 smeared(vec2 p) {
     way *= min(1., .03 / far);
     float shift = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584))));
     vec4 sum = vec4(lightAt(p), 1);
-    for (int i = 0; i < Smears; i++) {
-        vec2 to = clamp(p + way * ((float(i) + shift) / float(Smears) - .5), .001, .999);
+    for (float i = 0.; i < smears; i++) {
+        vec2 to = clamp(p + way * ((i + shift) / smears - .5), .001, .999);
         if (!isCar(placeAt(to))) sum += vec4(lightAt(to), 1);
     }
     return sum.rgb / sum.a;

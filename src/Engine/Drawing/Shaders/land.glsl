@@ -9,7 +9,7 @@
 #endif
 float has(int layers, int layer) { return float(layers >> layer & 1); }
 
-const int Turf = 0, Soil = 1, Pebbles = 2, Sand = 3, Litter = 4, Scree = 5, Shingle = 6, Layers = 7;
+const int Turf = 0, Soil = 1, Pebbles = 2, Sand = 3, Litter = 4, Scree = 5, Shingle = 6, Layers = 7, Furrows = 7; // these lie on fields alone
 
 // what lies low, what lies high, and what is strewn among it; turf takes its colours from the tint
 const vec3 lows[Layers] = vec3[](vec3(0), vec3(.040, .030, .019), vec3(.070, .060, .048), vec3(.330, .262, .172), vec3(.026, .018, .010), vec3(.058, .051, .044), vec3(.060, .062, .062));
@@ -30,14 +30,18 @@ Matter land(vec3 v, vec3 n) {
     vec2 at = q * .25, dx = dFdx(at) * exp2(SHARP), dy = dFdy(at) * exp2(SHARP);
 
     if (is(SurfaceField)) {
-        // crops: rows along uv.y; far away only their mean colour is left
-        float wave = smoothstep(.75, .25, fwidth(uv.x)), row = mix(.5, .5 + .5 * cos(uv.x * 6.2832), wave);
-        vec4 t = textureGrad(detail, vec3(at, TextureSoil), dx, dy);
-        vec3 soil = colorOf(Soil, t, vec3(0)) * 1.15, crop = tint.rgb * (.50 + 1.0 * t.r);
-        float covers = clamp(tint.a * 2. - .5 + row * .9 - .3 + (t.r - .5) * .5, 0., 1.);
-        m.color = mix(soil, crop, covers) * (.80 + .40 * wide.r) * (.86 + .28 * row) * (1. + .35 * low);
+        // the picture holds four rows, which run along uv.y; plants stand out of the soil by its alpha
+        vec2 rows = uv * .25;
+        vec4 t = textureGrad(detail, vec3(rows, TextureFurrows), dFdx(rows) * exp2(SHARP), dFdy(rows) * exp2(SHARP));
+        vec3 soil = mix(vec3(.046, .034, .022), vec3(.200, .160, .108), t.r) * (.85 + .30 * middle.r), crop = tint.rgb * (.40 + 1.25 * t.r);
+        float covers = clamp(tint.a * 1.7 - .45 + (smoothstep(.40, .66, t.a) - .4) * 1.1, 0., 1.);
+        m.color = mix(soil, crop, covers) * (.76 + .48 * wide.r) * (1. + .35 * low);
 #if NORMAL_LAYERS != 0
-        m.normal = normalize(n + vec3(t.g - .5, 0, t.b - .5) * (1.1 * has(NORMAL_LAYERS, Soil)) + vec3(-.342, 0, .940) * (sin(uv.x * 6.2832) * .30 * wave * (1. - tint.a * .7)));
+        vec2 slope = (t.gb - .5) * (1.3 * has(NORMAL_LAYERS, Furrows));
+        m.normal = normalize(n + vec3(.342, 0, -.940) * slope.x + vec3(.940, 0, .342) * slope.y);
+#endif
+#if MASK_LAYERS != 0
+        m.open = mix(1., .6 + .4 * smoothstep(.05, .5, t.r), clamp(1.4 - away / 60., 0., 1.) * has(MASK_LAYERS, Furrows));
 #endif
         return m;
     }

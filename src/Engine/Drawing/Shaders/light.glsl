@@ -119,5 +119,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
 vec3 throughAir(vec3 c, vec3 at, vec3 v) {
     float far = length(at - eye) * sunColorAndFog.w * .36;
     float fog = 1. - exp(-far * exp(-max(at.y - seaLevel, 0.) * .006) - far * far * .05);
+    fog = max(fog * 1.006 - .006, 0.); // the air close by has no colour, and half of the picture is close by
+    if (fog == 0.) return c;
     return mix(c, air(normalize(vec3(-v.x, max(-v.y, .02) * .5 + .03, -v.z))), fog);
 }

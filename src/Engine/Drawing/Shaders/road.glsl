@@ -22,7 +22,9 @@ Matter road(vec3 v, vec3 n, out float film) {
     vec4 grain = texture(detail, vec3(uv * (is(SurfaceGravel) ? .31 : .83), TextureAsphalt), SHARP * .7);
     vec4 wear = texture(detail, vec3(uv * vec2(.071, .037) + vec2(tone * 7., tone * 3.), TextureWear), SHARP);
     film = wear.g;
+#ifndef _SHADER_QUALITY_LOW
     m.normal = normalize(n + vec3(grain.g - .5, 0, grain.b - .5) * (.42 * fine * (1. - .8 * rain)));
+#endif
     float stones = mix(1., .36 + 1.32 * grain.r, .4 + .6 * fine) * (.78 + .46 * coarse), stain = .74 + .52 * wear.g;
 
     if (is(SurfaceGravel)) {
@@ -49,6 +51,8 @@ Matter road(vec3 v, vec3 n, out float film) {
     m.color *= 1. - .20 * track - .26 * drip;
     m.rough -= .20 * track;
 
+    float tar = 0.;
+#ifndef _SHADER_QUALITY_LOW
     // repairs: a darker rectangle with a tarred edge
     vec2 cell = vec2(floor(uv.x / 2.05), floor(along / 13.));
     vec3 h = vec3(chance(vec3(cell, 7.)), chance(vec3(cell, 8.)), chance(vec3(cell, 9.)));
@@ -59,10 +63,11 @@ Matter road(vec3 v, vec3 n, out float film) {
 
     // cracks, sealed with tar where the road is old
     float crack = (1. - wear.r) * .5, sick = age * smoothstep(.46, .58, wear.b) * (1. - repair);
-    float tar = max(stripe(crack, .019 + .012 * tone, pixel.x) * sick, max(stripe(joint, .028, pixel.y), stripe(edge, .022, soft) * isRepaired));
+    tar = max(stripe(crack, .019 + .012 * tone, pixel.x) * sick, max(stripe(joint, .028, pixel.y), stripe(edge, .022, soft) * isRepaired));
     tar = max(tar, stripe(uv.x - .10 - .02 * sin(along * .8), .013, pixel.x) * .8 * age);
     m.color = mix(m.color, vec3(.016), tar * .82);
     m.rough = mix(m.rough, .42, tar);
+#endif
 
     // black marks where people brake
     float runs = along / 23. + side * .4, f = fract(runs), k = chance(vec3(floor(runs), side, 4.)), drift = (k - .5) * 1.1 + (f - .5) * (k - .4) * .8;

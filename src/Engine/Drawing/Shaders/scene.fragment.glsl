@@ -80,6 +80,8 @@ vec4 lit(Matter m, vec3 v, float wrap) {
         float lean = 1. - nv, lean2 = lean * lean, share = max(.06 + .94 * lean2 * lean2 * lean * m.coat, m.metal * .9);
         c = c * (1. - share) + surroundings(world, reflect(-v, m.normal), 1.) * mix(vec3(1), m.color, m.metal) * share;
     }
+#elif defined(LAND) && defined(SIMPLE)
+    c += sky * .02; // turf hardly shines
 #elif defined(LAND) || defined(ROAD) && defined(_SHADER_QUALITY_LOW) && !defined(WET)
     c += sun * highlight(m.normal, v, sunDirection, m.rough) * f0 + sky * mirrored(f0, m.rough, nv);
 #else

@@ -111,6 +111,7 @@ public sealed class SettingPanel : Component
         AddOptions(list, "Reflections", Graphics, GraphicsSettingsRuntime.SsrReflectionsKey, ["Off", "Low", "Medium", "High", "Ultra"]);
         AddOptions(list, "Sky", Graphics, GraphicsSettingsRuntime.SkyQualityKey, ["Low", "Medium", "High"]);
         AddToggle(list, "Smooth edges", Graphics, GraphicsSettingsRuntime.FxaaKey);
+        AddToggle(list, "Motion blur", Graphics, GraphicsSettingsRuntime.MotionBlurKey);
     }
 
     static void FillAudio(Area list)

@@ -11,6 +11,7 @@ public enum GraphicsQualityTarget
     Kiln_RenderScale = 2, Kiln_ShadowDistance = 3, Kiln_MsaaSampleCount = 4, Kiln_ShadowCascadeCount = 10,
     Ssr_Active = 13, Ssr_SampleCount = 14, Softshade_ContactHardening = 27,
     Vol_BloomIntensity = 39, Vol_VignetteIntensity = 43, Vol_PostExposure = 46, Vol_Contrast = 47, Vol_Saturation = 48,
+    Vol_MotionBlurActive = 51, Vol_MotionBlurQuality = 52, Vol_MotionBlurIntensity = 53,
     Softshade_SampleCount = 55, Enginewide_RealtimeShadows = 57, Ssao_Active = 58,
     Sky_UseBakedSun = 60, Sky_EnableHorizonCloud = 63, Sky_EnableStars = 64, Sky_EnableOverheadCloud = 65,
     Camera_Fxaa = 66, Kiln_MainLightShadowmapResolution = 68,
@@ -48,6 +49,9 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             case Target.Vol_PostExposure: PictureEffects.Exposure = ResolveFloat(value); break;
             case Target.Vol_Contrast: PictureEffects.Contrast = ResolveFloat(value); break;
             case Target.Vol_Saturation: PictureEffects.Saturation = ResolveFloat(value); break;
+            case Target.Vol_MotionBlurActive: DrawingSettings.MotionBlur = value.AsBool; break;
+            case Target.Vol_MotionBlurQuality: DrawingSettings.MotionBlurQuality = value.AsInt; break;
+            case Target.Vol_MotionBlurIntensity: DrawingSettings.MotionBlurIntensity = ResolveFloat(value); break;
         }
     }
 
@@ -61,6 +65,9 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             Target.Vol_PostExposure => PictureEffects.Exposure,
             Target.Vol_Contrast => PictureEffects.Contrast,
             Target.Vol_Saturation => PictureEffects.Saturation,
+            Target.Vol_MotionBlurActive => DrawingSettings.MotionBlur ? 1 : 0,
+            Target.Vol_MotionBlurQuality => DrawingSettings.MotionBlurQuality,
+            Target.Vol_MotionBlurIntensity => DrawingSettings.MotionBlurIntensity,
             _ => null,
         };
         value = current ?? 0;

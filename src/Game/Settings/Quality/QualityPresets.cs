@@ -5,20 +5,20 @@ namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
 /// The four presets. Each adds something that one sees at once: Medium lets cars mirror their surroundings, softens shadows and fills the sky; High
-/// darkens corners, fills the air with sunlight, lets windows and the sea mirror the coast, and is as sharp as the screen; Ultra stands in deep
+/// darkens corners, smears what rushes past, fills the air with sunlight, lets windows and the sea mirror the coast, and is as sharp as the screen; Ultra stands in deep
 /// grass, has no rough edge left, and shows the island in detail as far as one sees.
 /// </summary>
 static class QualityPresets
 {
     public static GraphicsQualityPresetDatabase Create() => new(Bindings(),
         new("Low", [(FpsLimitKey, 60), (ResolutionKey, 0.2f), (RenderDistanceKey, 0f), (ShaderQualityKey, 0), (OcclusionKey, false), (SamplesKey, 1),
-            (SunShaftsKey, 0), .. Shadows(0, 60, 1536), .. ReflectionValues(0), .. SkyValues(0)]),
+            (MotionBlurKey, false), (MotionBlurQualityKey, 0), (SunShaftsKey, 0), .. Shadows(0, 60, 1536), .. ReflectionValues(0), .. SkyValues(0)]),
         new("Medium", [(FpsLimitKey, 120), (ResolutionKey, 0.35f), (RenderDistanceKey, 0.2f), (ShaderQualityKey, 1), (OcclusionKey, false), (SamplesKey, 1),
-            (SunShaftsKey, 0), .. Shadows(1, 130, 2048), .. ReflectionValues(0), .. SkyValues(1)]),
+            (MotionBlurKey, false), (MotionBlurQualityKey, 0), (SunShaftsKey, 0), .. Shadows(1, 130, 2048), .. ReflectionValues(0), .. SkyValues(1)]),
         new("High", [(FpsLimitKey, 120), (ResolutionKey, 0.5f), (RenderDistanceKey, 0.5f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
-            (SunShaftsKey, 10), .. Shadows(2, 190, 3072), .. ReflectionValues(3), .. SkyValues(2)]),
+            (MotionBlurKey, true), (MotionBlurQualityKey, 1), (SunShaftsKey, 10), .. Shadows(2, 190, 3072), .. ReflectionValues(3), .. SkyValues(2)]),
         new("Ultra", [(FpsLimitKey, 120), (ResolutionKey, 0.75f), (RenderDistanceKey, 1f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
-            (SunShaftsKey, 24), .. Shadows(3, 280, 4096), .. ReflectionValues(4), .. SkyValues(2)]));
+            (MotionBlurKey, true), (MotionBlurQualityKey, 2), (SunShaftsKey, 24), .. Shadows(3, 280, 4096), .. ReflectionValues(4), .. SkyValues(2)]));
 
     static IEnumerable<GraphicsQualityValue> Shadows(int level, float metres, int mapSize) =>
         [(RealtimeShadowsKey, true), (ShadowDistanceKey, metres), (ShadowMapKey, mapSize), (FxaaKey, true), .. ShadowValues(level)];
@@ -34,5 +34,6 @@ static class QualityPresets
         new(SsrEnabledKey, Ssr_Active), new(SsrSampleCountKey, Ssr_SampleCount),
         new(SkyBakedSunKey, Sky_UseBakedSun), new(SkyEnableStarsKey, Sky_EnableStars), new(SkyEnableHorizonCloudKey, Sky_EnableHorizonCloud), new(SkyEnableOverheadCloudKey, Sky_EnableOverheadCloud),
         new("post_bloom_intensity", Vol_BloomIntensity), new("post_vignette_intensity", Vol_VignetteIntensity), new("post_exposure", Vol_PostExposure),
-        new("post_contrast", Vol_Contrast), new("post_saturation", Vol_Saturation));
+        new("post_contrast", Vol_Contrast), new("post_saturation", Vol_Saturation),
+        new(MotionBlurKey, Vol_MotionBlurActive), new(MotionBlurQualityKey, Vol_MotionBlurQuality), new("post_motion_blur_intensity", Vol_MotionBlurIntensity));
 }

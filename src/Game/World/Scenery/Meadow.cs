@@ -8,7 +8,7 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// Blades of grass around the camera. What stands in a place depends on the place alone, so it stays put when the camera moves; beyond
+/// Blades of grass around the camera, and the corn on the fields. What stands in a place depends on the place alone, so it stays put when the camera moves; beyond
 /// the small blades, fewer and larger clumps keep the meadow from turning into paint.
 /// </summary>
 public sealed class Meadow : Component, IWorldShiftListener
@@ -18,10 +18,12 @@ public sealed class Meadow : Component, IWorldShiftListener
     const float FrameShare = 0.05f;              // of a frame's time in which new tiles may grow; one grows in any case
 
     [Needed] public InstancedPropLibrary Library = null!;
+    [Needed] public FieldMap Fields = null!;
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
     const float BladesApart = 0.46f, Thinnest = 1.2f; // metres, at the usual distance of sight and at the shortest
     const float ClumpsApart = 2.3f; // metres; closer for who sees far
+    const float TallestBlade = 0.21f, TallestClump = 0.46f; // metres, as they were modelled
     const int Probes = 8; // to a side of a tile: between them the ground is taken as even
 
     readonly List<Ring> rings = [];
@@ -168,19 +170,28 @@ public sealed class Meadow : Component, IWorldShiftListener
 
             void Sow(uint hash, Vector2 inTile, Vector2 world, Vector3 corner, float apart, float wide, float from)
             {
+                var ragged = new Vector2((hash >> 6 & 63) - 31.5f, (hash >> 12 & 63) - 31.5f) / 18; // metres: no field ends like a carpet
+                bool isField = meadow.Fields.IsField(world + ragged, out var crop);
+                if (isField && crop.Height == 0) return;
+                if (isField && crop.Cover < 0.9f) // in rows, with soil between them
+                {
+                    float row = Vector2.Dot(world - meadow.Fields.Corner, FieldMap.AcrossRows) / crop.Rows;
+                    inTile += FieldMap.AcrossRows * ((MathF.Round(row) - row) * crop.Rows * 0.85f);
+                }
                 var (x, z) = (inTile.X / apart, inTile.Y / apart);
                 int i = Math.Min((int)x, Probes - 1), k = Math.Min((int)z, Probes - 1);
                 (x, z) = (x - i, z - k);
                 if (FindBetween(i, k, i + 1, k + 1, x, z, out float height) ? float.IsNaN(height)
                     : !FindGround(corner + new Vector3(inTile.X, 0, inTile.Y), from, out height)) return;
                 float clump = Maths.Noise(world.X / 4, world.Y / 4);
-                if (wide > 1 && clump < 0.42f) return;
+                if (wide > 1 && clump < 0.42f && !isField) return;
                 var colours = meadow.colours;
                 var colour = Vector3.Lerp(Vector3.Lerp(colours[i, k], colours[i + 1, k], x), Vector3.Lerp(colours[i, k + 1], colours[i + 1, k + 1], x), z);
                 float tall = (0.6f + 1.6f * clump * clump) * MathF.Sqrt(wide);
+                if (isField) (colour, tall) = (crop.Colour * (0.8f + 0.4f * (hash >> 24) / 255f), crop.Height * (0.85f + 0.3f * clump) / (wide > 1 ? TallestClump : TallestBlade));
                 var turn = Turns[hash & (Turns.Length - 1)] * wide;
                 var pose = new Matrix4x4(turn.X, 0, -turn.Y, 0, 0, tall, 0, 0, turn.Y, 0, turn.X, 0, inTile.X, height, inTile.Y, 1);
-                bool blooms = plants.Count > 1 && (hash >> 20 & 7) == 0 && Maths.Noise(world.X / 13, world.Y / 13) > 0.55f;
+                bool blooms = !isField && plants.Count > 1 && (hash >> 20 & 7) == 0 && Maths.Noise(world.X / 13, world.Y / 13) > 0.55f;
                 plants[blooms ? 1 : 0].Add(new InstancedMesh.Copy(pose, new(colour, 1)));
             }
         }

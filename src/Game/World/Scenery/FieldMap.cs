@@ -1,0 +1,41 @@
+using System.Numerics;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Numbers;
+
+namespace Kestrava.Game.World.Scenery;
+
+/// <summary>What grows on a field: its colour, the height of the plants, metres between rows, and how much of the soil they hide.</summary>
+public readonly record struct Crop(Vector3 Colour, float Height, float Rows, float Cover);
+
+/// <summary>Which crop stands where, in squares. The meadow grows it from the same blades as its grass.</summary>
+/// <param name="corner">of the first square, in the world</param>
+/// <param name="cell">metres to a side</param>
+/// <param name="squares">0 for no field, else the crop's number, counted from 1</param>
+public sealed class FieldMap(Vector2 corner, float cell, int columns, Crop[] crops, byte[] squares)
+{
+    /// <summary>From one row of plants to the next, on every field of the island.</summary>
+    public static readonly Vector2 AcrossRows = new(0.3420201f, -0.9396926f);
+
+    public static readonly FieldMap None = new(default, 1, 1, [], []);
+
+    /// <summary>From here rows are counted.</summary>
+    public Vector2 Corner => corner;
+
+    public bool IsField(Vector2 world, out Crop crop)
+    {
+        int column = Maths.FloorToInt((world.X - corner.X) / cell), row = Maths.FloorToInt((world.Y - corner.Y) / cell), at = row * columns + column;
+        bool isField = (uint)column < columns && (uint)at < squares.Length && squares[at] > 0;
+        crop = isField ? crops[squares[at] - 1] : default;
+        return isField;
+    }
+
+    public void Write(BinaryWriter file)
+    {
+        file.WriteArray<float>([corner.X, corner.Y, cell, columns]);
+        file.WriteArray<Crop>(crops);
+        file.WriteArray<byte>(squares);
+    }
+
+    public static FieldMap Read(BinaryReader file) => file.ReadArray<float>() is [var x, var z, var cell, var columns]
+        ? new(new(x, z), cell, (int)columns, file.ReadArray<Crop>(), file.ReadArray<byte>()) : None;
+}

@@ -1,0 +1,36 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Characters.Motions;
+
+namespace Kestrava.Game.World.Scenery;
+
+/// <summary>
+/// People who sit on benches and let the world go by. They are the game's own people in one pose each, so that a whole street of them costs no more than
+/// its benches.
+/// </summary>
+public static class Sitters
+{
+    public const string Prefix = "sitter ";
+
+    /// <summary>How many different ones there are.</summary>
+    public const int Count = 8;
+
+    static readonly (int Body, float Reach)[] levels = [(2, 12), (3, 30), (4, 110)]; // of a person's bodies, and metres
+
+    public static bool Knows(string thing) => thing.StartsWith(Prefix, StringComparison.Ordinal);
+
+    /// <summary>Bends the bodies of one of them: call it on a worker thread.</summary>
+    public static MeshLevel[] LevelsOf(string thing)
+    {
+        int number = int.Parse(thing.AsSpan(Prefix.Length), System.Globalization.CultureInfo.InvariantCulture);
+        var model = CharacterContent.Person(1 + number * 5 % CharacterContent.Count);
+        var (skeleton, stance, pose) = (model.NewSkeleton(), new Stance(), new Pose());
+        Sitting.Fill(stance, number * 4.7f, model.Manner);
+        stance.Head.Y += number * 37 % 70 - 35; // degrees: each looks at something else
+        new StanceSolver(skeleton).Solve(stance, pose);
+        var moves = new PlacedBones(skeleton).Place(pose).Moves().ToArray();
+        var material = new Material(Shader.Person, model.Name);
+        CharacterPaintManager.Color(material, model);
+        return [.. levels.Select(level => new MeshLevel(model.GetLevels()[level.Body].InPose(moves), [material], level.Reach))];
+    }
+}
