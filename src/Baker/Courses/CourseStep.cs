@@ -16,7 +16,7 @@ static class CourseStep
 
     static void Make(BakeOutput output)
     {
-        var network = NavNetwork.Read(PackedFile.Open(Path.Combine(output.Repository, "artifacts/content/island/network")));
+        var network = PackedFile.Read(Path.Combine(output.Repository, "artifacts/content/island/network"), NavNetwork.Read);
         var roads = new CourseRoads(network);
         CourseData[] courses = [.. CoursePlan.ReadAll().Select(plan => roads.Lay(plan.Name, [.. plan.Stops.Select(stop => new Vector2(stop[0], stop[1]))]))];
         foreach (var course in courses) Console.WriteLine($"    {course.Name}: {course.Length:0} m, {course.Gates.Length} gates, {course.Bends.Length} bends{(course.IsRound ? ", round" : "")}");

@@ -2,7 +2,7 @@ using System.IO.Compression;
 
 namespace Kestrava.Engine.Content;
 
-/// <summary>Baked data, compressed as a whole and unpacked at once, which takes a few milliseconds a megabyte on a worker thread.</summary>
+/// <summary>Baked data, compressed as a whole; to unpack it takes a few milliseconds a megabyte on a worker thread.</summary>
 public static class PackedFile
 {
     const int Quality = 5, Window = 22;       // small files matter more than the time of the bake
@@ -19,15 +19,47 @@ public static class PackedFile
         file.Write(packed.AsSpan(0, size));
     }
 
-    /// <summary>Refuses with <see cref="InvalidDataException"/> what was cut short or damaged.</summary>
+    public static T Read<T>(string path, Func<BinaryReader, T> read)
+    {
+        using var file = Open(path);
+        return read(file);
+    }
+
+    /// <summary>Close it after reading. What was cut short or damaged throws while it is read.</summary>
     public static BinaryReader Open(string path)
     {
-        byte[] file = File.ReadAllBytes(path);
-        int length = file.Length < 4 ? -1 : BitConverter.ToInt32(file);
-        if (length is < 0 or > Largest) throw new InvalidDataException($"{Path.GetFileName(path)} has no head");
-        byte[] plain = GC.AllocateUninitializedArray<byte>(length);
-        if (!BrotliDecoder.TryDecompress(file.AsSpan(4), plain, out int written) || written != length)
-            throw new InvalidDataException($"{Path.GetFileName(path)} is damaged or was cut short");
-        return new(new MemoryStream(plain));
+        var file = File.OpenRead(path);
+        Span<byte> head = stackalloc byte[4];
+        int length = file.ReadAtLeast(head, head.Length, throwOnEndOfStream: false) < head.Length ? -1 : BitConverter.ToInt32(head);
+        if (length is >= 0 and <= Largest) return new(new Unpacking(file, length));
+        file.Dispose();
+        throw new InvalidDataException($"{Path.GetFileName(path)} has no head");
+    }
+
+    /// <summary>Unpacks straight into the arrays that are wanted. One for the whole file would leave a hole in the memory.</summary>
+    sealed class Unpacking(Stream file, int length) : Stream
+    {
+        readonly BrotliStream plain = new(file, CompressionMode.Decompress);
+        int read;
+
+        public override bool CanRead => true;
+        public override bool CanSeek => false;
+        public override bool CanWrite => false;
+        public override long Length => length;
+        public override long Position { get => read; set => throw new NotSupportedException(); }
+
+        public override int Read(Span<byte> buffer)
+        {
+            int got = plain.Read(buffer);
+            read += got;
+            return got;
+        }
+
+        public override int Read(byte[] buffer, int offset, int count) => Read(buffer.AsSpan(offset, count));
+        public override void Flush() { }
+        public override long Seek(long offset, SeekOrigin origin) => throw new NotSupportedException();
+        public override void SetLength(long value) => throw new NotSupportedException();
+        public override void Write(byte[] buffer, int offset, int count) => throw new NotSupportedException();
+        protected override void Dispose(bool disposing) => plain.Dispose();
     }
 }

@@ -83,7 +83,15 @@ public static class Audio
         desk.Sounds.RemoveAt(index);
         if (sound.Source != null) sound.Source.Ended(sound);
         sound.Source = null;
+        if (sound.Clip is { IsLong: true } clip && !IsPlaying(clip)) clip.Rest();
         spare.Push(sound);
+    }
+
+    static bool IsPlaying(AudioClip clip)
+    {
+        foreach (var sound in desk.Sounds)
+            if (sound.Clip == clip) return true;
+        return false;
     }
 
     static void GiveOrders(PlayingSound sound, AudioSource source, bool isNew)

@@ -7,8 +7,11 @@ namespace Kestrava.Engine.Sound;
 /// <summary>A recorded sound: 16 bits, 48 kHz, one channel or two.</summary>
 public sealed class AudioClip
 {
+    const float Long = 20; // seconds
+
     static readonly Dictionary<string, AudioClip> baked = [];
 
+    readonly bool hasFile;
     volatile short[]? samples; // of two channels in turns
     bool isLoading;
 
@@ -20,7 +23,10 @@ public sealed class AudioClip
 
     internal short[] Samples => samples!;
 
-    AudioClip(string name) => (Name, Channels) = (name, 1);
+    /// <summary>Such as music, which would take a megabyte for every five seconds.</summary>
+    internal bool IsLong => hasFile && Seconds > Long;
+
+    AudioClip(string name) => (Name, Channels, hasFile) = (name, 1, true);
 
     public AudioClip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
 
@@ -41,6 +47,9 @@ public sealed class AudioClip
         isLoading = true;
         BeginToRead(PathOf(Name));
     }
+
+    /// <summary>Nobody plays it any more. Music leaves the memory, and is read again when its turn comes.</summary>
+    internal void Rest() => (samples, isLoading) = (null, false);
 
     void BeginToRead(string path) => Worker.Run(() => Read(path));
 

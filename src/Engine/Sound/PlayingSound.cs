@@ -25,6 +25,7 @@ sealed class PlayingSound
 
     // ---- the mix's side; IsOver tells the game
     public volatile bool IsOver;
+    public AudioClip? Clip => clip;
     Orders now;
     AudioClip? clip;
     Voice? voice;

@@ -23,23 +23,23 @@ public static class BakedWorld
     {
         var references = await Worker.Run(() =>
         {
-            var manifest = ChunkStreamingManifest.Read(Open("manifest"));
+            var manifest = Read("manifest", ChunkStreamingManifest.Read);
             return new WorldBakeRuntimeReferences
             {
-                bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = NavNetwork.Read(Open("network")),
-                shaderDowngradeConfig = ShaderDowngradeConfig.Read(Open("shaders")), hasWaterLevel = true,
+                bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = Read("network", NavNetwork.Read),
+                shaderDowngradeConfig = Read("shaders", ShaderDowngradeConfig.Read), hasWaterLevel = true,
             };
         });
         RuntimeReferences = references;
         References.SetWorldBakeRuntimeReferences(references);
-        Things = await Worker.Run(() => InstancedPropLibrary.Read(Open("things")));
-        Fields = await Worker.Run(() => FieldMap.Read(Open("fields")));
-        Views = await Worker.Run(() => WorldView.ReadAll(Open("views")));
-        OpenSea = await Worker.Run(() => Mesh.Read(Open("sea")));
+        Things = await Worker.Run(() => Read("things", InstancedPropLibrary.Read));
+        Fields = await Worker.Run(() => Read("fields", FieldMap.Read));
+        Views = await Worker.Run(() => Read("views", WorldView.ReadAll));
+        OpenSea = await Worker.Run(() => Read("sea", Mesh.Read));
         uint bakeId = references.chunkStreamingManifest!.bakeId;
         string[] rows = Directory.GetFiles(Path.Combine(Storage.BakedFolder, Folder, "distance"));
         Distance = [.. (await Task.WhenAll(rows.Select(row =>
-            Worker.Run(() => DistantBlock.ReadRow(PackedFile.Open(row), bakeId))))).SelectMany(row => row)];
+            Worker.Run(() => PackedFile.Read(row, file => DistantBlock.ReadRow(file, bakeId)))))).SelectMany(row => row)];
     }
 
     public static WorldBakeRuntimeReferences? RuntimeReferences { get; private set; }
@@ -48,7 +48,7 @@ public static class BakedWorld
     public static FieldMap Fields { get; private set; } = FieldMap.None;
 
     /// <summary>Read when first asked for; a worker thread may do so.</summary>
-    public static WorldPlacements Placements => placements ??= WorldPlacements.Read(Open("placements"));
+    public static WorldPlacements Placements => placements ??= Read("placements", WorldPlacements.Read);
     static WorldPlacements? placements;
 
     /// <summary>Places worth a look, and moments along the courses.</summary>
@@ -60,14 +60,14 @@ public static class BakedWorld
     /// <summary>The whole island as it looks from afar.</summary>
     public static DistantBlock[] Distance { get; private set; } = [];
 
-    static BinaryReader Open(string file) => PackedFile.Open(Path.Combine(Storage.BakedFolder, Folder, file));
+    static T Read<T>(string file, Func<BinaryReader, T> read) => PackedFile.Read(Path.Combine(Storage.BakedFolder, Folder, file), read);
 
     static ChunkData ReadChunk(string address)
     {
         try
         {
-            using var file = PackedFile.Open(Path.Combine(Storage.BakedFolder, address));
-            return ChunkData.Read(file, References.ChunkStreamingManifest?.bakeId ?? 0);
+            uint bakeId = References.ChunkStreamingManifest?.bakeId ?? 0;
+            return PackedFile.Read(Path.Combine(Storage.BakedFolder, address), file => ChunkData.Read(file, bakeId));
         }
         catch (Exception fault) when (fault is IOException or InvalidDataException)
         {

@@ -25,7 +25,7 @@ static class CrashReport
 
     public static void Run()
     {
-        var network = NavNetwork.Read(PackedFile.Open(Path.Combine(Storage.BakedFolder, "island", "network")));
+        var network = PackedFile.Read(Path.Combine(Storage.BakedFolder, "island", "network"), NavNetwork.Read);
         int held = 0;
         for (int i = 0; i < quarters.Length; i++) held += Crash(network, quarters[i].Name, quarters[i].Middle, cars[i % cars.Length], new(i + 1));
         Measure.Tell("cars that are held after a crash", held, $"of {quarters.Length * Crashes}", 0);
@@ -67,7 +67,7 @@ static class CrashReport
 
     static void LayGround(Vector3 origin)
     {
-        var manifest = ChunkStreamingManifest.Read(PackedFile.Open(Path.Combine(Storage.BakedFolder, "island", "manifest")));
+        var manifest = PackedFile.Read(Path.Combine(Storage.BakedFolder, "island", "manifest"), ChunkStreamingManifest.Read);
         float size = manifest.chunkSize;
         foreach (var entry in manifest.chunks)
         {

@@ -142,7 +142,7 @@ public sealed class Lap
     static void LayGround(PlacedTour course, Vector3 origin)
     {
         string folder = Path.Combine(Storage.BakedFolder, "island");
-        var manifest = ChunkStreamingManifest.Read(PackedFile.Open(Path.Combine(folder, "manifest")));
+        var manifest = PackedFile.Read(Path.Combine(folder, "manifest"), ChunkStreamingManifest.Read);
         float size = manifest.chunkSize;
         foreach (var entry in manifest.chunks)
         {

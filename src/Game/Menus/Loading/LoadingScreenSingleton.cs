@@ -1,3 +1,4 @@
+using System.Runtime;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
@@ -52,7 +53,18 @@ public sealed class LoadingScreenSingleton : Component
     public void SetProgress(float normalized) => _targetFill = MathF.Max(_targetFill, Maths.Clamp01(normalized));
 
     /// <summary>The screen hides itself once the bar is full.</summary>
-    public void Complete() => (_completing, _targetFill) = (true, 1);
+    public void Complete()
+    {
+        if (isVisible && !_completing) TidyMemory();
+        (_completing, _targetFill) = (true, 1);
+    }
+
+    /// <summary>Loading leaves as much rubbish and holes as what it brings. Nobody feels it now when they go.</summary>
+    static void TidyMemory()
+    {
+        GCSettings.LargeObjectHeapCompactionMode = GCLargeObjectHeapCompactionMode.CompactOnce;
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
+    }
 
     public void Hide()
     {
