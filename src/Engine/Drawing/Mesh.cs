@@ -23,6 +23,9 @@ public sealed class Mesh
     /// <summary>Its triangles are sent once; <see cref="Touch"/> then tells of the vertices alone.</summary>
     public bool KeepsTriangles;
 
+    /// <summary>Nobody reads or changes it: it leaves the memory as soon as the graphics card has it.</summary>
+    public bool IsOnlyDrawn;
+
     /// <summary>Nobody sees its inside, so faces that look away need no work.</summary>
     public bool IsClosed;
 
@@ -96,6 +99,14 @@ public sealed class Mesh
             file.Write(part.FirstIndex);
             file.Write(part.IndexCount);
         }
+    }
+
+    /// <summary>Of land and houses, which nobody bends or joins.</summary>
+    public static Mesh ReadToDraw(BinaryReader file)
+    {
+        var mesh = Read(file);
+        mesh.IsOnlyDrawn = true;
+        return mesh;
     }
 
     public static Mesh Read(BinaryReader file)

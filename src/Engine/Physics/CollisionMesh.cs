@@ -9,13 +9,14 @@ namespace Kestrava.Engine.Physics;
 /// </summary>
 public sealed class CollisionMesh
 {
-    const int MostInLeaf = 4;     // triangles that the tree parts no further
-    const int Deepest = 32;       // levels of the tree
+    const int MostInLeaf = 8;      // triangles that the tree parts no further
+    const int MostOpen = 64;       // boxes that a search still has before it
     const float Thickness = 1e-4f; // metres by which a ray may miss a box: flat ground has flat ones
 
     readonly Vector3[] corners;
-    readonly int[] indices;       // three for each triangle
-    readonly (Vector3 Low, Vector3 High)[] boxes; // box i holds the boxes 2i + 1 and 2i + 2; those of the last level are the leaves
+    readonly int[] indices;        // three for each triangle
+    readonly int levels;           // of the tree; on each there are four times as many boxes
+    readonly FourBoxes[] boxes;    // place i tells of the boxes 4i + 1 to 4i + 4; after the last place come the leaves, which hold triangles
 
     /// <summary>What each triangle is made of, by the numbers of whoever reads it.</summary>
     public readonly byte[] Surfaces;
@@ -36,12 +37,12 @@ public sealed class CollisionMesh
         corners = new Vector3[known.Count];
         foreach (var (corner, index) in known) corners[index] = corner;
         indices = [.. found];
-        boxes = new (Vector3, Vector3)[BoxesFor(Count)];
+        levels = LevelsFor(Count);
         int[] order = [.. Enumerable.Range(0, Count)];
         Sort(order, new float[Count], 0, Leaves);
         indices = [.. order.SelectMany(i => found[(3 * i)..(3 * i + 3)])];
         Surfaces = [.. order.Select(i => kinds[i])];
-        Wrap();
+        boxes = Wrap();
 
         int Find(Vector3 corner)
         {
@@ -53,8 +54,8 @@ public sealed class CollisionMesh
     CollisionMesh(BinaryReader file)
     {
         (corners, indices, Surfaces) = (file.ReadArray<Vector3>(), file.ReadArray<int>(), file.ReadArray<byte>());
-        boxes = new (Vector3, Vector3)[BoxesFor(Count)];
-        Wrap();
+        levels = LevelsFor(Count);
+        boxes = Wrap();
     }
 
     public static CollisionMesh Read(BinaryReader file) => new(file);
@@ -67,18 +68,23 @@ public sealed class CollisionMesh
     }
 
     public int Count => indices.Length / 3;
-    public Vector3 Low => boxes[0].Low;
-    public Vector3 High => boxes[0].High;
+    public Vector3 Low { get; private set; }
+    public Vector3 High { get; private set; }
 
     internal Triangle this[int triangle] =>
         new(corners[indices[3 * triangle]], corners[indices[3 * triangle + 1]], corners[indices[3 * triangle + 2]]);
 
     // ---- the tree
 
-    int Leaves => (boxes.Length + 1) / 2;
-    int FirstIn(int leaf) => (int)((long)leaf * Count / Leaves);
+    int Leaves => 1 << 2 * levels;
+    int FirstIn(int leaf) => (int)((long)leaf * Count >> 2 * levels);
 
-    static int BoxesFor(int triangles) => 2 * (int)BitOperations.RoundUpToPowerOf2((uint)Math.Max(1, (triangles + MostInLeaf - 1) / MostInLeaf)) - 1;
+    static int LevelsFor(int triangles)
+    {
+        int levels = 0;
+        while (triangles > MostInLeaf << 2 * levels) levels++;
+        return levels;
+    }
 
     /// <summary>One half of the leaves gets the triangles on one side, along the longest way.</summary>
     void Sort(int[] order, float[] places, int fromLeaf, int toLeaf)
@@ -96,82 +102,80 @@ public sealed class CollisionMesh
         Sort(order, places, middle, toLeaf);
     }
 
-    void Wrap()
+    FourBoxes[] Wrap()
     {
-        for (int box = boxes.Length - 1; box >= 0; box--)
-        {
-            var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
-            int leaf = box - Leaves + 1;
-            if (leaf < 0) (low, high) = (Vector3.Min(boxes[2 * box + 1].Low, boxes[2 * box + 2].Low), Vector3.Max(boxes[2 * box + 1].High, boxes[2 * box + 2].High));
-            else
-                for (int i = 3 * FirstIn(leaf); i < 3 * FirstIn(leaf + 1); i++)
-                    (low, high) = (Vector3.Min(low, corners[indices[i]]), Vector3.Max(high, corners[indices[i]]));
-            boxes[box] = (low, high);
-        }
+        var places = new FourBoxes[(Leaves - 1) / 3];
+        for (int place = places.Length - 1; place >= 0; place--)
+            for (int i = 0; i < 4; i++)
+            {
+                int inside = 4 * place + 1 + i;
+                var (low, high) = inside < places.Length ? places[inside].Around() : Around(inside - places.Length);
+                places[place].Set(i, low, high);
+            }
+        (Low, High) = places.Length > 0 ? places[0].Around() : Around(leaf: 0);
+        return places;
+    }
+
+    (Vector3 Low, Vector3 High) Around(int leaf)
+    {
+        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        for (int i = 3 * FirstIn(leaf); i < 3 * FirstIn(leaf + 1); i++)
+            (low, high) = (Vector3.Min(low, corners[indices[i]]), Vector3.Max(high, corners[indices[i]]));
+        return (low, high);
     }
 
     /// <summary>All triangles whose boxes touch a box.</summary>
     internal void Find(Vector3 low, Vector3 high, List<int> into)
     {
-        Span<int> open = stackalloc int[Deepest];
-        int count = 0;
-        open[count++] = 0;
+        Span<int> open = stackalloc int[MostOpen];
+        int count = 1;
+        open[0] = 0;
         while (count > 0)
         {
-            int box = open[--count];
-            if (!Touch(boxes[box].Low, boxes[box].High, low, high)) continue;
-            int leaf = box - Leaves + 1;
+            int box = open[--count], leaf = box - boxes.Length;
             if (leaf < 0)
             {
-                open[count++] = 2 * box + 2;
-                open[count++] = 2 * box + 1;
+                for (uint touched = boxes[box].Touch(low, high); touched != 0; touched &= touched - 1)
+                    open[count++] = 4 * box + 1 + BitOperations.TrailingZeroCount(touched);
                 continue;
             }
-            for (int i = FirstIn(leaf); i < FirstIn(leaf + 1); i++)
+            for (int i = FirstIn(leaf), end = FirstIn(leaf + 1); i < end; i++)
             {
                 var (a, b, c) = this[i];
-                if (Touch(Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)), low, high)) into.Add(i);
+                if (Vector3.LessThanOrEqualAll(Vector3.Min(a, Vector3.Min(b, c)), high) && Vector3.LessThanOrEqualAll(low, Vector3.Max(a, Vector3.Max(b, c))))
+                    into.Add(i);
             }
         }
     }
-
-    static bool Touch(Vector3 lowA, Vector3 highA, Vector3 lowB, Vector3 highB) =>
-        Vector3.LessThanOrEqualAll(lowA, highB) && Vector3.LessThanOrEqualAll(lowB, highA);
 
     /// <summary>The first triangle that something of a certain size meets on its way, or −1.</summary>
     /// <param name="reach">in ways: how far to look, then how far it gets</param>
     internal int FindFirst<T>(Vector3 from, Vector3 way, Vector3 halfSize, ref float reach, ref T mover) where T : struct, IMover
     {
-        Span<(int Box, float Entry)> open = stackalloc (int, float)[Deepest];
-        int count = 0, first = -1;
-        var slowness = Vector3.One / Vector3.ConditionalSelect(Vector3.LessThan(Vector3.Abs(way), new(1e-12f)), new(1e-12f), way);
-        halfSize += new Vector3(Thickness);
-        open[count++] = (0, EntryTo(0));
+        Span<(int Box, float Entry)> open = stackalloc (int, float)[MostOpen];
+        int count = 1, first = -1;
+        open[0] = (0, 0);
+        var path = new Path(from, way, halfSize + new Vector3(Thickness));
         while (count > 0)
         {
             var (box, entry) = open[--count];
             if (entry > reach) continue;
-            int leaf = box - Leaves + 1;
+            int leaf = box - boxes.Length;
             if (leaf < 0)
             {
-                (int Box, float Entry) near = (2 * box + 1, EntryTo(2 * box + 1)), far = (2 * box + 2, EntryTo(2 * box + 2));
-                if (near.Entry > far.Entry) (near, far) = (far, near);
-                open[count++] = far;
-                open[count++] = near;
+                int before = count;
+                for (uint met = boxes[box].Meet(path, reach, out var entries); met != 0; met &= met - 1)
+                {
+                    int i = BitOperations.TrailingZeroCount(met), at = count++;
+                    for (; at > before && open[at - 1].Entry < entries[i]; at--) open[at] = open[at - 1]; // the nearest comes last, and is next
+                    open[at] = (4 * box + 1 + i, entries[i]);
+                }
                 continue;
             }
-            for (int i = FirstIn(leaf); i < FirstIn(leaf + 1); i++)
+            for (int i = FirstIn(leaf), end = FirstIn(leaf + 1); i < end; i++)
                 if (mover.Meets(this[i], ref reach)) first = i;
         }
         return first;
-
-        float EntryTo(int box)
-        {
-            var (a, b) = ((boxes[box].Low - halfSize - from) * slowness, (boxes[box].High + halfSize - from) * slowness);
-            var (entries, exits) = (Vector3.Min(a, b), Vector3.Max(a, b));
-            float entry = MathF.Max(0, MathF.Max(entries.X, MathF.Max(entries.Y, entries.Z)));
-            return entry <= MathF.Min(exits.X, MathF.Min(exits.Y, exits.Z)) ? entry : float.PositiveInfinity;
-        }
     }
 
     /// <summary>Where the triangle beyond the nearest edge faces, if the point is near enough to that edge and there is one.</summary>

@@ -18,29 +18,29 @@ public static class BakedWorld
     public static void RegisterContent() => Assets.RegisterFinder(address =>
         address.StartsWith(ChunkPrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadChunk(address) as object) : null);
 
-    /// <summary>Reads on a worker thread what every scene in this world needs, and tells the game of it.</summary>
+    /// <summary>Reads on worker threads what every scene in this world needs, the first time, and tells the game of it.</summary>
     public static async Task Load()
     {
-        var references = await Worker.Run(() =>
-        {
-            var manifest = Read("manifest", ChunkStreamingManifest.Read);
-            return new WorldBakeRuntimeReferences
-            {
-                bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = Read("network", NavNetwork.Read),
-                shaderDowngradeConfig = Read("shaders", ShaderDowngradeConfig.Read), hasWaterLevel = true,
-            };
-        });
-        RuntimeReferences = references;
-        References.SetWorldBakeRuntimeReferences(references);
-        Things = await Worker.Run(() => Read("things", InstancedPropLibrary.Read));
-        Fields = await Worker.Run(() => Read("fields", FieldMap.Read));
-        Views = await Worker.Run(() => Read("views", WorldView.ReadAll));
-        OpenSea = await Worker.Run(() => Read("sea", Mesh.Read));
-        uint bakeId = references.chunkStreamingManifest!.bakeId;
-        string[] rows = Directory.GetFiles(Path.Combine(Storage.BakedFolder, Folder, "distance"));
-        Distance = [.. (await Task.WhenAll(rows.Select(row =>
-            Worker.Run(() => PackedFile.Read(row, file => DistantBlock.ReadRow(file, bakeId)))))).SelectMany(row => row)];
+        if (RuntimeReferences is null || loadedFrom != Storage.BakedFolder) await Worker.Run(ReadAll);
+        References.SetWorldBakeRuntimeReferences(RuntimeReferences);
     }
+
+    static void ReadAll()
+    {
+        var manifest = Read("manifest", ChunkStreamingManifest.Read);
+        (Things, Fields) = (Read("things", InstancedPropLibrary.ReadToDraw), Read("fields", FieldMap.Read));
+        (Views, OpenSea) = (Read("views", WorldView.ReadAll), Read("sea", Mesh.ReadToDraw));
+        Distance = [.. Directory.GetFiles(Path.Combine(Storage.BakedFolder, Folder, "distance")).AsParallel()
+            .SelectMany(row => PackedFile.Read(row, file => DistantBlock.ReadRow(file, manifest.bakeId)))];
+        RuntimeReferences = new()
+        {
+            bakeSetName = manifest.bakeSetName, chunkStreamingManifest = manifest, navNetwork = Read("network", NavNetwork.Read),
+            shaderDowngradeConfig = Read("shaders", ShaderDowngradeConfig.Read), hasWaterLevel = true,
+        };
+        loadedFrom = Storage.BakedFolder;
+    }
+
+    static string? loadedFrom;
 
     public static WorldBakeRuntimeReferences? RuntimeReferences { get; private set; }
     public static InstancedPropLibrary Things { get; private set; } = new();

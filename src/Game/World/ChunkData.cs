@@ -34,7 +34,7 @@ public sealed class ChunkData
         if (file.ReadUInt32() != bakeId) throw new InvalidDataException("it belongs to another bake");
         return new()
         {
-            Ground = Mesh.Read(file),
+            Ground = Mesh.ReadToDraw(file),
             Things = file.ReadArray<ThingPlace>(),
             Lamps = file.ReadArray<LampPlace>(),
             Solid = CollisionMesh.Read(file),

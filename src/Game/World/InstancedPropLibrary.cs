@@ -93,7 +93,12 @@ public sealed class InstancedPropLibrary
         }
     }
 
-    public static InstancedPropLibrary Read(BinaryReader file)
+    public static InstancedPropLibrary Read(BinaryReader file) => Read(file, Mesh.Read);
+
+    /// <summary>For things whose triangles nobody asks for.</summary>
+    public static InstancedPropLibrary ReadToDraw(BinaryReader file) => Read(file, Mesh.ReadToDraw);
+
+    static InstancedPropLibrary Read(BinaryReader file, Func<BinaryReader, Mesh> readMesh)
     {
         var library = new InstancedPropLibrary();
         for (int left = file.ReadInt32(); left > 0; left--)
@@ -101,7 +106,7 @@ public sealed class InstancedPropLibrary
             var prototype = new Prototype { name = file.ReadString(), lodSize = file.ReadSingle(), cullRadius = file.ReadSingle() };
             for (int levels = file.ReadInt32(); levels > 0; levels--)
                 prototype.lods.Add(new() { screenRelativeTransitionHeight = file.ReadSingle(),
-                    parts = [new() { mesh = Mesh.Read(file) }] });
+                    parts = [new() { mesh = readMesh(file) }] });
             library.prototypes.Add(prototype);
         }
         library.levels = new MeshLevel[]?[library.prototypes.Count];

@@ -73,7 +73,6 @@ static class EveningBenchmark
         Measure.Tell("slowest frame of the first minutes", slow.Count == 0 ? 0 : slow.Max(static one => one.Time), "ms", Felt);
         Measure.Tell("frames that one may feel", slow.Count, "", 0);
         Measure.Tell("memory then", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
-        if (Environment.GetEnvironmentVariable("HOLD") is { } hold) { GC.Collect(); GC.Collect(); Console.WriteLine($"live {GC.GetTotalMemory(true) / 1e6} committed {GC.GetGCMemoryInfo().TotalCommittedBytes / 1e6} ws {Process.GetCurrentProcess().WorkingSet64 / 1e6}"); Thread.Sleep(int.Parse(hold) * 1000); }
         GameLoop.Quit();
         Folders.Remove(folder);
     }

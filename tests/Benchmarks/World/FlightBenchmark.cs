@@ -44,7 +44,7 @@ static class FlightBenchmark
         Measure.Tell("the slowest frame of a hundred", times[times.Count * 99 / 100] * 1000, "µs", 4000);
         Measure.Tell("the slowest frame", times[^1] * 1000, "µs", 8000);
         Measure.Tell("times that the origin moved", shifts, "", 1000);
-        Measure.Tell("memory", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 1500);
+        Measure.Tell("memory", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
     }
 
     /// <summary>In real time, because files are read meanwhile.</summary>

@@ -42,6 +42,7 @@ sealed unsafe class GpuMesh
         gl.BindBuffer(BufferTargetARB.ArrayBuffer, copy.vertices);
         gl.BufferData<Vertex>(BufferTargetARB.ArrayBuffer, mesh.Vertices, usage);
         if (!hasTriangles) gl.BufferData<uint>(BufferTargetARB.ElementArrayBuffer, mesh.Indices, usage);
+        if (mesh.IsOnlyDrawn) (mesh.Vertices, mesh.Indices) = ([], []);
     }
 
     ~GpuMesh()

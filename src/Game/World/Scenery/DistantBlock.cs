@@ -26,8 +26,8 @@ public sealed record DistantBlock(Vector3 Corner, Mesh Mesh, ThingPlace[] Things
         for (int i = 0; i < blocks.Length; i++)
         {
             var corners = file.ReadArray<Vector3>();
-            blocks[i] = new(corners[0], Mesh.Read(file), file.ReadArray<ThingPlace>(),
-                [.. corners.Skip(1).Select(corner => new DistantChunk(corner, Mesh.Read(file)))]);
+            blocks[i] = new(corners[0], Mesh.ReadToDraw(file), file.ReadArray<ThingPlace>(),
+                [.. corners.Skip(1).Select(corner => new DistantChunk(corner, Mesh.ReadToDraw(file)))]);
         }
         return blocks;
     }
