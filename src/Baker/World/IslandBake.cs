@@ -50,7 +50,7 @@ public static class IslandBake
             chunk => output.Write(NameOf(chunk), file => PackedFile.Write(file, packed => Write(packed, chunk, stock, bakeId))));
         Parallel.For(0, Plan.ChunksNorth / Across,
             row => output.Write($"distance/{row}",
-                file => PackedFile.Write(file, packed => WriteDistance(packed, chunks, stock, row, bakeId))));
+                file => PackedFile.Write(file, packed => WriteDistance(packed, output, chunks, stock, row, bakeId))));
     }
 
     public static GroundCover Build(GeneratedWorld world, Chunks chunks, Stock stock)
@@ -126,7 +126,7 @@ public static class IslandBake
     }
 
     /// <summary>One row of the blocks that are seen from afar.</summary>
-    static void WriteDistance(BinaryWriter file, Chunks chunks, Stock stock, int row, uint bakeId)
+    static void WriteDistance(BinaryWriter file, BakeOutput output, Chunks chunks, Stock stock, int row, uint bakeId)
     {
         file.Write(bakeId);
         file.Write(Plan.ChunksEast / Across);
@@ -137,9 +137,10 @@ public static class IslandBake
             var far = new MeshBuilder();
             foreach (var chunk in inside) far.Append(chunk[Detail.Far]);
             var things = inside.SelectMany(stock.Far).Select(place => place.From(corner)).ToArray();
-            new DistantBlock(ToWorld(corner), ChunkWriter.ToMesh(far, corner), things,
-                [.. inside.Select(chunk => new DistantChunk(ToWorld(chunk.Corner),
-                    ChunkWriter.ToMesh(chunk[Detail.Middle], chunk.Corner)))]).Write(file);
+            var distant = new DistantBlock(ToWorld(corner), ChunkWriter.ToMesh(far, corner), things, [.. inside.Select(chunk => ToWorld(chunk.Corner))]);
+            distant.Write(file);
+            output.Write(distant.Middle, middle => PackedFile.Write(middle, packed =>
+                DistantBlock.WriteMiddle(packed, bakeId, [.. inside.Select(chunk => ChunkWriter.ToMesh(chunk[Detail.Middle], chunk.Corner))])));
         }
     }
 

@@ -12,11 +12,14 @@ namespace Kestrava.Game.World;
 /// <summary>Finds the island's files. What they hold fits together only when one bake made all of them.</summary>
 public static class BakedWorld
 {
-    const string Folder = "island", ChunkPrefix = Folder + "/chunks/";
+    const string Folder = "island", ChunkPrefix = Folder + "/chunks/", MiddlePrefix = Folder + "/" + DistantBlock.MiddleFolder;
 
-    /// <summary>Chunks then load by their address.</summary>
-    public static void RegisterContent() => Assets.RegisterFinder(address =>
-        address.StartsWith(ChunkPrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadChunk(address) as object) : null);
+    /// <summary>Chunks then load by their address, and so does what one sees of them from some hundred metres away.</summary>
+    public static void RegisterContent() => Assets.RegisterFinder(static address =>
+        address.StartsWith(ChunkPrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadChunk(address) as object)
+        : address.StartsWith(MiddlePrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadMiddle(address) as object) : null);
+
+    public static AssetHandle<Mesh[]> LoadMiddle(DistantBlock block) => Assets.Load<Mesh[]>($"{Folder}/{block.Middle}");
 
     /// <summary>Reads on worker threads what every scene in this world needs, the first time, and tells the game of it.</summary>
     public static async Task Load()
@@ -62,12 +65,16 @@ public static class BakedWorld
 
     static T Read<T>(string file, Func<BinaryReader, T> read) => PackedFile.Read(Path.Combine(Storage.BakedFolder, Folder, file), read);
 
+    static uint BakeId => References.ChunkStreamingManifest?.bakeId ?? 0;
+
+    static Mesh[] ReadMiddle(string address) =>
+        PackedFile.Read(Path.Combine(Storage.BakedFolder, address), static file => DistantBlock.ReadMiddle(file, BakeId));
+
     static ChunkData ReadChunk(string address)
     {
         try
         {
-            uint bakeId = References.ChunkStreamingManifest?.bakeId ?? 0;
-            return PackedFile.Read(Path.Combine(Storage.BakedFolder, address), file => ChunkData.Read(file, bakeId));
+            return PackedFile.Read(Path.Combine(Storage.BakedFolder, address), static file => ChunkData.Read(file, BakeId));
         }
         catch (Exception fault) when (fault is IOException or InvalidDataException)
         {

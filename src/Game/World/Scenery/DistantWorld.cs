@@ -1,7 +1,9 @@
 using System.Numerics;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.World.Scenery;
 
@@ -13,22 +15,26 @@ public sealed class DistantWorld : Component, IWorldShiftListener
 {
     const float NearReach = 1.45f;      // chunks from their middle: within it the player's surroundings are always loaded
     const float MiddleReach = 1000;     // metres from a block's middle
+    const float Ahead = 150;            // metres before they are seen, the meshes of a block's chunks are read
     const float Margin = 25;            // metres by which one must come back before a level changes back
     const float DissolveTime = 0.7f;    // seconds
 
-    sealed class Block(Vector3 middle, MeshRenderer far, Chunk[] chunks)
+    sealed class Block(DistantBlock data, Vector3 middle, MeshRenderer far, Chunk[] chunks)
     {
+        public readonly DistantBlock Data = data;
         public readonly Vector3 Middle = middle;
         public readonly MeshRenderer Far = far;
         public readonly Chunk[] Chunks = chunks;
         public float Farness = 1;       // 0 shows the chunks, 1 the whole block
+        public AssetHandle<Mesh[]>? Loading;
+        public SceneObject? Near;       // holds the chunks' plain meshes
     }
 
-    sealed class Chunk(ChunkCoord coord, Vector3 middle, MeshRenderer plain)
+    sealed class Chunk(ChunkCoord coord, Vector3 middle)
     {
         public readonly ChunkCoord Coord = coord;
         public readonly Vector3 Middle = middle;
-        public readonly MeshRenderer Plain = plain;
+        public MeshRenderer? Plain;
         public float Nearness;          // 0 shows the plain mesh, 1 the chunk itself
     }
 
@@ -40,7 +46,7 @@ public sealed class DistantWorld : Component, IWorldShiftListener
     /// <summary>Puts all blocks under this object; call it inside a template.</summary>
     public void Show(IReadOnlyCollection<DistantBlock> island, InstancedPropLibrary library, Mesh openSea, float size)
     {
-        Add(Vector3.Zero, openSea);
+        Add(Object, Vector3.Zero, openSea);
         foreach (var block in island)
         {
             var things = new SceneObject("things", Object);
@@ -48,16 +54,15 @@ public sealed class DistantWorld : Component, IWorldShiftListener
             ThingPlace.Show(block.Things, library, things);
         }
         chunkSize = size;
-        blocks = [.. island.Select(block => new Block(MiddleOf(block.Corner, 2), Add(block.Corner, block.Mesh),
-            [.. block.Chunks.Select(chunk => new Chunk(ChunkCoord.At(chunk.Corner + new Vector3(1), size), MiddleOf(chunk.Corner, 1),
-                Add(chunk.Corner, chunk.Mesh)))]))];
+        blocks = [.. island.Select(block => new Block(block, MiddleOf(block.Corner, 2), Add(Object, block.Corner, block.Mesh),
+            [.. block.Chunks.Select(corner => new Chunk(ChunkCoord.At(corner + new Vector3(1), size), MiddleOf(corner, 1)))]))];
     }
 
     Vector3 MiddleOf(Vector3 corner, int across) => corner + new Vector3(across * chunkSize / 2, 0, across * chunkSize / 2);
 
-    MeshRenderer Add(Vector3 corner, Mesh mesh)
+    static MeshRenderer Add(SceneObject to, Vector3 corner, Mesh mesh)
     {
-        var part = new SceneObject("distance", Object);
+        var part = new SceneObject("distance", to);
         part.Transform.LocalPosition = corner;
         return part.Add<MeshRenderer>(renderer => (renderer.Mesh, renderer.CastsShadows) = (mesh, false));
     }
@@ -68,7 +73,11 @@ public sealed class DistantWorld : Component, IWorldShiftListener
         WorldOriginManager.Subscribe(this);
     }
 
-    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+    protected override void Disabled()
+    {
+        WorldOriginManager.Unsubscribe(this);
+        foreach (var block in blocks) Forget(block);
+    }
 
     public void OnWorldShifted(Vector3 delta) => Transform.Position -= delta;
 
@@ -80,11 +89,34 @@ public sealed class DistantWorld : Component, IWorldShiftListener
         float step = Clock.UnscaledFrameTime / DissolveTime, reach = DrawingSettings.DrawDistance;
         foreach (var block in blocks)
         {
-            block.Farness = Move(block.Farness, Vector3.Distance(eye, block.Middle) > MiddleReach * reach
-                + (block.Farness > 0.5f ? -Margin : Margin), step);
+            float beyond = Vector3.Distance(eye, block.Middle) - MiddleReach * reach;
+            if (beyond < Ahead) Fetch(block);
+            else if (beyond > Ahead + Margin && block.Farness == 1) Forget(block);
+            block.Farness = Move(block.Farness, block.Near == null || beyond > (block.Farness > 0.5f ? -Margin : Margin), step);
             block.Far.Share = -block.Farness;
             foreach (var chunk in block.Chunks) Choose(chunk, eye, 1 - block.Farness, step);
         }
+    }
+
+    void Fetch(Block block)
+    {
+        block.Loading ??= BakedWorld.LoadMiddle(block.Data);
+        if (block.Near != null || block.Loading.Result is not { } meshes) return;
+        block.Near = Templates.Build(() =>
+        {
+            var near = new SceneObject("chunks", Object);
+            near.Add<ShaderDowngradeTarget>();
+            for (int i = 0; i < meshes.Length; i++) (block.Chunks[i].Plain = Add(near, block.Data.Chunks[i], meshes[i])).Share = 0;
+            return near;
+        });
+    }
+
+    static void Forget(Block block)
+    {
+        Assets.Release(block.Loading);
+        if (block.Near != null) block.Near.Destroy();
+        foreach (var chunk in block.Chunks) chunk.Plain = null;
+        (block.Loading, block.Near) = (null, null);
     }
 
     void Choose(Chunk chunk, Vector3 eye, float share, float step)
@@ -92,7 +124,7 @@ public sealed class DistantWorld : Component, IWorldShiftListener
         var own = Streaming.FindLoaded(chunk.Coord);
         bool near = own != null && Vector3.Distance(eye, chunk.Middle) < NearReach * chunkSize + (chunk.Nearness > 0.5f ? Margin : -Margin);
         chunk.Nearness = own == null ? 0 : Move(chunk.Nearness, near, step);
-        chunk.Plain.Share = share < 1 ? share : chunk.Nearness - 1;
+        if (chunk.Plain != null) chunk.Plain.Share = share < 1 ? share : chunk.Nearness - 1;
         if (own != null) own.Show(chunk.Nearness);
     }
 
