@@ -103,12 +103,16 @@ sealed partial class CarBody
             CellLight(parts.Glow(name, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, at, size, Hair);
         }
 
+        // they follow the skin round the corner of the car
         const float frame = 0.004f;
-        void Cell(Surface surface, uint tint, Vector2 at, float[] size) => mesh.RoundBox(Vector3.Zero,
-            new(size[0] / 2 + frame, size[1] / 2 + frame, deep * 0.3f), 0.006f, surface, On(lamp.Sheet, at).Frame(-deep * 0.55f), 1, tint);
+        void Plate(MeshBuilder into, Vector2 at, float[] size, float grown, float front, Surface surface, uint tint)
+        {
+            var half = new Vector2(size[0] / 2 + grown, 0);
+            into.Strip(On(lamp.Sheet), [at - half, at + half], new(size[1] / 2 + grown, -deep * 0.85f, front, surface, tint), 0.03f, caps: true);
+        }
+        void Cell(Surface surface, uint tint, Vector2 at, float[] size) => Plate(mesh, at, size, frame, -deep * 0.25f, surface, tint);
         void CellLight(MeshBuilder into, Surface surface, uint tint, Vector2 at, float[] size, float lift) =>
-            into.RoundBox(new(0, 0, deep * 0.12f + lift),
-            new(size[0] / 2 - frame, size[1] / 2 - frame, deep * 0.25f), 0.005f, surface, On(lamp.Sheet, at).Frame(-deep * 0.55f), 1, tint);
+            Plate(into, at, size, -frame, lift - deep * 0.18f, surface, tint);
     }
 }
 

@@ -17,7 +17,7 @@ sealed partial class CarBody
     /// </summary>
     void CutPanel(string name, Skin.Distance outline, Vector3? inwards = null)
     {
-        const float fold = 0.013f, drop = 0.2f, farHalfGap = 0.013f;
+        const float fold = 0.007f, drop = 0.3f, farHalfGap = 0.013f;
         if (Level == 2)
         {
             skin.Cut(outline, 0.05f).To(Part(name), Surface.Paint);
@@ -125,11 +125,13 @@ sealed partial class CarBody
     void CutDoors()
     {
         float sill = design.Clearance + 0.13f, post = lines.DoorPost, front = lines.DoorFront;
-        Vector2 Belt(float z) => new(z, lines.Belt[z] + 0.003f);
+        // the rounding of the upper corners lies above the belt: there the edges run on into the frames of the windows
+        const float above = 0.06f;
+        Vector2 Belt(float z) => new(z, lines.Belt[z] + above);
         void Door(string name, params Vector2[] shape)
         {
             var door = new Outline(shape).Round(0.05f, 4);
-            CutPanel(name, (p, n) => n.X < 0.3f ? 0.05f : door.Distance(p.Z, p.Y), new Vector3(-0.045f, 0, 0));
+            CutPanel(name, (p, n) => n.X < 0.3f ? 0.05f : MathF.Max(door.Distance(p.Z, p.Y), p.Y - lines.Belt[p.Z] - 0.003f), new Vector3(-0.045f, 0, 0));
         }
         Door(PartMeshes.FrontDoor, new(front, sill), new(front + 0.02f, sill + 0.25f), Belt(front - 0.015f), Belt(post),
             new(post + 0.01f, sill));

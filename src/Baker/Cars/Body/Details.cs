@@ -43,14 +43,21 @@ static class Details
         mesh.Strip(Wing, [.. ring], new(0.0028f, -0.002f, 0.0006f, Surface.Gap, Tint.Grey(1, 0.1f)), 0.1f, closed: true);
     }
 
-    /// <summary>A small fin on the roof.</summary>
+    /// <summary>A small fin on the roof: a row of ribs, high and thin behind, running out flat in front.</summary>
     static void AddAerial(CarDesign design, CarBody body, MeshBuilder mesh)
     {
-        var foot = body.On(Sheet.Top, new(0, design.RoofEnd + 0.10f)).Position;
-        Vector3 tip = foot + new Vector3(0, 0.040f, -0.060f), nose = foot + new Vector3(0, -0.004f, 0.085f);
-        Vector3 right = foot + new Vector3(0.020f, -0.006f, -0.05f), left = right with { X = -0.020f };
-        mesh.Quad(nose, right, tip, tip, Surface.Paint);
-        mesh.Quad(nose, tip, left, left, Surface.Paint);
-        mesh.Quad(right, left, tip, tip, Surface.Paint);
+        const float length = 0.16f, height = 0.046f, halfWidth = 0.021f;
+        const int ribs = 8, sides = 6;
+        var foot = body.On(Sheet.Top, new(0, design.RoofEnd + 0.10f)).Position - new Vector3(0, 0.004f, length * 0.4f);
+        Vector3[] Rib(int i)
+        {
+            float along = i / (float)ribs, tall = height * MathF.Pow(1 - along, 1.6f), wide = halfWidth * MathF.Sqrt(1 - along * along);
+            return [.. Enumerable.Range(0, sides + 1).Select(side => MathF.SinCos(MathF.PI * side / sides)).Select(turn =>
+                foot + new Vector3(-wide * turn.Cos * (1 - 0.7f * turn.Sin), tall * turn.Sin, length * along - tall * turn.Sin * 0.35f))];
+        }
+        int start = mesh.Vertices.Count;
+        mesh.Loft([.. Enumerable.Range(0, ribs + 1).Select(Rib)], Surface.Paint, closed: false);
+        mesh.Loft([Rib(0), [.. Rib(0).Select(point => point with { X = 0 })]], Surface.Paint, closed: false);
+        mesh.Soften(start, 0.6f);
     }
 }
