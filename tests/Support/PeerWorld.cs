@@ -2,6 +2,7 @@ using System.Reflection;
 using System.Runtime.CompilerServices;
 using System.Runtime.Loader;
 using Kestrava.Engine;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Rooms;
 using Kestrava.Realtime;
 
@@ -24,15 +25,18 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
     public const double SeatStaysWarm = 15;
 
     readonly List<PeerWorld> worlds = [];
+    readonly List<string> folders = [];
     readonly List<(LocalConnection Connection, double Until)> warmSeats = [];
 
     /// <summary>The room; there is none before the first player.</summary>
     public LocalRoom Room { get; private set; } = null!;
 
-    /// <summary>Starts a game, prepares it, such as by adding templates, and lets it join.</summary>
+    /// <summary>Starts a game with a data folder of its own, prepares it, such as by adding templates, and lets it join.</summary>
     public PeerWorld Enter(string userId, Action? prepare = null)
     {
         var world = new PeerWorld();
+        folders.Add(Directory.CreateTempSubdirectory("kestrava-town").FullName);
+        world.Do(static folder => Storage.DataFolder = folder, folders[^1]);
         if (prepare is not null) world.Do(prepare);
         Room ??= new(world.Ask(static () => NetworkedKind.Vocabulary), quality);
         world.Connection = Room.Join(userId);
@@ -87,6 +91,7 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
     {
         foreach (var world in worlds) world.Dispose();
         worlds.Clear();
+        foreach (string folder in folders) Folders.Remove(folder);
     }
 }
 

@@ -18,9 +18,10 @@ public sealed partial class VehicleManager
 {
     const int LobbyTradeChunkChars = 256;
     const int MostChunks = 4096; // a megabyte of text; no car is that long
+    const float UsualTradePatience = 20; // seconds
 
     /// <summary>Seconds that the referee waits for a buyer, and then for the seller's word on it.</summary>
-    public static float TradePatience { get; set; } = 20;
+    public static float TradePatience { get; set; } = UsualTradePatience;
 
     // ---- the referee
 

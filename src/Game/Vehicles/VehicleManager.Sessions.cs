@@ -115,5 +115,6 @@ public sealed partial class VehicleManager
         UsedInstance = null;
         (OnVehicleRegistered, OnVehicleSeatMembershipChanged, OnVehicleDespawned) = (null, null, null);
         (OwnedVehicleDespawned, NonOwnedVehicleAuthorityReleased) = (null, null);
+        TradePatience = UsualTradePatience;
     }
 }

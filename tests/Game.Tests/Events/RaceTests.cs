@@ -78,7 +78,7 @@ public sealed class RaceTests : IDisposable
         {
             if (race.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var outcome)) place = outcome.Placement;
         };
-        CurrencyManager.Cash = Wallet;
+        (CurrencyManager.Cash, place) = (Wallet, 0);
     }
 
     static void AddCourse()

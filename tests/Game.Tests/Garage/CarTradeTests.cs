@@ -16,6 +16,7 @@ using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.OwnedCars;
 using Kestrava.Realtime;
 using Kestrava.Tests;
+using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Garage;
 
@@ -28,13 +29,8 @@ public sealed class CarTradeTests : IDisposable
     const int Price = 5000;
 
     readonly PeerTown town = new(RoadQuality.Everyday);
-    readonly List<string> folders = [];
 
-    public void Dispose()
-    {
-        town.Dispose();
-        foreach (string folder in folders) Folders.Remove(folder);
-    }
+    public void Dispose() => town.Dispose();
 
     static VehicleManager? AnnsCar => VehicleManager.All.Count > 0 ? VehicleManager.All[0] : null;
     static bool IsOffered() => AnnsCar != null && AnnsCar.IsForSale;
@@ -57,41 +53,16 @@ public sealed class CarTradeTests : IDisposable
         return answer;
     }
 
-    static void Open(string folder)
-    {
-        Storage.DataFolder = folder;
-        new SceneObject("Account").Add<APIManager>();
-        CarDeals.Notary = AskNotary;
-    }
-
     static void Prepare()
     {
-        Open(Directory.CreateTempSubdirectory("kestrava").FullName);
-        var content = new GameContent();
-        VehicleManager.TradePatience = 2;
-        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
-        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
-        CarTemplate.Register(content.Cars, areSeen: false);
-        CharacterTemplate.Register();
-        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
-        new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
+        Walkers.Prepare(areCarsSeen: false);
+        (CarDeals.Notary, VehicleManager.TradePatience, line) = (AskNotary, 2, "");
         new SceneObject("market").Add<MarketplaceUIController>();
     }
 
     public CarTradeTests() => AppContext.SetData(Book, new ConcurrentDictionary<string, bool>());
 
-    PeerWorld Enter(string name, float x)
-    {
-        var peer = town.Enter(name, Prepare);
-        folders.Add(peer.Ask(static () => Storage.DataFolder));
-        town.Run(0.3);
-        peer.Do(static (float x) =>
-        {
-            CharacterTemplate.Spawn(1).Transform.Position = new(x, 0, -4);
-            Me.SetCharacterVisibleState(true);
-        }, x);
-        return peer;
-    }
+    PeerWorld Enter(string name, float x) => town.EnterOnFoot(name, x, Prepare);
 
     /// <summary>Money, cars in the list, cars with a document.</summary>
     static string Purse() =>
@@ -238,8 +209,8 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(static () => Player.OpenDeals.Count == 1 && CurrencyManager.Cash == 35000)), bob.Ask(Purse));
         bob.Do(static () => UserDetailsJsonHandler.SaveUserDetailsSync(Player));
         town.Run(0.5);
-        if (fault.StartsWith("the buyer is killed")) bob = Restart(bob, folders[1]);
-        if (fault.StartsWith("the seller is killed")) ann = Restart(ann, folders[0]);
+        if (fault.StartsWith("the buyer is killed")) bob = Restart(bob);
+        if (fault.StartsWith("the seller is killed")) ann = Restart(ann);
         town.Run(2.5); // longer than the referee waits for an answer
         bob.Do(static () => line = "");
         Settle(ann, annsPurse);
@@ -260,11 +231,16 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal("35000 1 1/1", bob.Ask(Purse));
     }
 
-    PeerWorld Restart(PeerWorld killed, string folder)
+    PeerWorld Restart(PeerWorld killed)
     {
+        string folder = killed.Ask(static () => Storage.DataFolder);
         town.Vanish(killed);
         var again = new PeerWorld();
-        again.Do(Open, folder);
+        again.Do(static folder =>
+        {
+            (Storage.DataFolder, CarDeals.Notary, line) = (folder, AskNotary, "");
+            new SceneObject("Account").Add<APIManager>();
+        }, folder);
         again.Do(static () => _ = CarDeals.SettleAll()); // as every login does
         return again;
     }

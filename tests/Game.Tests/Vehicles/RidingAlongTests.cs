@@ -16,6 +16,7 @@ using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;
 using Kestrava.Realtime;
 using Kestrava.Tests;
+using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
@@ -23,7 +24,6 @@ namespace Kestrava.Game.Tests.Vehicles;
 public sealed class RidingAlongTests : IDisposable
 {
     readonly PeerTown town = new(RoadQuality.Everyday);
-    readonly List<string> folders = [];
     readonly PeerWorld[] all;
 
     PeerWorld Ann => all[0];
@@ -32,43 +32,18 @@ public sealed class RidingAlongTests : IDisposable
 
     public RidingAlongTests()
     {
-        all = [Enter("ann", 0), Enter("bob", 3), Enter("cid", 6)];
+        all = [town.EnterOnFoot("ann", 0, Prepare), town.EnterOnFoot("bob", 3, Prepare), town.EnterOnFoot("cid", 6, Prepare)];
         town.Run(0.5);
     }
 
-    public void Dispose()
-    {
-        town.Dispose();
-        foreach (string folder in folders) Folders.Remove(folder);
-    }
+    public void Dispose() => town.Dispose();
 
     static CharacterManager Me => CharacterManager.LocalInstance!;
     static VehicleManager? Car => VehicleManager.All.Count > 0 ? VehicleManager.All[^1] : null;
 
-    PeerWorld Enter(string name, float x)
-    {
-        var peer = town.Enter(name, Prepare);
-        folders.Add(peer.Ask(static () => Storage.DataFolder));
-        town.Run(0.3);
-        peer.Do(static (float x) =>
-        {
-            CharacterTemplate.Spawn(1).Transform.Position = new(x, 0, -4);
-            Me.SetCharacterVisibleState(true);
-        }, x);
-        return peer;
-    }
-
     static void Prepare()
     {
-        Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
-        new SceneObject("account").Add<APIManager>();
-        var content = new GameContent();
-        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
-        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
-        CarTemplate.Register(content.Cars);
-        CharacterTemplate.Register();
-        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
-        new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
+        Walkers.Prepare();
         RoomRunner.PlayerLeft += static player =>
         {
             VehicleManager.OnRemoteUserLeft(RoomRunner.UserIdOf(player));

@@ -1,0 +1,41 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Vehicles;
+
+namespace Kestrava.Tests.Driving;
+
+/// <summary>Players on foot on a wide plain, each with an account and with room for cars of his own.</summary>
+public static class Walkers
+{
+    /// <summary>In each game, before it joins.</summary>
+    public static void Prepare(bool areCarsSeen = true)
+    {
+        new SceneObject("account").Add<APIManager>();
+        var content = new GameContent();
+        new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        new SceneObject("catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
+        CarTemplate.Register(content.Cars, areCarsSeen);
+        CharacterTemplate.Register();
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
+        new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
+    }
+
+    /// <summary>He joins, and stands there.</summary>
+    public static PeerWorld EnterOnFoot(this PeerTown town, string name, float x, Action prepare)
+    {
+        var peer = town.Enter(name, prepare);
+        town.Run(0.3);
+        peer.Do(static x =>
+        {
+            CharacterTemplate.Spawn(1).Transform.Position = new Vector3(x, 0, -4);
+            CharacterManager.LocalInstance!.SetCharacterVisibleState(true);
+        }, x);
+        return peer;
+    }
+}
