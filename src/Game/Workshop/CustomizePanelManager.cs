@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Adverts;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
@@ -177,16 +178,16 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     // ---- the way back leads over the first tab
 
-    public bool HasInternalBack => _selectedCategoryIndex > 0;
+    public bool HasInternalBack => _selectedCategoryIndex > 0 && !isTabClosed;
     public string InternalBackLabel => "Customize";
     public string? QuestionBeforeBack => SelectedTab is { } tab && !isTabClosed && tab.panel.IsHalfDone ? "Leave without keeping the decal?" : null;
-    public string? PageTitle => isTabClosed ? null : SelectedTab?.categoryName;
+    public string? PageTitle => SelectedTab?.categoryName;
 
     /// <summary>From a tab that has hidden the bar it leads to the bar first, or keys and pad would never get to the tabs behind.</summary>
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
-        if (SelectedTab!.hideCategoryPanel && !isTabClosed) CloseTab();
+        if (SelectedTab!.hideCategoryPanel) CloseTab();
         else SelectCategory(0);
         return true;
     }
@@ -197,7 +198,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         isTabClosed = true;
         partsManager.ClearList();
         ApplyLayoutForCategory(hideCategories: false);
-        if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
+        if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomizationView(CustomizationViewType.Default);
     }
 
     // ---- and ends with the car as it is saved

@@ -9,7 +9,7 @@ public enum Weight { Regular, Medium, SemiBold, Bold }
 /// <param name="Track">Space between letters, in parts of the size.</param>
 public readonly record struct TextStyle(float Size, Weight Weight = Weight.Medium, float Wide = 1, float Lean = 0, float Track = 0)
 {
-    const int SentenceCapitals = 8;
+    const int SentenceSigns = 8, SentenceCapitals = 5; // "DRIVE 3 KM" is one, "RON 95" and a price are none
     const float SpacedAlready = 0.03f;
 
     public const float Capitals = 0.727f, LineHeight = 1.36f; // parts of the size
@@ -18,12 +18,13 @@ public readonly record struct TextStyle(float Size, Weight Weight = Weight.Mediu
     internal TextStyle Calmed(string text)
     {
         if (Track >= SpacedAlready) return this;
-        int capitals = 0;
+        int capitals = 0, digits = 0;
         foreach (char letter in text)
         {
             if (char.IsLower(letter)) return this;
             if (char.IsUpper(letter)) capitals++;
+            else if (char.IsDigit(letter)) digits++;
         }
-        return capitals < SentenceCapitals ? this : this with { Size = Size * 0.84f, Track = Track + 0.05f };
+        return capitals < SentenceCapitals || capitals + digits < SentenceSigns ? this : this with { Size = Size * 0.84f, Track = Track + 0.05f };
     }
 }

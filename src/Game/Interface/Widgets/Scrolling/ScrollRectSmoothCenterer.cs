@@ -6,7 +6,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Interface.Widgets.Scrolling;
 
-/// <summary>Glides a scroll view until a chosen element stands in the middle of it.</summary>
+/// <summary>Glides a scroll view until a chosen element stands in the middle of it. One that is wider than the view shows its beginning.</summary>
 public sealed class ScrollRectSmoothCenterer : Component
 {
     const float LeastRoom = 0.0001f; // units that must be hidden before scrolling makes sense
@@ -41,6 +41,7 @@ public sealed class ScrollRectSmoothCenterer : Component
         Area content = _scrollRect.Content, viewport = _scrollRect.Window;
         var hidden = content.Size - viewport.Size;
         var middle = content.FromScreen(target.ScreenPoint(At.Middle)) + content.Size * content.Pivot;
+        middle.X -= MathF.Max(0, target.Width - viewport.Width) / 2;
         var (now, wanted) = (_scrollRect.NormalizedPosition, (middle - viewport.Size / 2) / hidden);
 
         bool movesAcross = _scrollRect.ScrollsAcross && hidden.X > LeastRoom, movesDown = _scrollRect.ScrollsDown && hidden.Y > LeastRoom;
