@@ -10,7 +10,6 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
 
     static readonly SKPaint fill = new() { IsAntialias = true };
     static readonly SKPaint line = new() { IsAntialias = true, Style = SKPaintStyle.Stroke };
-    static readonly SKPaint photo = new(); // with smoothed edges, a large picture that is turned by a hundredth of a degree smears
     static readonly Dictionary<(uint, uint, SKPoint, SKPoint), SKShader> gradients = [];
     static readonly Dictionary<(uint, float, float), SKShader> spots = [];
     static readonly Dictionary<float, SKMaskFilter> blurs = [];
@@ -147,9 +146,10 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
 
     public void Picture(SKImage picture, SKRect source, SKRect target, SKColor tint)
     {
-        photo.Color = Faded(SKColors.White.WithAlpha(tint.Alpha));
-        photo.ColorFilter = tint.WithAlpha(255) == SKColors.White ? null : FilterOf(tint.WithAlpha(255));
-        canvas.DrawImage(picture, source, target, new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), photo);
+        fill.Color = Faded(SKColors.White.WithAlpha(tint.Alpha));
+        fill.ColorFilter = tint.WithAlpha(255) == SKColors.White ? null : FilterOf(tint.WithAlpha(255));
+        canvas.DrawImage(picture, source, target, new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), fill);
+        fill.ColorFilter = null;
     }
 
     static SKColorFilter FilterOf(SKColor tint)

@@ -108,12 +108,15 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
-    static void DrawLand(Pen pen, SKImage picture, SKColor tint)
+    /// <summary>Only what is seen of it: a picture far larger than the view goes to a wrong place when it is turned by a hundredth of a degree.</summary>
+    void DrawLand(Pen pen, SKImage picture, SKColor tint)
     {
         pen.Canvas.Save();
         pen.Canvas.Translate(IslandChart.West, IslandChart.South + Depth);
         pen.Canvas.Scale(1, -1);
-        pen.Picture(picture, SKRect.Create(picture.Width, picture.Height), SKRect.Create(Width, Depth), tint);
+        float x = Centre.X - IslandChart.West, y = IslandChart.South + Depth - Centre.Y, reach = Reach(pen), part = picture.Width / Width;
+        var seen = SKRect.Intersect(new(0, 0, Width, Depth), new(x - reach, y - reach, x + reach, y + reach));
+        pen.Picture(picture, new(seen.Left * part, seen.Top * part, seen.Right * part, seen.Bottom * part), seen, tint);
         var clear = sea.WithAlpha(0); // the picture ends in the open sea, where nobody may notice
         pen.Box(new(0, 0, Shore, Depth), sea, clear, new(0, 0), new(Shore, 0));
         pen.Box(new(Width - Shore, 0, Width, Depth), clear, sea, new(Width - Shore, 0), new(Width, 0));
@@ -122,10 +125,13 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
+    /// <summary>Metres from the middle to a corner.</summary>
+    float Reach(Pen pen) => MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
+
     /// <summary>Thousands of lines cost more than pictures of them, until one looks closely.</summary>
     void DrawRoads(Pen pen, IslandChart chart)
     {
-        float scale = Zoom * pen.Scale, reach = MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
+        float scale = Zoom * pen.Scale, reach = Reach(pen);
         if (scale < IslandChart.NearScale * Stretch && HasPictures(chart, reach))
         {
             foreach (var square in chart.Squares)
