@@ -10,8 +10,11 @@ static class SoundStep
 {
     static readonly (string Name, Func<Reel> Compose)[] pieces =
     [
-        ("menu", MenuTheme.Compose), ("coast", CoastTheme.Compose), ("cruise", CruiseTheme.Compose), ("race", RaceTheme.Compose),
+        ("menu", MenuTheme.Compose), ("coast", CoastTheme.Compose), ("harbour", HarbourTheme.Compose), ("cruise", CruiseTheme.Compose),
+        ("dusk", DuskTheme.Compose), ("race", RaceTheme.Compose), ("chase", ChaseTheme.Compose),
     ];
+
+    const int BitsOfHiss = 3; // what they hold lies 83 dB below the loudest note
 
     static readonly (string Name, Func<float[]> Make)[] clips =
     [
@@ -47,16 +50,16 @@ static class SoundStep
     public static void MakeMusic(BakeOutput output) => Parallel.ForEach(pieces, piece =>
     {
         var reel = piece.Compose();
-        Write(output, piece.Name, reel.Left, reel.Right);
+        Write(output, piece.Name, BitsOfHiss, reel.Left, reel.Right);
     });
 
-    public static void MakeClips(BakeOutput output) => Parallel.ForEach(clips, clip => Write(output, clip.Name, clip.Make()));
+    public static void MakeClips(BakeOutput output) => Parallel.ForEach(clips, clip => Write(output, clip.Name, 0, clip.Make()));
 
-    static void Write(BakeOutput output, string name, params float[][] channels)
+    static void Write(BakeOutput output, string name, int leftOut, params float[][] channels)
     {
         short[] samples = new short[channels[0].Length * channels.Length];
         for (int i = 0; i < samples.Length; i++)
             samples[i] = (short)MathF.Round(short.MaxValue * Math.Clamp(channels[i % channels.Length][i / channels.Length], -1, 1));
-        output.Write(name + ClipFile.Extension, file => file.Write(ClipFile.Pack(samples, channels.Length)));
+        output.Write(name + ClipFile.Extension, file => file.Write(ClipFile.Pack(samples, channels.Length, leftOut)));
     }
 }

@@ -4,25 +4,32 @@ using System.Numerics;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Sounds in about half the room and without loss. What is stored is by how much each sample differs from the way the last ones were going;
-/// small numbers take few bits, and how many "few" is follows the music.
+/// Sounds in about half the room. What is stored is by how much each sample differs from the way the last ones were going; small numbers
+/// take few bits, and how many "few" is follows the music.
 /// </summary>
 public static class ClipFile
 {
     public const string Extension = ".clip";
 
     const uint Mark = 0x5053_4B01; // and the version
-    const int HeaderBytes = 12; // mark, samples of one channel, channels, two free bytes
+    const int HeaderBytes = 12; // mark, samples of one channel, channels, bits left out, two free bytes
     const int LongestRun = 20; // ones before a number that is written out instead
 
-    public static byte[] Pack(ReadOnlySpan<short> samples, int channels)
+    /// <param name="samples">of all channels in turns</param>
+    /// <param name="channels">1 or 2</param>
+    /// <param name="leftOut">lowest bits of each sample that are rounded away: hiss that nobody hears is dear. With 0 nothing is lost</param>
+    public static byte[] Pack(ReadOnlySpan<short> samples, int channels, int leftOut = 0)
     {
+        int half = 1 << leftOut >> 1;
         var bits = new BitPacker(samples.Length * 2 + 64);
         Span<Trend> trends = stackalloc Trend[channels];
+        int left = 0;
         for (int i = 0; i < samples.Length; i++)
         {
+            int sample = Math.Min(samples[i] + half, short.MaxValue) >> leftOut;
             // the right side is told by its distance from the left
-            int sample = i % channels == 0 ? samples[i] : samples[i] - samples[i - 1];
+            if (i % channels == 0) left = sample;
+            else sample -= left;
             ref var trend = ref trends[i % channels];
             int surprise = sample - trend.Expected;
             uint code = (uint)(surprise << 1 ^ surprise >> 31); // 0, -1, 1, -2, 2 ...
@@ -43,7 +50,7 @@ public static class ClipFile
         byte[] packed = bits.Finish(HeaderBytes);
         BinaryPrimitives.WriteUInt32LittleEndian(packed, Mark);
         BinaryPrimitives.WriteInt32LittleEndian(packed.AsSpan(4), samples.Length / channels);
-        packed[8] = (byte)channels;
+        (packed[8], packed[9]) = ((byte)channels, (byte)leftOut);
         return packed;
     }
 
@@ -52,13 +59,14 @@ public static class ClipFile
     {
         if (packed.Length < HeaderBytes || BinaryPrimitives.ReadUInt32LittleEndian(packed) != Mark)
             throw new InvalidDataException("This is no sound of ours");
-        int length = BinaryPrimitives.ReadInt32LittleEndian(packed[4..]), channels = packed[8];
-        if (channels is not (1 or 2) || length < 0 || (long)length * channels > packed.Length * 8L) // a sample takes at least a bit
+        int length = BinaryPrimitives.ReadInt32LittleEndian(packed[4..]), channels = packed[8], leftOut = packed[9];
+        if (channels is not (1 or 2) || leftOut > 15 || length < 0 || (long)length * channels > packed.Length * 8L) // a sample takes at least a bit
             throw new InvalidDataException("Its head is damaged");
 
         short[] samples = new short[length * channels];
         var bits = new BitReader(packed[HeaderBytes..]);
         Span<Trend> trends = stackalloc Trend[channels];
+        int left = 0;
         for (int i = 0; i < samples.Length; i++)
         {
             ref var trend = ref trends[i % channels];
@@ -67,7 +75,9 @@ public static class ClipFile
             uint code = run < LongestRun ? (uint)run << few | bits.Read(few) : bits.Read(24);
             int sample = trend.Expected + ((int)(code >> 1) ^ -(int)(code & 1));
             trend.Learn(sample, code);
-            samples[i] = (short)(i % channels == 0 ? sample : sample + samples[i - 1]);
+            if (i % channels == 0) left = sample;
+            else sample += left;
+            samples[i] = (short)(sample << leftOut);
         }
         return (samples, channels);
     }

@@ -33,7 +33,7 @@ public static class CarSounds
 
         var echo = place.Add<TunnelEcho>();
         (echo.carManager, echo.contactDetector) = (hub, hub.carContactDetector);
-        (echo.outsideSnapshot, echo.tunnelSnapshot) = (mixer.Outside, mixer.Tunnel);
+        (echo.outsideSnapshot, echo.streetSnapshot, echo.tunnelSnapshot) = (mixer.Outside, mixer.Street, mixer.Tunnel);
 
         var horn = car.Add<VehicleSoundManager>();
         (horn.source, horn.hornClip) = (AddSource(place, 1), AudioClip.Baked("sounds/car/horn"));

@@ -2,7 +2,7 @@ using Kestrava.Engine.Sound;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>The groups through which the game's sounds go, and the two ways in which the surroundings answer.</summary>
+/// <summary>The groups through which the game's sounds go, and the ways in which the surroundings answer.</summary>
 public sealed class GameMixer
 {
     const float CarWall = 2500; // hertz that still pass well through doors and windows
@@ -11,7 +11,7 @@ public sealed class GameMixer
 
     public readonly Mixer Mixer = new("CarAudioMixer");
     public readonly MixerGroup EngineExterior, EngineInterior, EngineOpponent, SfxExterior, SfxInterior, Ui, Ambience, Music;
-    public readonly Snapshot Outside, Tunnel;
+    public readonly Snapshot Outside, Street, Tunnel;
 
     GameMixer()
     {
@@ -30,6 +30,7 @@ public sealed class GameMixer
 
         MixerGroup[] cars = [EngineExterior, EngineOpponent, EngineInterior, SfxExterior, SfxInterior];
         Outside = new("Outside", EchoSeconds: 0.8f, [.. cars.Select(group => new GroupLevel(group, 0, -25)), new(Ambience, 0, -20)]);
+        Street = new("Street", EchoSeconds: 0.9f, [.. cars.Select(group => new GroupLevel(group, 0, -15)), new(Ambience, 0, -18)]);
         Tunnel = new("Tunnel", EchoSeconds: 2.6f, [.. cars.Select(group => new GroupLevel(group, -1.5f, -7)), new(Ambience, -14, -30)]);
         Mixer.BlendTo(Outside, 0);
     }

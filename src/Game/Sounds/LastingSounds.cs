@@ -23,9 +23,9 @@ public static class LastingSounds
             (player.sourceA, player.sourceB) = (AddSource(sounds, GameMixer.Current.Music), AddSource(sounds, GameMixer.Current.Music));
             (player.baseVolume, player.gameplayCrossfadeSeconds, player.leadsToMenu) = (MusicBesideEngines, BothAtOnce, leadsToMenu);
             player.menuTracks = [AudioClip.Baked("music/menu")];
-            player.lowTracks = [AudioClip.Baked("music/coast")];
-            player.mediumTracks = [AudioClip.Baked("music/cruise")];
-            player.highTracks = [AudioClip.Baked("music/race")];
+            player.lowTracks = [AudioClip.Baked("music/coast"), AudioClip.Baked("music/harbour")];
+            player.mediumTracks = [AudioClip.Baked("music/cruise"), AudioClip.Baked("music/dusk")];
+            player.highTracks = [AudioClip.Baked("music/race"), AudioClip.Baked("music/chase")];
         });
         return sounds;
     }

@@ -303,17 +303,19 @@ public class SoundTests
     }
 
     [Theory]
-    [InlineData(1)]
-    [InlineData(2)]
-    public void Packing_loses_nothing_and_saves_room(int channels)
+    [InlineData(1, 0)]
+    [InlineData(2, 0)]
+    [InlineData(2, 3)]
+    public void Packing_saves_room_and_loses_only_what_it_is_told_to(int channels, int leftOut)
     {
         var noise = new Noise(5);
         short[] samples = new short[channels * 20_000];
         for (int i = 0; i < samples.Length; i++) samples[i] = (short)(9000 * MathF.Sin(i / channels * 0.02f) + 300 * noise.Next());
         samples.AsSpan(3000, 40).Fill(short.MinValue); // and leaps from one end to the other
         samples.AsSpan(3040, 40).Fill(short.MaxValue);
-        byte[] packed = ClipFile.Pack(samples, channels);
-        Assert.Equal(samples, ClipFile.Unpack(packed).Samples);
-        Assert.InRange(packed.Length, 0, 1.5f * samples.Length);
+        byte[] packed = ClipFile.Pack(samples, channels, leftOut);
+        short[] back = ClipFile.Unpack(packed).Samples;
+        Assert.InRange(samples.Zip(back, (was, now) => Math.Abs(was - now)).Max(), 0, (1 << leftOut) - 1);
+        Assert.InRange(packed.Length, 0, (1.5f - leftOut / 8f) * samples.Length);
     }
 }

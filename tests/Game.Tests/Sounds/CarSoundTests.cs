@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Sound.Signals;
@@ -103,6 +104,28 @@ public class CarSoundTests
                 source => Assert.Same(expected, source.Output));
             Assert.Same(isInside ? mixer.EngineInterior : mixer.EngineExterior, engine.Source.Output);
         }
+    }
+
+    [Fact]
+    public void HousesOnBothSidesAnswerLouder()
+    {
+        var drive = new TestDrive("dot");
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        short[] clap = new short[2400];
+        clap.AsSpan(0, 600).Fill(16_000);
+        float Answer()
+        {
+            drive.Run(3);
+            var tape = Audio.Recording = new();
+            Sounds(drive).PlayOneShot(new("clap", clap), AudioVolumeCategory.Engine);
+            drive.Run(0.6f);
+            return Level(tape.Left.AsSpan(12_000));
+        }
+        float inTheOpen = Answer();
+        var houses = new SceneObject("houses");
+        foreach (int side in (int[])[-1, 1])
+            houses.Add<BoxCollider>(wall => (wall.Centre, wall.Size) = (drive.Car.Transform.Position + new Vector3(9 * side, 5, 0), new(2, 12, 60)));
+        Assert.InRange(Answer() / inTheOpen, 2, 8);
     }
 
     [Fact]

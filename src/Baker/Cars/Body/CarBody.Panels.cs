@@ -148,16 +148,16 @@ sealed partial class CarBody
         var bed = Part(PartName.Body);
         var hole = OnBothSides(0.05f, new(wide, front), new(wide, back));
         var deck = skin.Cut((p, n) => n.Y < 0.4f || p.Z > design.BackBase + 0.05f ? 0.05f : hole.Distance(p.X, p.Z), 0.03f);
-        var down = new Vector3(0, -0.46f, 0);
-        deck.Walls(_ => down).To(bed, Surface.Plastic);
-        for (int i = 0; i < deck.Points.Count; i++) deck.Points[i] += down;
+        Vector3 Down(int i) => new(-0.09f * deck.Points[i].X, -0.46f, 0); // the flanks are hollow below the belt
+        deck.Walls(Down).To(bed, Surface.Plastic);
+        for (int i = 0; i < deck.Points.Count; i++) deck.Points[i] += Down(i);
         deck.To(bed, Surface.Plastic);
         if (Level > 0) return;
 
         float floor = deck.Points.Average(p => p.Y);
         // over the wheel
         bed.RoundBox(new(wide - 0.09f, floor + 0.10f, design.RearAxle), new(0.10f, 0.12f, 0.40f), 0.05f, Surface.Plastic, steps: 1);
-        for (float x = 0.06f; x < wide - 0.05f; x += 0.12f)
+        for (float x = 0.06f; x < wide - 0.12f; x += 0.12f)
             bed.Box(new(x, floor - 0.02f, back + 0.02f), new(x + 0.05f, floor + 0.014f, front - 0.02f), Surface.Plastic);
         // a hoop behind the cab, to tie things to
         Vector3 foot = new(wide + 0.02f, design.DeckHeight - 0.01f, front - 0.05f),

@@ -53,7 +53,7 @@ static class Details
         {
             float along = i / (float)ribs, tall = height * MathF.Pow(1 - along, 1.6f), wide = halfWidth * MathF.Sqrt(1 - along * along);
             return [.. Enumerable.Range(0, sides + 1).Select(side => MathF.SinCos(MathF.PI * side / sides)).Select(turn =>
-                foot + new Vector3(-wide * turn.Cos * (1 - 0.7f * turn.Sin), tall * turn.Sin, length * along - tall * turn.Sin * 0.35f))];
+                foot + new Vector3(wide * turn.Cos * (1 - 0.7f * turn.Sin), tall * turn.Sin, length * along - tall * turn.Sin * 0.35f))];
         }
         int start = mesh.Vertices.Count;
         mesh.Loft([.. Enumerable.Range(0, ribs + 1).Select(Rib)], Surface.Paint, closed: false);

@@ -21,6 +21,7 @@ public sealed record EngineCharacter(string Name, EngineLayout Layout, ExhaustPl
     public Charger Charger { get; init; }
     public float Pops { get; init; } = 0.2f; // how gladly unburnt fuel burns in the pipes
     public float CabinSize { get; init; } = 1; // 1 is a saloon's
+    public float Wool { get; init; } = 0.5f; // in the cabin's walls: 0 bare sheet, 1 a parlour; it comes with the price, and weight
     public float CabinLiftDb { get; init; } // sports cars leave the wool out of their walls
     public float TrimDb { get; init; } // measured, so that all engines are equally loud at full throttle ...
     public float IdleLiftDb { get; init; } = 7; // ... and at idle; a game cannot use the 35 dB that lie between the two

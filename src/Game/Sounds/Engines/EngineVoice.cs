@@ -59,7 +59,7 @@ public sealed class EngineVoice : Voice
     {
         this.character = character;
         LimitRpm = character.LimitRpm;
-        cabin = new(character.CabinSize);
+        cabin = new(character.CabinSize, character.Wool);
         trim = Decibels.ToGain(character.TrimDb);
         idleLift = Decibels.ToGain(character.IdleLiftDb) - 1;
         cabinLift = Decibels.ToGain(character.CabinLiftDb);
