@@ -13,6 +13,7 @@ struct OpenWay
 {
     const int MostTrunks = 4;           // that stand in a row
     const float Trunk = 0.6f;           // metres through one
+    const float Soft = 0.4f;            // share of the room in which it may come gently; further on it would see the wall from inside
 
     public float Room;                  // metres kept from walls
     public float Closest;               // metres from the subject
@@ -33,6 +34,7 @@ struct OpenWay
         float open = MathF.Max(Measure(subject, way, length, layers), Closest);
         if (free == 0) free = open;
         free = free < open ? MathF.Min(open, free + Returns * deltaTime) : Maths.Lerp(free, open, Comes * deltaTime);
+        free = MathF.Min(free, open + Room * Soft);
         return subject + way * free;
     }
 

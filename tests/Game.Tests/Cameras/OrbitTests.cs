@@ -76,7 +76,7 @@ public class OrbitTests
     public void A_focus_shows_the_point_and_gives_the_old_framing_back_without_a_jump()
     {
         var point = new Vector3(-0.9f, 0.7f, 0.4f);
-        var before = orbit.targetOffset;
+        var (before, far) = (orbit.targetOffset, orbit.distance);
         orbit.FocusOnPointWithDirection(point, -Vector3.UnitX, 2);
         Run(1.4f);
         Assert.Equal(2, Vector3.Distance(Eye.Position, point), 0.15f);
@@ -92,7 +92,7 @@ public class OrbitTests
             GameLoop.Step(Frame);
             Assert.InRange(Vector3.Distance(last, Eye.Position), 0, 0.25f);
         }
-        Assert.Equal(before, orbit.targetOffset);
+        Assert.Equal((before, far), (orbit.targetOffset, orbit.distance));
     }
 
     [Fact]

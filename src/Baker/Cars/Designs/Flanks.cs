@@ -59,7 +59,7 @@ static class Flanks
         new Fold(Sheet.Flank, "-270,104 235,100", 0.018f, 0.12f, 0.04f, 0.2f),
         new Fold(Sheet.Flank, "-120,62 120,60", 0.022f, 0.05f, 0.16f),
         new Fold(Sheet.Top, "52,100 52,235", 0.024f, 0.03f, 0.6f, 0.15f),
-        new Strip(Sheet.Flank, "-57,46 -57,113", Surface.Gap, 0.005f, 0.0006f) { Part = PartName.Body },
+        new Patch(Sheet.Flank, "-57.8,40 -56.2,40 -56.2,116 -57.8,116", Surface.Paint, 0.3f) { Round = 0, Lift = -0.012f },
     ];
 
     public static readonly Drawn[] Electric =

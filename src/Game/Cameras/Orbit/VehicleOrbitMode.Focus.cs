@@ -14,6 +14,7 @@ public sealed partial class VehicleOrbitMode
 
     bool isFocused;
     Vector3 preFocusTargetOffset, preFocusLookAtOffset;
+    float preFocusDistance;
     bool preFocusUseCustomTargetView;
     Transform? preFocusCustomTargetTransform;
 
@@ -44,7 +45,7 @@ public sealed partial class VehicleOrbitMode
     public void FocusOnPointWithNormal(Vector3 worldPoint, Vector3 worldNormal, float forcedDistance) =>
         FocusOnPointWithDirection(worldPoint, worldNormal, forcedDistance);
 
-    /// <summary>Back to the framing from before, beginning where the camera is now.</summary>
+    /// <summary>Back to the framing from before, on the side where the camera is now, and no closer than it was.</summary>
     public void ClearFocus()
     {
         ClearDistanceLimitsOverride();
@@ -54,14 +55,14 @@ public sealed partial class VehicleOrbitMode
         if (target is not { IsThere: true }) return;
         var offset = FromPoint(PivotOf(preFocusTargetOffset));
         var (yaw, pitch) = CalculateLookRotation(offset);
-        ApplyView(preFocusTargetOffset, preFocusLookAtOffset, yaw, pitch, offset.Length());
+        ApplyView(preFocusTargetOffset, preFocusLookAtOffset, yaw, pitch, MathF.Max(offset.Length(), preFocusDistance));
     }
 
     void PrepareFocusState()
     {
         if (!isFocused)
         {
-            (preFocusTargetOffset, preFocusLookAtOffset) = (targetOffset, lookAtOffset);
+            (preFocusTargetOffset, preFocusLookAtOffset, preFocusDistance) = (targetOffset, lookAtOffset, distance);
             (preFocusUseCustomTargetView, preFocusCustomTargetTransform) = (useCustomTargetView, customTargetTransform);
             isFocused = true;
         }
