@@ -147,7 +147,9 @@ sealed unsafe class Painter
         PaintClouds();
         shadows.Draw(view, Light.Direction, this, ref frame);
         BindShared(null);
-        if (!Shader.IsGlobalKeywordEnabled("_SHADER_QUALITY_LOW")) surroundings.Draw(view, this, ref frame); // else nothing mirrors them
+        bool isMirrored = !Shader.IsGlobalKeywordEnabled("_SHADER_QUALITY_LOW");
+        if (isMirrored) surroundings.Draw(view, this, ref frame);
+        surroundings.DrawBehind(isMirrored ? camera.Mirrors : null, view, this, ref frame);
         var origin = PhysicsWorld.Offset;
         frame.OldViewProjection = window.HasOldPicture ? Matrix4x4.CreateTranslation(origin - oldOrigin) * oldViewProjection : nothingSeen;
         Draw(window, camera, 0, width, height);

@@ -173,6 +173,7 @@ public sealed class CameraManager : Component
     void ShowVehicle(bool isInterior)
     {
         if (_currentVehicleManager != null) _currentVehicleManager.vehicleVisualChanger.ChangeVisual(isInterior);
+        if (unifiedCameraSystem.cam != null) unifiedCameraSystem.cam.Mirrors = isInterior && _currentVehicleManager != null ? _currentVehicleManager.Transform : null;
     }
 
     void Show(ICameraMode mode, bool instant) => unifiedCameraSystem.SetMode(mode, instant ? InstantTransitionTime : SmoothTransitionTime);

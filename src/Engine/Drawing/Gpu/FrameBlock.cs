@@ -25,4 +25,5 @@ struct FrameBlock
     public FourMatrices Cascades;
     public Vector4 CascadeEnds, CascadeTexels, Tiling, Origin, Picture;
     public Cars CarAt, CarSize;
+    public Vector4 BehindRight, BehindUp, BehindForward;
 }

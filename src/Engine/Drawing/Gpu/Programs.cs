@@ -90,7 +90,7 @@ sealed class Programs(GL gl)
 static class Units
 {
     public const int Numbers = 0, Tiles = 1, Detail = 2, Shadows = 3, Around = 4, Clouds = 5, OldClouds = 6, OldPicture = 7, OldDepth = 8,
-        ShadowDepth = 9, FirstOfMaterial = 10;
+        ShadowDepth = 9, FirstOfMaterial = 10, Behind = 15;
 
     public static void Connect(GpuProgram program)
     {
@@ -100,6 +100,7 @@ static class Units
         program.Set("shadowMap", Shadows);
         program.Set("shadowDepth", ShadowDepth);
         program.Set("around", Around);
+        program.Set("behind", Behind);
         program.Set("clouds", Clouds);
         program.Set("oldClouds", OldClouds);
         program.Set("oldPicture", OldPicture);

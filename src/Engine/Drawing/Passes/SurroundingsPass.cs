@@ -1,17 +1,25 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>What paint and chrome mirror: the world around the car on the six sides of a cube, one side a frame.</summary>
+/// <summary>
+/// What paint and chrome mirror: the world around the car on the six sides of a cube, one side a frame. Whoever sits in a car looks into its
+/// mirrors, and gets a finer picture of what lies behind.
+/// </summary>
 sealed unsafe class SurroundingsPass
 {
     const float EyeHeight = 1;    // metres above the road
     const float ClearRadius = 3.5f; // metres: what stands here is the car that mirrors
     const float Jump = 25;        // metres in one frame: another place
     const float Reach = 0.5f;     // share of the usual distances, for details that nobody sees in a door
+
+    const int BehindEvery = 3;    // frames
+    const float BehindAcross = 0.58f, BehindUp = 0.20f; // tangents of half the angles that the three mirrors show together
+    const int BehindSize = 1024;  // pixels across
 
     const int FullLevels = 9;     // of 512 pixels, for which the shaders' blur was chosen
 
@@ -29,9 +37,11 @@ sealed unsafe class SurroundingsPass
     readonly GL gl;
     readonly ScenePass scene;
     readonly uint cube, depth, drawing, reading;
+    readonly int behindWide, behindHigh;
+    uint behind, behindDepth; // made when somebody first sits in a car
     readonly View view = new() { Kind = ViewKind.Reflection, ClearRadius = ClearRadius };
     readonly int size, levels;
-    int side;
+    int side, untilBehind;
     bool isOld = true;
     Vector3 lastPlace;
     float lastBrightness;
@@ -41,6 +51,7 @@ sealed unsafe class SurroundingsPass
         (this.gl, this.scene) = (gl, scene);
         levels = FullLevels - MissingLevels;
         size = 1 << levels;
+        (behindWide, behindHigh) = (BehindSize >> MissingLevels, (int)(BehindSize * BehindUp / BehindAcross) >> MissingLevels);
         cube = gl.GenTexture();
         gl.BindTexture(TextureTarget.TextureCubeMap, cube);
         for (int level = 0; level <= levels; level++)
@@ -49,11 +60,17 @@ sealed unsafe class SurroundingsPass
                     (uint)(size >> level), 0,
                     PixelFormat.Rgba, PixelType.Float, null);
         GpuTexture.Filter(gl, TextureTarget.TextureCubeMap, hasSmallerCopies: true, repeats: false);
-        depth = gl.GenRenderbuffer();
-        gl.BindRenderbuffer(RenderbufferTarget.Renderbuffer, depth);
-        gl.RenderbufferStorage(RenderbufferTarget.Renderbuffer, InternalFormat.DepthComponent32f, (uint)size, (uint)size);
+        depth = NewDepth(size, size);
         drawing = gl.GenFramebuffer();
         reading = gl.GenFramebuffer();
+    }
+
+    uint NewDepth(int width, int height)
+    {
+        uint buffer = gl.GenRenderbuffer();
+        gl.BindRenderbuffer(RenderbufferTarget.Renderbuffer, buffer);
+        gl.RenderbufferStorage(RenderbufferTarget.Renderbuffer, InternalFormat.DepthComponent32f, (uint)width, (uint)height);
+        return buffer;
     }
 
     /// <summary>Height of the road where the surroundings were taken.</summary>
@@ -86,18 +103,49 @@ sealed unsafe class SurroundingsPass
         var (right, up, forward) = sides[number];
         view.Place(eye, right, up, forward);
         view.Open(1, 1, 0.3f, 3000, size);
+        Draw(camera, painter, ref frame, size, size, TextureTarget.TextureCubeMapPositiveX + number, cube, depth);
+    }
+
+    /// <summary>What the mirrors of this car show. The rest of the frame's pictures look it up by direction, so it may be a little old.</summary>
+    public void DrawBehind(Transform? car, View camera, Painter painter, ref FrameBlock frame)
+    {
+        if (car is null || car.Object == null)
+        {
+            (frame.BehindForward.W, untilBehind) = (0, 0);
+            return;
+        }
+        if (untilBehind-- > 0) return;
+        untilBehind = BehindEvery - 1;
+        if (behind == 0)
+        {
+            behind = gl.GenTexture();
+            gl.BindTexture(TextureTarget.Texture2D, behind);
+            gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.Rgba16f, (uint)behindWide, (uint)behindHigh, 0, PixelFormat.Rgba, PixelType.Float, null);
+            GpuTexture.Filter(gl, TextureTarget.Texture2D, hasSmallerCopies: false, repeats: false);
+            behindDepth = NewDepth(behindWide, behindHigh);
+        }
+        frame.BehindForward.W = 0; // a mirror in the mirror shows the sky
+        view.Place(camera.Eye, -car.Right, -car.Up, -car.Forward);
+        view.Open(BehindAcross, BehindUp, 0.3f, 3000, behindHigh);
+        Draw(camera, painter, ref frame, behindWide, behindHigh, TextureTarget.Texture2D, behind, behindDepth);
+        (frame.BehindRight, frame.BehindUp) = (new(view.Right / BehindAcross, 0), new(view.Up / BehindUp, 0));
+        frame.BehindForward = new(view.Forward, 1);
+    }
+
+    void Draw(View camera, Painter painter, ref FrameBlock frame, int width, int height, TextureTarget target, uint texture, uint depthBuffer)
+    {
         view.ReachFactor = camera.ReachFactor * Reach;
         painter.Collect(view);
         scene.Prepare(view);
-        var needs = painter.Sort(view, size, size, ref frame) | Needs.Probe;
+        var needs = painter.Sort(view, width, height, ref frame) | Needs.Probe;
         painter.Send(view, ref frame);
 
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, drawing);
         gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0,
-            TextureTarget.TextureCubeMapPositiveX + number, cube, 0);
+            target, texture, 0);
         gl.FramebufferRenderbuffer(FramebufferTarget.Framebuffer, FramebufferAttachment.DepthAttachment, RenderbufferTarget.Renderbuffer,
-            depth);
-        gl.Viewport(0, 0, (uint)size, (uint)size);
+            depthBuffer);
+        gl.Viewport(0, 0, (uint)width, (uint)height);
         gl.Clear(ClearBufferMask.DepthBufferBit);
         scene.DrawSolid(view, needs);
         painter.DrawSky(view, disc: false);
@@ -127,5 +175,7 @@ sealed unsafe class SurroundingsPass
     {
         gl.ActiveTexture(TextureUnit.Texture0 + Units.Around);
         gl.BindTexture(TextureTarget.TextureCubeMap, cube);
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.Behind);
+        gl.BindTexture(TextureTarget.Texture2D, behind);
     }
 }

@@ -18,6 +18,7 @@ layout(std140) uniform Frame {
     vec4 origin;                // where the scene's zero lies on the ground, in metres within a square of 2048 (x, z); 1 under the open sky, 0 in a studio; share of the lamps that are on
     vec4 picture;               // width and height in pixels; first lamp among the numbers; strength of reflections
     vec4 carAt[32], carSize[32];// place and heading; half width, half length
+    vec4 behindRight, behindUp, behindForward; // where the finer picture for a car's mirrors looks; 1 while there is one
 };
 
 #define eye eyeAndTime.xyz
@@ -44,6 +45,7 @@ uniform sampler2DArray detail;          // grain of all surfaces
 uniform sampler2DArrayShadow shadowMap;
 uniform sampler2DArray shadowDepth;     // the same maps: how near to the sun the first thing is
 uniform samplerCube around;             // the surroundings, for paint and chrome
+uniform sampler2D behind;               // what a driver's mirrors show
 uniform sampler2D clouds, oldClouds;
 uniform sampler2D oldPicture, oldDepth;
 

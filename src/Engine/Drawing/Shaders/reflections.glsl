@@ -10,6 +10,14 @@ vec3 surroundings(vec3 at, vec3 r, float blur) {
 #endif
 }
 
+// The mirrors of the car in which one sits have a picture of their own.
+vec3 inMirror(vec3 r, vec3 blurred) {
+    float ahead = dot(r, behindForward.xyz) * behindForward.w;
+    if (ahead <= 0.) return blurred;
+    vec2 at = vec2(dot(r, behindRight.xyz), dot(r, behindUp.xyz)) / ahead, rim = abs(at);
+    return mix(blurred, texture(behind, at * .5 + .5).rgb, smoothstep(1., .94, max(rim.x, rim.y)));
+}
+
 #if defined(SCREEN_REFLECTIONS) && (defined(WET) || defined(WATER))
 float distanceBefore(vec2 at) { return texelFetch(oldDepth, ivec2(clamp(at, 0., .999) * vec2(textureSize(oldDepth, 0))), 0).g; }
 

@@ -86,6 +86,9 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     c += sun * highlight(m.normal, v, sunDirection, m.rough) * f0 + sky * mirrored(f0, m.rough, nv);
 #else
     vec3 r = reflect(-v, m.normal), mirror = surroundings(world, r, m.coat > 0. ? .5 + 6.9 * m.coatRough : .8 + 6.7 * m.rough) * mix(.3, 1., shade) * m.open;
+#if defined(THINGS) && !defined(PROBE)
+    if (is(SurfaceMirror)) mirror = inMirror(r, mirror);
+#endif
 #if defined(WET) && defined(SCREEN_REFLECTIONS)
     if (m.coat > 0. && rain > 0.) {
         vec4 seen = seenBefore(world, r, m.coatRough * 5.);
