@@ -23,6 +23,7 @@ var all = new Dictionary<string, Action>
     ["shift"] = ShiftBenchmark.Run,
     ["flight"] = FlightBenchmark.Run,
     ["evening"] = EveningBenchmark.Run,
+    ["rounds"] = RoundsBenchmark.Run,
     ["rooms"] = RoomBenchmark.Run,
     ["host"] = HostBenchmark.Run,
     ["remote"] = RemoteCarBenchmark.Run,

@@ -65,6 +65,15 @@ public sealed class Texture : EngineObject
         Touch();
     }
 
+    /// <summary>Shows these pixels from now on, and gives the old ones back.</summary>
+    public byte[] Take(int width, int height, byte[] pixels)
+    {
+        byte[] old = Pixels;
+        (Width, Height, Pixels) = (width, height, pixels);
+        Touch();
+        return old;
+    }
+
     public override void Destroy()
     {
         if (IsGone) return;

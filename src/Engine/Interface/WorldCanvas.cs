@@ -20,7 +20,8 @@ public sealed class WorldCanvas : Component
     readonly Material material = new(Shader.Unlit, "World canvas");
     SceneObject? panel;
     Texture? texture;
-    SKBitmap? picture;
+    byte[]? spare; // the pixels of the picture before
+    bool isPainting;
     double paintedAt = double.MinValue;
     bool isInReach; // of pointers
 
@@ -71,8 +72,8 @@ public sealed class WorldCanvas : Component
 
     protected internal override void Destroyed()
     {
-        picture?.Dispose();
         material.Destroy();
+        if (texture != null) texture.Destroy();
     }
 
     /// <summary>Paints one of them at most, the one that has waited longest: several signs that come near together would be felt.</summary>
@@ -84,7 +85,7 @@ public sealed class WorldCanvas : Component
         foreach (var canvas in All) canvas.Layout(paints: canvas == next);
     }
 
-    bool IsDue => panel != null && Clock.UnscaledTime - paintedAt >= PaintsEvery && Away(Camera.Main) < PaintedWithin;
+    bool IsDue => panel != null && !isPainting && Clock.UnscaledTime - paintedAt >= PaintsEvery && Away(Camera.Main) < PaintedWithin;
 
     float Away(Camera? camera) => camera != null ? Vector3.Distance(camera.Transform.Position, Transform.Position) : 0;
 
@@ -114,27 +115,39 @@ public sealed class WorldCanvas : Component
         area.Arrange();
     }
 
-    void Paint()
+    /// <summary>Only notes down what to paint: a large sign with soft shadows takes longer than a frame, so another thread paints it.</summary>
+    async void Paint()
     {
-        paintedAt = Clock.UnscaledTime;
+        (paintedAt, isPainting) = (Clock.UnscaledTime, true);
         int width = Math.Clamp(Maths.RoundToInt(Size.X * PixelsPerUnit), 1, 2048), height = Math.Clamp(Maths.RoundToInt(Size.Y * PixelsPerUnit), 1, 2048);
-        if (picture is null || picture.Width != width || picture.Height != height)
-        {
-            picture?.Dispose();
-            picture = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
-        }
         var pivot = Area.Pivot;
         Arrange(new(PixelsPerUnit, 0, 0, -PixelsPerUnit, width * pivot.X, height * (1 - pivot.Y)));
-        using var canvas = new SKCanvas(picture);
-        canvas.Clear();
-        Canvases.Draw(Area, canvas, PixelsPerUnit, new(width, height));
+        using var recorder = new SKPictureRecorder();
+        Canvases.Draw(Area, recorder.BeginRecording(SKRect.Create(width, height)), PixelsPerUnit, new(width, height));
+        var strokes = recorder.EndRecording();
+        byte[] room = spare?.Length == width * height * 4 ? spare : new byte[width * height * 4];
+        await Worker.Run(() => Paint(strokes, room, width, height));
+        if (IsGone) return;
         if (texture == null)
         {
-            texture = Texture.FromBitmap(picture, Object.Name);
-            texture.Repeats = false;
-            material.SetTexture("_BaseMap", texture);
+            var first = new Texture(width, height, room, Object.Name) { Repeats = false };
+            await Renderer.Send(first);
+            material.SetTexture("_BaseMap", texture = first);
         }
-        else texture.Take(picture);
+        else spare = texture.Take(width, height, room);
+        isPainting = false;
+    }
+
+    static unsafe void Paint(SKPicture strokes, byte[] pixels, int width, int height)
+    {
+        using (strokes)
+            fixed (byte* first = pixels)
+            {
+                using var surface = SKSurface.Create(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul), (nint)first);
+                surface.Canvas.Clear();
+                surface.Canvas.Scale(1, -1, 0, height / 2f); // a texture begins with its lowest row
+                surface.Canvas.DrawPicture(strokes);
+            }
     }
 
     /// <summary>Where the canvas appears, for pointers: exact in three corners. Nothing when it turns its back or lies behind the camera.</summary>

@@ -25,6 +25,15 @@ public static class Audio
     /// <summary>While time stands still the world holds its tones instead of its breath: for whoever sets how loud it is.</summary>
     public static bool HoldsTones { get; set; }
 
+    /// <summary>
+    /// Behind a loading screen nobody waits for the sound of what he does, and the machine has other work for longer than usual: most of a second is then
+    /// in store, so that the music goes on.
+    /// </summary>
+    public static bool MixesFarAhead { get; set; }
+
+    /// <summary>In which the speakers had nothing to play, since the game began.</summary>
+    public static double SecondsMissed { get; internal set; }
+
     /// <summary>Hears all that is mixed from now on.</summary>
     public static Recording? Recording { get; set; }
 
@@ -130,7 +139,7 @@ public static class Audio
         desk = new();
         samplesDue = 0;
         Mixer = new("Plain");
-        (Recording, HoldsTones) = (null, false);
+        (Recording, HoldsTones, MixesFarAhead, SecondsMissed) = (null, false, false, 0);
         AudioListener.Reset();
         AudioClip.Reset();
     }

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Sound.Signals;
+using Kestrava.Engine.Time;
 using SDL;
 using static SDL.SDL3;
 
@@ -11,6 +12,7 @@ sealed unsafe class Speaker : IDisposable
 {
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
     const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; a shorter wait for the garbage collector or other programs goes unnoticed
+    const int FarAhead = 80; // blocks
 
     readonly Action<float[]> mix;
     readonly float[] block = new float[2 * Mixer.Block];
@@ -27,7 +29,7 @@ sealed unsafe class Speaker : IDisposable
             stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
         if (stream == null) Log.Warn($"No sound device was found, the game stays silent: {SDL_GetError()}");
         else SDL_ResumeAudioStreamDevice(stream);
-        thread = new(Feed) { Name = "Sound", IsBackground = true, Priority = ThreadPriority.AboveNormal };
+        thread = new(Feed) { Name = "Sound", IsBackground = true, Priority = ThreadPriority.Highest };
         thread.Start();
     }
 
@@ -35,6 +37,7 @@ sealed unsafe class Speaker : IDisposable
     void Feed()
     {
         int ahead = FewestAhead - 1; // nothing is in store before the first block either
+        double lasts = double.MaxValue; // until then the store has something to play
         while (!isClosing)
         {
             if (stream == null)
@@ -44,14 +47,19 @@ sealed unsafe class Speaker : IDisposable
                 continue;
             }
             int inStore = SDL_GetAudioStreamQueued(stream);
-            if (inStore >= ahead * BlockBytes)
+            if (inStore >= (Audio.MixesFarAhead ? FarAhead : ahead) * BlockBytes)
             {
                 Thread.Sleep(3);
                 continue;
             }
-            if (inStore == 0 && ahead < MostAhead) ahead++;
+            if (inStore == 0)
+            {
+                if (ahead < MostAhead) ahead++;
+                Audio.SecondsMissed += Math.Max(0, Clock.SinceStart - lasts);
+            }
             mix(block);
             fixed (float* samples = block) SDL_PutAudioStreamData(stream, (nint)samples, BlockBytes);
+            lasts = Clock.SinceStart + (inStore / BlockBytes + 1) * Mixer.Block * (double)Rate.Seconds;
         }
     }
 

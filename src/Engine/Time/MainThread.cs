@@ -23,6 +23,7 @@ public sealed class MainThread : SynchronizationContext
         if (Current != this) SetSynchronizationContext(this);
         for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out var next); left--)
         {
+            double since = FrameWatch.IsOn ? FrameWatch.Worked() : 0;
             try
             {
                 next.Work(next.State);
@@ -31,6 +32,7 @@ public sealed class MainThread : SynchronizationContext
             {
                 Log.Fault(null, fault);
             }
+            if (FrameWatch.IsOn && next.State is Delegate { Target: { } waiter }) FrameWatch.Add(waiter.GetType().GenericTypeArguments.LastOrDefault(waiter.GetType()), since);
         }
     }
 

@@ -78,6 +78,7 @@ public sealed class Routine
     void Advance()
     {
         bool goesOn = false;
+        double since = FrameWatch.IsOn ? FrameWatch.Worked() : 0;
         isMoving = true;
         try
         {
@@ -88,6 +89,7 @@ public sealed class Routine
             Log.Fault(owner, fault);
         }
         isMoving = false;
+        if (FrameWatch.IsOn) FrameWatch.Add(steps.GetType(), since);
         if (!goesOn || IsDone)
         {
             IsDone = true;

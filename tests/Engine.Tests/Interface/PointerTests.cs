@@ -165,7 +165,11 @@ public class PointerTests
         int clicks = 0;
         var button = Box(canvas.Area, "button", 0, 0, 100, 100).Object.Add<Button>();
         button.Clicked += () => clicks++;
-        GameLoop.Step(0.01f);
+        Assert.True(SpinWait.SpinUntil(() =>
+        {
+            GameLoop.Step(0.01f);
+            return canvas.Picture != null;
+        }, TimeSpan.FromSeconds(20)), "nobody painted it");
         Assert.Equal((400, 200, 255, 0), (canvas.Picture!.Width, canvas.Picture.Height, canvas.Picture.Pixels[4 * 100], canvas.Picture.Pixels[4 * 300]));
 
         // one metre to the right at five metres, with half a height of tan 30° × 5

@@ -105,7 +105,7 @@ public static class ItemPhoto
 
         public static Photographer? Instance => Only<Photographer>.Living;
 
-            protected override void Started() => StartRoutine(Work());
+        protected override void Started() => StartRoutine(Work());
 
         /// <summary>The scene ended too soon: whoever asks next has the rest taken again.</summary>
         protected override void Destroyed()
@@ -119,16 +119,17 @@ public static class ItemPhoto
         readonly List<Shot> shots = [];
         readonly List<SceneObject> things = [];
 
-        /// <summary>One thing is put up in each frame, for some have many parts; the picture itself is quick.</summary>
+        /// <summary>Some things have so many parts that another thread joins them. One is put up in each frame; the picture itself is quick.</summary>
         IEnumerator<Wait> Work()
         {
             while (waiting.Count > 0)
             {
                 while (shots.Count < Columns * Rows && waiting.TryDequeue(out var shot))
                 {
-                    yield return Wait.NextFrame;
-                    things.Add(PutUp(shot, CellPlace(shots.Count % Columns, shots.Count / Columns)));
                     shots.Add(shot);
+                    var joining = Worker.Run(() => MeshJoin.Join(shot.Film.Name, shot.Pieces()));
+                    do yield return Wait.NextFrame; while (!joining.IsCompleted);
+                    things.Add(PutUp(shot, joining.Result, CellPlace(things.Count % Columns, things.Count / Columns)));
                 }
                 yield return Wait.EndOfFrame;
                 TakeAll();
@@ -170,11 +171,10 @@ public static class ItemPhoto
         static Vector3 CellPlace(int column, int row) =>
             studio + new Vector3((Columns / 2f - column - 0.5f) * CellWidth, (Rows / 2f - row - 0.5f) * CellHeight, 0);
 
-        static SceneObject PutUp(Shot shot, Vector3 place)
+        static SceneObject PutUp(Shot shot, Mesh mesh, Vector3 place)
         {
             var materials = ShowCar.Materials(CarContent.Car("coupe"));
             shot.Paint?.Invoke(materials);
-            var mesh = MeshJoin.Join(shot.Film.Name, shot.Pieces());
             var turn = view * Quaternion.Conjugate(Maths.Euler(shot.Pitch, 180 - shot.Turn, 0));
             float size = CellHeight / 2 / (HalfHeight(mesh, turn) * Room);
             var thing = new SceneObject(shot.Film.Name) { Layer = OwnLayer };

@@ -2,6 +2,7 @@ using System.Runtime;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 
@@ -91,7 +92,7 @@ public sealed class LoadingScreenSingleton : Component
     void SetVisible(bool visible)
     {
         if (isVisible && !visible) GameLog.Info(GameState.IsInMenu ? "[Screen] Menu" : "[Screen] Road");
-        isVisible = visible;
+        isVisible = Audio.MixesFarAhead = visible;
         canvas.SetActive(visible);
     }
 }
