@@ -9,7 +9,7 @@ namespace Kestrava.Engine.Objects;
 sealed class PoseBlend
 {
     static readonly List<PoseBlend> moving = [];
-    static readonly Stack<PoseBlend> spare = [];
+    static readonly Stack<PoseBlend> spare = new(256); // a street full of cars comes to rest at once
     static long step;
     static Vector3 shift;
 

@@ -127,9 +127,9 @@ public static class ItemPhoto
                 while (shots.Count < Columns * Rows && waiting.TryDequeue(out var shot))
                 {
                     shots.Add(shot);
-                    var joining = Worker.Run(() => MeshJoin.Join(shot.Film.Name, shot.Pieces()));
-                    do yield return Wait.NextFrame; while (!joining.IsCompleted);
-                    things.Add(PutUp(shot, joining.Result, CellPlace(things.Count % Columns, things.Count / Columns)));
+                    var making = Worker.Run(() => Prepare(shot));
+                    do yield return Wait.NextFrame; while (!making.IsCompleted);
+                    things.Add(PutUp(shot, making.Result, CellPlace(things.Count % Columns, things.Count / Columns)));
                 }
                 yield return Wait.EndOfFrame;
                 TakeAll();
@@ -171,12 +171,21 @@ public static class ItemPhoto
         static Vector3 CellPlace(int column, int row) =>
             studio + new Vector3((Columns / 2f - column - 0.5f) * CellWidth, (Rows / 2f - row - 0.5f) * CellHeight, 0);
 
-        static SceneObject PutUp(Shot shot, Mesh mesh, Vector3 place)
+        /// <summary>What is photographed, the car whose colours it has, how it is turned, and how large it is then.</summary>
+        readonly record struct Model(Mesh Mesh, CarModel Car, Quaternion Turn, float Size);
+
+        static Model Prepare(Shot shot)
         {
-            var materials = ShowCar.Materials(CarContent.Car("coupe"));
-            shot.Paint?.Invoke(materials);
+            var mesh = MeshJoin.Join(shot.Film.Name, shot.Pieces());
             var turn = view * Quaternion.Conjugate(Maths.Euler(shot.Pitch, 180 - shot.Turn, 0));
-            float size = CellHeight / 2 / (HalfHeight(mesh, turn) * Room);
+            return new(mesh, CarContent.Car("coupe"), turn, CellHeight / 2 / (HalfHeight(mesh, turn) * Room));
+        }
+
+        static SceneObject PutUp(Shot shot, Model model, Vector3 place)
+        {
+            var (mesh, car, turn, size) = model;
+            var materials = ShowCar.Materials(car);
+            shot.Paint?.Invoke(materials);
             var thing = new SceneObject(shot.Film.Name) { Layer = OwnLayer };
             thing.SetActive(false);
             thing.Transform.SetPose(place - Vector3.Transform(mesh.Bounds.Center * size, turn), turn);
