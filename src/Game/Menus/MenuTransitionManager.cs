@@ -52,7 +52,7 @@ public sealed partial class MenuTransitionManager : Component
         (upgradePanel, customizePanel, suspensionPanel) = (holder.upgradePanel, holder.customizePanel, holder.suspensionPanel);
         (maintenancePanel, settingPanel, storePanel) = (holder.maintenancePanel, holder.settingsPanel, holder.storePanel);
         (progressPanel, inventoryPanel, friendPanel) = (holder.progressPanel, holder.inventoryPanel, holder.friendPanel);
-        for (var state = MenuState.Main; state <= MenuState.Friends; state++)
+        foreach (var state in Enum.GetValues<MenuState>())
             if (PanelOf(state) is SceneObject panel && panel != null) panel.SetActive(false);
     }
 
