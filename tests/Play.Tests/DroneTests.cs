@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Input;
-using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;

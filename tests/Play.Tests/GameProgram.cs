@@ -1,5 +1,5 @@
-using Kestrava.Tests;
 using System.Diagnostics;
+using Kestrava.Tests;
 
 namespace Kestrava.Play.Tests;
 

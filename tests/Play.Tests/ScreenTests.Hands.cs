@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;

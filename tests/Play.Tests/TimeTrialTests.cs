@@ -10,7 +10,6 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
-using Kestrava.Game.World;
 
 namespace Kestrava.Play.Tests;
 

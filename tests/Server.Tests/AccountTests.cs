@@ -1,8 +1,8 @@
 using System.Net.Security;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
-using Kestrava.Game.Backend;
 using System.Text;
+using Kestrava.Game.Backend;
 using Kestrava.Server.Data;
 using Kestrava.Server.Rooms;
 

@@ -5,7 +5,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social;
 using Kestrava.Tests;

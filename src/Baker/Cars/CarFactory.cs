@@ -4,7 +4,6 @@ using Kestrava.Baker.Cars.Cabin;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarValues;
 
 namespace Kestrava.Baker.Cars;

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Game.Events.Courses;

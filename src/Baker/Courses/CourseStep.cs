@@ -1,6 +1,4 @@
 using System.Numerics;
-using Kestrava.Baker.World;
-using Kestrava.Baker.World.Planning;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Navigation;

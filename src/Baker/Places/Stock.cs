@@ -1,8 +1,6 @@
 using System.Numerics;
 using Kestrava.Baker.Places.Landmarks;
 using Kestrava.Baker.Roadside;
-using Kestrava.Baker.Shapes;
-using Kestrava.Baker.World;
 using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Game.Roadside;

@@ -1,5 +1,4 @@
 using Kestrava.Baker.Places;
-using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.Roadside.Props;

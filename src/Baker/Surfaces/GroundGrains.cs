@@ -1,4 +1,3 @@
-using System.Numerics;
 using static Kestrava.Baker.Surfaces.RepeatingNoise;
 
 namespace Kestrava.Baker.Surfaces;

@@ -7,7 +7,6 @@ using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
-using Kestrava.Game.CarLooks;
 using Kestrava.Game.Settings.Quality;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Scenery;

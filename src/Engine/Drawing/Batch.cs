@@ -1,5 +1,3 @@
-using System.Numerics;
-
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>All copies of a part of a mesh that show the same material in the present view: one draw call.</summary>

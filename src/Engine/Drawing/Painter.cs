@@ -1,6 +1,4 @@
 using System.Numerics;
-using System.Runtime.InteropServices;
-using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing.Gpu;
 using Kestrava.Engine.Drawing.Passes;
 using Kestrava.Engine.Interface;

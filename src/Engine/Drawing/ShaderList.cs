@@ -1,5 +1,3 @@
-using System.Numerics;
-
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>The game's shaders.</summary>

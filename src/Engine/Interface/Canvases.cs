@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Engine.Objects;
 using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;

@@ -1,5 +1,3 @@
-using Kestrava.Engine.Time;
-
 namespace Kestrava.Engine.Objects;
 
 /// <summary>Runs the hooks of whole subtrees: first every Created, then every Enabled, each in execution order, then hierarchy order.</summary>

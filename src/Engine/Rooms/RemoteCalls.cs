@@ -1,4 +1,3 @@
-using Kestrava.Engine.Objects;
 using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Rooms;

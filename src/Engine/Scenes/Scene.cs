@@ -1,5 +1,4 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Scenes;
 

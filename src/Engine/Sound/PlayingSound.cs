@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 

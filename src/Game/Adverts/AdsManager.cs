@@ -2,7 +2,6 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 
 namespace Kestrava.Game.Adverts;

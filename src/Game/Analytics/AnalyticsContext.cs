@@ -1,6 +1,5 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Analytics;
 

@@ -1,5 +1,3 @@
-using Kestrava.Engine;
-
 namespace Kestrava.Game.Analytics;
 
 /// <summary>One value of an event.</summary>

@@ -1,5 +1,3 @@
-using Kestrava.Engine;
-
 namespace Kestrava.Game.Analytics;
 
 /// <summary>Where reports about crashes go, with the circumstances that explain them.</summary>

@@ -1,6 +1,5 @@
 using Kestrava.Engine;
 using Kestrava.Game.Backend;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 
 namespace Kestrava.Game.Analytics;

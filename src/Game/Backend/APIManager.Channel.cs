@@ -1,5 +1,4 @@
 using System.Text.Json;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Backend;
 

@@ -1,9 +1,6 @@
 using System.Buffers.Binary;
 using System.Globalization;
-using System.Net;
-using System.Net.Http;
 using System.Net.Sockets;
-using System.Text;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;

@@ -1,4 +1,3 @@
-using System.Net.Http;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;

@@ -1,5 +1,4 @@
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Backend;
 

@@ -1,7 +1,6 @@
 using System.Net;
 using System.Net.Http.Headers;
 using System.Security.Cryptography;
-using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Backend;
 

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Net.NetworkInformation;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;

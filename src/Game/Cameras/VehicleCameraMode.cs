@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.World;

@@ -1,5 +1,4 @@
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Parts;
 

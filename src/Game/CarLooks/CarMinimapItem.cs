@@ -1,7 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 

@@ -8,9 +8,9 @@ using Kestrava.Game.CarLooks.Dashboard;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 

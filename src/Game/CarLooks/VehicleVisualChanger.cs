@@ -1,6 +1,5 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 

@@ -1,4 +1,3 @@
-using Kestrava.Engine.Numbers;
 using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.CarValues;

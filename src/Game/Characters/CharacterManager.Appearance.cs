@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;

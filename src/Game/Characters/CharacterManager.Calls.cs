@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Realtime;
 

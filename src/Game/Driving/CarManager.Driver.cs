@@ -1,6 +1,3 @@
-using System.Numerics;
-using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;

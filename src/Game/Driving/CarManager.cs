@@ -12,7 +12,6 @@ using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Recovery;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Suspension;
-using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Navigation.Guidance;

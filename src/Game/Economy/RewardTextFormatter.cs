@@ -1,6 +1,4 @@
 using System.Globalization;
-using Kestrava.Game.Catalogues;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Economy;
 

@@ -1,4 +1,3 @@
-using System.Globalization;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Interface.Widgets.Signs;
 using Most = Kestrava.Game.Garage.CarWidgets.CarStatMaxValues;
 
 namespace Kestrava.Game.Garage;

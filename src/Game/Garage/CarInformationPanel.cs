@@ -1,5 +1,4 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;

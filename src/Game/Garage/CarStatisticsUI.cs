@@ -1,5 +1,4 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;

@@ -6,7 +6,6 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;

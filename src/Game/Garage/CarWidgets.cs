@@ -7,7 +7,6 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Menus.Progress;
 using SkiaSharp;
 
 namespace Kestrava.Game.Garage;

@@ -8,7 +8,6 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Garage;
 

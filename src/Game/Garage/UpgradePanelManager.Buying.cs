@@ -2,10 +2,8 @@ using Kestrava.Engine;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Garage;
 

@@ -1,4 +1,3 @@
-using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Analytics;

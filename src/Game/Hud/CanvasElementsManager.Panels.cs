@@ -3,7 +3,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Garage.Store;

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
-using Kestrava.Game.Driving;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Roadside;

@@ -10,7 +10,6 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Progression;
 using SkiaSharp;

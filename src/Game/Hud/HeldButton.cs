@@ -1,11 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Characters;
-using Kestrava.Game.Driving.Input;
-using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Progression;
-using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Hud;
 

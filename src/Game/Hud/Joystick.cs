@@ -1,10 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Interface.Widgets.Looks;
-using Kestrava.Game.Interface.Widgets.Signs;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;

@@ -2,7 +2,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 

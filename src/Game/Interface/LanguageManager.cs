@@ -3,7 +3,6 @@ using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Saves;
 

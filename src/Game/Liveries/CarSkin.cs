@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;

@@ -1,6 +1,6 @@
-using Kestrava.Engine.Time;
 using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Saves;

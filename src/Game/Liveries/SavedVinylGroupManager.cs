@@ -6,7 +6,6 @@ using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;

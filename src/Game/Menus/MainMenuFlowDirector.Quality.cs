@@ -1,6 +1,5 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;

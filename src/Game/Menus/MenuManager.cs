@@ -1,7 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Menus.Stage;
 
 namespace Kestrava.Game.Menus;
 

@@ -1,5 +1,5 @@
-using Kestrava.Game.Analytics;
 using Kestrava.Game.Adverts;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Screens;

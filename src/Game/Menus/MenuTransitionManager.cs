@@ -1,8 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Analytics;
-using Kestrava.Game.Adverts;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;

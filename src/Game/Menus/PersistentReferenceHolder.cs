@@ -1,6 +1,4 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Cameras;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Workshop;

@@ -1,7 +1,6 @@
 using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadFollowing;
-using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation;
 

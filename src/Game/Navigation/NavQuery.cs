@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation;

@@ -1,4 +1,3 @@
-using Kestrava.Engine.Numbers;
 using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Progression;

@@ -1,5 +1,4 @@
 using Kestrava.Engine;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Progression;
 

@@ -1,4 +1,3 @@
-using Kestrava.Game.Saves;
 using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Progression;

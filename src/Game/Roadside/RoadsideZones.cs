@@ -1,6 +1,5 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.World;

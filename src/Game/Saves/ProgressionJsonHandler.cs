@@ -1,6 +1,5 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Saves;

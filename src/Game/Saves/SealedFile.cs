@@ -1,4 +1,3 @@
-using Kestrava.Engine.Content;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;

@@ -12,15 +12,14 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Room;
-using Kestrava.Game.Menus;
-using Kestrava.Game.Menus.Phone;
-using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
 
 namespace Kestrava.Game.Scenes;

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Foundation.DeveloperTools;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Store;
@@ -9,7 +10,6 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
-using Kestrava.Game.Adverts;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;

@@ -2,7 +2,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Sessions;

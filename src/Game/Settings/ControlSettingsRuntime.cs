@@ -1,6 +1,5 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;

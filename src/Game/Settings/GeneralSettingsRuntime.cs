@@ -1,5 +1,4 @@
 using Kestrava.Engine;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;

@@ -1,4 +1,3 @@
-using Kestrava.Engine.Numbers;
 using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.Settings;

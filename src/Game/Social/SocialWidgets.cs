@@ -3,8 +3,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
-using Kestrava.Game.Interface.Widgets.Signs;
-using SkiaSharp;
 
 namespace Kestrava.Game.Social;
 

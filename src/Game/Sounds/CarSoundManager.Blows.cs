@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
-using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Wheels;

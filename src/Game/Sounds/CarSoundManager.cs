@@ -1,13 +1,9 @@
-using System.Numerics;
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
-using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds.Road;

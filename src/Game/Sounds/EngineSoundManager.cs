@@ -1,6 +1,5 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Sound;

@@ -2,8 +2,8 @@ using System.Text;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Saves;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Spare;
 

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;

@@ -17,9 +17,9 @@ using Kestrava.Game.Driving.Steering;
 using Kestrava.Game.Driving.Suspension;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Liveries;
-using Kestrava.Game.Sounds;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Sounds;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World.Spawning;
 

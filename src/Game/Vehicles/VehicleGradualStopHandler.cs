@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;

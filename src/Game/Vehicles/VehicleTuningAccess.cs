@@ -1,7 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
-using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
 

@@ -4,7 +4,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using SkiaSharp;
 

@@ -1,13 +1,12 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Analytics;
 using Kestrava.Game.Adverts;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;

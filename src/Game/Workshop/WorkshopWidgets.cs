@@ -1,10 +1,7 @@
 using System.Globalization;
-using System.Numerics;
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Workshop.Panels;

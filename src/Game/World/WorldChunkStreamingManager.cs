@@ -3,7 +3,6 @@ using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings.Quality;

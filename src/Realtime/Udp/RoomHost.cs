@@ -3,7 +3,6 @@ using System.Diagnostics;
 using System.Security.Cryptography;
 using System.Text;
 using LiteNetLib;
-using LiteNetLib.Utils;
 
 namespace Kestrava.Realtime.Udp;
 

@@ -1,9 +1,9 @@
 using System.Collections.Concurrent;
 using System.Text.Json;
-using Npgsql;
 using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
 using Kestrava.Server.Social;
+using Npgsql;
 
 namespace Kestrava.Server.Notifications;
 

@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using Kestrava.Benchmarks;
 
 namespace Kestrava.Benchmarks.Market;
 

@@ -2,7 +2,6 @@ using System.Diagnostics;
 using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
 using Kestrava.Tests.Driving;

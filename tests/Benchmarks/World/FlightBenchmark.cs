@@ -1,7 +1,6 @@
 using System.Diagnostics;
 using System.Numerics;
 using Kestrava.Engine;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Scenes.Workbench;
 using Kestrava.Game.World;

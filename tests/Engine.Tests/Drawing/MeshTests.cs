@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Engine.Tests.Drawing;

@@ -1,7 +1,5 @@
-using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Tests.Drawing;
 

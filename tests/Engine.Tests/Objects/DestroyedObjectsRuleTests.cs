@@ -1,4 +1,3 @@
-using Kestrava.Engine.Objects;
 using Kestrava.Generators;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.CSharp;

@@ -2,7 +2,6 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Cameras;

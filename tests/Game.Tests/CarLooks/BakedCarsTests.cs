@@ -1,5 +1,4 @@
 using System.Collections.Concurrent;
-using System.Numerics;
 using Kestrava.Baker.Cars;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Engine.Drawing;

@@ -1,4 +1,3 @@
-using Kestrava.Engine;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Saves;

@@ -1,8 +1,6 @@
-using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.CarValues;
 

@@ -3,7 +3,6 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Characters;

@@ -1,10 +1,8 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Physics;
-using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 

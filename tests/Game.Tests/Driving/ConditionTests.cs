@@ -1,10 +1,7 @@
-using Kestrava.Engine;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Input;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 using Kestrava.Tests.Driving;

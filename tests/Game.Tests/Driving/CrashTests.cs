@@ -1,5 +1,4 @@
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Driving.Detectors;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;

@@ -1,10 +1,6 @@
-using System.Numerics;
-using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.CarLooks.Parts;
-using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;

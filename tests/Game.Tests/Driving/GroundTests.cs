@@ -1,9 +1,5 @@
-using System.Numerics;
-using Kestrava.Engine;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Surfaces;
-using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;

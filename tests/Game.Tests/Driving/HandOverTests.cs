@@ -1,10 +1,8 @@
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 using Kestrava.Tests;

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Progression;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Progression;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;

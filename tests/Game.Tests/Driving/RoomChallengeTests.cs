@@ -1,8 +1,4 @@
-using System.Numerics;
-using Kestrava.Engine;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
 using Kestrava.Tests.Driving;

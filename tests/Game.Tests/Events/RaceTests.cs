@@ -1,6 +1,4 @@
-using System.Numerics;
 using Kestrava.Engine.Input;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
@@ -11,7 +9,6 @@ using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;

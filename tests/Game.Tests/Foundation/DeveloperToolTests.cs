@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;

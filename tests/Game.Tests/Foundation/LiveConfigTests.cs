@@ -1,4 +1,3 @@
-using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation.LiveConfig;

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
@@ -9,8 +8,8 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Vehicles;
 using Kestrava.Game.Tests.Saves;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Foundation;
 

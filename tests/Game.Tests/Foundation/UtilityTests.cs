@@ -3,8 +3,8 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Foundation.Utilities;
-using Kestrava.Game.Vehicles;
 using Kestrava.Game.Tests.Saves;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Foundation;
 

@@ -1,14 +1,11 @@
 using System.Collections.Concurrent;
-using Kestrava.Engine;
 using Kestrava.Engine.Content;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Saves;

@@ -1,9 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
-using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Tests.Interface;

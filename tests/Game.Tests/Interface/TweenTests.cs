@@ -1,5 +1,4 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Tweens;
 using Kestrava.Game.Spare;
 

@@ -1,7 +1,6 @@
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Analytics;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Menus;

@@ -1,5 +1,4 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Spare;
 

@@ -1,11 +1,9 @@
 using System.Text.RegularExpressions;
-using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Navigation.RoadFollowing;
-using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Tests.Navigation;
 using Xunit.Abstractions;
 

@@ -1,6 +1,5 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.Driving;
-using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
 using Kestrava.Tests.Driving;

@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Tests.Saves;
 

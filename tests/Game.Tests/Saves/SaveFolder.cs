@@ -1,7 +1,6 @@
 using Kestrava.Engine.Content;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Tests;
 

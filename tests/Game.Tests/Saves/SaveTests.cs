@@ -1,5 +1,4 @@
 using Kestrava.Engine.Content;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Sound;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
-using Kestrava.Game.Sounds;
 using Kestrava.Game.Spare;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;

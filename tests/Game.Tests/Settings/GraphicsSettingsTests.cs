@@ -1,8 +1,6 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Settings;
 using Kestrava.Tests;
 using Graphics = Kestrava.Game.Settings.GraphicsSettingsRuntime;
 

@@ -1,4 +1,3 @@
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Friends;

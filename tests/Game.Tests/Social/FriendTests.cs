@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Friends;

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
-using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;

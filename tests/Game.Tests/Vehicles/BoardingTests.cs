@@ -6,7 +6,6 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Realtime;
 using Kestrava.Tests.Driving;

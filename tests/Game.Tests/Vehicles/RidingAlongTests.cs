@@ -1,16 +1,10 @@
-using System.Numerics;
-using Kestrava.Engine;
-using Kestrava.Engine.Content;
 using Kestrava.Engine.Input;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
-using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;

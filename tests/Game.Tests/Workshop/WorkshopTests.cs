@@ -1,9 +1,7 @@
-using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.CarLooks;
-using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;

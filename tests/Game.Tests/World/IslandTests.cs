@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using System.Numerics;
 using Kestrava.Baker.Places;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;

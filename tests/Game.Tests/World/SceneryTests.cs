@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Game.Tests.World;

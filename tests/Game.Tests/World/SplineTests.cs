@@ -1,4 +1,3 @@
-using Kestrava.Game.World.Splines;
 using Kestrava.Game.Spare;
 
 namespace Kestrava.Game.Tests.World;

@@ -1,6 +1,4 @@
 using System.Diagnostics;
-using Kestrava.Engine;
-using Kestrava.Engine.Content;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;

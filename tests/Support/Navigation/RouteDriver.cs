@@ -5,7 +5,6 @@ using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadFollowing;
 using Kestrava.Game.Navigation.RoadLines;
-using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Tests.Navigation;
 

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 

@@ -1,6 +1,6 @@
 using System.Numerics;
-using Kestrava.Baker.Shapes;
 using Kestrava.Baker.Cars.Designs;
+using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Body;

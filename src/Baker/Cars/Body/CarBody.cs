@@ -1,7 +1,5 @@
-using System.Numerics;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
-using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Body;
 

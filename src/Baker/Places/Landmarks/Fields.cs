@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
-using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Landmarks;
 

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 using static Kestrava.Baker.Places.MeshExtensions;

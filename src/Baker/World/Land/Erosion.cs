@@ -1,5 +1,4 @@
 using Kestrava.Baker.World.Planning;
-using Kestrava.Baker.World.Roads;
 
 namespace Kestrava.Baker.World.Land;
 

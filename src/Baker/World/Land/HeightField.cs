@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Baker.World.Planning;
-using Kestrava.Baker.World.Roads;
 
 namespace Kestrava.Baker.World.Land;
 

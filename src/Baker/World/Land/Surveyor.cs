@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Baker.World.Placing;
 using Kestrava.Baker.World.Planning;
 using static Kestrava.Baker.World.Geometry;
 

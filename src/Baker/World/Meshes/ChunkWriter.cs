@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
-using Kestrava.Baker.World.Planning;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 

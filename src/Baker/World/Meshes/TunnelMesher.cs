@@ -2,10 +2,8 @@ using System.Numerics;
 using Kestrava.Baker.Places;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World.Land;
-using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
-using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Meshes;
 

@@ -1,6 +1,4 @@
 using System.Numerics;
-using Kestrava.Baker.World.Land;
-using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Game.Navigation;
 using static Kestrava.Baker.World.Geometry;

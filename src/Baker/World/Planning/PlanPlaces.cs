@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Baker.World.Roads;
 using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Planning;

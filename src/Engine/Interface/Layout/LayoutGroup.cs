@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Interface;

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarValues;

@@ -1,4 +1,3 @@
-using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Flags;
 using Kestrava.Game.CarLooks.Paint;

@@ -5,7 +5,6 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Menus.Progress;
 using SkiaSharp;
 
 namespace Kestrava.Game.CarLooks.Pictures;

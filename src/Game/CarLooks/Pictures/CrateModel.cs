@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
 namespace Kestrava.Game.CarLooks.Pictures;

@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Social;
 
 namespace Kestrava.Game.CarLooks.Pictures;
 

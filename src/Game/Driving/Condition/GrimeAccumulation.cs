@@ -1,9 +1,6 @@
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
-using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Surfaces;

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation.Utilities;

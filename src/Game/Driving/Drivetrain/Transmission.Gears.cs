@@ -1,5 +1,4 @@
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 

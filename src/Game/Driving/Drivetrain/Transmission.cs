@@ -1,5 +1,3 @@
-using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 

@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Recovery;

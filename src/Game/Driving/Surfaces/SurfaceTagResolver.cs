@@ -1,7 +1,6 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;

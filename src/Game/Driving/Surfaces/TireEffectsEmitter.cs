@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.World;

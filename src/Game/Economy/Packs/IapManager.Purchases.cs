@@ -1,6 +1,5 @@
 using Kestrava.Engine;
 using Kestrava.Game.Analytics;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy.Packs;

@@ -1,5 +1,4 @@
 using Kestrava.Game.Characters;
-using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Courses;

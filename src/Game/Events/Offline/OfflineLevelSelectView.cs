@@ -4,7 +4,6 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Screens;
-using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Events.Offline;

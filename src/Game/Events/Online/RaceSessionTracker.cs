@@ -1,7 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Events.Frame;
-using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Events.Online;

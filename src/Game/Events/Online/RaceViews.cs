@@ -1,7 +1,5 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
-using SkiaSharp;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;

@@ -4,7 +4,6 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;

@@ -1,10 +1,9 @@
 using Kestrava.Engine;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;

@@ -1,9 +1,6 @@
 using Kestrava.Engine;
-using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Rooms;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks.Pictures;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;

@@ -1,10 +1,8 @@
 using System.Numerics;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
-using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;

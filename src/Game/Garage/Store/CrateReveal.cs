@@ -1,4 +1,3 @@
-using Kestrava.Engine.Interface;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;

@@ -3,7 +3,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;

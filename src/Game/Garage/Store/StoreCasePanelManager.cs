@@ -3,7 +3,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;

@@ -5,7 +5,6 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Packs;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;

@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Navigation;
 using SkiaSharp;
 

@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Menus.Progress;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud.Map;

@@ -2,7 +2,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus;
 

@@ -2,7 +2,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 

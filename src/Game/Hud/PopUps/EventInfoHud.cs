@@ -5,7 +5,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud.PopUps;

@@ -4,7 +4,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud.PopUps;

@@ -5,13 +5,11 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Roadside;
 using Kestrava.Game.Sessions;
 using static Kestrava.Game.Roadside.RoomFlash;
 

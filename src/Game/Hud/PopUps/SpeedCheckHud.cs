@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;

@@ -1,6 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
-using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 

@@ -1,10 +1,7 @@
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
-using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Friends;
 

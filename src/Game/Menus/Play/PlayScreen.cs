@@ -1,5 +1,4 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;

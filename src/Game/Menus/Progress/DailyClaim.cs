@@ -9,7 +9,6 @@ using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;

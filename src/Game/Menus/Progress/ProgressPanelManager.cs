@@ -1,13 +1,11 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Adverts;
-using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
-using Kestrava.Game.Menus.Main;
 using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;

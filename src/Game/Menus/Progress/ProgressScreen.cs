@@ -1,10 +1,7 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
-using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;

@@ -1,7 +1,5 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Adverts;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;

@@ -5,8 +5,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -14,8 +14,8 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Settings;
-using Kestrava.Game.World.Teleports;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Menus.Settings;
 

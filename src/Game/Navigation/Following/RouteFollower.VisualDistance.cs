@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
-using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.RoadFollowing;
 

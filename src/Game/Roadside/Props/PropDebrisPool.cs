@@ -3,7 +3,6 @@ using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Sound;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Roadside.Props;

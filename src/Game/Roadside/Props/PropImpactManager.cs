@@ -10,7 +10,6 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Progression;
-using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside.Props;

@@ -1,4 +1,3 @@
-using Kestrava.Game.Backend;
 using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Sessions;

@@ -2,7 +2,6 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
-using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Sessions;
 

@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using Kestrava.Engine.Rooms;
 
 namespace Kestrava.Game.Sessions;
 

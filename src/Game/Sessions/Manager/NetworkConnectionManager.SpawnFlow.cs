@@ -1,6 +1,5 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Menus.Loading;
-using Kestrava.Game.Social.Chat;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
 

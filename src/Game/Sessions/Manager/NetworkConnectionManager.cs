@@ -3,7 +3,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;

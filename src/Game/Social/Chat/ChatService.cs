@@ -1,7 +1,5 @@
-using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
-using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;

@@ -1,7 +1,5 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
 using SkiaSharp;
 
 namespace Kestrava.Game.Social.Emoji;

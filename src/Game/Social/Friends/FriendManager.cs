@@ -1,14 +1,8 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
-using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud;
-using Kestrava.Game.Interface;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.World.Teleports;
 using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Friends;

@@ -4,7 +4,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Vehicles.Sync;

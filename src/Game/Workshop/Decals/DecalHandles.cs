@@ -3,7 +3,6 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets;
 using SkiaSharp;
 
 namespace Kestrava.Game.Workshop.Decals;

@@ -2,7 +2,6 @@ using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Catalogues;
-using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Workshop.Panels;
 

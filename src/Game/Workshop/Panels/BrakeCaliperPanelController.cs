@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Cameras.Orbit;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Widgets;
 

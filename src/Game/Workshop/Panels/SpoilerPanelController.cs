@@ -1,6 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Cameras.Orbit;
-using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Workshop.Panels;

@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;

@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.World.Daytime;
 

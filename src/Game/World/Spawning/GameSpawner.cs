@@ -4,7 +4,6 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;

@@ -2,7 +2,6 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
-using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Interface.Widgets.Signs;
 using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;

@@ -1,7 +1,5 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
-using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
