@@ -37,8 +37,9 @@ public static partial class PhysicsWorld
     }
 
     static bool IsWanted(IDynamicTreeProxy proxy) =>
-        ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && (wantsTriggers || !collider.IsTrigger)
-        && (leftOut is null || !ReferenceEquals(collider.Body, leftOut)) && !found.Contains(collider);
+        (leftOut is null || proxy is not RigidBodyShape shape || !ReferenceEquals(shape.RigidBody?.Tag, leftOut))
+        && ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && (wantsTriggers || !collider.IsTrigger)
+        && !found.Contains(collider);
 
     /// <summary>The first thing along a ray. A shape round its beginning is not met.</summary>
     public static bool Raycast(

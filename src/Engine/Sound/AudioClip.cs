@@ -1,3 +1,4 @@
+using System.IO.MemoryMappedFiles;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Sound.Signals;
 using Kestrava.Engine.Time;
@@ -59,13 +60,32 @@ public sealed class AudioClip
     {
         try
         {
-            (short[] read, Channels) = ClipFile.Unpack(File.ReadAllBytes(path));
+            (short[] read, Channels) = Unpack(path);
             samples = read;
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
         {
             MainThread.Run(() => Log.Error($"The sound \"{Name}\" cannot be played: {fault.Message}"));
             samples = [];
+        }
+    }
+
+    /// <summary>Straight from the file: a copy of it would be 18 MB of rubbish for each piece of music.</summary>
+    static unsafe (short[] Samples, int Channels) Unpack(string path)
+    {
+        using var file = File.OpenRead(path);
+        if (file.Length == 0) return ClipFile.Unpack([]);
+        using var map = MemoryMappedFile.CreateFromFile(file, null, 0, MemoryMappedFileAccess.Read, HandleInheritability.None, leaveOpen: true);
+        using var view = map.CreateViewAccessor(0, 0, MemoryMappedFileAccess.Read);
+        byte* start = null;
+        view.SafeMemoryMappedViewHandle.AcquirePointer(ref start);
+        try
+        {
+            return ClipFile.Unpack(new(start, (int)file.Length));
+        }
+        finally
+        {
+            view.SafeMemoryMappedViewHandle.ReleasePointer();
         }
     }
 

@@ -9,47 +9,50 @@ public static class MeshJoin
     /// <summary>Sub-meshes of the same name become one. Meshes may be moved on the way; a mirrored one keeps its faces outside.</summary>
     public static Mesh Join(string name, params IEnumerable<(Mesh Mesh, Matrix4x4 Place)> pieces)
     {
-        var vertices = new List<Vertex>();
-        var parts = new List<(string Name, List<uint> Indices)>();
-        foreach (var (mesh, place) in pieces)
+        var all = pieces.ToArray();
+        var parts = PartsOf(all);
+        var vertices = new Vertex[all.Sum(static piece => piece.Mesh.Vertices.Length)];
+        uint[] indices = new uint[parts.Sum(static part => part.IndexCount)];
+        int[] next = [.. parts.Select(static part => part.FirstIndex)];
+        int start = 0;
+        foreach (var (mesh, place) in all)
         {
-            uint start = (uint)vertices.Count;
             bool moved = !place.IsIdentity, mirrored = moved && place.GetDeterminant() < 0;
-            foreach (var vertex in mesh.Vertices)
-            {
-                vertices.Add(!moved ? vertex : vertex with
+            mesh.Vertices.CopyTo(vertices, start);
+            if (moved)
+                foreach (ref var vertex in vertices.AsSpan(start, mesh.Vertices.Length))
                 {
-                    Position = Vector3.Transform(vertex.Position, place),
-                    Normal = Vector3.Normalize(Vector3.TransformNormal(vertex.Normal, place)),
-                });
-            }
+                    vertex.Position = Vector3.Transform(vertex.Position, place);
+                    vertex.Normal = Vector3.Normalize(Vector3.TransformNormal(vertex.Normal, place));
+                }
             foreach (var part in mesh.SubMeshes)
             {
-                int at = parts.FindIndex(known => known.Name == part.Name);
-                if (at < 0)
+                ref int at = ref next[parts.FindIndex(known => known.Name == part.Name)];
+                for (int i = part.FirstIndex; i < part.End; i += 3)
                 {
-                    at = parts.Count;
-                    parts.Add((part.Name, []));
-                }
-                var indices = parts[at].Indices;
-                for (int i = part.FirstIndex; i < part.FirstIndex + part.IndexCount; i += 3)
-                {
-                    indices.Add(start + mesh.Indices[i]);
-                    indices.Add(start + mesh.Indices[mirrored ? i + 2 : i + 1]);
-                    indices.Add(start + mesh.Indices[mirrored ? i + 1 : i + 2]);
+                    indices[at++] = (uint)start + mesh.Indices[i];
+                    indices[at++] = (uint)start + mesh.Indices[mirrored ? i + 2 : i + 1];
+                    indices[at++] = (uint)start + mesh.Indices[mirrored ? i + 1 : i + 2];
                 }
             }
+            start += mesh.Vertices.Length;
         }
-        int first = 0;
-        var subMeshes = new SubMesh[parts.Count];
-        for (int i = 0; i < subMeshes.Length; i++)
-        {
-            subMeshes[i] = new(parts[i].Name, first, parts[i].Indices.Count);
-            first += parts[i].Indices.Count;
-        }
-        var joined = new Mesh { Name = name, Vertices = [.. vertices], Indices = [.. parts.SelectMany(part => part.Indices)],
-            SubMeshes = subMeshes };
+        var joined = new Mesh { Name = name, Vertices = vertices, Indices = indices, SubMeshes = [.. parts] };
         joined.MeasureBounds();
         return joined;
+    }
+
+    /// <summary>In the order in which their names come up, one behind the other.</summary>
+    static List<SubMesh> PartsOf((Mesh Mesh, Matrix4x4 Place)[] pieces)
+    {
+        var parts = new List<SubMesh>();
+        foreach (var part in pieces.SelectMany(static piece => piece.Mesh.SubMeshes))
+        {
+            int at = parts.FindIndex(known => known.Name == part.Name);
+            if (at < 0) parts.Add(part with { FirstIndex = 0 });
+            else parts[at] = parts[at] with { IndexCount = parts[at].IndexCount + part.IndexCount };
+        }
+        for (int i = 1; i < parts.Count; i++) parts[i] = parts[i] with { FirstIndex = parts[i - 1].End };
+        return parts;
     }
 }

@@ -66,6 +66,7 @@ public sealed partial class WorldOriginManager : Component
     public static void Subscribe(IWorldShiftListener? listener)
     {
         if (!Alive.IsAlive(listener)) return;
+        s_pendingListeners.RemoveAll(static waiting => !Alive.IsAlive(waiting));
         var list = Instance is var live && live != null ? live._listeners : s_pendingListeners;
         if (!list.Contains(listener)) list.Add(listener);
     }

@@ -90,6 +90,44 @@ public class PhysicsTests
         Assert.True(ear.Normal.X < -0.9f, $"{ear.Normal}");
     }
 
+    /// <summary>Also on the seams between triangles, which lie two metres apart.</summary>
+    [Theory]
+    [InlineData(0, 0), InlineData(300, 90), InlineData(-70, 33)]
+    public void Ground_is_met_wherever_a_ray_falls(float away, float turned)
+    {
+        var ground = Ground().Transform;
+        ground.SetPose(new(away, 5, 0), Quaternion.CreateFromAxisAngle(Vector3.UnitY, turned * MathF.PI / 180));
+        Run(1);
+        for (float x = -19; x <= 19; x += 0.5f)
+            for (float z = -19; z <= 19; z += 0.5f)
+            {
+                var above = ground.TransformPoint(new(x, 3, z));
+                Assert.True(PhysicsWorld.Raycast(above, -Vector3.UnitY, 10, out var hit), $"A hole at {x}, {z}");
+                Assert.InRange(hit.Point.Y, 4.69f, 5.31f);
+                Assert.True(PhysicsWorld.SphereCast(above, 0.3f, -Vector3.UnitY, 10, out var touched));
+                Assert.InRange(touched.Distance, hit.Distance - 0.35f, hit.Distance - 0.29f);
+            }
+        Assert.False(PhysicsWorld.Raycast(ground.TransformPoint(new(0, -3, 0)), Vector3.UnitY, 10, out _)); // its back is no ground
+    }
+
+    [Fact]
+    public void Nothing_trips_over_the_seams_of_flat_ground()
+    {
+        var corners = new List<Vector3>();
+        for (int i = 0; i < 31 * 31; i++) corners.Add(new(i % 31 - 2, 0, i / 31 - 15));
+        var triangles = new List<int>();
+        for (int i = 0; i < 30 * 31; i++)
+            if (i % 31 < 30) triangles.AddRange([i, i + 31, i + 1, i + 1, i + 31, i + 32]);
+        new SceneObject("floor").Add<MeshCollider>(floor => floor.Mesh = new(corners.ToArray(), triangles.ToArray()));
+        var box = Box(new(0, 0.5f, 0.3f));
+        Run(30);
+        box.Velocity = new(15, 0, 1);
+        Run(60);
+        Assert.InRange(box.Position.X, 12.3f, 12.8f); // friction alone takes 2.5 metres
+        Assert.InRange(box.Position.Y, 0.47f, 0.52f);
+        Assert.True(box.Up.Y > 0.999f, $"It stumbled: {box.Up}");
+    }
+
     [Fact]
     public void Forces_count_in_the_step_that_gives_them()
     {

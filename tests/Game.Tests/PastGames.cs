@@ -1,0 +1,25 @@
+using System.Reflection;
+using System.Runtime.CompilerServices;
+
+namespace Kestrava.Game.Tests;
+
+/// <summary>
+/// A test's game ends without a farewell: its cars and screens would listen to static events for ever, and whatever they hold would fill the memory.
+/// </summary>
+static class PastGames
+{
+    const BindingFlags Static = BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+
+    static readonly FieldInfo[] events = [.. typeof(GameStart).Assembly.GetTypes().SelectMany(static type => type.GetEvents(Static))
+        .Select(static raised => raised.DeclaringType!.GetField(raised.Name, Static)).OfType<FieldInfo>()];
+
+    [ModuleInitializer]
+    internal static void Begin() => Statics.ResetWith(Forget);
+
+    static void Forget()
+    {
+        foreach (var raised in events)
+            if (raised.GetValue(null) is Delegate heard)
+                raised.SetValue(null, Delegate.Combine([.. heard.GetInvocationList().Where(static one => one.Target is null || Alive.IsAlive(one.Target))]));
+    }
+}
