@@ -23,7 +23,7 @@ namespace Kestrava.Play.Tests.Online;
 public sealed class OnlineTests : IDisposable
 {
     const double FarTooSlow = 0.3; // s in which a moving car was not seen to move
-    const double AsleepAtTheStart = 2; // s
+    const float Lead = 60; // m
     const float LargestLeap = 0.5f; // m
 
     readonly string folder = Directory.CreateTempSubdirectory("kestrava-online").FullName;
@@ -191,12 +191,16 @@ public sealed class OnlineTests : IDisposable
         Assert.Equal(cash - fee, CurrencyManager.Cash);
 
         other.Hold(gas: true);
-        double go = double.MaxValue;
+        var (mine, theirs) = (VehicleManager.UsedInstance!, Theirs!);
+        var opponent = theirs.NetworkedObject.StateAuthority;
         Until(() =>
         {
-            if (races.HasCountdown) go = Clock.FixedTime + AsleepAtTheStart;
-            InputManager.GasInput = Clock.FixedTime > go ? 1 : 0;
-            return races.Session == null;
+            if (races.Session == null) return true;
+            // the other is the faster one, however little time his machine has for him
+            bool isBeaten = races.Session.HasFinished(opponent) || theirs == null || Vector3.Distance(Place(theirs), Place(mine)) > Lead;
+            InputManager.GasInput = isBeaten ? 1 : 0;
+            InputManager.BrakeInput = !isBeaten && mine.vehicleRigidbody.Velocity.Length() > 1 ? 1 : 0;
+            return false;
         }, "the end of the race", seconds: 150);
         Until(() => other.Said($"home with {cash + fee}") is not null, "the other with the whole pot", seconds: 30);
         Assert.Equal(cash - fee, CurrencyManager.Cash);
