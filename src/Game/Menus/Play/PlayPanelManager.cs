@@ -71,6 +71,7 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
 
     public bool HasInternalBack => currentView != PlayView.Main;
     public string InternalBackLabel => "Play";
+    public string PageTitle => currentView == PlayView.JoinRoom ? "Join a room" : "Create a room";
 
     public bool HandleBackButton()
     {

@@ -154,6 +154,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
 
     public bool HasInternalBack => AchievementsPanel.IsActive;
     public string InternalBackLabel => "Profile";
+    public string PageTitle => "Achievements";
 
     public bool HandleBackButton()
     {
