@@ -126,19 +126,20 @@ sealed partial class CarBody
     {
         float sill = design.Clearance + 0.13f, post = lines.DoorPost, front = lines.DoorFront;
         // the rounding of the upper corners lies above the belt: there the edges run on into the frames of the windows
-        const float above = 0.06f;
+        const float above = 0.08f;
         Vector2 Belt(float z) => new(z, lines.Belt[z] + above);
         void Door(string name, params Vector2[] shape)
         {
-            var door = new Outline(shape).Round(0.05f, 4);
+            var door = new Outline(shape).Soft(0.06f);
             CutPanel(name, (p, n) => n.X < 0.3f ? 0.05f : MathF.Max(door.Distance(p.Z, p.Y), p.Y - lines.Belt[p.Z] - 0.003f), new Vector3(-0.045f, 0, 0));
         }
         Door(PartMeshes.FrontDoor, new(front, sill), new(front + 0.02f, sill + 0.25f), Belt(front - 0.015f), Belt(post),
             new(post + 0.01f, sill));
         if (design.Doors == 2) return;
         float rear = design.RearAxle + design.ArchRadius + 0.03f;
-        Door(PartMeshes.RearDoor, new(post, sill), new(rear + 0.03f, sill), new(rear, design.WheelRadius + 0.10f),
-            new(rear - 0.22f, design.WheelRadius + design.ArchRadius * 0.98f), Belt(lines.RearDoorEnd), Belt(post - 0.004f));
+        // one gap between both doors: they share their edge
+        Door(PartMeshes.RearDoor, new(post + 0.01f, sill), new(rear + 0.03f, sill), new(rear, design.WheelRadius + 0.10f),
+            new(rear - 0.22f, design.WheelRadius + design.ArchRadius * 0.98f), Belt(lines.RearDoorEnd), Belt(post));
     }
 
     /// <summary>The open bed of a pickup: the deck sinks to the floor, and the walls stay.</summary>

@@ -82,7 +82,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
         return (Surface)(int)whole.Surface switch
         {
             Surface.Paint => Vertex.Pack(tint with { Y = tint.X * (1 - worn / 2) }),
-            Surface.HeadGlow or Surface.TailGlow or Surface.Indicator => Vertex.Pack(new(tint.AsVector3() * (1 - worn), tint.W)),
+            Surface.HeadGlow or Surface.TailGlow or Surface.SignalGlow or Surface.Indicator => Vertex.Pack(new(tint.AsVector3() * (1 - worn), tint.W)),
             _ => whole.Tint,
         };
     }
