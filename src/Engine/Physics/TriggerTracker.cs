@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Jitter2.Collision;
 using Jitter2.LinearMath;
@@ -36,6 +37,8 @@ sealed class TriggerTracker
             if (ReferenceEquals(visit.Trigger, collider) || ReferenceEquals(visit.Visitor, collider)) Drop(visit);
     }
 
+    /// <summary>Its loops are so long that it would be compiled anew in the middle of a frame, were it not done well at once.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     public void Read()
     {
         step++;

@@ -26,8 +26,8 @@ public static class Audio
     public static bool HoldsTones { get; set; }
 
     /// <summary>
-    /// Behind a loading screen nobody waits for the sound of what he does, and the machine has other work for longer than usual: most of a second is then
-    /// in store, so that the music goes on.
+    /// Behind a loading screen nobody waits for the sound of what he does, and the machine has other work for longer than usual: a second is then in
+    /// store, so that the music goes on.
     /// </summary>
     public static bool MixesFarAhead { get; set; }
 

@@ -12,7 +12,7 @@ sealed unsafe class Speaker : IDisposable
 {
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
     const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; a shorter wait for the garbage collector or other programs goes unnoticed
-    const int FarAhead = 80; // blocks
+    const int FarAhead = 120; // blocks
 
     readonly Action<float[]> mix;
     readonly float[] block = new float[2 * Mixer.Block];

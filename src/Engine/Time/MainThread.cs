@@ -32,7 +32,7 @@ public sealed class MainThread : SynchronizationContext
             {
                 Log.Fault(null, fault);
             }
-            if (FrameWatch.IsOn && next.State is Delegate { Target: { } waiter }) FrameWatch.Add(waiter.GetType().GenericTypeArguments.LastOrDefault(waiter.GetType()), since);
+            if (FrameWatch.IsOn && ((next.State as Delegate)?.Target ?? next.State) is { } waiter) FrameWatch.Add(waiter.GetType().GenericTypeArguments.LastOrDefault(waiter.GetType()), since);
         }
     }
 

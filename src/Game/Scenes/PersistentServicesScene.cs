@@ -39,6 +39,7 @@ public static class PersistentServicesScene
     {
         LocalSaveJsonSerializer.Serialize(new UserDetails());
         LocalSaveJsonSerializer.Serialize(new ProgressionSaveData());
+        LocalSaveJsonSerializer.Serialize(new GameSettingsData());
         string car = CarJsonHandler.SerializeWrapper(new());
         CarJsonHandler.DeserializeWrapper(car);
         LocalSaveCrypto.EncryptUtf8Json(car, "", new byte[InstallKeyStore.InstallKeyBytes]);

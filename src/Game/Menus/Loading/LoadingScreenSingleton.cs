@@ -57,6 +57,7 @@ public sealed class LoadingScreenSingleton : Component
     public void Complete()
     {
         if (isVisible && !_completing) TidyMemory();
+        Audio.MixesFarAhead = false; // the engine shall be heard as soon as the road is seen
         (_completing, _targetFill) = (true, 1);
     }
 
