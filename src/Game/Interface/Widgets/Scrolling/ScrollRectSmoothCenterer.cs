@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Scrolling;
 
@@ -41,7 +42,7 @@ public sealed class ScrollRectSmoothCenterer : Component
         Area content = _scrollRect.Content, viewport = _scrollRect.Window;
         var hidden = content.Size - viewport.Size;
         var middle = content.FromScreen(target.ScreenPoint(At.Middle)) + content.Size * content.Pivot;
-        middle.X -= MathF.Max(0, target.Width - viewport.Width) / 2;
+        middle.X -= MathF.Max(0, target.Width + 2 * Surfaces.Margin - viewport.Width) / 2;
         var (now, wanted) = (_scrollRect.NormalizedPosition, (middle - viewport.Size / 2) / hidden);
 
         bool movesAcross = _scrollRect.ScrollsAcross && hidden.X > LeastRoom, movesDown = _scrollRect.ScrollsDown && hidden.Y > LeastRoom;
