@@ -136,10 +136,12 @@ sealed partial class CarBody
         Door(PartMeshes.FrontDoor, new(front, sill), new(front + 0.02f, sill + 0.25f), Belt(front - 0.015f), Belt(post),
             new(post + 0.01f, sill));
         if (design.Doors == 2) return;
-        float rear = design.RearAxle + design.ArchRadius + 0.03f;
-        // one gap between both doors: they share their edge
-        Door(PartMeshes.RearDoor, new(post + 0.01f, sill), new(rear + 0.03f, sill), new(rear, design.WheelRadius + 0.10f),
-            new(rear - 0.22f, design.WheelRadius + design.ArchRadius * 0.98f), Belt(lines.RearDoorEnd), Belt(post));
+        // one gap between both doors, for they share their edge; the rear one keeps the same distance from the wheel arch all the way up
+        const float fromArch = 0.05f;
+        var alongArch = ((float[])[0.2f, 0.5f, 0.8f, 1.1f]).Select(MathF.SinCos).Select(turn =>
+            new Vector2(design.RearAxle, design.WheelRadius) + (design.ArchRadius + fromArch) * new Vector2(turn.Cos, turn.Sin));
+        Door(PartMeshes.RearDoor, [new(post + 0.01f, sill), new(design.RearAxle + design.ArchRadius + fromArch + 0.01f, sill), .. alongArch,
+            Belt(lines.RearDoorEnd), Belt(post)]);
     }
 
     /// <summary>The open bed of a pickup: the deck sinks to the floor, and the walls stay.</summary>
