@@ -1,6 +1,7 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.CarValues;
 
@@ -44,7 +45,7 @@ public static partial class CarCalculationUtility
             float speed = TopSpeedInGear(carData, wheelRadius, torqueCurve, finalDrive * ratios[gear - 1], engineMaxRpm);
             if (speed > best) (best, bestGear) = (speed, gear);
         }
-        return best * KphPerMps;
+        return best * UnitSettingsUtility.MsToKph;
     }
 
     /// <summary>Revs the engine up until the wheels no longer push harder than air and tyres hold.</summary>
@@ -74,7 +75,7 @@ public static partial class CarCalculationUtility
             if (MathF.Min(torque * ratio / wheelRadius, grip) <= Resistance(carData, speed, wheelRadius)) break;
             best = speed;
         }
-        return (best >= motorLimit - 0.25f ? motorLimit : best) * KphPerMps;
+        return (best >= motorLimit - 0.25f ? motorLimit : best) * UnitSettingsUtility.MsToKph;
     }
 
     // ---- standing starts; −1 for a car that never gets to 100 km/h
@@ -87,7 +88,7 @@ public static partial class CarCalculationUtility
     {
         if (!CanRun(carData, wheelRadius, gearboxData)) return -1;
         var run = new EngineRun(carData, wheelRadius, torqueCurve, gearboxData!.gearRatios!, engineMaxRpm);
-        if (run.HighestSpeed * KphPerMps < 99.99f) return -1;
+        if (run.HighestSpeed * UnitSettingsUtility.MsToKph < 99.99f) return -1;
         while (run.Speed < HundredKph)
         {
             run.Time += RunStep;
@@ -129,7 +130,7 @@ public static partial class CarCalculationUtility
         while (pushes && run.Speed < run.HighestSpeed && run.Time < LongestCurve)
         {
             pushes = run.Push(RunStep) > 0;
-            keys.Add(new(run.Time, run.Speed * KphPerMps));
+            keys.Add(new(run.Time, run.Speed * UnitSettingsUtility.MsToKph));
         }
     }
 
@@ -145,7 +146,7 @@ public static partial class CarCalculationUtility
             float rpm = run.EngineRpm(useLaunchControl: false);
             if (run.IsDueToShift(rpm)) run.ShiftUp();
             else pushes = run.Push(rpm) >= 0;
-            keys.Add(new(run.Time, run.Speed * KphPerMps));
+            keys.Add(new(run.Time, run.Speed * UnitSettingsUtility.MsToKph));
         }
     }
 

@@ -1,6 +1,7 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.CarValues;
 
@@ -22,7 +23,6 @@ public static partial class CarCalculationUtility
     const float HorsepowerUnit = 7121; // N·m × rpm in one horsepower
     const float KilowattUnit = 9549; // N·m × rpm in one kilowatt
     const float HorsepowerPerKilowatt = 1.341f;
-    const float KphPerMps = 3.6f;
     const float FastestEngine = 30000, FastestMotor = 100000; // rpm; a damaged value must not keep us counting
 
     public sealed class GearboxPartData(int partId, float[]? gearRatios)
@@ -104,7 +104,7 @@ public static partial class CarCalculationUtility
             return 0;
         }
         float ratio = ratios[currentGear - 1] * wheelRpmToEngineScale;
-        return ratio > 0 ? RollingSpeed(engineRPM / ratio, wheelRadius) * KphPerMps : 0;
+        return ratio > 0 ? RollingSpeed(engineRPM / ratio, wheelRadius) * UnitSettingsUtility.MsToKph : 0;
     }
 
     public static float CalculateRPMFromSpeed(float speedMps, float gearRatio, float finalDriveRatio, float wheelRadius)

@@ -120,7 +120,7 @@ public sealed partial class CarSoundManager : Component
             StopAllLoops();
             return;
         }
-        float metresPerSecond = carManager.carRigidbody.Velocity.Length(), speed = metresPerSecond * 3.6f;
+        float metresPerSecond = carManager.carRigidbody.Velocity.Length(), speed = metresPerSecond * UnitSettingsUtility.MsToKph;
         if (carManager.HasRuntimeStateAuthority) CalculateAndNetworkAudioState();
         carManager.TryGetAudioState(out float skid, out float scrape);
         TellVoices(metresPerSecond, skid, scrape);

@@ -23,7 +23,6 @@ public sealed partial class EngineSoundManager : Component
     const double ExhaustPopRpcCooldown = 0.2; // s
     const float UnknownShiftDelay = 0.5f; // s
     const float UnknownTopSpeed = 300; // km/h
-    const float Kph = 3.6f; // of one m/s
     const ushort FiguresFlags = CarValuesManager.DrivetrainFlags | CarValuesManager.AERODYNAMICS_FLAG | CarValuesManager.CHASSIS_FLAG;
 
     [Needed] public CarManager carManager = null!;
@@ -289,7 +288,7 @@ public sealed partial class EngineSoundManager : Component
     void Write(float rpm, float metresPerSecond, float gas, int gear, bool isShifting)
     {
         if (synthesiser == null || !synthesiser.Object.IsActive) return;
-        (synthesiser.Rpm, synthesiser.Speed, synthesiser.Load) = (rpm, metresPerSecond * Kph, gas);
+        (synthesiser.Rpm, synthesiser.Speed, synthesiser.Load) = (rpm, metresPerSecond * UnitSettingsUtility.MsToKph, gas);
         (synthesiser.IsShifting, synthesiser.IsReversing) = (isShifting, gear == -1);
     }
 }

@@ -14,7 +14,6 @@ public sealed class SimpleMusicController : Component
 {
     public enum MusicTier { None, Menu, Low, Medium, High }
 
-    const float MetresPerSecondToKmh = 3.6f;
     const int MostDraws = 4; // to find a track that does not play already
 
     // ---- Tracks
@@ -142,8 +141,8 @@ public sealed class SimpleMusicController : Component
         var car = References.CurrentVehicle.CarManager;
         if (car == null) return 0;
         var telemetry = car.carInternalState;
-        if (telemetry != null && telemetry.HasSpawned) return Math.Max(telemetry.Speed, 0) * MetresPerSecondToKmh;
-        return car.carRigidbody == null ? 0 : car.carRigidbody.Velocity.Length() * MetresPerSecondToKmh;
+        if (telemetry != null && telemetry.HasSpawned) return Math.Max(telemetry.Speed, 0) * UnitSettingsUtility.MsToKph;
+        return car.carRigidbody == null ? 0 : car.carRigidbody.Velocity.Length() * UnitSettingsUtility.MsToKph;
     }
 
     // ---- playing

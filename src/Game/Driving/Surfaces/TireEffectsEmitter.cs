@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Settings;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Surfaces;
@@ -105,7 +106,7 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
         float response = ground.EvaluateSmokeResponse(slip, load), half = far > HalfSmokeFromSquared ? 0.5f : 1;
         smoke.Rate = MathF.Max(smokeEmissionCurve.Evaluate(response), LeastRate) * ground.smokeEmissionMultiplier * half;
         smoke.ParticleLifetime = MathF.Max(_smokeBaseLifetime * ground.smokeLifetimeMultiplier * (response > 0.8f ? 0.9f : 1) * half, ShortestLifetime);
-        float size = smokeSizeCurve.Evaluate(wheel.Body.Velocity.Length() * 3.6f);
+        float size = smokeSizeCurve.Evaluate(wheel.Body.Velocity.Length() * UnitSettingsUtility.MsToKph);
         smoke.Size = new(0.8f * size, 1.2f * size);
         smoke.VerticalForce = -0.05f * response;
         smoke.Speed = 0.8f + 1.4f * response;

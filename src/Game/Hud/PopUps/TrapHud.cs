@@ -129,5 +129,5 @@ public sealed class TrapHud : HudEntity
     static bool IsSame(string kept, string userId) => kept.Length > 0 && userId.StartsWith(kept, StringComparison.Ordinal);
 
     static string FormatScore(int score, string unitLabel) => score < 1 ? "—"
-        : unitLabel == "m" ? $"{score * 0.1f:F1} m" : UnitSettingsUtility.FormatSpeed(score / 3.6f, "0");
+        : unitLabel == "m" ? $"{score * 0.1f:F1} m" : UnitSettingsUtility.FormatSpeed(score / UnitSettingsUtility.MsToKph, "0");
 }

@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
 using Kestrava.Game.Vehicles;
 using static Kestrava.Game.Roadside.RoomFlash;
 
@@ -81,7 +82,7 @@ public sealed class RoomFlashReporter : Component
         {
             case FlashObjective.TopSpeed:
                 var telemetry = car.carInternalState;
-                return Maths.FloorToInt((telemetry.HasSpawned ? telemetry.Speed : speed) * 3.6f);
+                return Maths.FloorToInt((telemetry.HasSpawned ? telemetry.Speed : speed) * UnitSettingsUtility.MsToKph);
             case FlashObjective.CarDamage: return round.damageScore;
             case FlashObjective.BreakProps: return _breakProps;
             case FlashObjective.SpeedTrap: return _speedTraps;

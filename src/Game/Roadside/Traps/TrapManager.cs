@@ -115,9 +115,10 @@ public sealed class SpeedTrapManager : TrapManager
             StatisticsTracker.AddSpeedTrapHit();
             RoomFlashReporter.NotifySpeedTrap();
         }
-        int speed = Maths.RoundToInt(vehicle.vehicleRigidbody.Velocity.Length() * 3.6f);
-        Score(trap, speed, TryGetBestKph(trap.GetTrapKey(), out int best) ? best : null, UnitSettingsUtility.GetDisplayedRoundedSpeed(speed / 3.6f).ToString(CultureInfo.InvariantCulture),
-            UnitSettingsUtility.GetSpeedUnitLabel());
+        int speed = Maths.RoundToInt(vehicle.vehicleRigidbody.Velocity.Length() * UnitSettingsUtility.MsToKph);
+        int? previousBest = TryGetBestKph(trap.GetTrapKey(), out int best) ? best : null;
+        string shown = UnitSettingsUtility.GetDisplayedRoundedSpeed(speed / UnitSettingsUtility.MsToKph).ToString(CultureInfo.InvariantCulture);
+        Score(trap, speed, previousBest, shown, UnitSettingsUtility.GetSpeedUnitLabel());
     }
 }
 
