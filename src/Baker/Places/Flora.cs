@@ -247,7 +247,8 @@ public static class Flora
                 mesh.Tube(new(-1 + i, -0.2f, 0), new(-1.1f + i, 0.8f, 0.05f), 0.04f, Surface.Bark, 4, 0.03f, false);
         (Vector3, Vector3)[] mass = [.. Enumerable.Range(0,
             4).Select(i => (new Vector3(-1.15f + i * 0.78f, 1.12f + 0.1f * F(dice), 0.05f * F(dice)), new Vector3(0.55f, 0.55f, 0.24f)))];
-        Core(mesh, mass, 0.6f);
+        if (detail < 2) Core(mesh, mass, 0.6f);
+        else mesh.Box(-1.5f, 0.55f, -0.16f, 1.5f, 1.5f, 0.16f, Surface.Blade, Tint.Of(0.050f, 0.072f, 0.020f, 0.8f));
         Crown(mesh, mass, cards, size, dice, new(1.0f, 0.98f, 0.72f));
         return mesh;
     }

@@ -33,7 +33,7 @@ public static class Kit
         ["bush"] = n => [new(30, Flora.Bush(n, 90, 0.36f)), new(90, Flora.Bush(n, 30, 0.56f)), new(260, Flora.Bush(n, 9, 0.85f))],
         ["flowering bush"] = n => [new(40, Flora.Bush(n, 90, 0.36f, BlossomOf(n))), new(180, Flora.Bush(n, 28, 0.58f, BlossomOf(n)))],
         ["hedge"] = _ => [new(30, Flora.Hedge(90, 0.34f)), new(90, Flora.Hedge(28, 0.52f)), new(400, Flora.Hedge(7, 0.8f))],
-        ["vine"] = _ => [new(40, Flora.Vine(64, 0.30f, 0)), new(110, Flora.Vine(24, 0.48f, 1)), new(420, Flora.Vine(7, 0.8f, 2))],
+        ["vine"] = _ => [new(40, Flora.Vine(64, 0.30f, 0)), new(110, Flora.Vine(24, 0.48f, 1)), new(320, Flora.Vine(7, 0.8f, 2))],
         ["grass"] = n => [new(n == 1 ? 110 : 40, Flora.Grass(n))],
         ["reeds"] = _ => [new(60, Flora.Reeds(46)), new(140, Flora.Reeds(14))],
 

@@ -30,6 +30,7 @@ public sealed class Views(GeneratedWorld world)
         ("tunnel", "Anvil Tunnel", V(1536, 1985), 330),
         ("motorway", "A1 eastbound", V(2490, 1780), 90),
         ("farmland", "Long Acre", V(2850, 2360), 90),
+        ("vineyard", "Cape Highway", V(4330, 1192), 270),
         ("ring", "Kite Ring", V(3930, 2350), 85),
         ("quarry", "Quarry Road", V(2380, 2418), 270),
         ("cliff", "Cliff Road", V(432, 2440), 200),

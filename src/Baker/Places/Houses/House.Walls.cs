@@ -97,7 +97,7 @@ public sealed partial class House
     {
         var plant = new MeshBuilder();
         float size = fine ? 0.27f : 0.55f, area = half * reach * 1.3f;
-        Flora.Climber(plant, half, reach, (int)(area / (size * size) * (fine ? 1.15f : 0.9f)), size, number * 31 + (int)(x * 10), blossom);
+        Flora.Climber(plant, half, reach, (int)(area / (size * size) * (fine ? 1.6f : 1.1f)), size, number * 31 + (int)(x * 10), blossom);
         mesh.Append(plant, Matrix4x4.CreateTranslation(x, 0, 0) * side.Pose);
     }
 
