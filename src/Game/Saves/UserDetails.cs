@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Saves;
@@ -12,6 +13,8 @@ public enum IntroFlowStep { Nickname, Character, FirstCar, Complete }
 public sealed class UserDetails
 {
     public static UserDetails? Instance { get; set; }
+
+    static UserDetails() => Statics.ResetWith(static () => Instance = null);
 
     public AccountInfo Account { get; set; } = new();
     public PlayerProgress Progress { get; set; } = new();

@@ -100,7 +100,6 @@ public static class UserDetailsJsonHandler
     static void ResetStatics()
     {
         file.Forget();
-        UserDetails.Instance = null;
         OfflineEventStarsRevision = 0;
         OfflineEventStarsChanged = null;
     }
