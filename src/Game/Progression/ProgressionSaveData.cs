@@ -1,9 +1,13 @@
+using Kestrava.Engine;
+
 namespace Kestrava.Game.Progression;
 
 /// <summary>Tasks, skills, achievements and reward calendars. Times are round-trip texts in UTC.</summary>
 public sealed class ProgressionSaveData
 {
     public static ProgressionSaveData? Instance { get; set; }
+
+    static ProgressionSaveData() => Statics.ResetWith(static () => Instance = null);
 
     public PlayerStatistics Statistics { get; set; } = new();
     public string? RefreshAtUtc { get; set; } // when the daily tasks change

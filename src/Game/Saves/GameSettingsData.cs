@@ -1,4 +1,5 @@
 using System.Text.Json.Serialization;
+using Kestrava.Engine;
 
 namespace Kestrava.Game.Saves;
 
@@ -6,6 +7,8 @@ namespace Kestrava.Game.Saves;
 public sealed class GameSettingsData
 {
     public static GameSettingsData? Instance { get; set; }
+
+    static GameSettingsData() => Statics.ResetWith(static () => Instance = null);
 
     [JsonPropertyName("quality")] public int Quality { get; set; } // index of the graphics preset
     [JsonPropertyName("qualityOverrides")] public Dictionary<string, float> QualityOverrides { get; set; } = []; // what differs from the preset

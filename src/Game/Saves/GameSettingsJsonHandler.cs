@@ -97,7 +97,6 @@ public static class GameSettingsJsonHandler
     static void ResetStatics()
     {
         file.Forget();
-        GameSettingsData.Instance = null;
         _saveRequestScheduled = false;
     }
 }

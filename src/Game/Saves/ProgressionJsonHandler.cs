@@ -41,7 +41,6 @@ public static class ProgressionJsonHandler
     static void ResetStatics()
     {
         file.Forget();
-        ProgressionSaveData.Instance = null;
         _lastSyncSaveTimestamp = double.NegativeInfinity;
     }
 }
