@@ -58,18 +58,18 @@ public sealed class QualityScene : Component
         GameSettingsData.Instance = new() { Quality = 2 };
         GraphicsSettingsRuntime.ApplySavedSettings();
         DrawingSettings.FrameCap = 0;
-        double[] sums = new double[ShaderQualityRuntime.High + 1];
+        List<double>[] blocks = [.. Enumerable.Range(0, ShaderQualityRuntime.High + 1).Select(static _ => new List<double>())]; // seconds for a frame
         for (int round = 0; round <= Rounds; round++)
-            for (int level = 0; level < sums.Length; level++)
+            for (int level = 0; level < blocks.Length; level++)
             {
                 ShaderQualityRuntime.Apply(level);
                 for (int i = 0; i < 2; i++) yield return Wait.EndOfFrame;
                 double start = Clock.SinceStart;
                 for (int i = 0; i < Block; i++) yield return Wait.EndOfFrame;
                 if (round == 0) Renderer.SavePicture(Path.Combine(Folder, $"shaders-{level}.png")); // programs were compiled, too: it does not count
-                else sums[level] += Clock.SinceStart - start;
+                else blocks[level].Add((Clock.SinceStart - start) / Block);
             }
-        times.Add(string.Create(CultureInfo.InvariantCulture, $"shaders alone: {string.Join(", ", sums.Select(static (sum, level) => string.Create(CultureInfo.InvariantCulture, $"level {level} {sum / Rounds / Block * 1000:0.0} ms")))}"));
+        times.Add(string.Create(CultureInfo.InvariantCulture, $"shaders alone: {string.Join(", ", blocks.Select(static (block, level) => string.Create(CultureInfo.InvariantCulture, $"level {level} {block.Order().ElementAt(block.Count / 2) * 1000:0.0} ms")))}"));
         File.WriteAllLines(Path.Combine(Folder, "frame-times.txt"), times);
         GameLoop.Quit();
     }
