@@ -131,7 +131,11 @@ public sealed class Rigidbody : Component
         set => Teleport(Position, value);
     }
 
-    public Vector3 WorldCentreOfMass => Position + Vector3.Transform(CentreOfMass, Rotation);
+    public Vector3 WorldCentreOfMass
+    {
+        get { NoticeMove(); return position + Vector3.Transform(CentreOfMass, rotation); }
+    }
+
     public bool IsSleeping => body is { IsActive: false } && !isWaking;
 
     /// <summary>The body's own axes in its true pose.</summary>

@@ -8,8 +8,10 @@ namespace Kestrava.Engine.Sound;
 /// </summary>
 sealed class MixingDesk
 {
+    const int Plenty = 256; // sounds; making room for more in the middle of a drive would leave garbage
+
     readonly Lock gate = new();
-    readonly List<PlayingSound> sounds = [], heard = [];
+    readonly List<PlayingSound> sounds = new(Plenty), heard = new(Plenty);
     readonly float[] left = new float[Mixer.Block], right = new float[Mixer.Block];
     readonly Limiter limiter = new(0.95f);
     float loudness = 1; // at the end of the last block

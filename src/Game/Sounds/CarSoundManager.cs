@@ -60,6 +60,7 @@ public sealed partial class CarSoundManager : Component
     BaseLoopSettings[] loops = [];
     bool _isCurrentVehicle;
     bool _prevBlink, _prevSignalActive;
+    Ground _ground;
 
     VehicleVisualChanger _visualChanger => carManager.vehicleManager.vehicleVisualChanger;
 
@@ -166,8 +167,14 @@ public sealed partial class CarSoundManager : Component
         _ => asphaltClip,
     };
 
-    /// <summary>Other peers do not say on what their cars slide.</summary>
-    Ground FindGround() => Grounds.Below(Transform.Position, carManager.carRigidbody);
+    /// <summary>Under the first wheel that stands on any. In the air it stays what it was.</summary>
+    Ground FindGround()
+    {
+        foreach (var axle in carManager.axles)
+            foreach (var wheel in axle.Wheels)
+                if (wheel.IsGrounded) return _ground = Grounds.Below(wheel);
+        return _ground;
+    }
 
     public static void ApplyLoopRatio(BaseLoopSettings settings, float ratio, float volumeMultiplier)
     {

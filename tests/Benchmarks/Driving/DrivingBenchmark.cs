@@ -12,14 +12,16 @@ namespace Kestrava.Benchmarks.Driving;
 /// <summary>What a physics step costs with one car, with 32 on their way, and with 32 in a heap, on rolling ground of 100,000 triangles.</summary>
 static class DrivingBenchmark
 {
+    const float Apart = 45; // m; nearer to one another, their circles meet and they crash
+
     static readonly string[] models = ["saloon", "coupe", "fastsaloon", "electric"];
 
     public static void Run()
     {
-        Measure(cars: 32, spacing: 40); // until it is compiled for speed
-        double empty = Measure(cars: 0, spacing: 40);
-        Tell("one car", Measure(cars: 1, spacing: 40) - empty, 10);
-        Tell("32 cars apart", Measure(cars: 32, spacing: 40) - empty, 400);
+        for (int i = 0; i < 3; i++) Measure(cars: 32, Apart); // until it is compiled for speed
+        double empty = Measure(cars: 0, Apart);
+        Tell("one car", Measure(cars: 1, Apart) - empty, 10);
+        Tell("32 cars apart", Measure(cars: 32, Apart) - empty, 400);
         Tell("32 cars in a heap", Measure(cars: 32, spacing: 2.2f) - empty, 2000);
     }
 

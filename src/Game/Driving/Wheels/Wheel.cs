@@ -111,6 +111,7 @@ public sealed class Wheel : Component
     public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
 
     float rolling; // 0 to 1: nothing drives or brakes it
+    Vector3 passing; // m/s of the car over the ground below
     float blow; // N, when the strut hits its end; too short to give the tyre any grip
 
     protected override void Created() => SpringLength = SpringMaxLength;
@@ -157,8 +158,7 @@ public sealed class Wheel : Component
         var heading = Vector3.Transform(Transform.Forward, Quaternion.CreateFromAxisAngle(up, turn * Maths.Radians));
         side = Vector3.Normalize(Vector3.Cross(HitNormal, heading));
         forward = Vector3.Cross(side, HitNormal);
-        var velocity = VelocityOverGround();
-        (Forward.Speed, Side.Speed) = (Vector3.Dot(velocity, forward), Vector3.Dot(velocity, side));
+        (Forward.Speed, Side.Speed) = (Vector3.Dot(passing, forward), Vector3.Dot(passing, side));
     }
 
     void FindGround(Vector3 up)
@@ -177,6 +177,7 @@ public sealed class Wheel : Component
         float lean = Vector3.Dot(hit.Normal, up);
         HitNormal = MathF.Abs(lean) < Edge ? up : lean < 0 ? -hit.Normal : hit.Normal;
         SpringLength = Math.Clamp(hit.Distance - LookAbove - Radius, 0, SpringMaxLength);
+        passing = VelocityOverGround();
     }
 
     // people and loose props are no ground
@@ -190,7 +191,7 @@ public sealed class Wheel : Component
         float intoStop = compression - (1 - StopZone) * SpringMaxLength;
         SpringForce = stiffness * (compression + MathF.Max(0, intoStop) * StopStiffness);
 
-        float closing = -Vector3.Dot(VelocityOverGround(), HitNormal) / MathF.Max(Vector3.Dot(HitNormal, up), 0.3f);
+        float closing = -Vector3.Dot(passing, HitNormal) / MathF.Max(Vector3.Dot(HitNormal, up), 0.3f);
         float mass = Body.EffectiveMass(HitPoint, HitNormal);
         float deep = MathF.Max(0, compression / SpringMaxLength - DeepFrom);
         float damping = closing > 0 ? BumpRate : ReboundRate * (1 + DeepRebound * deep);

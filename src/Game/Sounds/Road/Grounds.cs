@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Surfaces;
+using Kestrava.Game.Driving.Wheels;
 
 namespace Kestrava.Game.Sounds.Road;
 
@@ -14,12 +15,16 @@ static class Grounds
     public static Ground Below(Vector3 place, Rigidbody? except)
     {
         const float above = 0.5f, reach = 2; // m
-        if (!PhysicsWorld.Raycast(place + new Vector3(0, above, 0), -Vector3.UnitY, reach, out var hit, except: except)) return Ground.Asphalt;
-        return SurfaceTagResolver.ResolveTag(hit.Collider, (Surface)hit.Surface, hit.Point, GroundTags.Untagged) switch
-        {
-            GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
-            GroundTags.Ground or GroundTags.Rock or GroundTags.Sand => Ground.Gravel,
-            _ => Ground.Asphalt,
-        };
+        return PhysicsWorld.Raycast(place + new Vector3(0, above, 0), -Vector3.UnitY, reach, out var hit, except: except)
+            ? Named(SurfaceTagResolver.ResolveTag(hit.Collider, (Surface)hit.Surface, hit.Point, GroundTags.Untagged)) : Ground.Asphalt;
     }
+
+    public static Ground Below(Wheel wheel) => Named(SurfaceTagResolver.ResolveTag(wheel, GroundTags.Untagged));
+
+    static Ground Named(string tag) => tag switch
+    {
+        GroundTags.Grass or GroundTags.Terrain => Ground.Grass,
+        GroundTags.Ground or GroundTags.Rock or GroundTags.Sand => Ground.Gravel,
+        _ => Ground.Asphalt,
+    };
 }
