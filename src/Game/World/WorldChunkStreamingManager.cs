@@ -26,6 +26,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         public AssetHandle<ChunkData>? Handle;
         public SceneObject? Instance;
         public ChunkRuntimeBindings? Bindings;
+        public bool isUnreadable;       // when it was last tried
     }
 
     readonly Dictionary<ChunkCoord, RuntimeChunk> _runtimeChunks = new(256);
@@ -63,6 +64,12 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool IsChunkLoadedWorld(Vector3 worldPosition) =>
         !IsReady || _runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
 
+    /// <summary>There will be no ground, however long one waits.</summary>
+    public bool IsChunkUnreadableWorld(Vector3 worldPosition) =>
+        _runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.isUnreadable;
+
+    public bool HasUnreadableChunks => _runtimeChunks.Values.Any(static chunk => chunk.isUnreadable);
+
     /// <summary>Everything that the player's place asks for stands in the scene.</summary>
     public bool IsSettled =>
         _inFlightLoads == 0 && wanted.Scores.Keys.All(chunk => !_manifestChunks.ContainsKey(chunk) || FindLoaded(chunk) != null);
@@ -90,6 +97,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public void BeginStartupWarmupWorld(Vector3 worldPosition)
     {
         _startupWarmupTargetWorld = worldPosition;
+        if (_runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk)) chunk.isUnreadable = false; // its file may have been made anew
         _smoothedVelocity = Vector3.Zero;
         _nextUpdateTime = 0;
     }
@@ -218,6 +226,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (chunk.Handle.Result is not { Fault: null } data)
         {
             _inFlightLoads--;
+            chunk.isUnreadable = true;
             NameOnce(chunk);
             Unload(chunk);
             yield break;

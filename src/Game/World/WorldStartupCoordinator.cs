@@ -33,6 +33,7 @@ public sealed class WorldStartupCoordinator : Component
             double deadline = Clock.UnscaledTime + MathF.Max(timeout > 0 ? timeout : defaultWarmupTimeoutSeconds, 0.1f);
             while (!manager.IsChunkLoadedWorld(worldPosition))
             {
+                if (manager.IsChunkUnreadableWorld(worldPosition)) return false;
                 if (Clock.UnscaledTime >= deadline)
                 {
                     GameLog.Warn("[WorldStartupCoordinator] Chunk warmup timed out.");

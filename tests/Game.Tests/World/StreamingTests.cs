@@ -132,6 +132,11 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
         Run(1);
         Assert.True(nowhere.IsCompleted);
         Assert.False(await nowhere);
+
+        var unreadable = coordinator.WarmupAtPositionAsync(new(4.5f * Size, 0, 3.5f * Size), 60);
+        Run(1);
+        Assert.True(unreadable.IsCompleted); // nobody waits for what cannot come
+        Assert.False(await unreadable);
     }
 
     [Fact]

@@ -48,7 +48,7 @@ public sealed partial class NetworkConnectionManager
                 EnterOfflineMode($"Connection shut down: {reason}", "Internet connection is required.");
         }
         if (recovers) RecoverToMenuFromRealtimeFailure($"Netcode shutdown: {reason}",
-            reason == ShutdownReason.SceneMissing ? "The island's files are damaged or out of date." : null);
+            reason == ShutdownReason.SceneMissing ? IslandFilesMessage : null);
         else if (reason != ShutdownReason.Ok) ReturnToLobby(previousState, reason);
     }
 

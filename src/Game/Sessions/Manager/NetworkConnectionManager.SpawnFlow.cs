@@ -1,4 +1,5 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
@@ -9,6 +10,7 @@ namespace Kestrava.Game.Sessions;
 public sealed partial class NetworkConnectionManager
 {
     const float LoadingProgressLayoutReady = 0.75f, LoadingProgressSpawnerReady = 0.9f;
+    const string IslandFilesMessage = "The island's files are damaged or out of date.";
     const int LocalSpawnLayoutTimeoutMs = 15000, LocalSpawnSpawnerTimeoutMs = 15000;
 
     bool _localSpawnFlowStarted, _localPlayerReadyNotified;
@@ -77,7 +79,8 @@ public sealed partial class NetworkConnectionManager
         {
             wasSentBack = true;
             if (runner != Runner) return;
-            Say("The drive could not begin. Please try again.");
+            var ground = References.WorldChunkStreamingManager;
+            Say(ground != null && ground.HasUnreadableChunks ? IslandFilesMessage : "The drive could not begin. Please try again.");
             LeaveGameAndReturnToMenu();
         }
 
