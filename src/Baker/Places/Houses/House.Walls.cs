@@ -82,7 +82,7 @@ public sealed partial class House
         {
             float half = MathF.Min(free - 0.25f, (high - low) * 0.29f);
             Vector3 middle = side.At(0, (low + high) / 2, 0.03f), right = side.At(half, 0, 0) - side.At(0, 0, 0);
-            mesh.Picture(middle, right, new(0, half * 1.72f, 0), Surface.Poster, (number * 2 + hand + 6) % 6, 4, 2);
+            mesh.Picture(middle, right, new(0, half * 1.72f, 0), Surface.Poster, (int)wide % 6, 4, 2); // each kind of house has its own width, and so its own poster
         }
         else
             Climb(side, 0, high, free * 0.95f, null);
