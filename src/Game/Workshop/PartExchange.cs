@@ -1,4 +1,5 @@
 using Kestrava.Game.Economy;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Workshop;
 
@@ -8,7 +9,8 @@ namespace Kestrava.Game.Workshop;
 public sealed class PartExchange
 {
     readonly List<StoreItem> taken = [];
-    readonly List<(StoreItem Item, int Amount)> backpack = []; // how it changes
+    readonly List<StoreItem> returned = [];
+    readonly List<(StoreItem Item, int Amount)> backpack = []; // how it changes besides
     CurrencyCostBundle cost;
 
     public CurrencyCostBundle Cost => cost;
@@ -46,7 +48,7 @@ public sealed class PartExchange
     /// <summary>Comes off the car. Only parts can be used again.</summary>
     public PartExchange Return(StoreItem? item)
     {
-        if (item is { ownership: OwnershipModel.ReusablePart }) backpack.Add((item, 1));
+        if (item is { ownership: OwnershipModel.ReusablePart }) returned.Add(item);
         return this;
     }
 
@@ -64,41 +66,38 @@ public sealed class PartExchange
         _ => InventoryService.GetCount(item) > alreadyTaken ? 0 : item.price,
     };
 
+    /// <summary>
+    /// Wallet and backpack stand in another file than the car. So what comes off is in the backpack before the car's save lacks it, and what it costs is
+    /// taken afterwards: a game that dies in between has too much and never too little.
+    /// </summary>
     /// <param name="commit">writes the car's save; false leaves wallet and backpack as they were too</param>
     public bool TryComplete(Func<bool> commit, bool isPaidByAdvert = false)
     {
-        if (!isPaidByAdvert && !CurrencyManager.TryRemoveCurrency(cost)) return false;
+        if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost) || !backpack.TrueForAll(static change => InventoryService.Has(change.Item, -change.Amount))) return false;
         InventoryService.BeginBatch(); // one save for all of it
         bool isDone = false;
-        int moved = 0;
         try
         {
-            while (moved < backpack.Count && Move(backpack[moved].Item, backpack[moved].Amount)) moved++;
-            isDone = moved == backpack.Count && commit();
+            foreach (var item in returned) InventoryService.Add(item, 1);
+            if (returned.Count > 0) UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!);
+            isDone = commit();
         }
         finally
         {
-            if (!isDone) Undo(moved, isPaidByAdvert);
+            if (isDone) Pay(isPaidByAdvert);
+            else returned.ForEach(static item => InventoryService.TryConsume(item, 1));
             InventoryService.EndBatch();
         }
         return isDone;
     }
 
-    void Undo(int moved, bool isPaidByAdvert)
+    void Pay(bool isPaidByAdvert)
     {
-        while (--moved >= 0) Move(backpack[moved].Item, -backpack[moved].Amount);
-        if (!isPaidByAdvert) RefundCostBundle(cost);
-    }
-
-    static void RefundCostBundle(CurrencyCostBundle cost)
-    {
-        for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++) CurrencyManager.RefundCurrency(currency, cost.GetAmount(currency));
-    }
-
-    static bool Move(StoreItem item, int amount)
-    {
-        if (amount < 0) return InventoryService.TryConsume(item, -amount);
-        InventoryService.Add(item, amount);
-        return true;
+        if (!isPaidByAdvert) CurrencyManager.TryRemoveCurrency(cost);
+        foreach (var (item, amount) in backpack)
+        {
+            if (amount > 0) InventoryService.Add(item, amount);
+            else InventoryService.TryConsume(item, -amount);
+        }
     }
 }

@@ -1,0 +1,108 @@
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Workshop;
+
+namespace Kestrava.Game.Tests.Economy;
+
+/// <summary>
+/// The game is killed in every moment of a purchase. At its next start the player has what he had or what he bought: never the price gone without the
+/// thing, and never a part that is neither on the car nor in the backpack.
+/// </summary>
+public sealed class KilledBuyerTests : PlayerWithMoney
+{
+    const int Frames = 12;
+    const int OldRim = 3, BetterRim = 13;
+
+    static readonly Dictionary<string, Func<bool>> deeds = new()
+    {
+        ["a car"] = static () => Model("hatch").store!.GetPrice().TrySpend() && CarOwnershipManager.AcquireCar(Model("hatch")).Length > 0,
+        ["a better rim"] = static () => PutOn(BetterRim),
+        ["a rim out of the backpack"] = static () => PutOn(OldRim),
+        ["a crate"] = static () => CrateService.TryBuyOpen(References.CrateDatabase!.Get("junkyard"), out _, out _),
+        ["the gift of the day"] = static () => DailyRewardsManager.Instance!.TryClaim(1, out _),
+    };
+
+    public static TheoryData<string> Deeds => [.. deeds.Keys];
+
+    readonly List<Dictionary<string, byte[]>> moments = []; // all files, as a game finds them that was killed then
+
+    [Theory, MemberData(nameof(Deeds))]
+    public void Nothing_is_lost(string deed)
+    {
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 500_000);
+        Assert.NotEmpty(CarOwnershipManager.AcquireCar(Model("coupe")));
+        Assert.True(PutOn(OldRim) && (deed != "a rim out of the backpack" || PutOn(BetterRim)));
+        GameLoop.Quit(); // saves everything
+        EnterAgain();
+        int before = Worth();
+        CarJsonHandler.CarWritten += KeepMoment;
+        Assert.True(deeds[deed]());
+        CarJsonHandler.CarWritten -= KeepMoment;
+        int after = Worth();
+        for (int frame = 0; frame < Frames; frame++)
+        {
+            KeepMoment();
+            GameLoop.Step(1 / 60f);
+            Thread.Sleep(1);
+        }
+        GameLoop.Quit();
+        KeepMoment();
+
+        var worths = new List<int>();
+        foreach (var files in moments)
+        {
+            Directory.Delete(Folder, recursive: true);
+            foreach (var (path, bytes) in files)
+            {
+                Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+                File.WriteAllBytes(path, bytes);
+            }
+            EnterAgain();
+            worths.Add(Worth());
+        }
+        Assert.Equal(after, worths[^1]);
+        Assert.All(worths, worth => Assert.True(worth >= Math.Min(before, after), $"{before} became {string.Join(", ", worths)}"));
+    }
+
+    void EnterAgain()
+    {
+        Enter();
+        new SceneObject("Days").Add<DailyRewardsManager>(manager => manager.database = Content.Progress.Daily);
+    }
+
+    void KeepMoment(string car) => KeepMoment();
+
+    /// <summary>Progress before the player's document, which is written first: no moment had the one without the other.</summary>
+    void KeepMoment() => moments.Add(Directory.GetFiles(Folder, "*", SearchOption.AllDirectories)
+        .Where(static path => !path.EndsWith(".tmp", StringComparison.Ordinal)).Order(StringComparer.Ordinal).ToDictionary(static path => path, File.ReadAllBytes));
+
+    /// <summary>Of all that the player has, in cash.</summary>
+    static int Worth()
+    {
+        long worth = CurrencyManager.Cash + EconomyUtility.GetValue(CurrencyType.Gold, CurrencyManager.Gold) + EconomyUtility.GetValue(CurrencyType.Gem, CurrencyManager.Gem);
+        foreach (var (id, count) in Player.Inventory.ItemCounts) worth += count * References.StoreItemDatabase!.GetById(id)!.GetItemValue();
+        foreach (string key in Player.OwnedCarKeys)
+            InstalledCosmeticParts.Visit(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!, null, part => worth += part?.GetItemValue() ?? 0);
+        var days = DailyRewardsManager.Instance!;
+        if (days.IsDayClaimable(1)) worth += days.GetRewardForDay(1)!.Reward.CurrencyReward.Cash;
+        return (int)worth;
+    }
+
+    static string Key => Player.SelectedOwnedCarKey!;
+
+    static bool PutOn(int rim)
+    {
+        int worn = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(Key))!.visual!.frontWheel.rimId;
+        return new PartExchange().Take(Rim(rim)).Return(Rim(worn)).TryComplete(() => CarJsonHandler.TryPatchDocument(Key, car =>
+        {
+            car.carValues.visual!.frontWheel.rimId = car.carValues.visual.rearWheel.rimId = rim;
+        }, createIfMissing: false));
+    }
+
+    static StoreItem? Rim(int id) => References.RimDatabase!.GetRimByNetId(id)!.store;
+}
