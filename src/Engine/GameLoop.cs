@@ -49,7 +49,7 @@ public static class GameLoop
         Worker.Await();
         double began = Clock.SinceStart;
         FrameWatch.Begin();
-        Clock.BeginFrame(frameTime);
+        Clock.BeginFrame(frameTime, longest: MostStepsAFrame * Clock.FixedStep);
         Devices.BeginFrame();
         Activation.StartWaiting();
         RoomRunner.ReceiveMessages();

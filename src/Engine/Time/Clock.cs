@@ -42,12 +42,13 @@ public static class Clock
     static double FrameStart { get; set; }
     static float ScaledFrameTime { get; set; }
 
-    internal static void BeginFrame(float seconds)
+    /// <param name="longest">of game time, which physics can live through in one frame: else clocks would run on while the cars stand</param>
+    internal static void BeginFrame(float seconds, float longest)
     {
         Frame++;
         UnscaledFrameTime = seconds;
         UnscaledTime += seconds;
-        ScaledFrameTime = seconds * TimeScale;
+        ScaledFrameTime = MathF.Min(seconds * TimeScale, longest);
         FrameStart += ScaledFrameTime;
     }
 

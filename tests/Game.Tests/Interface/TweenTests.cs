@@ -9,7 +9,11 @@ public class TweenTests
     readonly List<float> written = [];
     readonly List<string> told = [];
 
-    public TweenTests() => GameLoop.Begin();
+    public TweenTests()
+    {
+        GameLoop.Begin();
+        Clock.FixedStep = 1; // a frame may be long then
+    }
 
     MiniTween New(float duration) => MiniTweenRunner.Instance.Register(
         new MiniTween(duration, written.Add).OnStepComplete(() => told.Add("loop")).OnComplete(() => told.Add("end")));
