@@ -26,12 +26,14 @@ public sealed class ProceduralFlag : Component
     public Axis anchorAxis = Axis.X, bendAxis = Axis.Z, verticalAxis = Axis.Y; // from the pole to the free edge, through the cloth, up
     public bool enableLogs = true;
 
+    const float WholeRound = 20 * MathF.Tau; // after which all waves, whose paces are multiples of 0.05, stand as they did
+
     /// <summary>A corner of the cloth: where it rests, and how freely it moves.</summary>
     readonly record struct Corner(Vector3 Rest, float Along, float Up, float Free, float Flex, float Sag);
 
     Mesh? mesh;
     Corner[] corners = [];
-    float flagWidth = 1, speedWindInput, smoothedSpeedWind, smoothedActualWind, accumulatedWaveTime;
+    float flagWidth = 1, speedWindInput, smoothedSpeedWind, smoothedActualWind, wavePhase;
     Vector3 externalWindDirection, smoothedWindDirection;
 
     public void SetBaseWind(float strength) => baseWindStrength = MathF.Max(0, strength);
@@ -88,8 +90,10 @@ public sealed class ProceduralFlag : Component
     protected override void Frame()
     {
         if (corners.Length == 0) return;
-        UpdateWindState(Clock.FrameTime);
-        ApplyVertexDeformation(EvaluateDirectionalSpeedMultiplier(Clock.FrameTime));
+        float seconds = Clock.FrameTime;
+        UpdateWindState(seconds);
+        wavePhase = (wavePhase + speed * (smoothedActualWind * 0.8f + 0.65f) * EvaluateDirectionalSpeedMultiplier(seconds) * seconds) % WholeRound;
+        ApplyVertexDeformation();
     }
 
     float BaseWind()
@@ -105,7 +109,6 @@ public sealed class ProceduralFlag : Component
         float blend = Math.Clamp(1 - MathF.Exp(-windStrengthResponse * seconds), 0, 1);
         smoothedSpeedWind += (blown - smoothedSpeedWind) * blend;
         smoothedActualWind += blend * (MathF.Max(0, BaseWind() + smoothedSpeedWind) - smoothedActualWind);
-        accumulatedWaveTime += speed * (smoothedActualWind * 0.8f + 0.65f) * seconds;
     }
 
     /// <summary>Waves run faster when the wind blows across the cloth.</summary>
@@ -126,10 +129,10 @@ public sealed class ProceduralFlag : Component
         return sin < 0.001f ? to : (from * MathF.Sin((1 - share) * angle) + to * MathF.Sin(share * angle)) / sin;
     }
 
-    void ApplyVertexDeformation(float multiplier)
+    void ApplyVertexDeformation()
     {
         int anchor = (int)anchorAxis, bend = (int)bendAxis, vertical = (int)verticalAxis;
-        float wide = smoothedActualWind * amplitude, time = accumulatedWaveTime * multiplier;
+        float wide = smoothedActualWind * amplitude, time = wavePhase;
         float sagging = sagAmount * flagWidth * (1 - 0.9f * Math.Clamp(smoothedActualWind, 0, 1));
         for (int i = 0; i < corners.Length; i++)
         {

@@ -1,0 +1,34 @@
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
+using Kestrava.Game.CarLooks.Flags;
+
+namespace Kestrava.Game.Tests.CarLooks;
+
+public sealed class FlagTests
+{
+    /// <summary>In a long bend the wind comes from everywhere. The cloth must wave as calmly after an hour as in the first minute.</summary>
+    [Fact]
+    public void AFlagWavesAsCalmlyAfterAnHour()
+    {
+        GameLoop.Begin();
+        Vertex[] corners = [new() { Position = default }, new() { Position = Vector3.UnitX }, new() { Position = new(1, 0.6f, 0) }];
+        var cloth = new SceneObject("flag").Add<MeshRenderer>(looks => looks.Mesh = new() { Vertices = corners, Indices = [0, 1, 2] });
+        cloth.Object.Add<ProceduralFlag>(flag => flag.enableLogs = false);
+        float early = FastestIn(20);
+        for (int i = 0; i < 3600 * 8; i++) GameLoop.Step(1 / 8f);
+        Assert.InRange(FastestIn(20), early * 0.7f, early * 1.3f);
+
+        float FastestIn(int seconds)
+        {
+            float fastest = 0;
+            for (int i = 0; i < seconds * 60; i++)
+            {
+                cloth.Transform.LocalRotation = Maths.Euler(0, i / 2f, 0);
+                var before = cloth.Mesh!.Vertices[1].Position;
+                GameLoop.Step(1 / 60f);
+                fastest = MathF.Max(fastest, Vector3.Distance(before, cloth.Mesh!.Vertices[1].Position));
+            }
+            return fastest;
+        }
+    }
+}
