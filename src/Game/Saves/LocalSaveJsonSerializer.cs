@@ -51,8 +51,11 @@ public static class LocalSaveJsonSerializer
     /// <summary>Writes whole numbers as 12.0, so that one sees what is a measure and what is a count.</summary>
     internal sealed class FloatConverter : JsonConverter<float>
     {
-        public override float Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options) =>
-            reader.TokenType == JsonTokenType.String ? float.Parse(reader.GetString()!, CultureInfo.InvariantCulture) : reader.GetSingle();
+        public override float Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)
+        {
+            if (reader.TokenType != JsonTokenType.String) return reader.GetSingle();
+            return float.TryParse(reader.GetString(), CultureInfo.InvariantCulture, out float number) ? number : throw new JsonException("Expected a number.");
+        }
 
         public override void Write(Utf8JsonWriter writer, float value, JsonSerializerOptions options)
         {

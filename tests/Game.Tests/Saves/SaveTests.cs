@@ -279,6 +279,7 @@ public sealed class SaveTests : SaveFolder
         CarJsonHandler.DeleteCarFile(key);
 
         Assert.False(CarJsonHandler.TryWriteRawCarSaveJson("hatch~000000000000", json!));
+        Assert.False(CarJsonHandler.TryWriteRawCarSaveJson(key, json!.Replace("\"weight\":", "\"weight\":\"heavy\",\"was\":")));
         Assert.True(CarJsonHandler.TryWriteRawCarSaveJson(key, json!));
         var values = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!;
         Assert.Equal((77, true), (values.grimeAmount, values.evSystem is not null));
