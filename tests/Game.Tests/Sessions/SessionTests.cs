@@ -270,7 +270,10 @@ public sealed class SessionTests : Stage
         var late = NetworkConnectionManager.WaitForTaskWithTimeoutAsync(never.Task, 1000, "late");
         Assert.True(await NetworkConnectionManager.WaitUntilAsync(() => true, () => false, 0));
         Run(0.9);
+        TurnDeviceClock(TimeSpan.FromHours(1));
+        Run(0.05);
         Assert.False(late.IsCompleted);
+        TurnDeviceClock(TimeSpan.FromHours(-2));
         Run(0.2);
         Assert.True(late.IsCompletedSuccessfully && !await late);
     }

@@ -28,8 +28,8 @@ public abstract class Stage : SaveFolder
 
     sealed class TestClock : TimeProvider
     {
-        public TimeSpan Passed;
-        public override DateTimeOffset GetUtcNow() => DateTimeOffset.UnixEpoch.AddYears(60) + Passed;
+        public TimeSpan Passed, Turned;
+        public override DateTimeOffset GetUtcNow() => DateTimeOffset.UnixEpoch.AddYears(60) + Passed + Turned;
         public override long GetTimestamp() => Passed.Ticks;
         public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     }
@@ -56,6 +56,9 @@ public abstract class Stage : SaveFolder
         home.Add<LanguageRegionManager>();
         Run(0.5);
     }
+
+    /// <summary>As the system does by itself when it hears the right time.</summary>
+    protected void TurnDeviceClock(TimeSpan by) => clock.Turned += by;
 
     protected void Run(double seconds)
     {

@@ -14,10 +14,10 @@ public sealed partial class NetworkConnectionManager
     /// <summary>Looks at once, then in every frame, as long as anybody still wants to wait.</summary>
     public static async Task<bool> WaitUntilAsync(Func<bool> isDone, Func<bool> keepWaiting, int timeoutMs)
     {
-        var deadline = Clock.UtcNow.AddMilliseconds(timeoutMs);
+        double deadline = Clock.SinceStart + timeoutMs / 1000.0; // the device's own clock may be set meanwhile
         while (keepWaiting() && !isDone())
         {
-            if (Clock.UtcNow >= deadline) return false;
+            if (Clock.SinceStart >= deadline) return false;
             await Task.Yield();
         }
         return isDone();
