@@ -1,6 +1,7 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Economy;
@@ -160,10 +161,14 @@ public sealed class ProgressTests : PlayerWithMoney
     [Fact]
     public void ADeviceWhoseClockWasAYearAheadIsNotFrozenForAYear()
     {
+        var crate = new CrateDefinition { id = "daily", freeClaim = true, cooldownMinutes = 240 };
         ComeBack(24 * 365);
+        CrateService.GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id] = ProgressionTimeUtil.ToTimestamp(clock.Now.UtcDateTime.AddHours(4));
         ComeBack(-24 * 365);
         Assert.True(Tasks.TimeUntilRefresh.TotalDays > 300);
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+        Assert.True(CrateService.TryGetCooldownRemaining(crate, out var left));
+        Assert.Equal(4, left.TotalHours);
         Assert.Equal((12, 24, 12), (Tasks.TimeUntilRefresh.TotalHours, Days.TimeUntilNextRefresh.TotalHours, Adverts.TimeUntilRefresh.TotalHours));
     }
 

@@ -124,11 +124,21 @@ public static partial class CrateService
                 DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out nextUtc);
     }
 
-    static TimeSpan TimeUntilNext(CrateDefinition? crate) =>
-        TryGetNextOpenUtc(crate, out var next) && next - APIManager.NetworkUtcNow is var left && left > TimeSpan.Zero ? left : TimeSpan.Zero;
+    static TimeSpan TimeUntilNext(CrateDefinition? crate)
+    {
+        var left = TryGetNextOpenUtc(crate, out var next) ? next - APIManager.NetworkUtcNow : default;
+        if (left <= TimeSpan.Zero) return TimeSpan.Zero;
+        var longest = CooldownOf(crate!);
+        if (!APIManager.HasNetworkTime || left <= longest) return left;
+        StartCooldown(crate!); // the device's clock was ahead when it began, maybe by years
+        Save();
+        return longest;
+    }
 
-    static void StartCooldown(CrateDefinition crate) => GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id] =
-        APIManager.NetworkUtcNow.AddMinutes(Math.Max(crate.cooldownMinutes, 1)).ToString("o", CultureInfo.InvariantCulture);
+    static TimeSpan CooldownOf(CrateDefinition crate) => TimeSpan.FromMinutes(Math.Max(crate.cooldownMinutes, 1));
+
+    static void StartCooldown(CrateDefinition crate) =>
+        GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id] = (APIManager.NetworkUtcNow + CooldownOf(crate)).ToString("o", CultureInfo.InvariantCulture);
 
     public static bool CanClaimFree(CrateDefinition? crate, out TimeSpan remaining)
     {
