@@ -11,7 +11,8 @@ public sealed record SliderData(
 {
     public delegate void Change(ref SuspensionSettings settings, float value);
 
-    const float Alike = 0.01f; // smaller differences are none
+    /// <summary>Smaller differences are none. A centimetre of ride height is one that is seen.</summary>
+    float Alike => Unit == "m" ? 0.001f : 0.01f;
 
     /// <summary>The front wheels turn to show it.</summary>
     public bool Steers { get; init; }
@@ -71,5 +72,5 @@ public sealed record SliderData(
         _ => isFront ? frontDamping : rearDamping,
     };
 
-    public static bool AreAlike(SuspensionSettings a, SuspensionSettings b) => all.All(setting => MathF.Abs(setting.Read(a) - setting.Read(b)) <= Alike);
+    public static bool AreAlike(SuspensionSettings a, SuspensionSettings b) => all.All(setting => MathF.Abs(setting.Read(a) - setting.Read(b)) <= setting.Alike);
 }

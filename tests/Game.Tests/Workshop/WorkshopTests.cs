@@ -294,6 +294,15 @@ public sealed class WorkshopTests : WholeGame
         }
     }
 
+    [Fact]
+    public void A_centimetre_of_ride_height_is_worth_saving()
+    {
+        SuspensionSettings built = SuspensionSettings.Default, raised = built, nudged = built;
+        raised.front.damping.rideHeight += 0.01f;
+        nudged.rear.damping.stiffness += 0.005f;
+        Assert.Equal((false, true), (SliderData.AreAlike(raised, built), SliderData.AreAlike(nudged, built)));
+    }
+
     static T Tool<T>() where T : Component
     {
         var tools = new List<T>();
