@@ -76,14 +76,15 @@ public sealed class TimeTrialTests : WholeGame
         Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);
         Assert.False(Events.HasActiveSession);
 
+        UserDetails.Instance!.Data.OfflineEventBestStars[level.Name] = 2; // as if one had been missing
         StartFromTheEntrance();
         DriveTheCourse(speed: 60);
         Until(() => Screens.completionView.IsVisible, "the second result");
         cash = CurrencyManager.Cash;
-        GameLoop.Quit();
+        GameLoop.Quit(); // the window is closed over it
 
         StartGame();
-        Assert.Equal(cash, CurrencyManager.Cash);
+        Assert.InRange(CurrencyManager.Cash - cash, level.Cash[2], int.MaxValue);
         Assert.Equal(3, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
     }
 

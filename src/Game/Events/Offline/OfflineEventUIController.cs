@@ -60,13 +60,16 @@ public sealed partial class OfflineEventUIController : EventUIController
     protected override void Disabled()
     {
         DetachEventHud(LogDebug);
-        GrantPendingReward(_lastCompletedBinding); // whoever quits over the result keeps what he has earned
+        GrantPendingReward(_lastCompletedBinding);
         HoldCar(false);
         var events = EventStateController.Instance;
         if (events == null) return;
         events.EventActivated -= HandleEventActivated;
         events.EventDeactivated -= HandleEventDeactivated;
     }
+
+    /// <summary>Whoever closes the window over the result keeps what he has earned.</summary>
+    protected override void Quitting() => GrantPendingReward(_lastCompletedBinding);
 
     // ---- the entrance
 

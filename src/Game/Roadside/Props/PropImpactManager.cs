@@ -149,15 +149,14 @@ public sealed class PropImpactManager : Component
 
     void ApplyReward()
     {
+        if (due.IsEmpty) return;
         var reward = due;
         due = default;
         reward.Apply(RewardHudEventType.PropImpact);
     }
 
-    protected override void Disabled()
-    {
-        if (!due.IsEmpty) ApplyReward();
-    }
+    protected override void Disabled() => ApplyReward();
+    protected override void Quitting() => ApplyReward();
 
     // ---- what goes on
 
@@ -165,7 +164,7 @@ public sealed class PropImpactManager : Component
     {
         for (int i = Falling.Count - 1; i >= 0; i--)
             if (!Falling[i].FallFurther(Clock.FrameTime)) Falling.RemoveAt(i);
-        if (!due.IsEmpty && Clock.UnscaledTime >= rewardAt) ApplyReward();
+        if (Clock.UnscaledTime >= rewardAt) ApplyReward();
         if (Clock.UnscaledTime < houseKeepingAt) return;
         houseKeepingAt = Clock.UnscaledTime + HouseKeeping;
         PropDebrisPool.ReturnWhatIsOver(this);
