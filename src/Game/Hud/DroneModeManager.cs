@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
@@ -221,18 +222,28 @@ public sealed class DroneModeManager : Component
             reenableUIButton.SetActive(false);
             yield return Wait.NextFrame; // this one may have been laid out already
             yield return Wait.EndOfFrame;
-            string fileName = FormattableString.Invariant($"Photo_{DateTime.Now:yyyyMMdd_HHmmss_fff}.png");
-            var picture = Renderer.ReadWindow();
-            PutControlsBack();
-            var encoding = Worker.Run(() => Encode(picture)); // a large picture takes longer than a frame
-            yield return Wait.Until(() => encoding.IsCompleted);
-            if (DevicePhotoGallery.SavePng(encoding.Result, fileName) is { } folder) InfoToast.Show($"Photo saved in {folder}", ReadingTime);
+            GameLoop.KeepAliveFor(Keep(Renderer.ReadWindow(), FormattableString.Invariant($"Photo_{DateTime.Now:yyyyMMdd_HHmmss_fff}.png")));
         }
         finally
         {
             PutControlsBack();
             _photoRoutine = null;
         }
+    }
+
+    /// <summary>A large picture takes longer than a frame, and whoever has it goes on at once: he leaves the drone, or the game.</summary>
+    static async Task Keep(SKBitmap? picture, string fileName)
+    {
+        string? folder = null;
+        try
+        {
+            folder = await Worker.Run(() => DevicePhotoGallery.SavePng(Encode(picture), fileName));
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            GameLog.Error("[DroneModeManager] Not saved: " + fault.Message);
+        }
+        InfoToast.Show(folder is null ? "The photo could not be saved" : $"Photo saved in {folder}", ReadingTime);
     }
 
     static byte[] Encode(SKBitmap? picture)
