@@ -139,6 +139,12 @@ public static class VinylPainter
     static SKPath OnPlate(string text, Weight weight)
     {
         const float Step = 0.74f, Widest = 0.6f; // of the height of capitals
+        if (TextOutline.IsJoined(text))
+        {
+            var joined = TextOutline.Of(text, weight, 1);
+            joined.Transform(SKMatrix.CreateScale(Squeeze * 1.1f, 1));
+            return joined;
+        }
         using var stamped = new SKPathBuilder();
         float at = 0;
         foreach (var letter in text.EnumerateRunes())

@@ -90,6 +90,22 @@ public class TextTests
         Pictures.Draw(); // and they can be drawn
     }
 
+    [Theory]
+    [InlineData("مرحبا بكم")]
+    [InlineData("क्षत्रिय")]
+    public void Letters_that_join_are_also_painted_so(string words)
+    {
+        using var shape = TextOutline.Of(words, Weight.Medium, 15 * TextStyle.Capitals);
+        Assert.Equal(WidthOf(words), shape.TightBounds.Right, 1.5f);
+    }
+
+    [Fact]
+    public void Painted_Hebrew_begins_at_the_right()
+    {
+        using var shape = TextOutline.Of("לאאא", Weight.Medium, 10); // only the first letter is tall
+        Assert.True(shape.Points.MinBy(static point => point.Y).X > shape.TightBounds.MidX);
+    }
+
     [Fact]
     public void Korean_is_drawn_also_where_no_font_has_it()
     {

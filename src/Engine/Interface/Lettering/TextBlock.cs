@@ -32,6 +32,7 @@ sealed class TextBlock
     readonly record struct Piece(SKTextBlob? Blob, TextIcon? Icon, SKColor? Color, SKPoint At, float Size);
 
     readonly List<Piece> pieces = [];
+    readonly SKPathBuilder? outline;
     float[] edges = []; // x before each character of the first line, and behind the last
 
     public string Bare { get; private set; } = "";
@@ -51,8 +52,11 @@ sealed class TextBlock
     /// <param name="room">Lines end before this width.</param>
     /// <param name="align">0 left, 0.5 middle, 1 right, within the widest line or the room.</param>
     /// <param name="cuts">A line that is too long ends in "…" instead of going on below.</param>
-    public TextBlock(string text, TextStyle style, bool isLiteral = false, float room = float.PositiveInfinity, float align = 0, bool cuts = false)
+    /// <param name="outline">Receives the letters of the first line as shapes that stand on y 0.</param>
+    public TextBlock(string text, TextStyle style, bool isLiteral = false, float room = float.PositiveInfinity, float align = 0, bool cuts = false,
+        SKPathBuilder? outline = null)
     {
+        this.outline = outline;
         style = style.Calmed(text);
         Bare = RichText.Read(text, style.Size, isLiteral, spans);
         Grow(ref advances, Bare.Length + 1);
@@ -253,6 +257,11 @@ sealed class TextBlock
         {
             Subpixel = true, Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None,
         };
+        for (int i = 0; outline is not null && i < count; i++)
+        {
+            using var letter = font.GetGlyphPath(ids[i]);
+            if (letter is not null) outline.AddPath(letter, SKMatrix.CreateTranslation(from + places[i].X, places[i].Y));
+        }
         using var builder = new SKTextBlobBuilder();
         builder.AddPositionedRun(ids[..count], font, places[..count]);
         pieces.Add(new(builder.Build(), null, run.Span.Color, new(from, baseline), run.Span.Size));
