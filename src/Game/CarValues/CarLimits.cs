@@ -8,8 +8,10 @@ namespace Kestrava.Game.CarValues;
 /// </summary>
 public static class CarLimits
 {
+    public const int LongestText = 200; // letters of a decal
+
     const int MostGears = 12, MostPaints = 64;
-    const int MostDecals = 4000, LongestText = 200;
+    const int MostDecals = 4000;
     const float Far = 10_000; // units, degrees or times the size; no decal lies so far out
 
     public static bool Allows(CarValuesData car) =>

@@ -55,7 +55,7 @@ public sealed class DecalTools : Component
     {
         Words = panel.Column(11, "Words");
         Words.Line();
-        Text = Words.Field("Text");
+        Text = Words.Field("Text", longest: CarLimits.LongestText);
         Text.Area.SizeDelta = new(0, 38);
         var row = Words.Row(8);
         Font = row.DropDown(0, VinylSceneController.GetAvailableFontNames());
