@@ -195,7 +195,8 @@ public sealed class GameTests : Town, IDisposable
             panel.ShowChangeNamePanel();
             panel.newUsernameInput.Text = name;
             panel.approveUsernameChangeButton.Press();
-            Until(() => UserDetails.Instance!.Account.Username == name, seconds: 5);
+            screen.Object.SetActive(false); // and looks elsewhere meanwhile
+            Until(() => UserDetails.Instance!.Account.Username == name && panel.approveUsernameChangeButton.IsInteractable, seconds: 5);
         }
 
         static string? ServerName() => Ask(APIManager.Instance!.GetUserProfileAsync).Data?.Username;

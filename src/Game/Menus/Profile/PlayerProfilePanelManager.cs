@@ -2,7 +2,6 @@ using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
@@ -126,7 +125,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
     {
         editProfileButton.Clicked += RequestEditProfile;
         openChangeNamePanelButton.Clicked += ShowChangeNamePanel;
-        approveUsernameChangeButton.Clicked += () => StartRoutine(OnApproveUsernameChange());
+        approveUsernameChangeButton.Clicked += () => _ = OnApproveUsernameChange();
         cancelUsernameChangeButton.Clicked += ShowMainProfilePanel;
     }
 
@@ -221,42 +220,43 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
 
     // ---- another name
 
-    IEnumerator<Wait> OnApproveUsernameChange()
+    /// <summary>The player may leave the page before the server answers.</summary>
+    async Task OnApproveUsernameChange()
     {
         string? previous = UserDetails.Instance?.Account.Username;
         string wanted = newUsernameInput.Text;
         if (string.IsNullOrWhiteSpace(wanted))
         {
             Log.Warn("Username cannot be empty.");
-            yield break;
+            return;
         }
         if (wanted == previous)
         {
             Log.Info("Username is the same, no change needed.");
             ShowMainProfilePanel();
-            yield break;
+            return;
         }
         if (APIManager.IsLoggedIn)
         {
             SetAnswersUsable(false);
-            var change = APIManager.Instance!.ChangeUsernameAsync(wanted);
-            yield return Wait.Until(() => change.IsCompleted);
-            SetAnswersUsable(true);
-            if (!change.Result.IsSuccess)
+            var change = await APIManager.Instance!.ChangeUsernameAsync(wanted);
+            if (this != null) SetAnswersUsable(true);
+            if (!change.IsSuccess)
             {
-                Log.Error($"Failed to change username: {change.Result.Error}");
-                InfoToast.Show(change.Result.Error is { Length: > 0 } reason ? reason : InfoToast.MessageFor(InfoToast.ToastId.ActionFailed));
-                newUsernameInput.SetWithoutNotifying(previous);
-                yield break;
+                Log.Error($"Failed to change username: {change.Error}");
+                InfoToast.Show(change.Error is { Length: > 0 } reason ? reason : InfoToast.MessageFor(InfoToast.ToastId.ActionFailed));
+                if (this != null) newUsernameInput.SetWithoutNotifying(previous);
+                return;
             }
         }
         if (UserDetails.Instance is { } details)
         {
             (details.Account.Username, details.Account.HasUnsentProfile) = (wanted, !APIManager.IsLoggedIn);
-            UserDetailsJsonHandler.SaveUserDetails(details);
+            _ = UserDetailsJsonHandler.SaveUserDetails(details);
         }
+        if (this == null) return;
         SetPlayerNameText(wanted);
-        ShowMainProfilePanel();
+        if (changeNamePanel.IsActive) ShowMainProfilePanel();
     }
 
     void SetAnswersUsable(bool areUsable) => approveUsernameChangeButton.IsInteractable = cancelUsernameChangeButton.IsInteractable = areUsable;
