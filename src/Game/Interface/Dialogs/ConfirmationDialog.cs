@@ -42,6 +42,7 @@ public sealed class ConfirmationDialog : Component
         var product = dialog.Panel("Product", Ground.Card, 10);
         var frame = product.Column(name: "Picture");
         frame.SizeDelta = new(340, 152);
+        frame.Object.Get<Column>()!.Across = Across.Middle;
         var price = dialog.Text("", Letters.Title, align: 0.5f);
         var answers = dialog.Row();
         var refuse = answers.Button("", hint: Hint.Back);

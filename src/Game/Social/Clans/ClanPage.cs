@@ -93,7 +93,7 @@ public sealed class ClanPage : Component
         foreach (var friend in friends) AddFriend(friend, clanId);
     }
 
-        void AddFriend(FriendData friend, string clanId)
+    void AddFriend(FriendData friend, string clanId)
     {
         var row = PersonRow.New(people);
         row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), FriendRooms.PresenceOf(friend));
