@@ -67,6 +67,33 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((91_230, 91_230), (CurrencyManager.Cash, ServerCash()));
     }
 
+    /// <summary>After a power cut, or out of a backup: the saves do not know yet that the server has heard of their money.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(500)] // earned since the saves came back
+    public void SavesOfYesterdayBringNoMoneyTwice(int earnedAgain)
+    {
+        StartOnline();
+        EndGame();
+        StartGame(server: null);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 10_000);
+        EndGame();
+        var yesterday = Directory.GetFiles(saves).ToDictionary(static path => path, File.ReadAllBytes);
+        StartOnline();
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 3_000);
+        Do(CurrencyManager.PushCurrencyChangesToServerAsync);
+        Assert.Equal((53_000, 53_000), (CurrencyManager.Cash, ServerCash()));
+        EndGame();
+
+        foreach (var (path, bytes) in yesterday) File.WriteAllBytes(path, bytes);
+        StartGame(server: null);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, earnedAgain);
+        EndGame();
+        StartOnline();
+        Do(CurrencyManager.PushCurrencyChangesToServerAsync);
+        Assert.Equal((53_000 + earnedAgain, 53_000 + earnedAgain), (CurrencyManager.Cash, ServerCash()));
+    }
+
     [Fact]
     public void ATokenThatRanOutIsRenewedUnnoticed()
     {

@@ -37,13 +37,7 @@ public sealed class TradeTests : Town
             ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" }, key);
         await Give("phone.1");
         await Give("phone.2");
-        using (var connection = new SqliteConnection($"Data Source={DatabaseFile}"))
-        {
-            connection.Open();
-            using var command = connection.CreateCommand();
-            command.CommandText = "UPDATE wishes SET done_at = '2000-01-01T00:00:00.000Z'"; // weeks later
-            command.ExecuteNonQuery();
-        }
+        Write("UPDATE wishes SET done_at = '2000-01-01T00:00:00.000Z'"); // weeks later
         await Give("laptop.1"); // which says nothing of the phone
         await Give("phone.2");
         Assert.Equal(43_000, await bob.Cash());
@@ -74,12 +68,18 @@ public sealed class TradeTests : Town
         Assert.Equal([annsCash, bobsCash, cidsCash], await Task.WhenAll(racers.Select(racer => racer.Cash())));
     }
 
-    [Fact]
-    public async Task AnHourBringsOnlySoMuch()
+    /// <summary>A game that was away tells everything at once.</summary>
+    [Theory]
+    [InlineData(0, 500_000)]
+    [InlineData(5, 3_000_000)]
+    [InlineData(10_000, 20_000_000)]
+    public async Task AnHourBringsOnlySoMuch(int hoursAway, long most)
     {
         var ann = await Enter("Ann");
-        for (int i = 0; i < 3; i++) await ann.Post("/users/me/currency/change", new { cash_delta = 2_000_000_000 });
-        Assert.Equal(20_040_000, await ann.Cash());
+        await ann.Earn(0);
+        Write($"UPDATE allowances SET told_at = '{DateTime.UtcNow.AddHours(-hoursAway):yyyy-MM-ddTHH:mm:ss.fffZ}'");
+        for (int i = 0; i < 3; i++) await ann.Earn(2_000_000_000);
+        Assert.InRange(await ann.Cash(), 40_000 + most, 40_000 + most + 10_000); // the test takes some seconds
         Assert.Equal(409, (await ann.Call("POST", "/users/me/currency/set", new { cash = 1_000_000 })).Status); // this is for new accounts
     }
 
@@ -140,6 +140,15 @@ public sealed class TradeTests : Town
         Assert.Equal(400, (await Upload(ann, picture, new string('0', 64))).Status);
         Assert.Equal(413, (await Upload(ann, Png(width: 50_000, height: 1), null)).Status);
         Assert.Equal(400, (await Upload(ann, "<svg onload='alert(1)'/> and more of it"u8.ToArray(), null)).Status);
+    }
+
+    void Write(string sql)
+    {
+        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
+        connection.Open();
+        using var command = connection.CreateCommand();
+        command.CommandText = sql;
+        command.ExecuteNonQuery();
     }
 
     static Task<JsonNode> Save(Caller owner, string name, string colour) =>

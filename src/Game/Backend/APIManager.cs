@@ -54,6 +54,7 @@ public sealed partial class APIManager : Component
         LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded();
         LoadLocalUserDetails();
         CurrencyManager.InitializeBalances(UserDetails.Instance);
+        Ledger.Begin();
         RaceStake.SettleAll();
         CarJsonHandler.CarWritten += NoteChangedCar;
     }

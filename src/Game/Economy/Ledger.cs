@@ -17,6 +17,16 @@ public sealed class AccountBook
     public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // begins the keys of all its wishes
     public Balances Told { get; set; } // what the server said last
     public List<Wish> Wishes { get; set; } = []; // the oldest first
+    public string NextReport { get; set; } = NewNumber(); // the key's end of what is earned from now on, known before it is
+
+    public string TakeReportKey()
+    {
+        string key = $"{Device}.{NextReport}";
+        NextReport = NewNumber();
+        return key;
+    }
+
+    public static string NewNumber() => Guid.NewGuid().ToString("N");
 }
 
 /// <summary>
@@ -31,6 +41,7 @@ public static class Ledger
     public const float UnderWaySeconds = 4;
 
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
+    const int MostReports = 20; // of starts without a server; the rest is told in one
     const int TriesBeforeAWord = 3; // then the player is told that no answer comes
     const int FirstPause = 1000, LongestPause = 10_000; // milliseconds
 
@@ -65,6 +76,15 @@ public static class Ledger
         if (told is not null) return;
         var all = CurrencyManager.Wallet;
         book.Wishes.Add(new(NewKey(book), FirstPath, Write(new { all.Cash, all.Gold, all.Gem, all.Xp }), all));
+    }
+
+    /// <summary>
+    /// At every start. The saves may be an older copy, brought back after a power cut, of those that have told their money already: under the same key it
+    /// counts once, and what is earned from here on has another.
+    /// </summary>
+    public static void Begin()
+    {
+        if (Book is { Wishes.Count: < MostReports } book) ReportEarnings(book);
     }
 
     // ---- wishes
@@ -121,7 +141,7 @@ public static class Ledger
         var news = (CurrencyManager.Wallet - expected).AtMost(expected);
         if (news == default) return;
         GameLog.Info($"[CurrencyManager] Pushing currency: Cash={news.Cash}, Gold={news.Gold}, Gem={news.Gem}, Xp={news.Xp}");
-        book.Wishes.Add(new(NewKey(book), EarnedPath, Write(new APIManager.ChangeCurrencyRequest(news.Cash, news.Gold, news.Gem, news.Xp)), news));
+        book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(new APIManager.ChangeCurrencyRequest(news.Cash, news.Gold, news.Gem, news.Xp)), news));
     }
 
     static void Close(AccountBook book, Wish wish, bool isDone)
@@ -133,7 +153,7 @@ public static class Ledger
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
 
-    static string NewKey(AccountBook book) => $"{book.Device}.{Guid.NewGuid():N}";
+    static string NewKey(AccountBook book) => $"{book.Device}.{AccountBook.NewNumber()}";
     static string Write(object payload) => JsonSerializer.Serialize(payload, payload.GetType(), APIManager.json);
 
     // ---- the way to the server
@@ -147,6 +167,7 @@ public static class Ledger
 
     static async Task SettleAll()
     {
+        await Task.Yield(); // what a purchase took may come back within the frame
         while (isAskedAgain && CanSend)
         {
             isAskedAgain = false;

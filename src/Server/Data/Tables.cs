@@ -43,9 +43,8 @@ static class Tables
         CREATE TABLE IF NOT EXISTS wishes (
             player text NOT NULL REFERENCES users, key text NOT NULL, device text NOT NULL, answer text NOT NULL, done_at text NOT NULL, PRIMARY KEY (player, key));
         CREATE INDEX IF NOT EXISTS wishes_by_time ON wishes (player, done_at);
-        CREATE TABLE IF NOT EXISTS earnings (
-            user_id text NOT NULL REFERENCES users, earned_at text NOT NULL, cash bigint NOT NULL, gold bigint NOT NULL, gem bigint NOT NULL, xp bigint NOT NULL);
-        CREATE INDEX IF NOT EXISTS earnings_by_user ON earnings (user_id, earned_at);
+        CREATE TABLE IF NOT EXISTS allowances (
+            user_id text PRIMARY KEY REFERENCES users, told_at text NOT NULL, cash bigint NOT NULL, gold bigint NOT NULL, gem bigint NOT NULL, xp bigint NOT NULL);
 
         CREATE TABLE IF NOT EXISTS cars (
             id text PRIMARY KEY, owner text NOT NULL REFERENCES users, name text NOT NULL, data text NOT NULL, updated_at text NOT NULL, UNIQUE (owner, name));
@@ -96,5 +95,6 @@ static class Tables
         CREATE INDEX IF NOT EXISTS clan_invites_by_receiver ON clan_invites (receiver);
 
         CREATE TABLE IF NOT EXISTS secrets (name text PRIMARY KEY, value text NOT NULL);
+        DROP TABLE IF EXISTS earnings;
         """;
 }

@@ -6,12 +6,13 @@ namespace Kestrava.Server.Money;
 
 /// <summary>
 /// What must not happen twice. A game whose answer got lost asks again with the same key, on any machine, and reads the first answer. It sends one wish
-/// after the other, so the last one of each device stays for as long as the device is away; whatever came before is forgotten after a day.
+/// after the other, so the last one of each device stays for as long as the device is away; whatever came before is forgotten after a
+/// week, within which a player may bring back older saves.
 /// </summary>
 sealed class Deeds(Database database)
 {
     const int MostAway = 100; // of one player; nobody has so many devices
-    static readonly TimeSpan memory = TimeSpan.FromDays(1);
+    static readonly TimeSpan memory = TimeSpan.FromDays(7);
     static readonly JsonSerializerOptions exactly = new(Json.Options) { RespectRequiredConstructorParameters = true, UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow };
 
     public Task<T> Once<T>(Player player, Func<Change, Task<T>> deed) => database.Write(async change =>

@@ -12,9 +12,9 @@ sealed record Balance(long Cash, long Gold, long Gem, long Xp);
 /// </summary>
 sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 {
-    // What a game may add in an hour. Nobody drives in so much; whoever sends more is no game of ours.
-    const long MostCash = 20_000_000, MostGold = 50_000, MostGems = 20_000, MostXp = 2_000_000;
-    static readonly TimeSpan hour = TimeSpan.FromHours(1);
+    // What a game may add for each hour since its account began: six times what the road pays to whoever drives in circles. Who plays without a server tells
+    // it later, so hours are saved up. Whoever sends more is no game of ours.
+    static readonly Balance hourly = new(Cash: 500_000, Gold: 3000, Gem: 2000, Xp: 500_000), most = new(Cash: 20_000_000, Gold: 50_000, Gem: 20_000, Xp: 2_000_000);
 
     public Task<Balance> Show(string user) => database.Read(change => Read(change, user));
 
@@ -24,7 +24,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         if (await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id} AND is_funded = 0") == 0)
             throw new Refused(409, "This account has its money already.");
         var now = await Read(change, player.Id);
-        var wish = new Balance(Cap(cash ?? now.Cash, MostCash), Cap(gold ?? now.Gold, MostGold), Cap(gem ?? now.Gem, MostGems), Cap(xp ?? now.Xp, MostXp));
+        var wish = new Balance(Cap(cash ?? now.Cash, most.Cash), Cap(gold ?? now.Gold, most.Gold), Cap(gem ?? now.Gem, most.Gem), Cap(xp ?? now.Xp, most.Xp));
         return await Write(change, player.Id, wish);
     });
 
@@ -35,18 +35,14 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     public Task<Balance> Change(Player player, long cash, long gold, long gem, long xp) => deeds.Once(player, async change =>
     {
         await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id}"); // and nobody else changes this player meanwhile
-        var earned = await change.First($"""
-            SELECT CAST(coalesce(sum(cash), 0) AS bigint), CAST(coalesce(sum(gold), 0) AS bigint),
-                CAST(coalesce(sum(gem), 0) AS bigint), CAST(coalesce(sum(xp), 0) AS bigint)
-            FROM earnings WHERE user_id = {player.Id} AND earned_at > {Moment.Ago(hour)}
-            """, ReadBalance);
-        (cash, gold, gem, xp) = (Math.Min(cash, MostCash - earned!.Cash), Math.Min(gold, MostGold - earned.Gold),
-            Math.Min(gem, MostGems - earned.Gem), Math.Min(xp, MostXp - earned.Xp));
+        var room = await ReadAllowance(change, player.Id);
+        (cash, gold, gem, xp) = (Math.Min(cash, room.Cash), Math.Min(gold, room.Gold), Math.Min(gem, room.Gem), Math.Min(xp, room.Xp));
         var gain = new Balance(Math.Max(0, cash), Math.Max(0, gold), Math.Max(0, gem), Math.Max(0, xp));
         await change.Run($"""
-            INSERT INTO earnings (user_id, earned_at, cash, gold, gem, xp) VALUES ({player.Id}, {Moment.Now}, {gain.Cash}, {gain.Gold}, {gain.Gem}, {gain.Xp})
+            INSERT INTO allowances (user_id, told_at, cash, gold, gem, xp)
+            VALUES ({player.Id}, {Moment.Now}, {room.Cash - gain.Cash}, {room.Gold - gain.Gold}, {room.Gem - gain.Gem}, {room.Xp - gain.Xp})
+            ON CONFLICT (user_id) DO UPDATE SET told_at = excluded.told_at, cash = excluded.cash, gold = excluded.gold, gem = excluded.gem, xp = excluded.xp
             """);
-        await change.Run($"DELETE FROM earnings WHERE user_id = {player.Id} AND earned_at < {Moment.Ago(hour)}");
         await change.Run($"""
             UPDATE users SET free_cash = free_cash + {gain.Cash}, free_gold = free_gold + {gain.Gold}, free_gem = free_gem + {gain.Gem} WHERE id = {player.Id}
             """);
@@ -54,6 +50,18 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         if (now.Cash + cash < 0 || now.Gold + gold < 0 || now.Gem + gem < 0) throw new Refused(409, "This money has been spent already.");
         return await Write(change, player.Id, new(Cap(now.Cash + cash), Cap(now.Gold + gold), Cap(now.Gem + gem), Cap(now.Xp + xp)));
     });
+
+    sealed record Allowance(Balance Left, DateTime Since);
+
+    /// <summary>An account begins with that of one hour.</summary>
+    static async Task<Balance> ReadAllowance(Change change, string user)
+    {
+        var (left, since) = await change.First($"SELECT cash, gold, gem, xp, told_at FROM allowances WHERE user_id = {user}", row => new Allowance(ReadBalance(row), row.GetTime(4)))
+            ?? new(hourly, Moment.Read((await change.Text($"SELECT created_at FROM users WHERE id = {user}"))!));
+        double hours = Math.Max((Moment.Read(Moment.Now) - since).TotalHours, 0);
+        return new(Grow(left.Cash, hourly.Cash, most.Cash), Grow(left.Gold, hourly.Gold, most.Gold), Grow(left.Gem, hourly.Gem, most.Gem), Grow(left.Xp, hourly.Xp, most.Xp));
+        long Grow(long had, long perHour, long atMost) => (long)Math.Min(had + hours * perHour, atMost);
+    }
 
     public async Task Send(Player player, string receiver, long amount, string currencyType)
     {
