@@ -134,6 +134,18 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void WhoeverStartsBeforeTheServerHearsTheTimeLater()
+    {
+        Wait(async () => { await Stop(); return true; });
+        StartGame(Address);
+        Until(() => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback, seconds: 60);
+        Assert.False(APIManager.HasNetworkTime);
+        Wait(async () => { await StartAgain(); return true; });
+        Assert.True(Ask(() => APIManager.Instance!.AttemptAutomaticLoginAsync()).IsSuccess);
+        Until(() => APIManager.HasNetworkTime, seconds: 20);
+    }
+
+    [Fact]
     public void AnotherMachineTakesTheSessionOver()
     {
         StartOnline();

@@ -171,9 +171,9 @@ public sealed partial class APIManager
         RealtimeLogInfo($"realtime_ready | debug_socket_id={socket.Number}");
         RunApiBackgroundTask(SendHeartbeatsAsync(socket), nameof(SendHeartbeatsAsync));
         RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeReady, "realtime_ready");
+        TryStartNetworkTimeSync(isDoubtful: IsReconnectEpisodeActive);
         if (!IsReconnectEpisodeActive) return;
         StopReconnectEpisode("auth_ok");
-        TryStartNetworkTimeSync(isDoubtful: true);
         OnRealtimeReconnected?.Invoke();
         if (!IsGuest) RunApiBackgroundTask(CatchUpAsync(), nameof(CatchUpAsync)); // an answer may have been lost on the way
     }
