@@ -43,6 +43,9 @@ public sealed class LocalConnection : Connection
 
     protected override void Disconnect() => Cut();
 
+    /// <summary>Nothing gets through for a while, as in a tunnel. What must arrive does so afterwards.</summary>
+    public void Interrupt(double seconds) => Up.SilentUntil = Down.SilentUntil = home.Now + seconds;
+
     /// <summary>Gone without a word; whatever was underway is lost.</summary>
     public void Cut()
     {
@@ -63,6 +66,7 @@ public sealed class LocalRoad : Link
 
     internal Action<Parcel> Arrived = null!;
     internal bool IsCut;
+    internal double SilentUntil;
 
     /// <summary>All that was sent, headers included.</summary>
     public long Bytes { get; private set; }
@@ -70,14 +74,14 @@ public sealed class LocalRoad : Link
     public override void SendState(ReadOnlySpan<byte> packet)
     {
         Bytes += packet.Length + Headers;
-        if (!home.IsLost()) home.Dispatch(this, packet, ordered: false, home.Now + home.Journey());
+        if (home.Now >= SilentUntil && !home.IsLost()) home.Dispatch(this, packet, ordered: false, home.Now + home.Journey());
     }
 
     /// <summary>Ordered messages wait for their predecessors; a lost piece costs one more way there and back.</summary>
     public override void SendOrdered(ReadOnlySpan<byte> message)
     {
         Bytes += message.Length;
-        double when = home.Now + home.Journey();
+        double when = Math.Max(home.Now, SilentUntil) + home.Journey();
         for (int piece = 0; piece <= message.Length / SafePacket; piece++)
         {
             Bytes += Headers;

@@ -61,6 +61,17 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         world.Dispose();
     }
 
+    /// <summary>His line breaks for so long that the room misses him; then he is back in his seat and goes on with all that he held.</summary>
+    public void LoseAndReturn(PeerWorld world, double after)
+    {
+        string userId = world.Ask(static () => RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
+        world.Do(static () => RoomRunner.ConnectionLost += static () => { }); // he waits for the next
+        world.Connection.Cut();
+        Run(after);
+        world.Connection = Room.Join(userId, world.Connection.Peer);
+        world.Do(static (Connection connection) => RoomRunner.GoOn(connection), world.Connection);
+    }
+
     /// <summary>Frames of one tick each, everybody in turn.</summary>
     /// <param name="without">his machine is busy with something else</param>
     public void Run(double seconds, PeerWorld? without = null)

@@ -61,14 +61,20 @@ public static class GroundedPlacementUtility
     /// </summary>
     public static bool FitsAt(Rigidbody body, Vector3 position, Quaternion rotation, IReadOnlyList<Collider> ignoredColliders)
     {
+        if (!TryGetOwnBox(body, out _, out _)) return false;
+        foreach (var touched in TouchedAt(body, position, rotation))
+            if (!ignoredColliders.Contains(touched)) return false;
+        return true;
+    }
+
+    /// <summary>What the body would touch there, itself included; good until the next question.</summary>
+    public static ReadOnlySpan<Collider> TouchedAt(Rigidbody body, Vector3 position, Quaternion rotation)
+    {
         const float lowest = 0.5f; // metres over the ground
-        if (!TryGetOwnBox(body, out var middle, out var half)) return false;
+        if (!TryGetOwnBox(body, out var middle, out var half)) return [];
         float top = middle.Y + half.Y, bottom = MathF.Max(middle.Y - half.Y, lowest);
         (middle.Y, half.Y) = ((top + bottom) / 2, (top - bottom) / 2);
-        int count = PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, s_overlapBuffer, ObstructionMask);
-        for (int i = 0; i < count; i++)
-            if (!ignoredColliders.Contains(s_overlapBuffer[i])) return false;
-        return true;
+        return s_overlapBuffer.AsSpan(0, PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, s_overlapBuffer, ObstructionMask));
     }
 
     /// <summary>Nothing but the ignored colliders touches an upright capsule that stands there.</summary>

@@ -4,9 +4,11 @@ using Kestrava.Engine.Physics;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.OwnedCars;
 
 namespace Kestrava.Tests.Driving;
 
@@ -37,5 +39,20 @@ public static class Walkers
             CharacterManager.LocalInstance!.SetCharacterVisibleState(true);
         }, x);
         return peer;
+    }
+
+    /// <summary>He buys a car and sits at its wheel, beside where he stood.</summary>
+    public static void BringCar()
+    {
+        CarRegistryHolder.Registry!.TryGetCarById("coupe", out var model);
+        _ = BringAndSit(CarOwnershipManager.AcquireCar(model));
+
+        static async Task BringAndSit(string key)
+        {
+            var person = CharacterManager.LocalInstance!;
+            var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, person.Transform.Position + new Vector3(0, 0.1f, 8), Quaternion.Identity,
+                registerOwnedCarKey: true, reserveDriverSeat: true);
+            person.Sit(car!);
+        }
     }
 }

@@ -224,7 +224,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     /// <summary>Whoever is put back on his wheels may go on; whoever travels has left.</summary>
     void HandleVehicleTeleported(VehicleManager teleportedVehicle, VehicleTeleportContext context)
     {
-        if ((isRunning || HasCountdown) && teleportedVehicle == vehicle && context != VehicleTeleportContext.RolloverRecovery) FinishSession(EventEndReason.Cancelled);
+        if ((isRunning || HasCountdown) && teleportedVehicle == vehicle && context == VehicleTeleportContext.Default) FinishSession(EventEndReason.Cancelled);
     }
 
     // ---- the end

@@ -91,7 +91,7 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Whoever travels has left; who is put back on his wheels has not.</summary>
     void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext reason)
     {
-        if (Context is { HasBegun: true } context && car == context.Car && reason != VehicleTeleportContext.RolloverRecovery) RequestExit();
+        if (Context is { HasBegun: true } context && car == context.Car && reason == VehicleTeleportContext.Default) RequestExit();
     }
 
     protected override void Enabled() => TeleportManager.VehicleTeleported += HandleVehicleTeleported;

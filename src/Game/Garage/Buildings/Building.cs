@@ -22,12 +22,12 @@ public sealed class Building : Component
         if (workLights != null) workLights.SetActive(!isShown);
     }
 
-    public void MoveVehicleInside(VehicleManager vehicle) => TeleportVehicle(vehicle, insideSpawnPoint);
-    public void MoveVehicleOutside(VehicleManager vehicle) => TeleportVehicle(vehicle, outsideSpawnPoint);
+    public void MoveVehicleInside(VehicleManager vehicle) => TeleportVehicle(vehicle, insideSpawnPoint, isExact: true);
+    public void MoveVehicleOutside(VehicleManager vehicle) => TeleportVehicle(vehicle, outsideSpawnPoint, isExact: false); // the last customer may still be there
 
-    static void TeleportVehicle(VehicleManager vehicle, Transform target)
+    static void TeleportVehicle(VehicleManager vehicle, Transform target, bool isExact)
     {
         MapLayoutData.GetWorldPose(target, out var position, out var rotation);
-        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds);
+        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: isExact);
     }
 }

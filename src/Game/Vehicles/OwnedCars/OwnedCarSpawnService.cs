@@ -10,6 +10,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Vehicles.OwnedCars;
 
@@ -52,6 +53,7 @@ public static class OwnedCarSpawnService
         vehicle.InitializeVehicle();
         vehicle.carManager.carRolloverRecovery.NotifySpawnPlacementApplied();
         if (registerOwnedCarKey && owner != null) owner.RegisterSpawnedOwnedCarKey(ownedCarKey);
+        if (replaces == null) TeleportManager.MakeWayIfTaken(vehicle);
         return vehicle;
 
         void Prepare(NetworkedObject spawned)

@@ -40,10 +40,11 @@ public sealed partial class TeleportManager
             {
                 if (!await WarmupDestinationAsync(desiredWorldXZ) || !IsStillWanted(vehicle, request)) return false;
                 if (TryPreAlignOriginForLocalTrackedVehicle(vehicle!, desiredWorldXZ) && !IsStillWanted(vehicle, request)) return false;
-                float radius = Instance is var manager && manager != null ? manager.clearanceSearchRadius : UsualSearchRadius;
-                var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, radius, lockXZ);
-                if (HasGroundAtWorldPosition(vehicle!, destination))
-                    return TeleportVehicleWorld(vehicle, destination, rotation, motionPolicy, intangibleSeconds);
+                var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, SearchRadius, lockXZ);
+                if (!HasGroundAtWorldPosition(vehicle!, destination)) continue;
+                bool isThere = TeleportVehicleWorld(vehicle, destination, rotation, motionPolicy, intangibleSeconds);
+                if (isThere && !lockXZ) MakeWayIfTaken(vehicle!);
+                return isThere;
             }
         }
         catch (Exception fault) when (fault is not OperationCanceledException)
@@ -85,6 +86,8 @@ public sealed partial class TeleportManager
     }
 
     // ---- where it will stand
+
+    static float SearchRadius => Instance is var live && live != null ? live.clearanceSearchRadius : UsualSearchRadius;
 
     static Vector3 ResolveClearGroundedWorldPosition(VehicleManager vehicle, Vector3 world, Quaternion rotation, float searchRadius, bool lockXZ)
     {

@@ -1,0 +1,51 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
+
+namespace Kestrava.Game.World.Teleports;
+
+// Who comes to a place in the same moment as somebody else sees him there too late to look for a spot beside him.
+public sealed partial class TeleportManager
+{
+    const float NewcomerLooksFor = 2; // s; by then everybody is seen who came with him
+    const float HasDrivenOff = 0.5f;  // m
+    const float Still = 1;            // m/s
+
+    /// <summary>
+    /// For a moment after his arrival a newcomer makes way for whoever stands in the same spot and has the older right to it: who was there before, and of
+    /// two newcomers the one who has been in the room for longer.
+    /// </summary>
+    public static void MakeWayIfTaken(VehicleManager car) => car.StartRoutine(MakeWay(car));
+
+    static IEnumerator<Wait> MakeWay(VehicleManager car)
+    {
+        var spot = WorldOriginManager.WorldFromLocal(car.Transform.Position);
+        for (double until = Clock.Time + NewcomerLooksFor; Clock.Time < until;)
+        {
+            yield return Wait.NextFrame;
+            if (!HasVehicleStateAuthority(car) || IsElsewhere(WorldOriginManager.WorldFromLocal(car.Transform.Position))) yield break;
+            if (!IsTaken(car)) continue;
+            var rotation = car.Transform.Rotation;
+            var free = ResolveClearGroundedWorldPosition(car, spot, rotation, SearchRadius, lockXZ: false);
+            if (!IsElsewhere(free)) yield break; // there is none
+            (spot, until) = (free, Clock.Time + NewcomerLooksFor);
+            TeleportVehicleWorld(car, free, rotation, MotionSync.TeleportMotionPolicy.Zero, TravelGhostSeconds, VehicleTeleportContext.MakesWay);
+        }
+
+        bool IsElsewhere(Vector3 place) => ((place - spot) with { Y = 0 }).Length() > HasDrivenOff;
+    }
+
+    static bool IsTaken(VehicleManager car)
+    {
+        foreach (var touched in GroundedPlacementUtility.TouchedAt(car.vehicleRigidbody, car.Transform.Position, car.Transform.Rotation))
+            foreach (var other in VehicleManager.All)
+                if (other != car && other.vehicleRigidbody == touched.Body && HasOlderRight(other)) return true;
+        return false;
+    }
+
+    static bool HasOlderRight(VehicleManager other) => !other.IsKilling && other.vehicleRigidbody.Velocity.Length() < Still
+        && (!other.IsIntangible || other.NetworkedObject.StateAuthority.Number < RoomRunner.LocalPlayer.Number);
+}

@@ -1,0 +1,43 @@
+using System.Numerics;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Teleports;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+using Kestrava.Tests.Driving;
+
+namespace Kestrava.Game.Tests.World;
+
+/// <summary>Friends travel to one place, over a bad line.</summary>
+public sealed class ArrivalTests : IDisposable
+{
+    static readonly Vector3 square = new(100, 0, 100);
+
+    readonly PeerTown town = new(new(Delay: 0.2, Jitter: 0.03, Loss: 0.1));
+
+    public void Dispose() => town.Dispose();
+
+    static VehicleManager Mine => VehicleManager.UsedInstance!;
+    static float FromSquare() => ((Mine.Transform.Position - square) with { Y = 0 }).Length();
+    static void Travel() => TeleportManager.RequestCurrentPlayerToWorldPose(square, Quaternion.Identity);
+
+    [Fact]
+    public void WhoComesInTheSameMomentStandsBesideTheOthers()
+    {
+        PeerWorld[] friends = [.. new[] { "ann", "bob", "cid", "dan" }.Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
+        foreach (var friend in friends) friend.Do(Walkers.BringCar);
+        Assert.True(town.RunUntil(() => friends.All(friend => friend.Ask(static () => VehicleManager.All.Count == 4 && VehicleManager.UsedInstance != null)), 10));
+
+        friends[3].Do(Travel);
+        Assert.True(town.RunUntil(() => friends[3].Ask(FromSquare) < 0.5f), "Alone he has the place for himself");
+        friends[3].Do(static () => TeleportManager.RequestCurrentPlayerToWorldPose(new(0, 0, 60), Quaternion.Identity));
+        town.Run(3);
+
+        foreach (var friend in friends) friend.Do(Travel);
+        town.Run(8);
+        Assert.InRange(friends[0].Ask(FromSquare), 0, 0.5f);
+        var places = friends.Select(static friend => friend.Ask(static () => Mine.Transform.Position)).ToArray();
+        for (int i = 0; i < places.Length; i++)
+            for (int other = 0; other < i; other++) Assert.InRange(Vector3.Distance(places[i], places[other]), 2, 25);
+        Assert.All(friends, static friend => Assert.False(friend.Ask(static () => Mine.IsIntangible)));
+    }
+}
