@@ -87,7 +87,8 @@ static class Endpoints
         game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) => Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
 
         game.MapPost("/pots/{id}/stake", (Player me, string id, Stake stake, Pots pots) => Done(pots.Stake(me, id, stake.Cash, stake.IsRacing)));
-        game.MapPost("/pots/{id}/end", (Player me, string id, Winner winner, Pots pots) => Done(pots.End(me, id, winner.UserId)));
+        game.MapPost("/pots/{id}/end", (Player me, string id, Winner winner, Pots pots) => Done(pots.End(me, id, winner.UserId ?? "")));
+        game.MapPost("/pots/{id}/leave", (Player me, string id, Pots pots) => Done(pots.End(me, id, null)));
 
         game.MapGet("/users/me/notifications", (Player me, Inbox inbox) => inbox.Read(me.Id));
         game.MapPost("/users/me/notifications/booked", (Player me, Ids booked, Inbox inbox) => Done(inbox.Forget(me.Id, booked.NotificationIds)));

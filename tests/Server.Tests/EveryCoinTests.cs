@@ -188,7 +188,11 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
             await Frames(10);
             if (winner == me) stake.TakePot(me, 2 * cash);
             else if (winner.Length == 0) stake.GiveBackAll();
-            else stake.LeaveInPot(winner);
+            else
+            {
+                stake.NameWinner(winner);
+                stake.LeaveInPot();
+            }
         }
     }
 

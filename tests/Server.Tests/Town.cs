@@ -136,7 +136,7 @@ public sealed class Listener(ClientWebSocket socket) : IDisposable
     /// <summary>The next message of a type, or null when the channel was closed.</summary>
     public async Task<JsonNode?> Hear(string type)
     {
-        using var patience = new CancellationTokenSource(5000);
+        using var patience = new CancellationTokenSource(15_000);
         byte[] buffer = new byte[10_000];
         while (true)
         {

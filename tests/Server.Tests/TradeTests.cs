@@ -46,14 +46,24 @@ public sealed class TradeTests : Town
         Assert.Equal(45_000, await bob.Cash());
     }
 
+    const string Silent = "-", Left = "?";
+
+    /// <summary>Each of the three has put in 1000 and says who has won.</summary>
     [Theory]
-    [InlineData("ann", true, 42_000, 39_000, 39_000)]
-    [InlineData("", true, 40_000, 40_000, 40_000)] // nobody has won
-    [InlineData("eve", true, 40_000, 40_000, 40_000)] // who has no stake in it
-    [InlineData("ann", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
-    public async Task APotGoesToTheWinnerOrBackToAll(string winner, bool allRace, long annsCash, long bobsCash, long cidsCash)
+    [InlineData("ann", "ann", "ann", true, 42_000, 39_000, 39_000)]
+    [InlineData("ann", "bob", "ann", true, 42_000, 39_000, 39_000)] // one who claims what he has not won
+    [InlineData("ann", "ann", Silent, true, 42_000, 39_000, 39_000)]
+    [InlineData("ann", Left, Left, true, 42_000, 39_000, 39_000)]
+    [InlineData("ann", Silent, Silent, true, 39_000, 39_000, 39_000)] // the others drive on
+    [InlineData("ann", "bob", Left, true, 40_000, 40_000, 40_000)]
+    [InlineData("", "", "", true, 40_000, 40_000, 40_000)] // nobody has won
+    [InlineData("eve", "eve", "eve", true, 40_000, 40_000, 40_000)] // who has no stake in it
+    [InlineData("ann", "ann", "cid", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
+    public async Task APotGoesToWhomMostOfThemNameOrBackToAll(string annSays, string bobSays, string cidSays, bool allRace, long annsCash, long bobsCash, long cidsCash)
     {
         var racers = await Task.WhenAll(Enter("Ann"), Enter("Bob"), Enter("Cid"));
+        var eve = await Enter("Eve");
+        var ids = new Dictionary<string, string> { [""] = "", ["ann"] = racers[0].Id, ["bob"] = racers[1].Id, ["cid"] = racers[2].Id, ["eve"] = eve.Id };
         foreach (var racer in racers)
         {
             await racer.Earn(1000);
@@ -62,10 +72,37 @@ public sealed class TradeTests : Town
                 await racer.Post("/pots/sprint/stake", new { cash = 1000, is_racing = isRacing });
         }
         Assert.Equal(409, (await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 0 })).Status); // he sees that he will lose
-        await (await Enter("Eve")).Post("/pots/sprint/end", new { user_id = racers[1].Id }); // she knows nothing of it
-        await racers[1].Post("/pots/sprint/end", new { user_id = winner == "ann" ? racers[0].Id : winner });
-        await racers[2].Post("/pots/sprint/end", new { user_id = racers[2].Id }); // what was said first holds
+        await eve.Post("/pots/sprint/end", new { user_id = racers[1].Id }); // she knows nothing of it
+        foreach (var (racer, word) in racers.Zip([annSays, bobSays, cidSays]))
+        {
+            if (word == Left) await racer.Post("/pots/sprint/leave");
+            else if (word != Silent) await racer.Post("/pots/sprint/end", new { user_id = ids[word] });
+        }
         Assert.Equal([annsCash, bobsCash, cidsCash], await Task.WhenAll(racers.Select(racer => racer.Cash())));
+    }
+
+    /// <summary>Whoever is online still races.</summary>
+    [Fact]
+    public async Task APotWaitsForNobodyWhoHasGone()
+    {
+        var (ann, bob, gone) = (await Enter("Ann"), await Enter("Bob"), await Enter("Cid"));
+        await ann.Earn(1000);
+        foreach (var (pot, rival) in (ValueTuple<string, Caller>[])[("sprint", bob), ("drag", gone)])
+            foreach (var racer in (Caller[])[ann, rival])
+            {
+                await racer.Earn(1000);
+                await racer.Post($"/pots/{pot}/stake", new { cash = 1000, is_racing = true });
+            }
+        using var annsChannel = await ann.Listen();
+        using var bobsChannel = await bob.Listen();
+        await bobsChannel.Hear("auth_ok");
+        foreach (string pot in (string[])["sprint", "drag"]) await ann.Post($"/pots/{pot}/end", new { user_id = ann.Id });
+        Assert.Equal(41_000, await ann.Cash());
+        Write("UPDATE verdicts SET said_at = '2000-01-01T00:00:00.000Z'");
+        await annsChannel.Hear("purse_changed");
+        Assert.Equal(43_000, await ann.Cash());
+        await bob.Post("/pots/sprint/end", new { user_id = ann.Id });
+        Assert.Equal(45_000, await ann.Cash());
     }
 
     /// <summary>A game that was away tells everything at once.</summary>

@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Backend;
 
@@ -150,6 +151,9 @@ public sealed partial class APIManager
                 break;
             case "friend_presence":
                 if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
+                break;
+            case "purse_changed":
+                _ = Ledger.Settle();
                 break;
             case "online_player_count":
                 if (data.TryGetInt32(out int online)) SetOnlinePlayerCount(online);

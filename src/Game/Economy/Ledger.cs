@@ -113,6 +113,9 @@ public static class Ledger
         return answer.Task;
     }
 
+    /// <summary>For money that comes when the server says so. Without an account it is the player's at once.</summary>
+    public static void Claim(string path, object payload, int cash) => _ = Ask(path, payload, Balances.Of(CurrencyType.Cash, Book is null ? cash : 0));
+
     /// <summary>Money that is neither here nor there until somebody else knows what came of it.</summary>
     public static void SetAside(string key, Balances change)
     {

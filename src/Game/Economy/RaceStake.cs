@@ -30,6 +30,9 @@ public sealed class RaceStake
 
     public int Total => confirmed + pending;
 
+    /// <summary>The server has his word on who has won.</summary>
+    public bool HasSpoken { get; private set; }
+
     /// <summary>The server does not take this player's money, so he cannot race for the others' either.</summary>
     public bool IsRefused { get; private set; }
 
@@ -65,9 +68,6 @@ public sealed class RaceStake
     static Task<APIManager.ApiResponse<string>> Tell(string pot, int stake, bool isRacing, int change) =>
         Ledger.Ask($"/pots/{pot}/stake", new { Cash = stake, IsRacing = isRacing }, Balances.Of(CurrencyType.Cash, change));
 
-    static void TellWinner(string pot, string userId, int change) =>
-        _ = Ledger.Ask($"/pots/{pot}/end", new { UserId = userId }, Balances.Of(CurrencyType.Cash, change));
-
     /// <summary>Compares with what the pot shows for this player.</summary>
     /// <param name="isClosed">the race has begun: what is not in the pot by now never will be</param>
     public void Follow(int bet, bool isClosed = false)
@@ -91,22 +91,37 @@ public sealed class RaceStake
             GiveBack(ref pending);
             GiveBack(ref confirmed);
         }
-        LeaveInPot();
+        Forget();
+    }
+
+    /// <summary>This player has seen who has won. The server gives the pot to whom most of them name.</summary>
+    public void NameWinner(string userId, int everything = 0)
+    {
+        if (HasSpoken || Total == 0) return;
+        HasSpoken = true;
+        Ledger.Claim($"/pots/{Pot}/end", new { UserId = userId }, everything);
     }
 
     /// <summary>It belongs to whoever wins.</summary>
-    /// <param name="winner">when it is known: his own game may have ended in the moment of his victory</param>
-    public void LeaveInPot(string winner = "")
+    public void LeaveInPot()
     {
-        if (winner.Length > 0 && Total > 0) TellWinner(Pot, winner, change: 0);
-        confirmed = pending = 0;
-        Keep();
+        if (!HasSpoken && Total > 0) Leave(Pot);
+        Forget();
     }
 
     public void TakePot(string winner, int everything)
     {
-        TellWinner(Pot, winner, everything);
-        LeaveInPot();
+        NameWinner(winner, everything);
+        Forget();
+    }
+
+    /// <summary>Nobody waits for his word.</summary>
+    static void Leave(string pot) => Ledger.Claim($"/pots/{pot}/leave", new { }, 0);
+
+    void Forget()
+    {
+        confirmed = pending = 0;
+        Keep();
     }
 
     /// <summary>The room is gone.</summary>
@@ -156,12 +171,13 @@ public sealed class RaceStake
         if (UserDetails.Instance is not { } details || !details.OpenStakes.Remove(stake)) return;
         if (!stake.IsRacing && stake.Pot.Length > 0) _ = Tell(stake.Pot, 0, isRacing: false, stake.Cash);
         else if (!stake.IsRacing || stake.ServerLife.Length > 0 && stake.ServerLife != APIManager.Server.Life) EndWithoutWinner(stake);
+        else if (stake.Pot.Length > 0) Leave(stake.Pot);
         await UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
     static void EndWithoutWinner(OpenStake stake)
     {
-        if (stake.Pot.Length > 0) TellWinner(stake.Pot, "", stake.Cash);
+        if (stake.Pot.Length > 0) Ledger.Claim($"/pots/{stake.Pot}/end", new { UserId = "" }, stake.Cash);
         else CurrencyManager.RefundCurrency(CurrencyType.Cash, stake.Cash);
     }
 }

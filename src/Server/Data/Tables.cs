@@ -61,6 +61,8 @@ static class Tables
         CREATE TABLE IF NOT EXISTS stakes (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, cash bigint NOT NULL CHECK (cash >= 0), is_racing integer NOT NULL,
             PRIMARY KEY (pot, player));
+        CREATE TABLE IF NOT EXISTS verdicts (
+            pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, winner text, said_at text NOT NULL, PRIMARY KEY (pot, player));
         CREATE TABLE IF NOT EXISTS vinyls (
             id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL, png BYTES NOT NULL, uploaded_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS vinyls_by_owner ON vinyls (owner, uploaded_at);

@@ -1,15 +1,18 @@
 using Kestrava.Server.Data;
+using Kestrava.Server.Notifications;
+using Kestrava.Server.Social;
 
 namespace Kestrava.Server.Money;
 
 /// <summary>
-/// Stakes of races. They are nobody's until one of those who staked says who has won; what is said first holds for all. So it does not matter who of them
-/// is cut off, and when.
+/// Stakes of races. They are nobody's until those who raced have said who has won: one alone could name himself. Who has gone is not waited for, so it does
+/// not matter who of them is cut off, and when.
 /// </summary>
-sealed class Pots(Database database, Deeds deeds, ILogger<Pots> log) : Rounds(beat: TimeSpan.FromMinutes(5), log)
+sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pots> log) : Rounds(beat: TimeSpan.FromSeconds(5), log)
 {
     const string Nobody = "";
     static readonly TimeSpan longestRace = TimeSpan.FromHours(1), memory = TimeSpan.FromDays(1);
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // with whoever is offline when the others have spoken
     static readonly Change.Sql cash = new("cash");
 
     /// <summary>What a player has in a pot from now on. He may take it back until he races; from then on it is the winner's.</summary>
@@ -29,31 +32,64 @@ sealed class Pots(Database database, Deeds deeds, ILogger<Pots> log) : Rounds(be
         return true;
     });
 
-    /// <summary>The winner gets what was raced for. All else goes back to whose it was, and so does everything when nobody has won.</summary>
-    public Task<bool> End(Player player, string pot, string? winner) => deeds.Once(player, async change =>
+    /// <param name="winner">empty when there is none; null from somebody who left before he could see it</param>
+    public async Task End(Player player, string pot, string? winner) => Tell(await deeds.Once(player, async change =>
     {
-        if (await change.Text($"SELECT player FROM stakes WHERE pot = {Limits.Id(pot)} AND player = {player.Id} AND cash > 0") is not null)
-            await PayOut(change, pot, winner ?? Nobody);
-        return true;
-    });
+        if (await change.Number($"SELECT cash FROM stakes WHERE pot = {Limits.Id(pot)} AND player = {player.Id} AND is_racing = 1") == 0) return [];
+        await change.Run($"INSERT INTO verdicts (pot, player, winner, said_at) VALUES ({pot}, {player.Id}, {winner}, {Moment.Now}) ON CONFLICT DO NOTHING");
+        return await Judge(change, pot, isOver: false);
+    }));
 
-    static async Task PayOut(Change change, string pot, string winner)
+    sealed record Votes(string Winner, long Count);
+
+    /// <summary>Whom most of them name has won, as soon as nobody can change that any more. Returns whose money it moved.</summary>
+    static async Task<string[]> Judge(Change change, string pot, bool isOver)
     {
-        if (await change.Run($"UPDATE pots SET winner = {winner} WHERE id = {pot} AND winner IS NULL") == 0) return;
-        bool hasWinner = await change.Number($"SELECT count(*) FROM stakes WHERE pot = {pot} AND player = {winner} AND is_racing = 1") > 0;
-        foreach (var (player, sum) in await change.All($"""
-            SELECT CASE WHEN {(hasWinner ? 1 : 0)} * is_racing = 1 THEN {winner} ELSE player END AS heir, CAST(sum(cash) AS bigint)
-            FROM stakes WHERE pot = {pot} GROUP BY heir ORDER BY heir
-            """, row => (row.GetString(0), row.GetInt64(1))))
-            await Purse.Book(change, player, sum, cash);
-        await change.Run($"DELETE FROM stakes WHERE pot = {pot}");
+        long silent = await change.Number($"""
+            SELECT count(*) FROM stakes WHERE pot = {pot} AND is_racing = 1 AND player NOT IN (SELECT player FROM verdicts WHERE pot = {pot})
+            """);
+        var votes = await change.All($"""
+            SELECT winner, count(*) FROM verdicts WHERE pot = {pot} AND winner IS NOT NULL GROUP BY winner ORDER BY count(*) DESC LIMIT 2
+            """, row => new Votes(row.GetString(0), row.GetInt64(1)));
+        long lead = votes switch { [] => 0, [var only] => only.Count, [var first, var second, ..] => first.Count - second.Count };
+        return silent > 0 && silent >= lead && !isOver ? [] : await PayOut(change, pot, lead > 0 ? votes[0].Winner : Nobody);
     }
 
-    /// <summary>Everybody has gone, and nobody said a word.</summary>
-    protected override Task Round() => database.Write(async change =>
+    /// <summary>The winner gets what was raced for. All else goes back to whose it was, and so does everything when nobody has won.</summary>
+    static async Task<string[]> PayOut(Change change, string pot, string winner)
     {
-        foreach (string pot in await change.All($"SELECT id FROM pots WHERE winner IS NULL AND opened_at < {Moment.Ago(longestRace)}", row => row.GetString(0)))
-            await PayOut(change, pot, Nobody);
-        await change.Run($"DELETE FROM pots WHERE opened_at < {Moment.Ago(memory)}");
-    });
+        if (await change.Run($"UPDATE pots SET winner = {winner} WHERE id = {pot} AND winner IS NULL") == 0) return [];
+        bool hasWinner = await change.Number($"SELECT count(*) FROM stakes WHERE pot = {pot} AND player = {winner} AND is_racing = 1") > 0;
+        var shares = await change.All($"""
+            SELECT CASE WHEN {(hasWinner ? 1 : 0)} * is_racing = 1 THEN {winner} ELSE player END AS heir, CAST(sum(cash) AS bigint)
+            FROM stakes WHERE pot = {pot} GROUP BY heir ORDER BY heir
+            """, row => (Heir: row.GetString(0), Sum: row.GetInt64(1)));
+        foreach (var (heir, sum) in shares) await Purse.Book(change, heir, sum, cash);
+        await change.Run($"DELETE FROM stakes WHERE pot = {pot}");
+        await change.Run($"DELETE FROM verdicts WHERE pot = {pot}");
+        return [.. shares.Select(static share => share.Heir)];
+    }
+
+    void Tell(string[] players)
+    {
+        foreach (string player in players) channels.Tell(new(player, "purse_changed", null));
+    }
+
+    /// <summary>Those who are silent have gone, or the race has been over for long.</summary>
+    protected override async Task Round()
+    {
+        Tell(await database.Write(async change =>
+        {
+            var moved = new List<string>();
+            foreach (string pot in await change.All($"""
+                SELECT id FROM pots WHERE winner IS NULL AND (opened_at < {Moment.Ago(longestRace)}
+                OR id IN (SELECT pot FROM verdicts GROUP BY pot HAVING min(said_at) < {Moment.Ago(patience)}) AND NOT EXISTS (
+                    SELECT 1 FROM stakes JOIN presence ON user_id = player WHERE pot = pots.id AND is_racing = 1 AND seen_at > {Presence.Alive}
+                    AND player NOT IN (SELECT player FROM verdicts WHERE pot = pots.id)))
+                """, row => row.GetString(0)))
+                moved.AddRange(await Judge(change, pot, isOver: true));
+            await change.Run($"DELETE FROM pots WHERE opened_at < {Moment.Ago(memory)}");
+            return moved.ToArray();
+        }));
+    }
 }

@@ -35,7 +35,7 @@ sealed class Presence : Rounds
         rooms.Changed += user => _ = Follow(user);
     }
 
-    static string Alive => Moment.Ago(silence);
+    public static string Alive => Moment.Ago(silence);
 
     public async Task Come(string user, string channel)
     {

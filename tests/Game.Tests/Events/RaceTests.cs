@@ -1,3 +1,4 @@
+using System.Text.Json.Nodes;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -10,6 +11,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Realtime;
@@ -208,6 +210,29 @@ public sealed class RaceTests : IDisposable
             Assert.True(town.RunUntil(() => guest.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "A guest sees no lobby");
             Assert.True(guest.Ask(static () => Races.TryJoinLobby(Binding)));
         }
+    }
+
+    static string Word() => UserDetails.Instance!.Books["me"].Wishes.Find(static wish => wish.Path.EndsWith("/end", StringComparison.Ordinal))?.Body ?? "";
+
+    /// <summary>The server asks all of them, and they are still on their way.</summary>
+    [Theory]
+    [InlineData(1, "bob")]
+    [InlineData(0, "")] // who holds the race says that he has won, far from the line
+    public void Everybody_names_the_winner_whom_he_has_seen(int winner, string named)
+    {
+        Meet(Speed);
+        foreach (var peer in peers) peer.Do(static () => UserDetails.Instance = new() { Account = { UserId = "me" }, Books = { ["me"] = new() } });
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        if (winner == 1) peers[1].Do(static () => InputManager.GasInput = 1);
+        else
+        {
+            peers[0].Do(static () => VehicleManager.UsedInstance!.vehicleRigidbody.Position = new(0, 1, -1900));
+            town.Run(0.5);
+            peers[0].Do(static () => Races.Session!.SetFinalOutcome(RoomRunner.LocalPlayer, 1));
+        }
+        Assert.True(town.RunUntil(() => peers.All(peer => peer.Ask(Word).Length > 0), 10), "Somebody says nothing");
+        Assert.Equal([named, named], peers.Where((_, i) => i != winner).Select(static peer => JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>()));
     }
 
     [Fact]

@@ -114,12 +114,27 @@ public abstract partial class OnlineRaceEventManager
         return new(place.Result, place.Placement, place.TotalParticipants, reward);
     }
 
+    /// <summary>So that the winner gets the pot. Whoever holds the race may say anything, so each looks whether the winner can have been at the line.</summary>
+    void NameWinner(SessionContext context)
+    {
+        if (context.Stake.HasSpoken) return;
+        var session = context.NetworkSession;
+        var winner = session.Winner;
+        if (RoomRunner.UserIdOf(winner) is not { Length: > 0 } userId) return;
+        var result = session.FinalResults.ToArray().FirstOrDefault(result => result.PlayerRef == winner);
+        context.Stake.NameWinner(CanHaveFinished(session, winner, result.FinishTime) ? userId : "");
+    }
+
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>
-    static void SettleStake(SessionContext context)
+    void SettleStake(SessionContext context)
     {
         bool isInPot = context.HasBegun || context.IsRacing && BetOf(context) > 0;
         if (isInPot && !context.IsHere) context.Stake.LeaveToServer();
-        else if (isInPot && !context.NetworkSession.EndedWithoutWinner) context.Stake.LeaveInPot(RoomRunner.UserIdOf(context.NetworkSession.Winner));
+        else if (isInPot && !context.NetworkSession.EndedWithoutWinner)
+        {
+            NameWinner(context);
+            context.Stake.LeaveInPot();
+        }
         else context.Stake.GiveBackAll();
     }
 }

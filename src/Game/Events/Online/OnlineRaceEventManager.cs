@@ -134,7 +134,11 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 yield return Wait.NextFrame;
             }
             Go(context);
-            while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _)) yield return Wait.NextFrame;
+            while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _))
+            {
+                if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
+                yield return Wait.NextFrame;
+            }
         }
         finally
         {
