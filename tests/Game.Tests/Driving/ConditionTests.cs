@@ -73,6 +73,12 @@ public sealed class ConditionTests : IDisposable
         drive.Run(0.1f);
         Assert.Equal(full, car.carInternalState.CurrentFuel);
         Assert.True(car.performanceScale > 0.8f);
+
+        fuel.baselineRedlineLitersPerHour = fuel.baselineIdleLitersPerHour = 20000;
+        drive.Run(20, () => new(Gas: 1), until: () => panel.Current is { Main: "OUT OF FUEL" });
+        fuel.RefuelFull(); // at a pump
+        drive.Run(0.1f);
+        Assert.Null(panel.Current);
     }
 
     [Fact]

@@ -5,6 +5,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Vehicles;
@@ -29,6 +30,7 @@ public sealed class FuelSystem : EngineCondition
     float? _runtimeFuelLiters, _pendingFuelSeedLiters; // where the car is simulated; a seed waits for the first tick
     bool _initialized, _lastOutOfFuelState, _lowFuelNotified, _emptyFuelNotified;
     float _cachedIdleRpm, _cachedMaxRpm, _cachedFuelConsumptionFactor, _cachedFuelTankCapacity;
+    Notification? question; // whether the car is to be towed
     PublishGate gate = new(NetworkFuelPublishThresholdLiters, smallest: 0.001f, NetworkFuelPublishMaxIntervalSeconds);
 
     // nobody is stranded in the middle of a race
@@ -154,15 +156,28 @@ public sealed class FuelSystem : EngineCondition
             carManager.SetPerformanceModifier(PerformanceKey, outOfFuel ? OutOfFuelPerformance : 1);
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
-        if (!outOfFuel) _emptyFuelNotified = false;
+        bool isStranded = outOfFuel && carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true;
+        if (!isStranded) TakeQuestionBack();
         else if (NotificationPanel.Instance is NotificationPanel panel
             && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
             // another notice may have taken its place: whoever steps on the gas is asked again
-            panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "The engine barely runs. Tow the car to a station?", NotificationIcon.Fuel,
+            question = panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "The engine barely runs. Tow the car to a station?", NotificationIcon.Fuel,
                 onAccept: TowToNearestFuelStation);
             _emptyFuelNotified = panel.IsVisible;
         }
+    }
+
+    void TakeQuestionBack()
+    {
+        NotificationPanel.Instance?.TakeBack(question);
+        (question, _emptyFuelNotified) = (null, false);
+    }
+
+    protected override void Destroyed()
+    {
+        base.Destroyed();
+        TakeQuestionBack();
     }
 
     /// <summary>Where there is no station, the tow truck brings the fuel along.</summary>

@@ -15,6 +15,7 @@ public sealed class MarketplaceUIController : Component
     VehicleManager? _activeBuyVehicle;
     Action<bool>? _activeBuyResult;
     (int Price, string Listing) shownOffer;
+    Notification? asked;
 
     public static MarketplaceUIController? Instance => Only<MarketplaceUIController>.Living;
 
@@ -55,10 +56,10 @@ public sealed class MarketplaceUIController : Component
 
     public void ShowSellPrompt(VehicleManager vehicle, string title, CurrencyAmount price, Action<bool> answered) => Ask(title, price, answered);
 
-    static void Ask(string question, CurrencyAmount price, Action<bool> answered)
+    void Ask(string question, CurrencyAmount price, Action<bool> answered)
     {
         if (NotificationPanel.Instance is not NotificationPanel panel || panel == null) return;
-        panel.Show(NotificationType.NotificationYesNoTime1, question, price.ToFormattedString(), NotificationIcon.Money, showDeclineButton: true,
+        asked = panel.Show(NotificationType.NotificationYesNoTime1, question, price.ToFormattedString(), NotificationIcon.Money, showDeclineButton: true,
             onAccept: () => answered(true), onDecline: () => answered(false));
     }
 
@@ -107,8 +108,5 @@ public sealed class MarketplaceUIController : Component
         ClearBuyPrompt();
     }
 
-    static void HideNotice()
-    {
-        NotificationPanel.Instance?.Hide(triggerDeclineCallback: false);
-    }
+    void HideNotice() => NotificationPanel.Instance?.TakeBack(asked);
 }

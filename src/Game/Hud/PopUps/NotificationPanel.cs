@@ -6,6 +6,8 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Social.Chat;
 using SkiaSharp;
 
@@ -34,7 +36,7 @@ public sealed class NotificationPanel : HudEntity
 
     LaneLine? timeFillImage;
     float currentTime; // seconds left
-    (bool InMenu, bool BesideChat) shownAt;
+    (bool InMenu, bool BesideChat, bool BelowHead) shownAt;
 
     public static NotificationPanel? Instance => Only<NotificationPanel>.Living;
 
@@ -55,15 +57,24 @@ public sealed class NotificationPanel : HudEntity
 
     // ---- said and answered
 
-    public void Show(
+    /// <returns>for whoever may have to take it back</returns>
+    public Notification Show(
         NotificationType type, string main, string small, NotificationIcon icon, float duration = 0, bool showDeclineButton = false,
         Action? onAccept = null, Action? onDecline = null)
     {
         Hide(triggerDeclineCallback: false);
-        (Current, currentTime) = (new(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline), duration);
-        if (place != null) Draw(place, Current);
+        var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline);
+        (Current, currentTime) = (said, duration);
+        if (place != null) Draw(place, said);
         if (TopHudController.Instance?.IsActiveAndEnabled == true) RequestShow();
         else Show(); // in the menu nobody else wants the place
+        return said;
+    }
+
+    /// <summary>It is settled without an answer. Whatever has been said since stays.</summary>
+    public void TakeBack(Notification? said)
+    {
+        if (said is not null && ReferenceEquals(Current, said)) Hide(triggerDeclineCallback: false);
     }
 
     public void Hide(bool triggerDeclineCallback)
@@ -87,10 +98,10 @@ public sealed class NotificationPanel : HudEntity
     protected override void Frame()
     {
         if (Current is not { } now || !IsVisible) return;
-        bool waits = !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
+        bool waits = LoadingScreenSingleton.Instance is { isVisible: true } || !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
         if (group != null) group.Alpha = waits ? 0 : 1;
         if (waits) return;
-        if (shownAt != (GameState.IsInMenu, ChatUIController.IsOpen)) FindPlace();
+        if (shownAt != Surroundings) FindPlace();
         if (now.Duration > 0)
         {
             currentTime -= Clock.FrameTime;
@@ -128,10 +139,14 @@ public sealed class NotificationPanel : HudEntity
         card.Object.Add<PanelMotion>();
     }
 
+    static (bool, bool, bool) Surroundings => (GameState.IsInMenu, ChatUIController.IsOpen, PersistentMenuBackButton.IsOverRoad);
+
     void FindPlace()
     {
-        shownAt = (GameState.IsInMenu, ChatUIController.IsOpen);
-        if (shownAt.InMenu) place!.Hang(At.Top, DrivingWidgets.NoticeWidth, y: 84);
+        const float BelowHead = 84;
+        shownAt = Surroundings;
+        if (shownAt.InMenu) place!.Hang(At.Top, DrivingWidgets.NoticeWidth, y: BelowHead);
+        else if (shownAt.BelowHead) place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: BelowHead);
         else if (shownAt.BesideChat) place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ChatUIController.RightEdge + 12, y: 28);
         else place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: DrivingWidgets.ForFingers ? 186 : 28);
     }
