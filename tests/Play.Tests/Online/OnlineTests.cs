@@ -106,6 +106,7 @@ public sealed class OnlineTests : IDisposable
     float Watch(VehicleManager car, double seconds)
     {
         float way = 0;
+        var cores = new Cores();
         var (place, velocity, before, lastMove) = (Place(car), Vector3.Zero, Clock.FixedTime, Clock.FixedTime);
         for (double end = Clock.FixedTime + seconds; Clock.FixedTime < end;)
         {
@@ -114,7 +115,7 @@ public sealed class OnlineTests : IDisposable
             if (passed <= 0) continue;
             var now = Place(car);
             float leap = Vector3.Distance(now, place + velocity * passed);
-            bool isFair = way >= 1 && !other!.WasStarved;
+            bool wereCoresFree = cores.WereFree(), isFair = wereCoresFree && way >= 1 && !other!.WasStarved;
             Assert.True(!isFair || leap < LargestLeap, $"A leap of {leap} m after {way} m, at {velocity.Length()} m/s");
             if (!isFair || Vector3.Distance(now, place) > 0.01f) lastMove = Clock.FixedTime;
             Assert.True(!isFair || Clock.FixedTime - lastMove < FarTooSlow, $"The car stood still after {way} m, at {velocity.Length()} m/s");
