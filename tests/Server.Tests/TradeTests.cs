@@ -157,6 +157,20 @@ public sealed class TradeTests : Town
         Assert.Equal(200, (await seller.Call("DELETE", "/users/me/cars/coupe~0123456789ab")).Status);
     }
 
+    /// <summary>A page shows a hundred cars, and a car may wear three thousand decals.</summary>
+    [Fact]
+    public async Task ACarWithManyDecalsIsShownAloneAndSoldWhole()
+    {
+        var (seller, buyer) = (await Enter("Seller"), await Enter("Buyer"));
+        string decals = new('x', 900_000), listing = await PutOnSale(seller, "coupe~0123456789ab", price: 1, decals);
+        var market = new Caller(Address);
+        Assert.Null((await market.Get("/marketplace/listings"))["listings"]![0]!["car_data"]);
+        Assert.Equal(decals, (await market.Get($"/marketplace/listings?seller_id={seller.Id}&car_name=coupe~0123456789ab&page_size=1"))["listings"]![0]!["car_data"]!["colour"]!.GetValue<string>());
+        await buyer.Earn(1);
+        var sale = await buyer.Call("POST", $"/marketplace/listings/{listing}/buy", new { price = 1 });
+        Assert.Equal(decals, sale.Body!["bought_car"]!["car_data"]!["colour"]!.GetValue<string>());
+    }
+
     [Fact]
     public async Task APictureIsKeptOnceAndWhole()
     {
@@ -191,9 +205,9 @@ public sealed class TradeTests : Town
     static Task<JsonNode> Save(Caller owner, string name, string colour) =>
         owner.Post("/users/me/cars", new { cars = new[] { new { car_name = name, car_data = new { colour } } } });
 
-    static async Task<string> PutOnSale(Caller seller, string car, int price)
+    static async Task<string> PutOnSale(Caller seller, string car, int price, string colour = "blue")
     {
-        await Save(seller, car, colour: "blue");
+        await Save(seller, car, colour);
         string id = (await seller.Get("/users/me/cars"))[0]!["id"]!.GetValue<string>();
         return (await seller.Post("/marketplace/listings", new { user_car_id = id, price }))["listing_id"]!.GetValue<string>();
     }

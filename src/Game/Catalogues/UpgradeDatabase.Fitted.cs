@@ -30,6 +30,27 @@ public sealed partial class UpgradeDatabase
         return upgrade.tiers.SelectMany(static one => one?.effects ?? []).All(effect => Math.Abs(Read(built, effect.affectedStat) - Read(values, effect.affectedStat)) < 0.001f);
     }
 
+    const float Air = 1.25f; // tables change now and then, and cars are older
+
+    /// <summary>Whether a car is no stronger than its model with the best of everything. Papers of other players may tell of parts that nobody makes.</summary>
+    public bool CanMake(CarValuesData values, CarScriptableData stock)
+    {
+        var best = stock.ToCarValuesData();
+        foreach (var upgrade in allUpgrades.OfType<UpgradeDefinition>())
+            foreach (var effects in upgrade.tiers.SelectMany(static tier => tier?.effects ?? []).GroupBy(static effect => effect.affectedStat))
+                ApplyEffectToCarData(best, effects.MaxBy(static effect => effect.multiplier)!);
+        return values.vehicleType == stock.vehicleType && Strengths(values).Zip(Strengths(best)).All(static pair => pair.First <= pair.Second * Air);
+    }
+
+    static float[] Strengths(CarValuesData car)
+    {
+        float[] chassis = [car.brakes, car.tires, car.clutch, car.downforceFactor, 1 / car.weight, car.nitroCapacity, car.nitroRechargeRate, car.nitroPowerScale];
+        return car.vehicleType == VehicleType.EV
+            ? car.evSystem is { } motor ? [.. chassis, motor.motorPower, motor.motorTorque, motor.maxMotorRPM, motor.motorEfficiency] : chassis
+            : car.iceSystem is { } engine ? [.. chassis, engine.baseTorque, engine.peakTorqueNm, engine.peakPowerHp, engine.maxRPM,
+                engine.intake, engine.turbo, engine.ecu, engine.fuelSystem, engine.exhaust, engine.coolingSystem] : chassis;
+    }
+
     static float Read(CarValuesData car, UpgradeStat stat) => stat switch
     {
         UpgradeStat.Intake => car.iceSystem?.intake ?? 0,

@@ -97,7 +97,7 @@ public sealed class RaceStake
     /// <summary>This player has seen who has won. The server gives the pot to whom most of them name.</summary>
     public void NameWinner(string userId, int everything = 0)
     {
-        if (HasSpoken || Total == 0) return;
+        if (HasSpoken || Pot.Length == 0) return;
         HasSpoken = true;
         Ledger.Claim($"/pots/{Pot}/end", new { UserId = userId }, everything);
     }
@@ -105,7 +105,7 @@ public sealed class RaceStake
     /// <summary>It belongs to whoever wins.</summary>
     public void LeaveInPot()
     {
-        if (!HasSpoken && Total > 0) Leave(Pot);
+        if (!HasSpoken && Pot.Length > 0) Leave(Pot);
         Forget();
     }
 

@@ -232,11 +232,14 @@ public sealed partial class VehicleManager
         StartRoutine(TakeFromWhoeverLeft());
     }
 
-    /// <summary>The papers must be those of the car that stands here: the same model, and as good.</summary>
-    bool IsDescribedBy(string ownedCarKey, string json)
+    bool IsDescribedBy(string ownedCarKey, string json) => CarJsonHandler.TryReadValues(json, out var papers) && IsDescribedBy(ownedCarKey, papers);
+
+    /// <summary>The papers must be those of the car that stands here: the same model, as good, and no better than any workshop makes it.</summary>
+    public bool IsDescribedBy(string ownedCarKey, CarValuesData papers)
     {
-        bool isSame = CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _) && model == Values.carId
-            && CarJsonHandler.TryReadValues(json, out var papers) && Math.Abs(GarageCarDataUtility.CalculateScore(papers) - Values.CalculateLiveScore()) <= 1;
+        bool isSame = CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _) && model == Values.carId && CarDriveReady.IsReady(papers)
+            && Math.Abs(GarageCarDataUtility.CalculateScore(papers) - Values.CalculateLiveScore()) <= 1
+            && (References.UpgradeDatabase is not { } parts || Values.carScriptableData is { } stock && parts.CanMake(papers, stock));
         if (!isSame) GameLog.Warn($"[LobbyTrade] The papers of '{ownedCarKey}' are not those of this {Values.carId}.");
         return isSame;
     }

@@ -5,7 +5,7 @@ using Kestrava.Server.Notifications;
 
 namespace Kestrava.Server.Cars;
 
-sealed record Listing(string ListingId, string CarName, JsonElement CarData, string SellerId, string SellerUsername, long Price, DateTime CreatedAt);
+sealed record Listing(string ListingId, string CarName, JsonElement? CarData, string SellerId, string SellerUsername, long Price, DateTime CreatedAt);
 sealed record ListingPage(long TotalRecords, bool HasMore, List<Listing> Listings);
 sealed record Purchase(bool Success, string Message, Car BoughtCar, Balance BuyerCurrency);
 
@@ -16,7 +16,7 @@ sealed record Wanted(string? SellerId, long? MinPrice, long? MaxPrice, string? C
 sealed class Market(Database database, Deeds deeds, Inbox inbox)
 {
     const int HighestPrice = 1_000_000_000, LongestPage = 100, LastPage = 1000;
-    const int LongestOnSale = 256 * 1024; // letters of a car's document, since a page shows many
+    const int LongestInList = 256 * 1024; // letters of a car's document; a longer one comes only to whoever asks for one car alone
     const int Freshness = 2000; // ms
 
     readonly Lock turn = new();
@@ -45,13 +45,18 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
             FROM listings JOIN cars ON cars.id = car_id JOIN users ON users.id = seller
             WHERE price BETWEEN {wanted.MinPrice ?? 0} AND {wanted.MaxPrice ?? HighestPrice} {seller} {car}
             """;
+        int longest = size == 1 ? int.MaxValue : LongestInList;
         return database.Read(async change =>
         {
             var found = await change.All($"""
-                SELECT listings.id, cars.name, data, seller, users.name, price, listings.created_at {from}
+                SELECT listings.id, cars.name, CASE WHEN length(data) <= {longest} THEN data END, seller, users.name, price, listings.created_at {from}
                 ORDER BY {column} {order}, listings.id LIMIT {size + 1} OFFSET {start}
-                """, row => Garages.Open(row.GetString(2)) is { } data
-                    ? new Listing(row.GetString(0), row.GetString(1), data, row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6)) : null);
+                """, row =>
+                {
+                    var data = row.IsDBNull(2) ? null : Garages.Open(row.GetString(2));
+                    return data is null && !row.IsDBNull(2) ? null
+                        : new Listing(row.GetString(0), row.GetString(1), data, row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6));
+                });
             long total = wanted.IncludeTotal ? await change.Number($"SELECT count(*) {from}") : 0;
             bool hasMore = found.Count > size;
             return new ListingPage(total, hasMore, [.. found.Take(size).OfType<Listing>()]);
@@ -65,8 +70,8 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
         return await change.Run($"""
             INSERT INTO listings (id, car_id, seller, price, created_at)
             SELECT {listing}, id, owner, {price}, {Moment.Now} FROM cars
-            WHERE id = {Limits.Id(car)} AND owner = {seller.Id} AND length(data) <= {LongestOnSale} ON CONFLICT DO NOTHING
-            """) == 1 ? listing : throw new Refused(409, "This car is not yours to sell, is on sale already, or wears too many decals.");
+            WHERE id = {Limits.Id(car)} AND owner = {seller.Id} ON CONFLICT DO NOTHING
+            """) == 1 ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
     });
 
     /// <summary>Loses against a buyer who was faster.</summary>

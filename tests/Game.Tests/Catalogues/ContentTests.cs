@@ -8,6 +8,27 @@ namespace Kestrava.Game.Tests.Catalogues;
 /// <summary>The tables that come with the game, and what happens when somebody makes a mistake in them.</summary>
 public class ContentTests
 {
+    /// <summary>Other players send the papers of the cars that they sell.</summary>
+    [Fact]
+    public void EveryCarCanHaveTheBestOfEverythingAndNoMore()
+    {
+        var content = new GameContent();
+        var best = new UpgradesData();
+        foreach (var upgrade in content.Upgrades.allUpgrades) best.SetEquippedTier(upgrade!.partType, upgrade.tiers.Count - 1);
+        foreach (var model in content.Cars.cars)
+        {
+            CarValuesData Build() => content.Upgrades.ApplyUpgradesToCar(model!.ToCarValuesData(), best, model);
+            Assert.True(content.Upgrades.CanMake(Build(), model!), model!.carId);
+            foreach (var forge in (Action<CarValuesData>[])[
+                static car => (car.iceSystem!.peakPowerHp, car.evSystem!.motorPower) = (3000, 3000), static car => car.weight /= 2, static car => car.nitroPowerScale = 5])
+            {
+                var papers = Build();
+                forge(papers);
+                Assert.False(content.Upgrades.CanMake(papers, model), model.carId);
+            }
+        }
+    }
+
     [Fact]
     public void TheTablesHoldAWholeGame()
     {

@@ -143,6 +143,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("the buyer spends his money meanwhile")]
     [InlineData("the buyer has the car already")]
     [InlineData("the seller's document is gone")]
+    [InlineData("the seller's document tells of an engine that nobody makes")]
     [InlineData("the seller takes it back")]
     [InlineData("he did not ask")]
     public void WhatGoesWrongCostsNobodyAnything(string fault)
@@ -162,6 +163,10 @@ public sealed class CarTradeTests : IDisposable
                 break;
             case "the seller's document is gone":
                 ann.Do(static () => CarJsonHandler.DeleteCarFile(AnnsCar!.SaleOwnedCarKey));
+                bob.Do(static () => AnnsCar!.AskForPurchase());
+                break;
+            case "the seller's document tells of an engine that nobody makes":
+                ann.Do(static () => CarJsonHandler.TryPatchDocument(AnnsCar!.SaleOwnedCarKey, static car => car.carValues.iceSystem!.peakPowerHp = 3000, createIfMissing: false));
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
             case "the seller takes it back":

@@ -86,6 +86,8 @@ public static class MarketplaceService
         IsBusy = true;
         try
         {
+            var car = CarJsonHandler.LoadAllLocalCarsForSync(new HashSet<string> { KeyOf(vehicle!) });
+            if (await APIManager.Instance!.SaveCarsAsync(car) is { IsSuccess: false } saved) return Refuse($"List failed: The server has not got the car as it is now: {saved.Error}");
             string carId = await ResolveServerCarIdForOwnedKeyAsync(KeyOf(vehicle!));
             if (carId.Length == 0) return Refuse($"List failed: no server car id for ownedCarKey='{KeyOf(vehicle!)}'");
             var listed = await APIManager.Instance!.ListCarForSaleAsync(carId, price.amount);
@@ -191,6 +193,11 @@ public static class MarketplaceService
         IsBusy = true;
         try
         {
+            if (!await IsAsShown(vehicle, listing, key))
+            {
+                InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
+                return Refuse($"Buy refused: the papers of listing '{listing}' are not those of the car.");
+            }
             var bought = await APIManager.Instance!.BuyCarAsync(listing, key, price);
             if (bought is not { IsSuccess: true, Data.Success: true })
             {
@@ -214,6 +221,13 @@ public static class MarketplaceService
         {
             IsBusy = false;
         }
+    }
+
+    /// <summary>The server sells the car that it keeps, whatever stands here.</summary>
+    static async Task<bool> IsAsShown(VehicleManager vehicle, string listing, string key)
+    {
+        var found = await APIManager.Instance!.GetCarListingsAsync(sellerId: vehicle.SaleSellerUserId, carName: key, pageSize: 1);
+        return vehicle != null && found.Data?.Listings?.Find(offer => offer.ListingId == listing)?.CarData is { } papers && vehicle.IsDescribedBy(key, papers);
     }
 
     static async Task<bool> TryWriteBoughtCar(string key, APIManager.UserCarResponse? car)
