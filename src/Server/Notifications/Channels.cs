@@ -23,8 +23,8 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
 
     readonly ConcurrentDictionary<string, Channel> open = [];
 
-    /// <summary>Everybody whose channel hangs here.</summary>
-    public ICollection<string> Here => open.Keys;
+    /// <summary>Whether this is the channel on which a player hears now.</summary>
+    public bool IsOpen(string user, string channel) => open.GetValueOrDefault(user)?.Id == channel;
 
     public void Tell(Message message)
     {
@@ -55,11 +55,17 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
             return channel;
         });
         if (!database.IsEmbedded) _ = Announce(new(user, Channel.SessionReplaced, null, Except: channel.Id));
-        await presence.Come(user, channel.Id);
-        await channel.Send("""{"type":"auth_ok","data":null}""");
-        await presence.Introduce(user);
-        await channel.Listen(http.RequestServices.GetRequiredService<IHostApplicationLifetime>().ApplicationStopping);
-        if (open.TryRemove(new(user, channel))) await presence.Go(user, channel.Id);
+        try
+        {
+            await presence.Come(user, channel.Id);
+            await channel.Send("""{"type":"auth_ok","data":null}""");
+            await presence.Introduce(user);
+            await channel.Listen(http.RequestServices.GetRequiredService<IHostApplicationLifetime>().ApplicationStopping);
+        }
+        finally
+        {
+            if (open.TryRemove(new(user, channel))) await presence.Go(user, channel.Id);
+        }
     }
 
     static string Write(Message message) => JsonSerializer.Serialize(new { message.Type, message.Data }, Json.Options);

@@ -18,6 +18,7 @@ sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxP
 sealed class Presence : Rounds
 {
     static readonly TimeSpan beat = TimeSpan.FromSeconds(5), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
+    const int MostFarewells = 500; // in one round, or the living would have to wait for the next
 
     readonly Database database;
     readonly Channels channels;
@@ -144,11 +145,21 @@ sealed class Presence : Rounds
             await change.Run($"DELETE FROM presence WHERE machine = {settings.Machine} AND seen_at < {begun}"); // of a life before this one
             await change.Run($"UPDATE presence SET seen_at = {Moment.Now} WHERE machine = {settings.Machine}");
         });
+        await SayWhoHasGone();
         foreach (string user in untold.Keys)
             if (untold.TryRemove(user, out _)) await Follow(user);
         long online = await database.Read(change => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}"));
         if (online == toldOnline) return;
         channels.TellEverybodyHere("online_player_count", online);
         toldOnline = online;
+    }
+
+    /// <summary>Those whose machine died, and whose end here could not be written down.</summary>
+    async Task SayWhoHasGone()
+    {
+        var all = await database.Read(change => change.All(
+            $"SELECT user_id, channel, machine FROM presence WHERE machine = {settings.Machine} OR seen_at < {Alive}",
+            row => new { User = row.GetString(0), Channel = row.GetString(1), IsOurs = row.GetString(2) == settings.Machine }));
+        foreach (var gone in all.Where(known => !known.IsOurs || !channels.IsOpen(known.User, known.Channel)).Take(MostFarewells)) await Go(gone.User, gone.Channel);
     }
 }
