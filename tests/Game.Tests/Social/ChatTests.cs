@@ -1,3 +1,4 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Friends;
@@ -49,6 +50,21 @@ public sealed class ChatTests : IDisposable
         Assert.Equal("global/ann*: a:b; dm:ann:bob/ann*: psst; friends/ann*: dear friends", Heard(ann));
         Assert.Equal("global/ann: a:b; dm:ann:bob/ann: psst; friends/ann: dear friends", Heard(bob));
         Assert.Equal("global/ann: a:b", Heard(cem));
+    }
+
+    [Fact]
+    public void What_was_meant_for_one_is_not_told_to_all_when_he_leaves()
+    {
+        ann.Do(static () =>
+        {
+            var window = ChatUIController.Build(Canvas.New("road").Area);
+            window.OpenChatAndFocusChannel(ChatChannel.Direct("ann", "bob"), "Bob", default, "bob");
+            window.inputField.Text = "Cem must not know";
+            window.OnRemotePlayerLeft(default, "bob");
+            window.SendMessage();
+        });
+        town.Run(0.3);
+        Assert.Equal("", Heard(cem));
     }
 
     [Fact]

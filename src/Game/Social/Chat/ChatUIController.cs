@@ -135,6 +135,7 @@ public sealed partial class ChatUIController : Component
     public void SetCurrentChannel(ChatChannel? channel)
     {
         if (channel is null) return;
+        if (_currentChannel.Type == ChatChannel.ChannelType.Direct && !channel.Equals(_currentChannel)) inputField.Text = ""; // it was for him alone
         _currentChannel = channel;
         inputField.Placeholder = $"Write to {ReaderOf(channel)}";
         foreach (var row in messagePool) row.Object.SetActive(false);
