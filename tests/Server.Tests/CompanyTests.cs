@@ -17,7 +17,7 @@ public sealed class CompanyTests : Town
         Assert.Equal(("friend_update", "received", "Ann"), (news["type"]!.GetValue<string>(), news["payload"]!["op"]!.GetValue<string>(),
             news["payload"]!["other_username"]!.GetValue<string>()));
 
-        Assert.Equal(404, (await ann.Call("POST", $"/friends/requests/{request}/accept")).Status); // only the one who was asked may
+        Assert.Equal(409, (await ann.Call("POST", $"/friends/requests/{request}/accept")).Status); // only the one who was asked may
         var found = (await ann.Get("/users/search?query=bob&friendship_status=2"))["players"]![0]!;
         Assert.Equal(bob.Id, (await ann.Get($"/users/search?query={bob.Id}"))["players"]![0]!["user_id"]!.GetValue<string>()); // by the number behind his name
         Assert.Equal((2, request), (found["friendship_status"]!.GetValue<int>(), found["request_id"]!.GetValue<string>()));
@@ -39,12 +39,36 @@ public sealed class CompanyTests : Town
         Assert.Equal(403, (await ann.Call("GET", $"/users/{bob.Id}/status")).Status); // where he is, is for friends
     }
 
+    /// <summary>His machine died with him, or the disk was full when he left: his line stands there still.</summary>
+    [Theory]
+    [InlineData("'another'", "'2000'")]
+    [InlineData("machine", "'9999'")]
+    public async Task WhoIsGoneIsSeenToBeGone(string machine, string seenAt)
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Post("/friends/requests", new { receiver_id = bob.Id });
+        await bob.Post("/friends/requests", new { receiver_id = ann.Id });
+        using var annHears = await ann.Listen();
+        await annHears.Hear("auth_ok");
+        await Write($"INSERT INTO presence SELECT '{bob.Id}', 'his last channel', {machine}, NULL, NULL, 0, NULL, {seenAt} FROM presence");
+        Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
+    }
+
+    async Task Write(string sql)
+    {
+        await using var beside = new SqliteConnection($"Data Source={DatabaseFile}");
+        beside.Open();
+        await new SqliteCommand(sql, beside).ExecuteNonQueryAsync();
+    }
+
     [Fact]
     public async Task TwoWhoAskEachOtherAreFriends()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
         await bob.Post("/friends/requests", new { receiver_id = ann.Id });
+        foreach (var asker in new[] { ann, bob }) // neither knew of the other's wish
+            Assert.Equal("accepted", (await asker.Get("/users/me/notifications")).AsArray()[^1]!["payload"]!["op"]!.GetValue<string>());
         Assert.Single((await ann.Get("/friends")).AsArray());
         Assert.Empty((await ann.Get("/friends/requests/sent")).AsArray());
     }
@@ -93,21 +117,14 @@ public sealed class CompanyTests : Town
         Assert.Equal(Address, place);
         Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
         await isListed();
-        await write("DELETE FROM rooms"); // as machines do with one that sleeps for a minute
+        await Write("DELETE FROM rooms"); // as machines do with one that sleeps for a minute
         await ann.Post("/lobby/seat", wish(ann, mayCreate: false));
         await isListed();
 
         await Restart();
-        await write("UPDATE rooms SET seen_at = '2000'"); // it was away for longer than others wait
+        await Write("UPDATE rooms SET seen_at = '2000'"); // it was away for longer than others wait
         await ann.Post("/lobby/seat", new { AuthCookie = ann.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, lost = Address });
         await isListed();
-
-        async Task write(string sql)
-        {
-            await using var board = new SqliteConnection($"Data Source={DatabaseFile}");
-            board.Open();
-            await new SqliteCommand(sql, board).ExecuteNonQueryAsync();
-        }
 
         async Task isListed()
         {

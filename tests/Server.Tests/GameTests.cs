@@ -209,6 +209,38 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void WhateverTheLineSwallowedFriendsAreSeenAsTheyAre()
+    {
+        using var wire = new Wire(int.Parse(Address.Split(':')[1]));
+        StartOnline(wire.Address);
+        string me = UserDetails.Instance!.Account.UserId!;
+        var friends = FriendManager.Instance!;
+        var friend = Wait(() => Enter("Friend"));
+        Wait(() => friend.Post("/friends/requests", new { receiver_id = me }));
+        Until(() => friends.GetFriendStatus(friend.Id) == FriendStatus.Incoming, seconds: 5);
+        string request = friends.GetReceivedRequests()[0].RequestId!;
+        wire.IsDeaf = true;
+        Do(() => friends.AcceptFriendRequest(request)); // the server hears it, and its answer is lost
+        wire.IsDeaf = false;
+        for (int presses = 0; friends.GetFriendStatus(friend.Id) != FriendStatus.Friend; presses++) // he presses again, until it looks done
+        {
+            Assert.True(presses < 20);
+            Steps(200);
+            Do(() => friends.AcceptFriendRequest(request));
+        }
+
+        using (Wait(friend.Listen))
+        {
+            Until(() => APIManager.IsRealtimeReady && friends.GetAllFriends()[0].AppOnline, seconds: 20);
+            wire.IsCut = true;
+            Until(() => !APIManager.IsRealtimeReady, seconds: 5);
+        }
+        Steps(200);
+        wire.IsCut = false;
+        Until(() => APIManager.IsRealtimeReady && !friends.GetAllFriends()[0].AppOnline, seconds: 20);
+    }
+
+    [Fact]
     public void TheServerLearnsEveryNewNameAlsoOneChosenWithoutIt()
     {
         StartOnline();
@@ -393,9 +425,9 @@ public sealed class GameTests : Town, IDisposable
         new SceneObject("News").Add<NotificationManager>();
     }
 
-    void StartOnline()
+    void StartOnline(string? address = null)
     {
-        StartGame(Address);
+        StartGame(address ?? Address);
         Until(() => APIManager.IsProfileReady && APIManager.IsRealtimeReady, seconds: 60);
     }
 

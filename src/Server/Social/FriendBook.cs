@@ -46,22 +46,22 @@ sealed class FriendBook(Database database, Inbox inbox)
     public async Task<(string RequestId, bool AreFriends)> Ask(string sender, string receiver)
     {
         if (sender == Limits.Id(receiver)) throw new Refused(400, "You cannot be your own friend.");
-        var (request, areFriends, message) = await database.Write(async change =>
+        var (request, areFriends, messages) = await database.Write<(string, bool, Message[])>(async change =>
         {
             await inbox.Mind(change, sender, receiver);
             string name = await NameOf(change, sender);
-            _ = await NameOf(change, receiver);
+            string receiverName = await NameOf(change, receiver);
             if (await AreFriends(change, sender, receiver)) throw new Refused(409, "You are friends already.");
             if (await change.Text($"DELETE FROM friend_requests WHERE sender = {receiver} AND receiver = {sender} RETURNING id") is { } asked)
-                return (asked, true, await Join(change, asked, receiver, sender, name));
+                return (asked, true, [await Join(change, asked, receiver, sender, name), await Tell(change, sender, "accepted", asked, receiver, receiverName)]);
             if (await change.Number($"SELECT count(*) FROM friend_requests WHERE sender = {sender}") >= MostRequests)
                 throw new Refused(409, "Too many requests are waiting for an answer.");
             string id = Secrets.NewLongId();
             if (await change.Run($"INSERT INTO friend_requests (id, sender, receiver) VALUES ({id}, {sender}, {receiver}) ON CONFLICT DO NOTHING") == 0)
                 throw new Refused(409, "You have asked already.");
-            return (id, false, await Tell(change, receiver, "received", id, sender, name));
+            return (id, false, [await Tell(change, receiver, "received", id, sender, name)]);
         });
-        inbox.Deliver(message);
+        foreach (var message in messages) inbox.Deliver(message);
         return (request, areFriends);
     }
 
@@ -69,7 +69,7 @@ sealed class FriendBook(Database database, Inbox inbox)
     public async Task Accept(string user, string request) => inbox.Deliver(await database.Write(async change =>
     {
         string sender = await change.Text($"DELETE FROM friend_requests WHERE id = {Limits.Id(request)} AND receiver = {user} RETURNING sender")
-            ?? throw new Refused(404, "This request is no longer there.");
+            ?? throw Over();
         return await Join(change, request, sender, user, await NameOf(change, user));
     }));
 
@@ -78,10 +78,13 @@ sealed class FriendBook(Database database, Inbox inbox)
     {
         string sides = await change.Text($"""
             DELETE FROM friend_requests WHERE id = {Limits.Id(request)} AND (receiver = {user} OR sender = {user}) RETURNING sender || ' ' || receiver
-            """) ?? throw new Refused(404, "This request is no longer there.");
+            """) ?? throw Over();
         bool isSender = sides.StartsWith(user, StringComparison.Ordinal);
         return await Tell(change, sides.Split(' ')[isSender ? 1 : 0], isSender ? "cancelled" : "rejected", request, user, await NameOf(change, user));
     }));
+
+    /// <summary>He may have said the same before and heard no answer, or the other one was faster: a conflict makes games read their friends anew.</summary>
+    static Refused Over() => new(409, "This request is no longer there.");
 
     public async Task End(string user, string friend) => inbox.Deliver(await database.Write(async change =>
     {
@@ -117,25 +120,30 @@ sealed class FriendBook(Database database, Inbox inbox)
         if (begin.Length is < ShortestQuery or > LongestQuery) throw new Refused(400, $"Query must be at least {ShortestQuery} characters.");
         size = Math.Clamp(size, 1, LongestPage);
         int start = (Math.Clamp(page, 1, LongestPage) - 1) * size;
+        FormattableString friends = $"SELECT friend_id FROM friends WHERE user_id = {user}", asked = $"SELECT receiver FROM friend_requests WHERE sender = {user}",
+            askers = $"SELECT sender FROM friend_requests WHERE receiver = {user}";
         FormattableString those = only switch
         {
-            Friendship.None => $"AND f.friend_id IS NULL AND s.id IS NULL AND r.id IS NULL",
-            Friendship.Friends => $"AND f.friend_id IS NOT NULL",
-            Friendship.RequestSent => $"AND s.id IS NOT NULL",
-            Friendship.RequestReceived => $"AND r.id IS NOT NULL",
+            Friendship.None => $"AND users.id NOT IN ({friends} UNION ALL {asked} UNION ALL {askers})",
+            Friendship.Friends => $"AND users.id IN ({friends})",
+            Friendship.RequestSent => $"AND users.id IN ({asked})",
+            Friendship.RequestReceived => $"AND users.id IN ({askers})",
             _ => $"",
         };
-        FormattableString from = $"""
-            FROM users LEFT JOIN friends f ON f.user_id = {user} AND f.friend_id = users.id
-            LEFT JOIN friend_requests s ON s.sender = {user} AND s.receiver = users.id
-            LEFT JOIN friend_requests r ON r.receiver = {user} AND r.sender = users.id
-            WHERE users.id <> {user} AND (name_key >= {begin} AND name_key < {begin + char.MaxValue} OR users.id = {begin}) {those}
-            """;
         return database.Read(async change =>
         {
-            var found = await change.All(
-                $"SELECT users.id, name, xp, picture, f.friend_id, s.id, r.id {from} ORDER BY name_key LIMIT {size + 1} OFFSET {start}", ReadFound);
-            long total = withTotal ? await change.Number($"SELECT count(*) {from}") : 0;
+            // either of them has an index; a question for both would sort everybody whose name fits
+            bool isId = await change.Text($"SELECT id FROM users WHERE id = {begin}") is not null;
+            FormattableString called = isId ? (FormattableString)$"users.id = {begin}" : $"name_key >= {begin} AND name_key < {begin + char.MaxValue}";
+            FormattableString where = $"WHERE users.id <> {user} AND {called} {those}";
+            var found = await change.All($"""
+                SELECT users.id, name, xp, picture, f.friend_id, s.id, r.id
+                FROM users LEFT JOIN friends f ON f.user_id = {user} AND f.friend_id = users.id
+                LEFT JOIN friend_requests s ON s.sender = {user} AND s.receiver = users.id
+                LEFT JOIN friend_requests r ON r.receiver = {user} AND r.sender = users.id
+                {where} ORDER BY name_key LIMIT {size + 1} OFFSET {start}
+                """, ReadFound);
+            long total = withTotal ? await change.Number($"SELECT count(*) FROM users {where}") : 0;
             bool hasMore = found.Count > size;
             return new FoundPage(total, (total + size - 1) / size, hasMore, hasMore ? found[..size] : found);
         });

@@ -1,3 +1,4 @@
+using System.Net;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -107,11 +108,15 @@ public sealed class ClanManager : Component
         OnClanInvitesChanged?.Invoke();
     }
 
-    static async Task<bool> Answer(string inviteId, bool accept)
+    async Task<bool> Answer(string inviteId, bool accept)
     {
         if (APIManager.Instance == null) return false;
         var response = await APIManager.Instance.RespondToClanInviteAsync(inviteId, accept);
-        if (!response.IsSuccess) GameLog.Error($"ClanManager: Failed to {(accept ? "accept" : "reject")} invite: {response.Error}");
-        return response.IsSuccess;
+        if (response.IsSuccess) return true;
+        GameLog.Error($"ClanManager: Failed to {(accept ? "accept" : "reject")} invite: {response.Error}");
+        if (response.StatusCode != (long)HttpStatusCode.NotFound) return false;
+        LoadInvites(); // it was answered before, and we did not hear what the server said
+        LoadClanInfo();
+        return false;
     }
 }

@@ -124,7 +124,7 @@ public sealed class ClanPage : Component
         createButton.IsInteractable = false;
         var response = await APIManager.Instance.CreateClanAsync(nameField.Text.Trim(), null, 0);
         if (!response.IsSuccess) InfoToast.Show(PlayerText.Harmless(response.Error));
-        else if (ClanManager.Instance != null) await ClanManager.Instance.RefreshClanInfo();
+        if (ClanManager.Instance != null) await ClanManager.Instance.RefreshClanInfo(); // it may be there although no answer came
         if (this != null) createButton.IsInteractable = true;
     }
 }

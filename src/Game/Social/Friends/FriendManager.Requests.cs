@@ -77,7 +77,7 @@ public sealed partial class FriendManager
             SetFriendData(friend, request.OtherUsername, request.SelectedProfilePictureId);
             _receivedRequests.Remove(request);
             Announce(friend);
-            LearnWhereFriendsAre();
+            LoadAnew("new_friend");
         }
         GameLog.Info("[FriendManager] Friend request accepted");
     }
@@ -182,14 +182,7 @@ public sealed partial class FriendManager
         ForgetRequests(requestId, otherUserId);
         SetFriendData(otherUserId, otherUsername);
         Announce(otherUserId);
-        LearnWhereFriendsAre();
-    }
-
-    /// <summary>The server tells changes alone; a new friend has been somewhere before.</summary>
-    void LearnWhereFriendsAre()
-    {
-        isOutdated = true;
-        RequestFriendDataRefresh("new_friend");
+        LoadAnew("new_friend");
     }
 
     public void OnFriendRequestRejected(string? requestId, string? otherUserId)
@@ -269,7 +262,7 @@ public sealed partial class FriendManager
         _sentRequests.Remove(friendUserId);
         SetFriendData(friendUserId, CharacterManager.FindByUserId(friendUserId) is var friend && friend != null ? friend.Nickname : Unknown);
         Announce(friendUserId);
-        LearnWhereFriendsAre();
+        LoadAnew("new_friend");
     }
 
     void ShowIncomingFriendRequestNotification(FriendRequestInfo? request)

@@ -24,7 +24,7 @@ public sealed partial class FriendManager : Component
     readonly List<FriendRequestInfo> _receivedRequests = [];
     readonly List<FriendPresence> newsWhileLoading = []; // newer than what is being loaded
     Task? _friendBootstrapTask;
-    bool _friendBootstrapRefreshQueued, isOutdated; // a friend has come since
+    bool _friendBootstrapRefreshQueued, isOutdated; // a friend has come since, or news were missed
     DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
 
     public static FriendManager? Instance => Only<FriendManager>.Living;
@@ -37,6 +37,7 @@ public sealed partial class FriendManager : Component
     protected override void Started()
     {
         OnProfileReady += HandleProfileReady;
+        OnRealtimeReconnected += HandleReconnected;
         OnFriendPresenceReceived += HearOfFriend;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         ListenInRoom();
@@ -47,6 +48,7 @@ public sealed partial class FriendManager : Component
     protected override void Destroyed()
     {
         OnProfileReady -= HandleProfileReady;
+        OnRealtimeReconnected -= HandleReconnected;
         OnFriendPresenceReceived -= HearOfFriend;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
         StopListeningInRoom();
@@ -54,6 +56,7 @@ public sealed partial class FriendManager : Component
     }
 
     void HandleProfileReady() => RequestFriendDataRefresh("profile_ready");
+    void HandleReconnected() => LoadAnew("realtime_reconnected");
 
     void HandleConnectionStateChanged(NetworkConnectionManager.ConnectionState state)
     {
@@ -88,6 +91,13 @@ public sealed partial class FriendManager : Component
 
     bool IsFriendBootstrapFresh =>
         !isOutdated && _lastFriendBootstrapSuccessUtc != default && NetworkUtcNow - _lastFriendBootstrapSuccessUtc < FriendBootstrapFreshWindow;
+
+    /// <summary>The server tells changes alone: where a new friend is, or what happened while the line was broken, must be asked.</summary>
+    void LoadAnew(string reason)
+    {
+        isOutdated = true;
+        RequestFriendDataRefresh(reason);
+    }
 
     void RequestFriendDataRefresh(string reason)
     {
