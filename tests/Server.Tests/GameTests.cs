@@ -6,6 +6,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
@@ -367,6 +368,31 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         Until(() => CarJsonHandler.CarSaveFileExists(kept) && ServerCars() == 1, seconds: 5);
         Assert.Equal([kept], UserDetails.Instance!.OwnedCarKeys);
+    }
+
+    /// <summary>Bought on a laptop, and taken out again: the other device has it, and so has one that lost the car.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void WhatWasBoughtForACarIsThereOnEveryDevice(bool isCarLost)
+    {
+        StartOnline();
+        string key = Mint();
+        EndGame();
+        var desktop = Directory.GetFiles(saves, "*", SearchOption.AllDirectories).ToDictionary(static path => path, File.ReadAllBytes);
+        StartGame(server: null);
+        Assert.True(CarJsonHandler.TryPatchDocument(key, static car => car.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 4), createIfMissing: false));
+        EndGame();
+        StartOnline();
+        Until(() => Ask(APIManager.Instance!.GetUserCarsAsync).Data is [{ CarData.upgrades: { } kept }] && kept.HasPurchasedTier(UpgradePartType.Turbo, 4), seconds: 20);
+        EndGame();
+
+        foreach (var (path, bytes) in desktop) File.WriteAllBytes(path, bytes);
+        StartGame(server: null);
+        if (isCarLost) CarJsonHandler.DeleteCarFile(key);
+        EndGame();
+        StartOnline();
+        Until(() => CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(key))?.HasPurchasedTier(UpgradePartType.Turbo, 4) == true, seconds: 20);
     }
 
     [Fact]

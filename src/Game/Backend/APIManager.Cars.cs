@@ -155,9 +155,13 @@ public sealed partial class APIManager
     }
 
     /// <summary>The car that the player was shown at the price that he was shown. The wallet pays at once, as for a gift.</summary>
-    public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId, string carName, int price) => !IsLoggedIn
-        ? AnswerLocally<BuyCarResponse>(HttpStatusCode.Unauthorized, NoSession)
-        : Read<BuyCarResponse>(await Ledger.Ask($"/marketplace/listings/{Escape(listingId)}/buy", new BuyCarRequest(carName, price), Balances.Of(CurrencyType.Cash, -price)));
+    public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId, string carName, int price)
+    {
+        if (!IsLoggedIn) return AnswerLocally<BuyCarResponse>(HttpStatusCode.Unauthorized, NoSession);
+        if (UserDetails.Instance!.ReleasedCarKeys.Contains(carName)) await ReleaseCarsAsync(); // he buys back what he sold: the old goodbye must not reach the new car
+        return Read<BuyCarResponse>(await Ledger.Ask(
+            $"/marketplace/listings/{Escape(listingId)}/buy", new BuyCarRequest(carName, price), Balances.Of(CurrencyType.Cash, -price)));
+    }
 
     /// <summary>Whether a sale from hand to hand came about: what the first of both players said. Null when nobody answers.</summary>
     public async Task<bool?> DecideDealAsync(string deal, bool cameAbout)

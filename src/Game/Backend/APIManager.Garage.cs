@@ -26,7 +26,7 @@ public sealed partial class APIManager
         return answer;
     }
 
-    /// <summary>Brings back the cars that the server knows and this device does not.</summary>
+    /// <summary>Brings back the cars that the server knows and this device does not, and what was bought for the others elsewhere.</summary>
     public async Task SyncCarsFromServerToLocalAsync()
     {
         var response = await GetUserCarsAsync();
@@ -37,17 +37,18 @@ public sealed partial class APIManager
         }
         foreach (var car in response.Data!)
         {
-            if (car is not { CarName: { } key, CarData: { } values } || CarJsonHandler.CarSaveFileExists(key)) continue;
+            if (car is not { CarName: { } key, CarData: { } values }) continue;
             if (UserDetails.Instance!.ReleasedCarKeys.Contains(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
-            if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values)) CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
+            if (CarJsonHandler.CarSaveFileExists(key)) CarJsonHandler.AddPurchases(key, values.upgrades);
+            else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values)) CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
         }
     }
 
     async Task SyncGarageAsync()
     {
         await ReleaseCarsAsync();
-        await SyncAllLocalCarsToServerAsync();
         await SyncCarsFromServerToLocalAsync();
+        await SyncAllLocalCarsToServerAsync();
     }
 
     /// <summary>Cars that were scrapped or given away, also while nobody was logged in.</summary>

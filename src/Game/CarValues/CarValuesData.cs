@@ -48,6 +48,9 @@ public sealed class CarValuesData
     public float nitroRechargeRate = 5;
     public float nitroPowerScale = 1.25f; // of the torque, while nitro fires
 
+    /// <summary>What was bought for the car, on its way to the server and back. The save keeps it beside these values.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public UpgradesData? upgrades;
+
     /// <summary>Shares the looks with this one.</summary>
     public CarValuesData Clone()
     {

@@ -8,6 +8,8 @@ public enum UpgradePartType
 /// <summary>Which tiers of each part a car's owner has bought, and which one is fitted. Tier 0 is the stock part. It is saved with the car.</summary>
 public sealed class UpgradesData
 {
+    const int HighestTier = 20; // no part has so many
+
     static readonly int partCount = Enum.GetValues<UpgradePartType>().Length;
 
     public PartUpgrades?[]? partUpgrades = NewParts(); // by part type; a shorter one leaves the rest at stock
@@ -32,6 +34,20 @@ public sealed class UpgradesData
     public void AddPurchasedTier(UpgradePartType partType, int tier)
     {
         if (Find(partType) is { } part && !HasPurchasedTier(partType, tier)) (part.purchasedTiers ??= [0]).Add(tier);
+    }
+
+    /// <summary>Nothing that was bought is ever missing, on whichever device it was. True when something is new here.</summary>
+    public bool AddPurchasesOf(UpgradesData? other)
+    {
+        bool isNew = false;
+        for (int part = 0; part < Math.Min(other?.partUpgrades?.Length ?? 0, partCount); part++)
+            foreach (int tier in other!.partUpgrades![part]?.purchasedTiers ?? [])
+            {
+                if (tier is < 0 or > HighestTier || HasPurchasedTier((UpgradePartType)part, tier)) continue;
+                AddPurchasedTier((UpgradePartType)part, tier);
+                isNew = true;
+            }
+        return isNew;
     }
 
     public void RemovePurchasedTiers(UpgradePartType partType, Predicate<int> match) => Find(partType)?.purchasedTiers?.RemoveAll(match);

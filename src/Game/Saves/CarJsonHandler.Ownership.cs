@@ -48,7 +48,11 @@ public static partial class CarJsonHandler
     {
         var cars = new List<APIManager.UserCarData>();
         foreach (string key in UserDetails.Instance?.OwnedCarKeys ?? [])
-            if (wanted?.Contains(key) != false && IsUsable(key) && LoadCarValues(GetFilePath(key)) is { } values) cars.Add(new() { CarName = key, CarData = values });
+        {
+            if (wanted?.Contains(key) == false || !IsUsable(key) || LoadAll(GetFilePath(key)) is not { } document) continue;
+            document.carValues.upgrades = document.upgrades;
+            cars.Add(new() { CarName = key, CarData = document.carValues });
+        }
         return cars;
     }
 

@@ -165,8 +165,19 @@ public static partial class CarJsonHandler
         return true;
     }
 
-    public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues) =>
-        HasModel(ownedCarKey) && TryPatchDocument(ownedCarKey, document => document.carValues = carValues, createIfMissing: true);
+    public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues) => HasModel(ownedCarKey) && TryPatchDocument(ownedCarKey, document =>
+    {
+        document.upgrades.AddPurchasesOf(carValues.upgrades);
+        document.carValues = carValues;
+        carValues.upgrades = null;
+    }, createIfMissing: true);
+
+    /// <summary>Another device of this player may have bought something for the car.</summary>
+    public static void AddPurchases(string ownedCarKey, UpgradesData? bought)
+    {
+        if (bought is not null && LoadUpgrades(GetFilePath(ownedCarKey))?.AddPurchasesOf(bought) == true)
+            TryPatchDocument(ownedCarKey, document => document.upgrades.AddPurchasesOf(bought), createIfMissing: false);
+    }
 
     /// <summary>Nobody can drive a car of which this game knows no model.</summary>
     static bool HasModel(string ownedCarKey) => CarRegistryHolder.Registry is not { } models
