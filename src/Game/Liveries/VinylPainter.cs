@@ -131,8 +131,17 @@ public static class VinylPainter
             if (pen.GetFillPath(path, round)) path = round.Detach();
         }
         if (decal.isItalic) path.Transform(SKMatrix.CreateSkew(Slant, 0));
+        if (decal.fontId == PlateFont) Fit(path, MathF.Abs(decal.scale.X));
         path.Transform(SKMatrix.CreateTranslation(-path.TightBounds.MidX, 0.5f));
         return path;
+    }
+
+    /// <summary>Words that are longer than a plate are stamped in narrower letters.</summary>
+    static void Fit(SKPath words, float size)
+    {
+        const float Room = 0.9f * 2 * HalfSide * PlateAspect;
+        float width = words.TightBounds.Width * size;
+        if (width > Room) words.Transform(SKMatrix.CreateScale(Room / width, 1));
     }
 
     /// <summary>Stamped letters stand at even steps, and a W is no wider than an N.</summary>

@@ -4,6 +4,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
@@ -35,6 +36,11 @@ public sealed class CarSellHologram : HologramObject
         {
             Log.Warn($"{Tag} Sell blocked: player only has one owned car.");
             InfoToast.Show("You cannot sell your only car.");
+            return;
+        }
+        if (NetworkConnectionManager.Instance?.IsSingleplayer == true)
+        {
+            InfoToast.Show("Nobody is here who could buy your car.");
             return;
         }
         _activeVehicle = vehicle;

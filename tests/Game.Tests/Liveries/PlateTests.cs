@@ -1,0 +1,19 @@
+using System.Numerics;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Liveries;
+
+namespace Kestrava.Game.Tests.Liveries;
+
+public sealed class PlateTests
+{
+    [Theory]
+    [InlineData("KV-57X4", 0.5f)]
+    [InlineData("AS MUCH AS ONE CAN SAY", 0.85f)]
+    [InlineData("مرحبا بكم في جزيرتنا الجميلة", 0.85f)]
+    public void Words_of_any_length_fit_on_a_plate(string words, float least)
+    {
+        var plate = VinylPainter.PlaceOnPlate(Vector2.One); // half of it
+        var written = VinylPainter.HalfSizeOf(new() { isText = true, text = words, fontId = VinylPainter.PlateFont, isBold = true, scale = new(VinylSceneController.PlateLetters) });
+        Assert.InRange(written.X / plate.X, least, 0.95f);
+    }
+}
