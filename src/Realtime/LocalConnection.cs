@@ -46,9 +46,18 @@ public sealed class LocalConnection : Connection
     /// <summary>Nothing gets through for a while, as in a tunnel. What must arrive does so afterwards.</summary>
     public void Interrupt(double seconds) => Up.SilentUntil = Down.SilentUntil = home.Now + seconds;
 
+    /// <summary>The program is gone, and the room still believes that he is here. The answer is his number, for when it misses him.</summary>
+    public int Die()
+    {
+        int number = Number;
+        (Number, Up.IsCut, Down.IsCut) = (0, true, true);
+        return number;
+    }
+
     /// <summary>Gone without a word; whatever was underway is lost.</summary>
     public void Cut()
     {
+        if (Up.IsCut) return; // he may be back by another way
         Up.IsCut = Down.IsCut = true;
         home.Room.Leave(Number);
     }

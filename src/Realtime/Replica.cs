@@ -90,7 +90,9 @@ public sealed class SpawnedGroup
     public required int InputAuthority { get; init; } // the player it belongs to; 0 = nobody
     public required Replica[] Parts { get; init; }
 
-    internal string? SpawnedBy; // the user; known to the room only
+    // known to the room only
+    internal string? SpawnedBy; // the user
+    internal int TakenAt = -1; // when somebody last took hold of it, by the room's age
 
     public Replica Root => Parts[0];
     public bool InScene => Root.Id.InScene;

@@ -45,6 +45,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         public readonly StateStream Stream = new(link, slot);
         public ObjectId Body;
         public int BringsUntil; // what he held before he came, by the room's age
+        public readonly HashSet<ObjectId> HasLost = []; // and this not
         public int Credit = MostCredit;
     }
 
@@ -72,7 +73,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         if (WhyNot(userId, edition, former) is not Refusal.None and var refusal) return refusal;
         var newcomer = former.IsNone ? new Player(++lastPlayer, userId, name, link, FreeSlot())
             : new(former.Number, userId, name, link, former.Slot) { BringsUntil = age + Youth };
-        if (!former.IsNone) MakeWay(former);
+        if (!former.IsNone) MakeWay(newcomer);
         lastPlayer = Math.Max(lastPlayer, former.LastNumber);
         if (players.Count == 0) Tick = Math.Max(Tick, former.Tick); // what is timed by it goes on
 
@@ -92,13 +93,20 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         return Refusal.None;
     }
 
-    /// <summary>He went on with what he held, and brings it as it is now. What others have taken meanwhile is theirs.</summary>
-    void MakeWay(FormerSeat former)
+    /// <summary>
+    /// He went on with what he held, and brings it as it is now. What others have taken meanwhile is theirs, and what they have taken out of the room
+    /// comes back only if it belongs to him: the others thought that he had gone for good.
+    /// </summary>
+    void MakeWay(Player newcomer)
     {
-        if (departed.Find(gone => gone.Player.Number == former.Number) is not { } last) return;
+        if (departed.Find(gone => gone.Player.Number == newcomer.Number) is not { } last) return;
         departed.Remove(last);
         foreach (var group in last.Held)
-            if (group.Root.Holder == 0 && objects.GetValueOrDefault(group.Root.Id) == group.Root) Despawn(group.Root);
+        {
+            bool isThere = objects.GetValueOrDefault(group.Root.Id) == group.Root;
+            if (isThere && group.Root.Holder == 0 && group.TakenAt < last.At) Despawn(group.Root);
+            else if (!isThere && group.InputAuthority != newcomer.Number) newcomer.HasLost.Add(group.Root.Id);
+        }
     }
 
     /// <summary>
@@ -282,7 +290,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
 
     /// <summary>What he held when his last room ended, whoever had spawned it there.</summary>
     bool MayBring(Player player, ObjectId first) =>
-        age < player.BringsUntil && first.Count < MostBrought && !objects.ContainsKey(first);
+        age < player.BringsUntil && first.Count < MostBrought && !objects.ContainsKey(first) && !player.HasLost.Contains(first);
 
     Refusal Despawn(Replica replica)
     {
@@ -401,6 +409,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         foreach (var replica in which.ToArray())
         {
             replica.Holder = holder;
+            if (holder != 0) replica.Group.TakenAt = age;
             replica.Interested = 0; // that was the last holder's wish
             foreach (var player in players)
             {

@@ -26,7 +26,7 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
 
     readonly List<PeerWorld> worlds = [];
     readonly List<string> folders = [];
-    readonly List<(LocalConnection Connection, double Until)> warmSeats = [];
+    readonly List<(int Player, double Until)> warmSeats = [];
 
     /// <summary>The room; there is none before the first player.</summary>
     public LocalRoom Room { get; private set; } = null!;
@@ -57,17 +57,21 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
     public void Kill(PeerWorld world)
     {
         worlds.Remove(world);
-        warmSeats.Add((world.Connection, Room.Now + SeatStaysWarm));
+        warmSeats.Add((world.Connection.Die(), Room.Now + SeatStaysWarm));
         world.Dispose();
     }
 
-    /// <summary>His line breaks for so long that the room misses him; then he is back in his seat and goes on with all that he held.</summary>
-    public void LoseAndReturn(PeerWorld world, double after)
+    /// <summary>His line is broken, and the room has missed him. His game waits for <see cref="Return"/>.</summary>
+    public static void Lose(PeerWorld world)
     {
-        string userId = world.Ask(static () => RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
-        world.Do(static () => RoomRunner.ConnectionLost += static () => { }); // he waits for the next
+        world.Do(static () => RoomRunner.ConnectionLost += static () => { });
         world.Connection.Cut();
-        Run(after);
+    }
+
+    /// <summary>He is back in his seat, and goes on with all that he held.</summary>
+    public void Return(PeerWorld world)
+    {
+        string userId = world.Connection.Peer.FindPlayer(world.Connection.Peer.Number)!.UserId;
         world.Connection = Room.Join(userId, world.Connection.Peer);
         world.Do(static (Connection connection) => RoomRunner.GoOn(connection), world.Connection);
     }
@@ -82,7 +86,7 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
                 if (world != without) world.Do(static () => GameLoop.Step(1 / 60f));
             Room.Step();
             foreach (var seat in warmSeats)
-                if (Room.Now >= seat.Until) seat.Connection.Leave();
+                if (Room.Now >= seat.Until) Room.Room.Leave(seat.Player);
             warmSeats.RemoveAll(seat => Room.Now >= seat.Until);
         }
     }

@@ -13,6 +13,7 @@ namespace Kestrava.Game.Vehicles;
 public sealed partial class VehicleManager
 {
     bool suppressEmptyParkRelease; // whoever brought the car keeps it until somebody sat in it
+    bool isAbandoned; // whoever simulated it left the room without letting go
 
     public event Action<VehicleManager>? OnStateAuthorityChangedEvent;
 
@@ -28,10 +29,11 @@ public sealed partial class VehicleManager
     }
 
     /// <summary>
-    /// Somebody is about to sit down, its owner offers it or has locked it and answers for it, or it is a ghost whose last driver cannot end that any more.
+    /// Somebody is about to sit down, its owner offers it or has locked it and answers for it, or its last driver has vanished and can neither park it nor
+    /// end its being a ghost.
     /// </summary>
-    bool IsWantedEmpty => pendingDriver != null || (IsForSale || IsLocked) && IsOwnedByLocalPlayer
-        || IsIntangible && RoomRunner.IsMaster && IsSaClaimable && !IntangibilityUtility.HasReason(this);
+    bool IsWantedEmpty => pendingDriver != null || (IsForSale || IsLocked) && IsOwnedByLocalPlayer || isAbandoned && HasRuntimeStateAuthority
+        || RoomRunner.IsMaster && IsSaClaimable && (isAbandoned || IsIntangible && !IntangibilityUtility.HasReason(this));
 
     public void SuppressEmptyParkRelease() => suppressEmptyParkRelease = true;
 
@@ -51,6 +53,7 @@ public sealed partial class VehicleManager
     void TickOccupancy()
     {
         if (HasRuntimeStateAuthority) StripStaleSeatOccupants();
+        if (isAbandoned && carManager.carInternalState.CanWriteState) ParkAbandoned();
         var next = GetDesignatedStateAuthorityPlayer();
         bool isWanted = next == RoomRunner.LocalPlayer || next.IsNone && IsWantedEmpty;
         if (!HasRuntimeStateAuthority)
@@ -59,6 +62,12 @@ public sealed partial class VehicleManager
         }
         else if (!next.IsNone && !isWanted) TryReleaseHeldStateAuthorityForHandoff(next);
         else if (!isWanted && !isUsedByLocalPlayer && !suppressEmptyParkRelease && !gradualStop.IsGradualStopping && !IntangibilityUtility.IsInPhase(this)) ReleaseVehicle();
+    }
+
+    void ParkAbandoned()
+    {
+        isAbandoned = false;
+        if (PassengerCount == 0 && pendingDriver == null) carManager.OnVehicleExit();
     }
 
     void RequestOccupancyAuthorityIfClaimable(PlayerRef designated)

@@ -84,7 +84,11 @@ public sealed partial class VehicleManager
     /// <summary>His seats are free, and what he drove for others goes on at somebody who sits in it.</summary>
     public static void OnRemotePlayerLeft_ClearSeats(PlayerRef player)
     {
-        foreach (var car in registered.ToArray()) car.TickVehicle();
+        foreach (var car in registered.ToArray())
+        {
+            car.isAbandoned |= car.NetworkedObject.StateAuthority == player;
+            car.TickVehicle();
+        }
     }
 
     /// <summary>At the master client: cars whose owners are gone go too. The room proves everybody's id, so the sweep always knows them all.</summary>

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Sound;
 using Kestrava.Game.Settings;
-using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -11,52 +10,36 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
     public AudioClip? hornClip;
     public AudioSource? source;
 
-    bool _hornPlaying;
+    /// <summary>The driver's hand is on it.</summary>
+    [Replicated(OnChanged = nameof(SoundHorn))] public partial bool IsHornHeld { get; private set; }
 
-    public void HornDown()
+    public void HornDown() => HoldHorn(true);
+    public void HornUp() => HoldHorn(false);
+
+    void HoldHorn(bool isHeld)
     {
-        if (HasStateAuthority && !_hornPlaying) SoundForAll(true);
+        if (!HasStateAuthority) return;
+        IsHornHeld = isHeld;
+        SoundHorn(); // who holds the button hears it at once
     }
 
-    public void HornUp()
-    {
-        if (HasStateAuthority && _hornPlaying) SoundForAll(false);
-    }
-
-    void SoundForAll(bool isOn)
-    {
-        SetHornLocal(isOn);
-        RPC_SetHorn(isOn);
-    }
-
-    [RemoteCall(Senders.StateAuthority, Receivers.All)]
-    void SetHorn(bool isOn)
-    {
-        if (!HasStateAuthority) SetHornLocal(isOn); // who holds the button hears it already
-    }
+    protected override void Spawned() => SoundHorn();
 
     /// <summary>Whoever held the button has gone.</summary>
-    protected override void AuthorityChanged() => SetHornLocal(false);
-
-    void SetHornLocal(bool isOn)
+    protected override void AuthorityChanged()
     {
-        _hornPlaying = isOn;
-        if (isOn) StartHornLocal();
-        else StopHornLocal();
+        if (HasStateAuthority) IsHornHeld = false;
+        SoundHorn();
     }
 
-    void StartHornLocal()
+    void SoundHorn()
     {
         if (source == null || hornClip is null) return;
-        (source.Volume, source.Loops, source.Clip) = (GetVehicleSfxVolume(), true, hornClip);
-        if (!source.IsPlaying) source.Play();
-    }
-
-    void StopHornLocal()
-    {
-        if (source == null) return;
-        if (source.IsPlaying) source.Stop();
-        source.Loops = false;
+        bool isHeard = IsHornHeld && RoomRunner.IsHere(NetworkedObject.StateAuthority);
+        if (isHeard == source.IsPlaying && isHeard == source.Loops) return;
+        (source.Volume, source.Loops, source.Clip) = (GetVehicleSfxVolume(), isHeard, hornClip);
+        if (isHeard) source.Play();
+        else source.Stop();
     }
 
     /// <summary>Once, on this peer alone.</summary>

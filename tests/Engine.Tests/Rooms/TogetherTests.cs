@@ -158,6 +158,44 @@ public sealed class TogetherTests : IDisposable
         Assert.False(bob.Ask(HasBox));
     }
 
+    static string Boxes() => string.Join(", ", Of(static _ => true).Select(static box => $"{box.Owner} at {RoomRunner.UserIdOf(box.NetworkedObject.StateAuthority)}").Order());
+
+    /// <summary>Bob takes a box of those that Ann held, and removes two. Only the one that is hers comes back with her.</summary>
+    [Fact]
+    public void WhoComesBackFindsWhatTheOthersHaveDone()
+    {
+        var (ann, bob) = (Enter("ann"), Enter("bob"));
+        town.Run(1);
+        ann.Do(static () =>
+        {
+            foreach (string name in (string[])["taken", "removed", "hers", "left alone"])
+                RoomRunner.Spawn("box", box => box.Get<DrivenBox>()!.Owner = name, name == "hers" ? RoomRunner.LocalPlayer : default);
+        });
+        Assert.True(town.RunUntil(() => bob.Ask(Boxes) == "hers at ann, left alone at ann, removed at ann, taken at ann"));
+        PeerTown.Lose(ann);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => RoomRunner.Players.Count == 1)));
+        bob.Do(static () => Of(static box => box.Owner != "left alone").ForEach(static box => box.NetworkedObject.RequestAuthority()));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Of(static box => box.HasStateAuthority).Count == 3)));
+        bob.Do(static () => Of(static box => box.Owner is "removed" or "hers").ForEach(static box => RoomRunner.Despawn(box.NetworkedObject)));
+        bob.Do(static () => Of(static box => box.Owner == "taken").ForEach(static box =>
+        {
+            box.Owner = "moved";
+            box.NetworkedObject.ReleaseAuthority();
+        }));
+        town.Run(1);
+        town.Return(ann);
+        town.Run(6);
+        Assert.Equal("hers at ann, left alone at ann, moved at ", bob.Ask(Boxes));
+        Assert.Equal(bob.Ask(Boxes), ann.Ask(Boxes));
+    }
+
+    static List<DrivenBox> Of(Predicate<DrivenBox> which)
+    {
+        var boxes = new List<DrivenBox>();
+        SceneLoader.FindAll(boxes);
+        return boxes.FindAll(which);
+    }
+
     [Fact]
     public void AWishOutlivesWhoeverHeardItFirst()
     {

@@ -94,8 +94,12 @@ public sealed class HeardByOthersTests : IDisposable
         ann.Do(static () => Street.Car!.vehicleManager.StartHorn());
         town.Run(0.5);
         Assert.True(bob.Ask(static () => Street.Car!.vehicleManager.vehicleSoundManager!.source!.IsPlaying));
+        PeerTown.Lose(bob);
+        town.Run(1);
         ann.Do(static () => Street.Car!.vehicleManager.DisableLocalDriverMode()); // she gets out with her hand on it
-        town.Run(0.5);
+        town.Run(1);
+        town.Return(bob);
+        town.Run(1);
         Assert.False(bob.Ask(static () => Street.Car!.vehicleManager.vehicleSoundManager!.source!.IsPlaying));
 
         ann.Do(static () => Street.Car!.SetIgnitionState(false));

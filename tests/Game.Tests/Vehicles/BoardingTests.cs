@@ -212,6 +212,30 @@ public sealed class BoardingTests : IDisposable
             bob.Ask(static () => string.Join(' ', VehicleManager.All.Select(car => car.Name))));
     }
 
+    /// <summary>Or it would roar on for ever, and its tyres would smoke.</summary>
+    [Fact]
+    public void ACarWhoseDriversGameDiedIsParkedByTheOthers()
+    {
+        var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
+        town.Run(0.5);
+        ann.Do(static () => RoomRunner.PlayerLeft += VehicleManager.OnRemotePlayerLeft_ClearSeats);
+        ann.Do(Arrive, 0f);
+        bob.Do(Arrive, 3f);
+        ann.Do(BringCar);
+        town.Run(1);
+        ann.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Car != null && !Car.HasDriver)));
+        Assert.True(bob.Ask(static () => Me.EnterVehicle(Car, VehicleManager.DriverSeatIndex)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Car.isUsedByLocalPlayer)));
+        bob.Do(static () => InputManager.GasInput = 1);
+        town.Run(3);
+        town.Kill(bob);
+        town.Run(PeerTown.SeatStaysWarm - 1);
+        Assert.True(ann.Ask(static () => Car.carManager.carInternalState.Speed > 5 && Car.carManager.NetworkedGasInput == 1));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.carManager.carInternalState.Speed == 0 && Car.carManager.NetworkedGasInput == 0)));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone)));
+    }
+
     static string Ghosts() => $"{(Me.IsIntangible ? "ann" : "-")} {(Car.IsIntangible ? "car" : "-")}";
 
     [Fact]
