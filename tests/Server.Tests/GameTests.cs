@@ -70,30 +70,69 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>After a power cut, or out of a backup: the saves do not know yet that the server has heard of their money.</summary>
     [Theory]
-    [InlineData(0)]
-    [InlineData(500)] // earned since the saves came back
-    public void SavesOfYesterdayBringNoMoneyTwice(int earnedAgain)
+    [InlineData(10_000, 0)]
+    [InlineData(10_000, 500)]
+    [InlineData(0, 500)]
+    public void SavesOfYesterdayBringNoMoneyTwice(int untold, int earnedSince)
     {
         StartOnline();
         EndGame();
         StartGame(server: null);
-        CurrencyManager.AddCurrency(CurrencyType.Cash, 10_000);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, untold);
         EndGame();
-        var yesterday = Directory.GetFiles(saves).ToDictionary(static path => path, File.ReadAllBytes);
+        var yesterday = ReadSaves();
         StartOnline();
         CurrencyManager.AddCurrency(CurrencyType.Cash, 3_000);
         Do(CurrencyManager.PushCurrencyChangesToServerAsync);
-        Assert.Equal((53_000, 53_000), (CurrencyManager.Cash, ServerCash()));
+        int all = 43_000 + untold;
+        Assert.Equal((all, all), (CurrencyManager.Cash, ServerCash()));
         EndGame();
 
         foreach (var (path, bytes) in yesterday) File.WriteAllBytes(path, bytes);
         StartGame(server: null);
-        CurrencyManager.AddCurrency(CurrencyType.Cash, earnedAgain);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, earnedSince);
         EndGame();
         StartOnline();
         Do(CurrencyManager.PushCurrencyChangesToServerAsync);
-        Assert.Equal((53_000 + earnedAgain, 53_000 + earnedAgain), (CurrencyManager.Cash, ServerCash()));
+        Assert.Equal((all + earnedSince, all + earnedSince), (CurrencyManager.Cash, ServerCash()));
     }
+
+    /// <summary>He has copied his folder to a laptop, and plays now here and now there.</summary>
+    [Fact]
+    public void TwoDevicesShareOnePurse()
+    {
+        StartOnline();
+        EndGame();
+        var desktop = ReadSaves();
+        var laptop = desktop;
+        (desktop, int sum) = (Play(desktop, isOnline: true, earned: 1000), 1000);
+        foreach (var (isOnLaptop, isOnline, earned) in (ValueTuple<bool, bool, int>[])
+            [(true, false, 200), (false, false, -30), (true, false, 5), (true, true, 4000), (false, true, 100), (true, true, -900), (false, false, 7), (true, true, 0), (false, true, 0)])
+        {
+            if (isOnLaptop) laptop = Play(laptop, isOnline, earned);
+            else desktop = Play(desktop, isOnline, earned);
+            sum += earned;
+        }
+        foreach (var device in (Dictionary<string, byte[]>[])[laptop, desktop])
+        {
+            Play(device, isOnline: true, earned: 0);
+            Assert.Equal(40_000 + sum, CurrencyManager.Cash);
+        }
+
+        Dictionary<string, byte[]> Play(Dictionary<string, byte[]> device, bool isOnline, int earned)
+        {
+            foreach (var (path, bytes) in device) File.WriteAllBytes(path, bytes);
+            if (isOnline) StartOnline();
+            else StartGame(server: null);
+            if (earned > 0) CurrencyManager.AddCurrency(CurrencyType.Cash, earned);
+            else CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, -earned, queueServerDelta: true);
+            if (isOnline) Do(CurrencyManager.PushCurrencyChangesToServerAsync);
+            EndGame();
+            return ReadSaves();
+        }
+    }
+
+    Dictionary<string, byte[]> ReadSaves() => Directory.GetFiles(saves, "*", SearchOption.AllDirectories).ToDictionary(static path => path, File.ReadAllBytes);
 
     [Fact]
     public void ATokenThatRanOutIsRenewedUnnoticed()
@@ -379,7 +418,7 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         string key = Mint();
         EndGame();
-        var desktop = Directory.GetFiles(saves, "*", SearchOption.AllDirectories).ToDictionary(static path => path, File.ReadAllBytes);
+        var desktop = ReadSaves();
         StartGame(server: null);
         Assert.True(CarJsonHandler.TryPatchDocument(key, static car => car.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 4), createIfMissing: false));
         EndGame();

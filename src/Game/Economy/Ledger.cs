@@ -84,7 +84,9 @@ public static class Ledger
     /// </summary>
     public static void Begin()
     {
-        if (Book is { Wishes.Count: < MostReports } book) ReportEarnings(book);
+        if (Book is not { } book) return;
+        if (book.Wishes.Count < MostReports) ReportEarnings(book);
+        book.TakeReportKey();
     }
 
     // ---- wishes
