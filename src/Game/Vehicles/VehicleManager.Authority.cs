@@ -32,7 +32,7 @@ public sealed partial class VehicleManager
     /// Somebody is about to sit down, its owner offers it or has locked it and answers for it, or its last driver has vanished and can neither park it nor
     /// end its being a ghost.
     /// </summary>
-    bool IsWantedEmpty => pendingDriver != null || (IsForSale || IsLocked) && IsOwnedByLocalPlayer || isAbandoned && HasRuntimeStateAuthority
+    bool IsWantedEmpty => pendingDriver != null || Insists(Sign) || Insists(Ownership) || (IsForSale || IsLocked) && IsOwnedByLocalPlayer || isAbandoned && HasRuntimeStateAuthority
         || RoomRunner.IsMaster && IsSaClaimable && (isAbandoned || IsIntangible && !IntangibilityUtility.HasReason(this));
 
     public void SuppressEmptyParkRelease() => suppressEmptyParkRelease = true;
@@ -120,6 +120,7 @@ public sealed partial class VehicleManager
         if (HasRuntimeStateAuthority) TakeOver();
         else
         {
+            activeTrade = null; // the next referee is asked again
             if (!IsOwnedByLocalPlayer) TellReleased(NetworkedObject.NetworkId);
             DisableLocalDriverMode();
             SetLocalScriptsState(false, true);

@@ -33,7 +33,7 @@ public sealed partial class VehicleManager
     void RequestLobbyTradePurchase(int agreedPrice, CallInfo call)
     {
         string seller = VehicleOwnerUserId, buyer = RoomRunner.UserIdOf(call.Sender);
-        if (activeTrade?.Buyer == call.Sender) return; // pressed twice
+        if (!HasRuntimeStateAuthority || activeTrade?.Buyer == call.Sender) return; // he asks again, or is being served
         string refusal = activeTrade is not null ? "Trade already in progress."
             : !IsForSale ? "Vehicle is not for sale."
             : SaleListingId.Length > 0 ? "Vehicle has an online listingId; lobby trade ignored."
@@ -73,7 +73,7 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void LobbyTrade_BuyerAck(int tradeId, bool success, CallInfo call)
     {
-        if (activeTrade is not { } trade || trade.Id != tradeId || trade.Buyer != call.Sender) return;
+        if (activeTrade is not { } trade || trade.Buyer != call.Sender) return;
         GameLog.Info($"[LobbyTrade] RPC_LobbyTrade_BuyerAck received by StateAuthority. TradeId={tradeId}, Success={success}");
         GameLog.Info($"[LobbyTrade] Finalize: triggering SellerCleanup for seller={trade.Seller.Number} key='{trade.OwnedCarKey}'");
         RPC_LobbyTrade_SellerCleanup(trade.Seller, tradeId);
@@ -95,6 +95,9 @@ public sealed partial class VehicleManager
         if (IsForSale && SaleListingId.Length == 0 && activeTrade is null && IsOwnedBy(call.Sender)) WriteSale(false);
     }
 
+    /// <summary>After a trade that is underway.</summary>
+    public void TakeBackFromLobbyTrade() => Insist(Sign, () => !IsForSale, () => RPC_RequestLobbyTradeDelist());
+
     // ---- the seller. He gives away only what he has offered himself, once, and for the price that was agreed.
 
     readonly record struct Sending(int TradeId, CarDeal Deal, string BuyerUserId);
@@ -104,27 +107,30 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void LobbyTrade_SellerBeginSend(int tradeId, string ownedCarKey, PlayerRef buyer, int priceCash)
     {
-        bool isOffered = IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && ownedCarKey == SaleOwnedCarKey && priceCash == SalePriceCash;
+        string buyerUserId = RoomRunner.UserIdOf(buyer);
+        if (sending?.BuyerUserId == buyerUserId) return; // the car has another referee now, and he was asked again
+        bool isOffered = sending is null && IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && ownedCarKey == SaleOwnedCarKey && priceCash == SalePriceCash;
         if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
-            _ = LobbyTrade_SendToBuyerAsync(buyer, tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash), ownedCarKey, priceCash, IsSale: true), json!);
+            sending = new(tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash), ownedCarKey, priceCash, IsSale: true), buyerUserId);
+            _ = LobbyTrade_SendToBuyerAsync(buyer, sending.Value, json!);
             return;
         }
         GameLog.Warn($"[LobbyTrade] Seller missing car save JSON for '{ownedCarKey}'.");
         RPC_LobbyTrade_SellerFailed(tradeId);
     }
 
-    async Task LobbyTrade_SendToBuyerAsync(PlayerRef buyer, int tradeId, CarDeal deal, string json)
+    async Task LobbyTrade_SendToBuyerAsync(PlayerRef buyer, Sending sale, string json)
     {
+        var (tradeId, deal, _) = sale;
         bool isAgreed = await CarDeals.TryAgree(deal);
         if (this == null) return;
         if (!isAgreed)
         {
+            sending = null;
             RPC_LobbyTrade_SellerFailed(tradeId);
             return;
         }
-        var sale = new Sending(tradeId, deal, RoomRunner.UserIdOf(buyer));
-        sending = sale;
         string text = Convert.ToBase64String(Encoding.UTF8.GetBytes(json));
         int count = GetChunkCount(text);
         RPC_LobbyTrade_BuyerBeginReceive(buyer, tradeId, deal.OwnedCarKey, count);
@@ -158,7 +164,8 @@ public sealed partial class VehicleManager
         {
             if (References.OwnedVehicle.VehicleManager == this) References.SetOwnedVehicle(null);
             Values.ownedCarKey = "";
-            Insist("give away", () => VehicleOwnerUserId == sale.BuyerUserId, () => RPC_LobbyTrade_SellerSold(sale.BuyerUserId));
+            Insist("give away", () => VehicleOwnerUserId == sale.BuyerUserId, () => RPC_LobbyTrade_SellerSold(sale.BuyerUserId),
+                givenUp: () => DespawnWithOccupantCleanup()); // the buyer has left, and it stands in his garage
         }
         else RPC_LobbyTrade_SellerFailed(sale.TradeId);
     }
@@ -178,8 +185,9 @@ public sealed partial class VehicleManager
 
     public void AskForPurchase()
     {
-        askedFor = (SalePriceCash, SaleOwnedCarKey);
-        RPC_RequestLobbyTradePurchase(SalePriceCash);
+        int price = SalePriceCash;
+        askedFor = (price, SaleOwnedCarKey);
+        Insist("buy", () => askedFor is null, () => RPC_RequestLobbyTradePurchase(price), TradePatience, LobbyTrade_Refused);
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
@@ -193,8 +201,8 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
     void LobbyTrade_BuyerBeginReceive(int tradeId, string ownedCarKey, int jsonChunks, CallInfo call)
     {
-        if (askedFor?.OwnedCarKey != ownedCarKey || !IsOwnedBy(call.Sender) || jsonChunks is < 1 or > MostChunks) return;
-        receiving = new(tradeId, ownedCarKey, new string?[jsonChunks]);
+        if (askedFor?.OwnedCarKey == ownedCarKey && IsOwnedBy(call.Sender) && jsonChunks is >= 1 and <= MostChunks) receiving = new(tradeId, ownedCarKey, new string?[jsonChunks]);
+        else RPC_LobbyTrade_BuyerAck(tradeId, false); // he wants it no more, and the seller need not wait
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]

@@ -40,6 +40,22 @@ public sealed partial class VehicleManager
         if (IsForSale && IsOwnedByLocalPlayer) ListedCarTaken?.Invoke(this);
     }
 
+    // ---- what the seller and the buyer want, whoever simulates the car
+
+    const string Sign = "sign", Ownership = "ownership";
+
+    /// <summary>The owner offers his car, in the room or, with the number of a listing, through the server.</summary>
+    public void Offer(int priceCash, string listingId, string ownedCarKey)
+    {
+        string seller = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
+        Insist(Sign, () => IsForSale && (SalePriceCash, SaleListingId) == (priceCash, listingId), () => RPC_SetMarketSaleState(true, priceCash, listingId, seller, ownedCarKey));
+    }
+
+    public void TakeSignAway() => Insist(Sign, () => !IsForSale, () => RPC_SetMarketSaleState(false, 0, "", "", ""));
+
+    /// <summary>The local player has bought the car from the server's market.</summary>
+    public void TakeOwnership() => Insist(Ownership, () => IsOwnedByLocalPlayer, () => RPC_SetOwner(RoomRunner.UserIdOf(RoomRunner.LocalPlayer)));
+
     // ---- what others ask
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]

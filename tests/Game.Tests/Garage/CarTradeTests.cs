@@ -127,6 +127,32 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => ann.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob" && !AnnsCar.IsForSale)), ann.Ask(Sight));
     }
 
+    /// <summary>The question reaches a referee who has just let go of the car, and the next one hears it again.</summary>
+    [Fact]
+    public void AQuestionThatNobodyHeardIsAskedAgain()
+    {
+        var (ann, bob) = WithAnOffer();
+        var cid = Enter("cid", -9);
+        Assert.True(Until(() => cid.Ask(IsOffered)));
+        ann.Do(static () => AnnsCar!.NetworkedObject.HandAuthorityTo(new(3)));
+        bob.Do(static () => MarketplaceService.TryBuyVehicleLobby(AnnsCar));
+        Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1" && bob.Ask(Purse) == "35000 1 1/1"), $"{ann.Ask(Purse)} | {bob.Ask(Purse)} | {ann.Ask(Sight)}");
+        Assert.True(Until(() => cid.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob" && !AnnsCar.IsForSale)), cid.Ask(Sight));
+    }
+
+    /// <summary>The buyer paid and left. What he bought stands in his garage, and nobody sees it offered for ever.</summary>
+    [Fact]
+    public void ACarWhoseBuyerHasLeftLeavesTheRoomToo()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
+        town.Vanish(bob);
+        Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
+        town.Run(22);
+        Assert.Equal("no car", ann.Ask(Sight));
+    }
+
     [Fact]
     public void ACarGoesFromHandToHandAndTheMoneyBack()
     {

@@ -104,7 +104,7 @@ public static class MarketplaceService
     /// <summary>The seller steps out: the car stands empty for buyers.</summary>
     static void Offer(VehicleManager vehicle, int price, string listingId)
     {
-        vehicle.RPC_SetMarketSaleState(true, price, listingId, LocalUserId, KeyOf(vehicle));
+        vehicle.Offer(price, listingId, KeyOf(vehicle));
         if (CharacterManager.LocalInstance is CharacterManager seller && seller != null && seller.currentVehicle == vehicle) seller.ExitVehicle();
         GameLog.Info($"{Tag} Listed car ownedCarKey='{KeyOf(vehicle)}' listingId='{listingId}' price={price}");
     }
@@ -128,7 +128,7 @@ public static class MarketplaceService
     public static bool TryDelistVehicleLobby(VehicleManager? vehicle)
     {
         if (IsBusy || vehicle == null || !vehicle.IsForSale || vehicle.SaleListingId.Length > 0 || !vehicle.IsOwnedByLocalPlayer) return false;
-        vehicle.RPC_RequestLobbyTradeDelist();
+        vehicle.TakeBackFromLobbyTrade();
         return true;
     }
 
@@ -140,7 +140,7 @@ public static class MarketplaceService
         {
             var delisted = await APIManager.Instance!.DelistCarAsync(listing);
             if (!delisted.IsSuccess) return Refuse($"Delist failed listingId='{listing}' error='{delisted.Error}'");
-            if (vehicle != null) vehicle.RPC_SetMarketSaleState(false, 0, "", "", "");
+            if (vehicle != null) vehicle.TakeSignAway();
             GameLog.Info($"{Tag} Delisted listingId='{listing}'");
             return true;
         }
@@ -249,8 +249,8 @@ public static class MarketplaceService
     static void TakeOver(VehicleManager vehicle, string key)
     {
         vehicle.carManager.carValuesManager.ownedCarKey = key;
-        vehicle.RPC_SetOwner(LocalUserId);
-        vehicle.RPC_SetMarketSaleState(false, 0, "", "", "");
+        vehicle.TakeOwnership();
+        vehicle.TakeSignAway();
         OwnedCarSwitchCoordinator.Instance?.RequestEnforceSingleCarAfterPurchase(vehicle);
     }
 
