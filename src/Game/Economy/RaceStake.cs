@@ -1,4 +1,3 @@
-using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
@@ -13,16 +12,15 @@ namespace Kestrava.Game.Economy;
 public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing, string Pot = "");
 
 /// <summary>
-/// The local player's money in a pot: the one place where it is taken and given back. It leaves the wallet at once; what the pot does not show after some
-/// seconds comes back. The server keeps the stakes of all, so whoever is cut off in the middle gets what is his when the others have raced on, or have not.
+/// The local player's money in a pot: the one place where it is taken and given back. It leaves the wallet at once; what the pot does not show when the
+/// race begins comes back. The server keeps the stakes of all, so whoever is cut off in the middle gets what is his when the others have raced on, or have not.
 /// </summary>
 public sealed class RaceStake
 {
-    const float ConfirmationTimeoutSeconds = 8, RefusalSeconds = 4;
+    const float RefusalSeconds = 4;
 
     readonly string serverLife = APIManager.Server.Life;
     int confirmed, pending; // cash
-    double pendingSince;
     OpenStake? kept;
 
     /// <summary>The pot's name on the server. Only who races for it knows it.</summary>
@@ -48,7 +46,7 @@ public sealed class RaceStake
     {
         if (amount <= 0) return true;
         if (pending > 0 || !CanPay(amount)) return false; // one after the other
-        (pending, pendingSince) = (amount, Clock.UnscaledTime);
+        pending = amount;
         _ = Put(amount);
         return true;
     }
@@ -75,7 +73,7 @@ public sealed class RaceStake
         if (pending > 0)
         {
             if (bet >= Total) (confirmed, pending) = (Total, 0);
-            else if (isClosed || Clock.UnscaledTime - pendingSince >= ConfirmationTimeoutSeconds) GiveBack(ref pending);
+            else if (isClosed) GiveBack(ref pending);
         }
         if (!isClosed || kept is not { IsRacing: false }) return;
         Keep(isRacing: true);

@@ -76,8 +76,14 @@ public sealed class RoadsideTests : SaveFolder
         town.Run(0.5);
         ann.Do(static () => Report(200, "ann"));
         bob.Do(static () => Report(210, "bob"));
-        cat.Do(static () => Report(205, "cat"));
         cat.Do(static () => Report(999, "bob")); // nobody speaks for somebody else
+        cat.Do(static () => Report(205, "cat"));
+        town.Run(0.5);
+        Assert.Equal("bob 210, cat 205", ann.Ask(static () => Best()));
+        PeerTown.Lose(cat);
+        town.Run(0.5);
+        Assert.Equal("bob 210, ann 200", ann.Ask(static () => Best()));
+        town.Return(cat);
         town.Run(0.5);
         Assert.Equal("bob 210, cat 205", ann.Ask(static () => Best()));
         town.Vanish(bob);
@@ -111,6 +117,11 @@ public sealed class RoadsideTests : SaveFolder
         bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Bob"));
         cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(40, "cat", "Cat"));
         town.Run(0.5);
+        PeerTown.Lose(bob);
+        town.Run(0.2);
+        town.Return(bob);
+        town.Run(0.3);
+        Assert.True(ann.Ask(static () => RoomFlash.Instance!.Scores.ContainsKey(new(2))));
         town.Kill(ann);
         var dan = town.Enter("dan", static () => RoomFlash.SnapshotChanged += static () => seen = $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}");
         dan.Do(static () => Add<RoomFlash>());

@@ -76,7 +76,7 @@ public abstract partial class OnlineRaceEventManager
     {
         if (Context is not { IsLocalParticipant: true } context || context.NetworkSession.SessionState != RaceSessionState.Waiting) return;
         var pot = context.NetworkSession.bettingState;
-        if (pot.IsPotOpen && pot.LastRaiser != RoomRunner.LocalPlayer && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet();
+        if (pot.IsPotOpen && pot.LastRaiser != RoomRunner.LocalPlayer && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet(context.Stake.Total);
     }
 
     // ---- out

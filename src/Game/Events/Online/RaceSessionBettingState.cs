@@ -56,20 +56,20 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
 
     // ---- raising
 
-    public void RequestRaiseBet()
-    {
-        if (HasStateAuthority) ApplyRaiseBet(RoomRunner.LocalPlayer);
-        else if (HasSpawned) RPC_RequestRaiseBet();
-    }
+    /// <summary>The player has paid for it, so he asks until the pot shows it, or takes no more.</summary>
+    /// <param name="total">what he has staked then; a question that is heard twice raises once</param>
+    public void RequestRaiseBet(int total) => Insist("raise", () => GetPlayerBet(RoomRunner.LocalPlayer) >= total || Race.SessionState != RaceSessionState.Waiting,
+        () => RPC_RequestRaiseBet(total), patience: 60);
+
+    RaceSessionInstance Race => Get<RaceSessionInstance>()!;
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
-    void RequestRaiseBet(CallInfo call) => ApplyRaiseBet(call.Sender);
-
-    void ApplyRaiseBet(PlayerRef player)
+    void RequestRaiseBet(int total, CallInfo call)
     {
-        var race = Get<RaceSessionInstance>()!;
+        var (race, player) = (Race, call.Sender);
         if (!HasStateAuthority || !IsPotOpen || player == LastRaiser || race.SessionState != RaceSessionState.Waiting || race.FindSlot(player) < 0) return;
-        Put(player, GetPlayerBet(player) + BetIncrement);
+        if (total != GetPlayerBet(player) + BetIncrement) return;
+        Put(player, total);
         LastRaiser = player;
         race.KeepCountdownOpen(race.minCountdownAfterBetSeconds);
     }

@@ -48,7 +48,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     const float HeirListensFor = 1.5f; // s; what the last holder did not hear is said again by then
     const float HeirComesWithin = 20;  // s; a dead game keeps its seat for a while
 
-    int ownScore; // of this player in the running round
+    (int RoundId, int Score, string Name) own; // of this player
     double listensUntil;
 
     public static RoomFlash? Instance { get; private set; }
@@ -129,6 +129,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {
         if (properties is not [nameof(Scores)]) SnapshotChanged?.Invoke();
+        TellScore(); // who was missed for a while has been struck off
     }
 
     protected override void NetworkTick()
@@ -162,12 +163,16 @@ public sealed partial class RoomFlash : NetworkedComponent
     public void TrySubmitLocalScore(int score, string userId, string displayName)
     {
         if (score <= 0 || userId.Length == 0 || !HasSpawned || State != FlashState.Active) return;
-        ownScore = score;
-        if (Insists("score")) return;
-        int round = RoundId;
-        Insist("score", () => State != FlashState.Active || RoundId != round || Scores.TryGetValue(RoomRunner.LocalPlayer, out var known) && known.score >= ownScore,
-            () => RPC_SubmitScore(round, ownScore, displayName), patience: SecondsLeft + HeirComesWithin);
+        own = (RoundId, score, displayName);
+        TellScore();
     }
+
+    void TellScore()
+    {
+        if (own.Score > 0 && !Insists("score")) Insist("score", IsScoreKnown, () => RPC_SubmitScore(own.RoundId, own.Score, own.Name), patience: SecondsLeft + HeirComesWithin);
+    }
+
+    bool IsScoreKnown() => State != FlashState.Active || RoundId != own.RoundId || Scores.TryGetValue(RoomRunner.LocalPlayer, out var known) && known.score >= own.Score;
 
     /// <summary>A player can only speak for himself, and only get better.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]

@@ -55,6 +55,13 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
         foreach (ushort trapId in own.Keys) Report(trapId);
     }
 
+    /// <summary>Who was missed for a while has been struck off, and is back.</summary>
+    protected override void StateChanged(ReadOnlySpan<string> properties)
+    {
+        foreach (var (trapId, best) in own)
+            if (!RoomBests.TryGetValue(trapId, out var list) || best.IsBetterThan(list.entry1) && list.entry0.playerUserId != best.playerUserId) Report(trapId);
+    }
+
     /// <summary>What everybody sees stays, but for those who have gone.</summary>
     void TakeOver()
     {
