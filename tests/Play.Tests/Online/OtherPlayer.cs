@@ -69,6 +69,7 @@ sealed class OtherPlayer : IDisposable
     {
         bool holdsGas = false, hasEarned = false;
         string? race = null;
+        int cash = 0;
         new Thread(() =>
         {
             while (Console.ReadLine() is { } wish)
@@ -94,11 +95,7 @@ sealed class OtherPlayer : IDisposable
             hasEarned |= isInCar;
             wasInCar = isInCar;
             if (!isInCar) continue;
-            if (race is not null && IsHomeFrom(race))
-            {
-                Console.WriteLine($"home with {CurrencyManager.Cash}");
-                race = null;
-            }
+            if (race is not null && IsHomeFrom(race) && CurrencyManager.Cash != cash) Console.WriteLine($"home with {cash = CurrencyManager.Cash}"); // the pot comes a moment later
             bool isRolling = VehicleManager.UsedInstance!.vehicleRigidbody.Velocity.Length() > 1; // a brake held longer drives backwards
             (InputManager.GasInput, InputManager.BrakeInput) = (holdsGas ? 1 : 0, !holdsGas && isRolling ? 1 : 0);
         }
