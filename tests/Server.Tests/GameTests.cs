@@ -138,16 +138,19 @@ public sealed class GameTests : Town, IDisposable
     public void ATokenThatRanOutIsRenewedUnnoticed()
     {
         StartOnline();
-        using (var connection = new SqliteConnection($"Data Source={DatabaseFile}"))
-        {
-            connection.Open();
-            using var command = connection.CreateCommand();
-            command.CommandText = "UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'";
-            command.ExecuteNonQuery();
-        }
+        EndTokens();
         var answers = new[] { APIManager.Instance!.GetUserProfileAsync(), APIManager.Instance!.GetUserProfileAsync() };
         Until(() => answers.All(answer => answer.IsCompleted), seconds: 5);
         Assert.All(answers, answer => Assert.True(answer.Result.IsSuccess));
+    }
+
+    void EndTokens()
+    {
+        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
+        connection.Open();
+        using var command = connection.CreateCommand();
+        command.CommandText = "UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'";
+        command.ExecuteNonQuery();
     }
 
     [Fact]
@@ -160,17 +163,22 @@ public sealed class GameTests : Town, IDisposable
         Assert.True(APIManager.IsLoggedIn && APIManager.IsRealtimeReady);
     }
 
-    [Fact]
-    public void AMachineThatSleptPastItsTokenComesBack()
+    [Theory]
+    [InlineData(3)]
+    [InlineData(-1)] // its clock slept too: to the game the token still looks good
+    public void AMachineThatSleptPastItsTokenComesBack(int hoursAhead)
     {
         StartOnline();
-        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(3), "test");
+        int returns = 0;
+        APIManager.OnRealtimeReconnected += () => returns++;
+        EndTokens();
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(hoursAhead), "test");
         Wait(async () => { await Stop(); return true; });
         Until(() => !APIManager.IsRealtimeReady, seconds: 5);
         Steps(60);
         APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(-1), "test");
         Wait(async () => { await StartAgain(); return true; });
-        Until(() => APIManager.IsRealtimeReady && (DateTime.UtcNow - APIManager.NetworkUtcNow).Duration().TotalMinutes < 1, seconds: 20);
+        Until(() => APIManager.IsRealtimeReady && returns > 0 && (DateTime.UtcNow - APIManager.NetworkUtcNow).Duration().TotalMinutes < 1, seconds: 20);
     }
 
     [Fact]

@@ -175,9 +175,10 @@ public sealed partial class APIManager
         RealtimeLogInfo($"realtime_ready | debug_socket_id={socket.Number}");
         RunApiBackgroundTask(SendHeartbeatsAsync(socket), nameof(SendHeartbeatsAsync));
         RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeReady, "realtime_ready");
-        TryStartNetworkTimeSync(isDoubtful: IsReconnectEpisodeActive);
-        if (!IsReconnectEpisodeActive) return;
         StopReconnectEpisode("auth_ok");
+        bool isBack = socket.Number > 1;
+        TryStartNetworkTimeSync(isDoubtful: isBack);
+        if (!isBack) return;
         OnRealtimeReconnected?.Invoke();
         if (!IsGuest) RunApiBackgroundTask(CatchUpAsync(), nameof(CatchUpAsync)); // an answer may have been lost on the way
     }

@@ -20,7 +20,7 @@ sealed class NotificationSocket(int number) : IDisposable
 
     static bool Accept(object _, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors faults) => ServerIdentity.Accept(certificate, faults);
 
-    /// <summary>Tells the connections of a run apart in the log.</summary>
+    /// <summary>Counts the connections of a run from 1 on.</summary>
     public int Number => number;
     public WebSocketState State => socket.State;
     public bool HasBeenReady => authentication.Task.IsCompleted;
