@@ -13,7 +13,7 @@ public static class ProgressionJsonHandler
     static readonly SavedDocument<ProgressionSaveData> file = new(FileName, LocalSaveDtoDefaults.Apply,
         new("[ProgressionJsonHandler] Failed to save: ", "[ProgressionJsonHandler] Failed to save sync: ", "[ProgressionJsonHandler] Failed to load: "))
     {
-        After = static () => UserDetailsJsonHandler.WhenSaved, // the money that a claim has paid
+        After = UserDetailsJsonHandler.FinishSaving, // the money that a claim has paid
     };
 
     static double _lastSyncSaveTimestamp = double.NegativeInfinity;
@@ -32,7 +32,7 @@ public static class ProgressionJsonHandler
     {
         double now = Clock.SinceStart;
         if (ProgressionSaveData.Instance is not { } document || now - _lastSyncSaveTimestamp is >= 0 and < ShortestTimeBetweenSyncSaves) return;
-        if (!UserDetailsJsonHandler.WhenSaved.IsCompleted) UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!);
+        if (!UserDetailsJsonHandler.FinishSaving().IsCompleted) UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!);
         if (file.SaveSync(document)) _lastSyncSaveTimestamp = now;
     }
 

@@ -2,6 +2,7 @@ using System.Text.Json;
 using Kestrava.Engine;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Saves;
 
@@ -14,6 +15,8 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     /// <summary>What the log says when something fails; the reason follows.</summary>
     public sealed record Messages(string Save, string SaveSync, string Load);
 
+    const float ReadingTime = 5; // seconds
+
     readonly Lock disk = new();
     bool _isSaving, _pendingSave;
     int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
@@ -22,8 +25,8 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     /// <summary>What has to be on the disk before this: its answer is awaited before every write.</summary>
     public Func<Task>? After;
 
-    /// <summary>Ends when all that has been asked for is on the disk.</summary>
-    public Task Running => running;
+    /// <summary>Ends when all that has been asked for is on the disk. What found no room there gets another try.</summary>
+    public Task Finish(Func<T?> current) => running.IsCompleted && lastWritten < lastSealed ? Save(current) : running;
 
     public string FilePath => PersistentDataPathHelper.GetSaveFilePath(fileName);
     public bool Exists => SealedFile.Exists(FilePath);
@@ -71,6 +74,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
                 var (path, number) = (FilePath, ++lastSealed);
                 if (After is not null) await After();
                 if (await Worker.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
+                else if (lastWritten == number - 1) InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime); // said once
                 Saved?.Invoke();
             }
             while (_pendingSave);

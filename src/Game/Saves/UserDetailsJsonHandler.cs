@@ -42,7 +42,7 @@ public static class UserDetailsJsonHandler
 
     /// <summary>The task ends when it is on the disk; nobody has to wait for it.</summary>
     public static Task SaveUserDetails(UserDetails? details) => file.Save(() => details);
-    internal static Task WhenSaved => file.Running;
+    internal static Task FinishSaving() => file.Finish(static () => UserDetails.Instance);
     public static bool SaveUserDetailsSync(UserDetails details) => file.SaveSync(details);
 
     /// <summary>Deselects a car that cannot be driven. True when it did.</summary>

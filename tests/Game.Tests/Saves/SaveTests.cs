@@ -215,6 +215,29 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
+    public void WhatADiskHadNoRoomForFollowsWithTheNextProgress()
+    {
+        StartWithAccount();
+        LetSavesEnd();
+        string noRoom = PathOf("userDetails.json.tmp");
+        Directory.CreateDirectory(noRoom);
+        Player.Progress.Xp = 7;
+        UserDetailsJsonHandler.SaveUserDetails(Player);
+        LetSavesEnd();
+        Directory.Delete(noRoom);
+        ProgressionJsonHandler.GetData();
+        ProgressionJsonHandler.Save();
+        GameLoop.Quit();
+        Start();
+        Assert.Equal(7, UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp);
+
+        static void LetSavesEnd()
+        {
+            for (int frame = 0; frame < 3; frame++) GameLoop.Step(1f / 60);
+        }
+    }
+
+    [Fact]
     public void SettingsAreSavedOnceThePlayerStops()
     {
         int saves = 0;
