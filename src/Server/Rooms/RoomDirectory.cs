@@ -17,7 +17,7 @@ sealed class RoomDirectory
     readonly TimeProvider clock; // its timestamps are set by nobody
     readonly Lock counter = new();
     readonly Dictionary<string, OpenRoom> rooms = []; // by their key
-    readonly List<Promised> promised = [];
+    readonly Dictionary<string, Promised> promised = []; // by user
     readonly Dictionary<string, long> asked = []; // since when somebody asks for seats without coming
 
     public RoomDirectory(RoomHost host, TimeProvider? clock = null)
@@ -27,7 +27,7 @@ sealed class RoomDirectory
         {
             lock (counter)
             {
-                promised.RemoveAll(seat => seat.User == user);
+                TakeBack(user);
                 asked.Remove(user);
             }
             Changed?.Invoke(user);
@@ -38,9 +38,12 @@ sealed class RoomDirectory
     long Now => (long)clock.GetElapsedTime(0).TotalMilliseconds;
 
     /// <summary>A seat for somebody on his way.</summary>
-    sealed record Promised(string Room, string User, long Until, bool IsKept);
+    sealed record Promised(OpenRoom Room, long Until, bool IsKept);
 
-    sealed record OpenRoom(string Key, string Version, string Region, string Name, int Seats, bool IsVisible, RoomProperties? Properties);
+    sealed record OpenRoom(string Key, string Version, string Region, string Name, int Seats, bool IsVisible, RoomProperties? Properties)
+    {
+        public readonly HashSet<string> Expected = []; // to whom a seat is promised
+    }
 
     public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties);
 
@@ -66,35 +69,31 @@ sealed class RoomDirectory
     public List<Listed> All(string? version, string? region)
     {
         lock (counter)
-        {
-            ForgetEmptyRooms();
-            return [.. rooms.Values.Where(room => room.IsVisible && room.Version == version && room.Region == region)
-                .Select(Tell)];
-        }
+            return [.. rooms.Values.Where(room => room.IsVisible && room.Version == version && room.Region == region && IsThere(room)).Select(Tell)];
     }
 
     /// <summary>Whether a look into the lobby shows it: everybody may know its name.</summary>
     public bool IsListed(string key)
     {
-        lock (counter) return rooms.TryGetValue(key, out var room) && room.IsVisible;
+        lock (counter) return Find(key) is { IsVisible: true };
     }
 
     public bool Has(string key)
     {
-        lock (counter) return rooms.ContainsKey(key);
+        lock (counter) return Find(key) is not null;
     }
 
-    /// <summary>All rooms, for the machines beside this one. Those that are not to be listed tell nothing of themselves.</summary>
+    /// <summary>All rooms, for the machines beside this one, which hear of them every second. Those that are not to be listed tell nothing of themselves.</summary>
     public List<(string Key, string Version, string Region, Listed? Told)> Told()
     {
         lock (counter)
         {
-            ForgetEmptyRooms();
+            ForgetWhatIsOver();
             return [.. rooms.Values.Select(room => (room.Key, room.Version, room.Region, room.IsVisible ? Tell(room) : null))];
         }
     }
 
-    Listed Tell(OpenRoom room) => new(room.Name, Taken(room.Key), room.Seats, room.Properties);
+    Listed Tell(OpenRoom room) => new(room.Name, Taken(room), room.Seats, room.Properties);
 
     /// <summary>Keeps a seat for the player until he comes.</summary>
     public Seat Promise(string user, Wish wish)
@@ -103,39 +102,52 @@ sealed class RoomDirectory
         string key = KeyOf(wish);
         lock (counter)
         {
-            ForgetEmptyRooms();
-            promised.RemoveAll(seat => seat.User == user);
-            var room = wish.SeeksCompany ? FindCompany(wish) : null;
-            if (room is not null) key = room.Key;
-            else if (!rooms.TryGetValue(key, out room))
+            var room = (wish.SeeksCompany ? FindCompany(wish, user) : null) ?? Find(key);
+            TakeBack(user);
+            if (room is null)
             {
                 if (!wish.MayCreate) throw new Refused(404, "This room is no longer available. Please pick another room.");
-                rooms.Add(key, room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, Tidy(wish.Properties)));
+                rooms[key] = room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, Tidy(wish.Properties));
             }
-            if (Taken(key) >= room.Seats && host.RoomOf(user) != key) throw new Refused(409, "This room is full. Please pick another room.");
+            if (Taken(room) >= room.Seats && host.RoomOf(user) != room.Key) throw new Refused(409, "This room is full. Please pick another room.");
             long now = Now;
-            asked.TryAdd(user, now);
-            promised.Add(new(key, user, now + OnTheWay, IsKept: now - asked[user] < OnTheWay)); // who only ever asks keeps nobody out
-            return new(key, room.Name);
+            if (!asked.TryGetValue(user, out long since) || now - since > Distrust) asked[user] = since = now;
+            promised[user] = new(room, now + OnTheWay, IsKept: now - since < OnTheWay); // who only ever asks keeps nobody out
+            room.Expected.Add(user);
+            return new(room.Key, room.Name);
         }
     }
 
-    OpenRoom? FindCompany(Wish wish) => rooms.Values
-        .Where(room => room.IsVisible && room.Properties?.P != 1 && room.Version == wish.AppVersion && room.Region == wish.Region && Taken(room.Key) < room.Seats)
-        .MaxBy(room => (room.Properties?.L == wish.Properties?.L, Taken(room.Key)));
+    OpenRoom? FindCompany(Wish wish, string user) => rooms.Values
+        .Where(room => room.IsVisible && room.Properties?.P != 1 && room.Version == wish.AppVersion && room.Region == wish.Region
+            && IsThere(room) && Taken(room, except: user) < room.Seats)
+        .MaxBy(room => (room.Properties?.L == wish.Properties?.L, Taken(room, except: user)));
 
     public static string KeyOf(Wish wish) => $"{Code(wish.AppVersion)}/{Code(wish.Region)}/{Uri.EscapeDataString(Tidy(wish.Name).ToLowerInvariant())}";
 
-    void ForgetEmptyRooms()
+    OpenRoom? Find(string key) => rooms.GetValueOrDefault(key) is { } room && IsThere(room) ? room : null;
+
+    /// <summary>Somebody is in it, or on his way.</summary>
+    bool IsThere(OpenRoom room) => host.Players.GetValueOrDefault(room.Key) > 0 || room.Expected.Any(user => promised[user].Until >= Now);
+
+    int Taken(OpenRoom room, string? except = null) => host.Players.GetValueOrDefault(room.Key)
+        + room.Expected.Count(user => user != except && promised[user] is { IsKept: true } seat && seat.Until >= Now && host.RoomOf(user) != room.Key);
+
+    void TakeBack(string user)
     {
-        long now = Now;
-        foreach (string user in asked.Keys.Where(user => now - asked[user] > Distrust).ToList()) asked.Remove(user);
-        promised.RemoveAll(seat => seat.Until < now);
-        foreach (string key in rooms.Keys.Where(key => host.Players.GetValueOrDefault(key) == 0 && !promised.Exists(seat => seat.Room == key)).ToList())
-            rooms.Remove(key);
+        if (promised.Remove(user, out var seat)) seat.Room.Expected.Remove(user);
     }
 
-    int Taken(string key) => host.Players.GetValueOrDefault(key) + promised.Count(seat => seat.IsKept && seat.Room == key && host.RoomOf(seat.User) != key);
+    void ForgetWhatIsOver()
+    {
+        long now = Now;
+        foreach (var (user, since) in asked)
+            if (now - since > Distrust) asked.Remove(user);
+        foreach (var (user, seat) in promised)
+            if (seat.Until < now) TakeBack(user);
+        foreach (var (key, room) in rooms)
+            if (!IsThere(room)) rooms.Remove(key);
+    }
 
     static string Code(string? code) => code is { Length: > 0 and <= LongestCode } && code.All(char.IsAsciiLetterOrDigit) ? code
         : throw new Refused(400, "Please update the game.");
