@@ -12,6 +12,7 @@ using Kestrava.Server.Notifications;
 using Kestrava.Server.Rooms;
 using Kestrava.Server.Social;
 using Microsoft.AspNetCore.Diagnostics;
+using Microsoft.AspNetCore.HttpOverrides;
 
 namespace Kestrava.Server;
 
@@ -33,7 +34,7 @@ sealed class GameServer : IAsyncDisposable
     public static async Task<GameServer> Start(string[] words)
     {
         var builder = WebApplication.CreateSlimBuilder(words);
-        var settings = new Settings(builder.Configuration);
+        var settings = new Settings(words);
         var database = new Database(settings.Database);
         await Tables.Create(database);
         var ticket = await Ticket.LoadKey(database);
@@ -70,6 +71,7 @@ sealed class GameServer : IAsyncDisposable
             context.Response.Headers["X-Server-Life"] = life; // players learn by it that all rooms of the last one have ended
             return next(context);
         });
+        if (settings.Balancer is { } balancer) app.UseForwardedHeaders(Believe(balancer));
         app.UseExceptionHandler(Answer);
         app.UseRateLimiter();
         app.UseWebSockets();
@@ -79,6 +81,15 @@ sealed class GameServer : IAsyncDisposable
         await app.StartAsync();
         _ = WarmUp(host.Port, certificate);
         return new(app, database, host);
+    }
+
+    /// <summary>Where players come from, as he tells it and nobody else.</summary>
+    static ForwardedHeadersOptions Believe(IPAddress balancer)
+    {
+        var options = new ForwardedHeadersOptions { ForwardedHeaders = ForwardedHeaders.XForwardedFor };
+        options.KnownIPNetworks.Clear(); // whoever is on this machine
+        options.KnownProxies.Add(balancer);
+        return options;
     }
 
     /// <summary>The first request of all is slow, and it may be that of players whose own machine has just ended.</summary>

@@ -1,3 +1,4 @@
+using System.Data.Common;
 using System.Net.NetworkInformation;
 using System.Net.Sockets;
 using Kestrava.Server;
@@ -5,11 +6,20 @@ using Kestrava.Server;
 if (args.Contains("--help"))
 {
     Console.WriteLine(Settings.Help);
-    return;
+    return 0;
 }
-await using var server = await GameServer.Start(args);
-Console.WriteLine($"Ready. Friends on this network start ./play --server {OwnAddress()}:{server.Port}");
-await server.WaitForEnd();
+try
+{
+    await using var server = await GameServer.Start(args);
+    Console.WriteLine($"Ready. Friends on this network start ./play --server {OwnAddress()}:{server.Port}");
+    await server.WaitForEnd();
+    return 0;
+}
+catch (Exception trouble) when (trouble is FormatException or ArgumentException or IOException or UnauthorizedAccessException or DbException)
+{
+    Console.Error.WriteLine($"The server cannot run: {trouble.Message}");
+    return 1;
+}
 
 static string OwnAddress() => NetworkInterface.GetAllNetworkInterfaces()
     .Where(network => network.OperationalStatus == OperationalStatus.Up && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)

@@ -1,7 +1,10 @@
+using System.Globalization;
+using System.Net;
+
 namespace Kestrava.Server;
 
-/// <summary>All that can be said behind <c>./serve</c>. Without any of it the server runs.</summary>
-sealed class Settings(IConfiguration from)
+/// <summary>All that can be said behind <c>./serve</c>. Without any of it the server runs; with a wrong word it does not start.</summary>
+sealed class Settings
 {
     /// <summary>The script reads the same file, so it answers a wrong word before it builds.</summary>
     public static string Help
@@ -17,17 +20,38 @@ sealed class Settings(IConfiguration from)
 
     static string OwnFile => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava", "server.db");
 
-    public int Port { get; } = PortOf(from);
-    public string? Address { get; } = from["address"] is { } told && !told.Contains(':') ? $"{told}:{PortOf(from)}" : from["address"];
-    public string? KnownAs { get; } = from["known-as"];
-    public string Database { get; } = from["database"] ?? OwnFile;
-    public string Words { get; } = from["words"] ?? "artifacts/content/rooms/words.json";
-    public string[] Regions { get; } = [.. new[] { from["region"] ?? "eu" }.Concat(allRegions).Distinct()]; // the best first
-    public int LoginsPerMinute { get; } = int.Parse(from["logins-per-minute"] ?? "120"); // from one address
-    public int RequestsPerSecond { get; } = int.Parse(from["requests-per-second"] ?? "50"); // of one player
+    public Settings(string[] words)
+    {
+        var told = new ConfigurationBuilder().AddCommandLine(words).Build();
+        Port = Number("port", usual: 7400, most: IPEndPoint.MaxPort);
+        Address = told["address"] is { } address && !address.Contains(':') ? $"{address}:{Port}" : told["address"];
+        if (Address is not null && !IPEndPoint.TryParse(Address, out _)) throw new FormatException($"--address must be like 192.0.2.5 or 192.0.2.5:7400, not \"{told["address"]}\"");
+        KnownAs = told["known-as"];
+        if (told["balancer"] is { } balancer)
+            Balancer = IPAddress.TryParse(balancer, out var own) ? own : throw new FormatException($"--balancer must be like 192.0.2.7, not \"{balancer}\"");
+        Database = told["database"] ?? OwnFile;
+        Words = told["words"] ?? "artifacts/content/rooms/words.json";
+        string region = told["region"] ?? allRegions[0];
+        if (!allRegions.Contains(region)) throw new FormatException($"--region must be one of {string.Join(", ", allRegions)}, not \"{region}\"");
+        Regions = [region, .. allRegions.Where(other => other != region)];
+        LoginsPerMinute = Number("logins-per-minute", usual: 120);
+        RequestsPerSecond = Number("requests-per-second", usual: 50);
+
+        int Number(string name, int usual, int most = 1_000_000) => told[name] is not { } word ? usual
+            : int.TryParse(word, NumberStyles.None, CultureInfo.InvariantCulture, out int number) && number > 0 && number <= most ? number
+            : throw new FormatException($"--{name} must be a number from 1 to {most}, not \"{word}\"");
+    }
+
+    public int Port { get; }
+    public string? Address { get; }
+    public string? KnownAs { get; }
+    public IPAddress? Balancer { get; }
+    public string Database { get; }
+    public string Words { get; }
+    public string[] Regions { get; } // the best first
+    public int LoginsPerMinute { get; } // from one address
+    public int RequestsPerSecond { get; } // of one player
 
     /// <summary>Tells machines with the same database apart.</summary>
     public string Machine => Address ?? $"{Environment.MachineName}:{Port}";
-
-    static int PortOf(IConfiguration from) => int.Parse(from["port"] ?? "7400");
 }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Text;
 using Kestrava.Realtime.Udp;
 using Kestrava.Server.Rooms;
@@ -152,6 +153,23 @@ public sealed class HostileTests : Town
         await flood;
     }
 
+    /// <summary>Behind a balancer everybody seems to come from one place. Whoever names another place himself is not believed.</summary>
+    [Theory]
+    [InlineData("127.0.0.1", 200)]
+    [InlineData("192.0.2.7", 503)]
+    public async Task OneBehindABalancerShutsNobodyOut(string balancer, int expected)
+    {
+        await using var server = await StartNeighbour("--balancer", balancer, "--logins-per-minute", "3");
+        int last = 0;
+        foreach (string place in (string[])["198.51.100.1", "198.51.100.1", "198.51.100.1", "198.51.100.2"])
+        {
+            var player = new Caller($"127.0.0.1:{server.Port}");
+            player.ComeFrom(place);
+            last = (await player.Call("POST", "/login", new { device_id = $"the device of {Guid.NewGuid()}" })).Status;
+        }
+        Assert.Equal(expected, last);
+    }
+
     /// <summary>The name of a private room is its key.</summary>
     [Fact]
     public async Task TryingCodesLeadsNowhere()
@@ -195,6 +213,18 @@ public sealed class HostileTests : Town
             }
         }
         Assert.Equal([409, 409, 200, 200, 200, 200], answers);
+    }
+
+    /// <summary>After a restart. The thread of all rooms waits for the same lock.</summary>
+    [Fact]
+    public void ThousandsComeBackAtOnce()
+    {
+        using var host = new RoomHost(0, new(), static _ => null, []);
+        var rooms = new RoomDirectory(host, new Watch());
+        var clock = Stopwatch.StartNew();
+        for (int i = 0; i < 10_000; i++) rooms.Promise($"{i}", new("1", "eu", $"quay {i / 8}", MayCreate: true, IsVisible: true, Seats: 8, Properties: null));
+        Assert.Equal(1250, rooms.All("1", "eu").Count);
+        Assert.InRange(clock.Elapsed.TotalSeconds, 0, 10); // a hundred, where each is compared with all others
     }
 
     sealed class Watch : TimeProvider

@@ -31,7 +31,7 @@ public abstract class Town : IAsyncLifetime
     protected async Task StartAgain() => server = await Start(server.Port);
 
     /// <summary>Another machine on the same database.</summary>
-    private protected Task<GameServer> StartNeighbour() => Start(FreePort());
+    private protected Task<GameServer> StartNeighbour(params string[] settings) => Start(FreePort(), settings);
 
     /// <summary>Below those that the system gives to outgoing connections.</summary>
     static int FreePort()
@@ -43,8 +43,8 @@ public abstract class Town : IAsyncLifetime
         return port;
     }
 
-    Task<GameServer> Start(int port) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile,
-        "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json")]);
+    Task<GameServer> Start(int port, params string[] settings) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile,
+        "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json"), .. settings]);
 
     public async Task DisposeAsync()
     {
@@ -103,6 +103,9 @@ public sealed class Caller(string address, string from = Caller.Home)
     }
 
     public Task<(int Status, JsonNode? Body)> Call(string method, string path, object body, string? key = null) => Call(method, path, JsonContent.Create(body), key);
+
+    /// <summary>As a balancer tells it.</summary>
+    public void ComeFrom(string place) => http.DefaultRequestHeaders.Add("X-Forwarded-For", place);
 
     public Task<byte[]> Download(string path) => http.GetByteArrayAsync(path);
 

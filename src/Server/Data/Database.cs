@@ -23,8 +23,15 @@ sealed class Database : IAsyncDisposable
         this.place = place;
         IsEmbedded = !place.Contains('=');
         if (!IsEmbedded) return;
-        CreateFile();
-        scribe = new((SqliteConnection)Connect());
+        try
+        {
+            CreateFile();
+            scribe = new((SqliteConnection)Connect());
+        }
+        catch (SqliteException broken)
+        {
+            throw new IOException($"{place} is no database that can be used ({broken.Message})", broken);
+        }
     }
 
     public bool IsEmbedded { get; }
