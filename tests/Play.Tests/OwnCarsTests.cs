@@ -73,5 +73,6 @@ public sealed class OwnCarsTests : WholeGame
         Assert.Equal((before - price.amount + won, cars + 1), (CurrencyManager.GetBalance(price.type), UserDetails.Instance.OwnedCarKeys.Count));
         string third = UserDetails.Instance.SelectedOwnedCarKey!;
         Until(() => IsOnlyCar(third) && Me.isDriver, "the wheel of the new car");
+        Assert.Matches(@"^\w\w-\d\d\w\d$", Me.currentVehicle!.carManager.carValuesManager.LicensePlateVinyls.Single()!.text);
     }
 }

@@ -150,6 +150,7 @@ public static class CarOwnershipManager
 
     static void PutOn(CarValuesData values, VisualData visual)
     {
+        if (visual.licensePlateVinyls is not { Length: > 0 }) PutOnDefaultPlate(visual); // nobody drives off without a number
         values.visual = visual;
         values.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(visual.rearWheel, values.wheelRadius);
     }

@@ -67,7 +67,8 @@ public abstract class ServiceStation(CarManager car, string? advert)
     protected void Update()
     {
         Refresh();
-        price.Content = new CurrencyAmount(Price, CurrencyType.Cash).ToFormattedString();
+        var cost = new CurrencyAmount(Price, CurrencyType.Cash);
+        (price.Content, price.Color) = (cost.ToFormattedString(), cost.CanAfford() ? Ink.Text : Ink.Falling);
         pay.IsInteractable = IsReady;
         if (payByAdvert != null) payByAdvert.Object.SetActive(IsReady);
     }
