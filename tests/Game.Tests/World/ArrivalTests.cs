@@ -12,6 +12,7 @@ public sealed class ArrivalTests : IDisposable
 {
     static readonly Vector3 square = new(100, 0, 100);
 
+    static readonly string[] names = ["ann", "bob", "cid", "dan"];
     readonly PeerTown town = new(new(Delay: 0.2, Jitter: 0.03, Loss: 0.1));
 
     public void Dispose() => town.Dispose();
@@ -23,7 +24,7 @@ public sealed class ArrivalTests : IDisposable
     [Fact]
     public void WhoComesInTheSameMomentStandsBesideTheOthers()
     {
-        PeerWorld[] friends = [.. new[] { "ann", "bob", "cid", "dan" }.Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
+        PeerWorld[] friends = [.. names.Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
         foreach (var friend in friends) friend.Do(Walkers.BringCar);
         Assert.True(town.RunUntil(() => friends.All(friend => friend.Ask(static () => VehicleManager.All.Count == 4 && VehicleManager.UsedInstance != null)), 10));
 
