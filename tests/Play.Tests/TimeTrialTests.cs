@@ -66,6 +66,7 @@ public sealed class TimeTrialTests : WholeGame
         Until(() => Screens.completionView.IsVisible, "the result");
         int cash = CurrencyManager.Cash;
         Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
+        Assert.Equal((level.Name, 3, level.Cash.Sum()), UserDetails.Instance!.OpenPrizes.Select(static prize => (prize.EventKey, prize.Stars, prize.Cash)).Single()); // for the next start, if this is the end
         Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
         for (int frame = 0; frame < 30; frame++) GameLoop.Step(1 / 60f);
         Assert.False(Screens.entranceView.IsVisible); // the light around the car waits until the result is read
@@ -74,7 +75,7 @@ public sealed class TimeTrialTests : WholeGame
         Assert.InRange(CurrencyManager.Cash, cash + level.Cash.Sum(), int.MaxValue); // a new level of the player pays too
         Assert.Equal(3, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
         Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);
-        Assert.False(Events.HasActiveSession);
+        Assert.False(Events.HasActiveSession || UserDetails.Instance!.OpenPrizes.Count > 0);
 
         UserDetails.Instance!.Data.OfflineEventBestStars[level.Name] = 2; // as if one had been missing
         StartFromTheEntrance();

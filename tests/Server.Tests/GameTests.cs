@@ -404,17 +404,19 @@ public sealed class GameTests : Town, IDisposable
     public void CarsComeBackToADeviceThatLostThem()
     {
         StartGame(server: null);
-        string kept = Mint(), sold = Mint();
+        string kept = Mint(), sold = Mint(), unlisted = Mint();
         EndGame();
         StartOnline();
-        Until(() => ServerCars() == 2, seconds: 5);
+        Until(() => ServerCars() == 3, seconds: 5);
+        UserDetails.Instance!.OwnedCarKeys.Remove(unlisted); // the game died when its file was there and the list was not
         CarJsonHandler.DeleteCarFile(kept);
         CarJsonHandler.UnregisterOwnedCarKey(sold);
         CarJsonHandler.DeleteCarFile(sold);
         EndGame();
         StartOnline();
-        Until(() => CarJsonHandler.CarSaveFileExists(kept) && ServerCars() == 1, seconds: 5);
-        Assert.Equal([kept], UserDetails.Instance!.OwnedCarKeys);
+        Until(() => CarJsonHandler.CarSaveFileExists(kept) && ServerCars() == 2, seconds: 5);
+        Until(() => UserDetails.Instance!.OwnedCarKeys.Count == 2, seconds: 5);
+        Assert.All([kept, unlisted], static key => Assert.NotNull(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))));
     }
 
     /// <summary>Bought on a laptop, and taken out again: the other device has it, and so has one that lost the car.</summary>

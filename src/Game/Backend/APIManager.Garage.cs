@@ -1,4 +1,5 @@
 using System.Net;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
@@ -38,8 +39,9 @@ public sealed partial class APIManager
         foreach (var car in response.Data!)
         {
             if (car is not { CarName: { } key, CarData: { } values }) continue;
-            if (UserDetails.Instance!.ReleasedCarKeys.Contains(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
-            if (CarJsonHandler.CarSaveFileExists(key)) CarJsonHandler.AddPurchases(key, values.upgrades);
+            var player = UserDetails.Instance!;
+            if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
+            if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key)) CarJsonHandler.AddPurchases(key, values.upgrades);
             else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values)) CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
         }
     }

@@ -35,13 +35,7 @@ public static class EventServices
     static void AddScreens(SceneObject events, CanvasElementsManager road)
     {
         AddRaceScreens(events, road.eventInfoHud, road.eventScoreHud);
-        events.Add<OfflineEventUIController>(screens =>
-        {
-            (screens.infoHud, screens.scoreHud) = (road.eventInfoHud, road.eventScoreHud);
-            screens.entranceView = NewPanel<OfflineEventEntranceView>(OverInstruments, takesKeys: false);
-            screens.completionView = NewPanel<OfflineEventCompletionView>(OverEntrances, takesKeys: true);
-            screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true);
-        });
+        AddOfflineScreens(events, road.eventInfoHud, road.eventScoreHud);
         road.entranceCards = [events.Get<OnlineEventUIController>()!.entranceView.Object, events.Get<OfflineEventUIController>()!.entranceView.Object];
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }
@@ -52,6 +46,14 @@ public static class EventServices
         screens.entranceView = NewPanel<OnlineEventEntranceView>(OverInstruments, takesKeys: false);
         screens.lobbyView = NewPanel<OnlineEventLobbyView>(OverEntrances, takesKeys: true);
         screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true);
+    });
+
+    internal static void AddOfflineScreens(SceneObject events, EventInfoHud? time, EventScoreHud? points) => events.Add<OfflineEventUIController>(screens =>
+    {
+        (screens.infoHud, screens.scoreHud) = (time, points);
+        screens.entranceView = NewPanel<OfflineEventEntranceView>(OverInstruments, takesKeys: false);
+        screens.completionView = NewPanel<OfflineEventCompletionView>(OverEntrances, takesKeys: true);
+        screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true);
     });
 
     static T NewPanel<T>(int order, bool takesKeys) where T : EventUIPanel, new()

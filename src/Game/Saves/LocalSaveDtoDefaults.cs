@@ -35,6 +35,7 @@ public static class LocalSaveDtoDefaults
         details.Books ??= new(StringComparer.Ordinal);
         details.OpenDeals ??= [];
         details.OpenStakes ??= [];
+        details.OpenPrizes ??= [];
         details.SelectedCharacterRegionColors ??= [];
         details.BookedNotificationIds ??= [];
         details.PaidClaims ??= [];

@@ -26,6 +26,7 @@ public sealed class UserDetails
     public Dictionary<string, AccountBook> Books { get; set; } = new(StringComparer.Ordinal); // of each account that has played here, by its user id
     public List<CarDeal> OpenDeals { get; set; } = []; // sales and purchases from hand to hand whose end the device does not know yet
     public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
+    public List<OpenPrize> OpenPrizes { get; set; } = []; // of events whose result still lies open
     public int SelectedCharacterModelId { get; set; }
     public int SelectedProfilePictureId { get; set; }
     public IntroFlowStep IntroFlowStep { get; set; }
@@ -48,6 +49,9 @@ public sealed class UserDetails
     public CrateInventoryData CrateInventory { get; set; } = new();
     public HashSet<string> FulfilledOrders { get; set; } = new(StringComparer.Ordinal); // paid packs that the store may still repeat
 }
+
+/// <summary>What a finished event pays when the player leaves its result, or at the next start when the game died before.</summary>
+public sealed record OpenPrize(string EventKey, int Stars, int Cash, int Gold, int Gem, int Xp);
 
 public sealed class AccountInfo
 {

@@ -2,6 +2,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Events;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
@@ -67,6 +68,21 @@ public sealed class KilledBuyerTests : PlayerWithMoney
         }
         Assert.Equal(after, worths[^1]);
         Assert.All(worths, worth => Assert.True(worth >= Math.Min(before, after), $"{before} became {string.Join(", ", worths)}"));
+    }
+
+    [Fact]
+    public void A_prize_that_the_player_was_just_looking_at_is_paid_once_at_the_next_drive()
+    {
+        Player.OpenPrizes.Add(new("hill", Stars: 2, Cash: 1500, Gold: 0, Gem: 3, Xp: 750));
+        UserDetailsJsonHandler.SaveUserDetailsSync(Player);
+        for (int start = 0; start < 2; start++)
+        {
+            Enter();
+            EventServices.AddOfflineScreens(new SceneObject("events"), time: null, points: null);
+            GameLoop.Step(1 / 60f);
+            Assert.Equal((41_500, 3, 2), (CurrencyManager.Cash, CurrencyManager.Gem, UserDetailsJsonHandler.GetOfflineEventBestStars("hill")));
+            GameLoop.Quit();
+        }
     }
 
     void EnterAgain()

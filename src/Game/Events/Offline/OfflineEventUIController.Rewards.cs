@@ -33,11 +33,30 @@ public sealed partial class OfflineEventUIController
     {
         if (binding is null || _rewardGranted) return;
         _rewardGranted = true;
+        UserDetails.Instance?.OpenPrizes.RemoveAll(prize => prize.EventKey == binding.EventKey);
         var reward = ResolveDeltaReward(binding, _lastEarnedStars); // before the new stars count
         if (UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) < _lastEarnedStars)
             UserDetailsJsonHandler.TrySetOfflineEventBestStars(binding.EventKey, _lastEarnedStars);
         if (!reward.IsEmpty) reward.Apply(MathF.Max(_pendingMultiplier, 1), doubleScalesNonCashRewards);
         _pendingMultiplier = 1;
+    }
+
+    // ---- a game that dies over the result
+
+    void KeepPrizeOpen(EventSceneRegistry.Binding binding, Reward reward)
+    {
+        if (UserDetails.Instance is not { } player || UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) >= _lastEarnedStars) return;
+        player.OpenPrizes.Add(new(binding.EventKey, _lastEarnedStars, reward.Cash, reward.Gold, reward.Gem, reward.Xp));
+        UserDetailsJsonHandler.SaveUserDetails(player);
+    }
+
+    static void PayOpenPrizes()
+    {
+        if (UserDetails.Instance is not { OpenPrizes: { Count: > 0 } prizes } player) return;
+        foreach (var prize in prizes)
+            if (UserDetailsJsonHandler.TrySetOfflineEventBestStars(prize.EventKey, prize.Stars)) new Reward(prize.Cash, prize.Gold, prize.Gem, prize.Xp).Apply();
+        prizes.Clear();
+        UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
     // ---- a film doubles it

@@ -57,6 +57,8 @@ public sealed partial class OfflineEventUIController : EventUIController
         events.EventDeactivated += HandleEventDeactivated;
     }
 
+    protected override void Started() => PayOpenPrizes();
+
     protected override void Disabled()
     {
         DetachEventHud(LogDebug);
@@ -158,6 +160,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         {
             if (session.Mode == EventMode.TimeTrial) StatisticsTracker.AddTimeTrialCompleted();
             else StatisticsTracker.AddDriftChallengeCompleted();
+            KeepPrizeOpen(binding, reward);
             failureView.Hide();
             completionView.Present(HeadOf(binding), result, allowDoubleReward: WouldDoubleChangeReward(reward));
         }
