@@ -105,6 +105,15 @@ public sealed class TradeTests : Town
         Assert.Equal(45_000, await ann.Cash());
     }
 
+    [Fact]
+    public async Task WhoHasPlayedAloneForYearsKeepsEverythingAndCannotGiveItAway()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Post("/users/me/currency/set", new { cash = 50_000_000, gold = 70_000, gem = 30_000, xp = 40_000_000 });
+        Assert.Equal("""{"cash":50000000,"gold":70000,"gem":30000,"xp":40000000}""", (await ann.Get("/users/me/currency")).ToJsonString());
+        Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" })).Status);
+    }
+
     /// <summary>A game that was away tells everything at once.</summary>
     [Theory]
     [InlineData(0, 500_000)]

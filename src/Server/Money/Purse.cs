@@ -14,18 +14,17 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 {
     // What a game may add for each hour since its account began: six times what the road pays to whoever drives in circles. Who plays without a server tells
     // it later, so hours are saved up. Whoever sends more is no game of ours.
-    static readonly Balance hourly = new(Cash: 500_000, Gold: 3000, Gem: 2000, Xp: 500_000), most = new(Cash: 20_000_000, Gold: 50_000, Gem: 20_000, Xp: 2_000_000);
+    static readonly Balance hourly = new(Cash: 500_000, Gold: 3000, Gem: 2000, Xp: 500_000), most = new(Cash: 20_000_000, Gold: 50_000, Gem: 20_000, Xp: 20_000_000);
 
     public Task<Balance> Show(string user) => database.Read(change => Read(change, user));
 
-    /// <summary>What a player had before he had this account. Once, and before anything was earned.</summary>
+    /// <summary>What a player had before he had this account, however long he has played. Once, and before anything was earned.</summary>
     public Task<Balance> Fund(Player player, long? cash, long? gold, long? gem, long? xp) => deeds.Once(player, async change =>
     {
         if (await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id} AND is_funded = 0") == 0)
             throw new Refused(409, "This account has its money already.");
         var now = await Read(change, player.Id);
-        var wish = new Balance(Cap(cash ?? now.Cash, most.Cash), Cap(gold ?? now.Gold, most.Gold), Cap(gem ?? now.Gem, most.Gem), Cap(xp ?? now.Xp, most.Xp));
-        return await Write(change, player.Id, wish);
+        return await Write(change, player.Id, new(Cap(cash ?? now.Cash), Cap(gold ?? now.Gold), Cap(gem ?? now.Gem), Cap(xp ?? now.Xp)));
     });
 
     /// <summary>
@@ -107,5 +106,5 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         return balance;
     }
 
-    static long Cap(long amount, long most = Limits.MostMoney) => Math.Clamp(amount, 0, most);
+    static long Cap(long amount) => Math.Clamp(amount, 0, Limits.MostMoney);
 }
