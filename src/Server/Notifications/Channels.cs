@@ -26,17 +26,20 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     /// <summary>Whether this is the channel on which a player hears now.</summary>
     public bool IsOpen(string user, string channel) => open.GetValueOrDefault(user)?.Id == channel;
 
-    public void Tell(Message message)
-    {
-        if (database.IsEmbedded) Deliver(message.User, message.Except, Write(message));
-        else _ = Announce(message);
-    }
+    /// <summary>Somebody came, went or entered a room. Every machine hears it, and looks itself how things stand: news may overtake each other.</summary>
+    public event Action<string>? Moved;
 
-    public void TellEverybodyHere(string type, object data)
+    public void Tell(Message message) => Send(new(message.User, message.Except, Write(message)));
+    public void TellOfMove(string user) => Send(new(user, null, Text: null));
+
+    public void TellHere(IEnumerable<string> users, string type, object? data)
     {
         string text = Write(new("", type, data));
-        foreach (var channel in open.Values) _ = channel.Send(text);
+        foreach (string user in users)
+            if (open.TryGetValue(user, out var channel)) _ = channel.Send(text);
     }
+
+    public void TellEverybodyHere(string type, object data) => TellHere(open.Keys, type, data);
 
     /// <summary>Stays with a player until his channel ends. An older one of the same account, here or elsewhere, gives way.</summary>
     public async Task Serve(HttpContext http, Presence presence)
@@ -54,7 +57,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
             _ = older.Replace();
             return channel;
         });
-        if (!database.IsEmbedded) _ = Announce(new(user, Channel.SessionReplaced, null, Except: channel.Id));
+        if (!database.IsEmbedded) Tell(new(user, Channel.SessionReplaced, null, Except: channel.Id));
         try
         {
             await presence.Come(user, channel.Id);
@@ -70,22 +73,30 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
 
     static string Write(Message message) => JsonSerializer.Serialize(new { message.Type, message.Data }, Json.Options);
 
-    void Deliver(string user, string? except, string text)
+    /// <param name="Text">null when he has moved</param>
+    sealed record News(string User, string? Except, string? Text);
+
+    void Send(News news)
     {
-        if (!open.TryGetValue(user, out var channel) || channel.Id == except) return;
-        _ = text.StartsWith("""{"type":"session_replaced""", StringComparison.Ordinal) ? channel.Replace() : channel.Send(text);
+        if (database.IsEmbedded) Deliver(news);
+        else _ = Announce(news);
+    }
+
+    void Deliver(News news)
+    {
+        if (news.Text is not { } text) Moved?.Invoke(news.User);
+        else if (open.TryGetValue(news.User, out var channel) && channel.Id != news.Except)
+            _ = text.StartsWith("""{"type":"session_replaced""", StringComparison.Ordinal) ? channel.Replace() : channel.Send(text);
     }
 
     // ---- many machines
 
-    sealed record News(string User, string? Except, string Text);
-
-    async Task Announce(Message message)
+    async Task Announce(News news)
     {
         try
         {
-            string news = JsonSerializer.Serialize(new News(message.User, message.Except, Write(message)));
-            await database.Read(change => change.Run($"SELECT pg_notify({Town}, {news})"));
+            string text = JsonSerializer.Serialize(news);
+            await database.Read(change => change.Run($"SELECT pg_notify({Town}, {text})"));
         }
         catch (Exception trouble)
         {
@@ -100,11 +111,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
             try
             {
                 await using var connection = (NpgsqlConnection)await database.Open();
-                connection.Notification += (_, heard) =>
-                {
-                    var news = JsonSerializer.Deserialize<News>(heard.Payload)!;
-                    Deliver(news.User, news.Except, news.Text);
-                };
+                connection.Notification += (_, heard) => Deliver(JsonSerializer.Deserialize<News>(heard.Payload)!);
                 await new Change(connection, null).Run($"LISTEN {new Change.Sql(Town)}");
                 while (true) await connection.WaitAsync(stopping);
             }

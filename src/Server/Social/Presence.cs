@@ -18,13 +18,14 @@ sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxP
 sealed class Presence : Rounds
 {
     static readonly TimeSpan beat = TimeSpan.FromSeconds(5), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
+    const string FriendPresence = "friend_presence";
     const int MostFarewells = 500; // in one round, or the living would have to wait for the next
 
     readonly Database database;
     readonly Channels channels;
     readonly RoomDirectory rooms;
     readonly Settings settings;
-    readonly ConcurrentDictionary<string, bool> untold = []; // players whose last move could not be written down
+    readonly ConcurrentDictionary<(string User, Func<string, Task> Deed), bool> undone = []; // what the database could not take or tell, for the next round
     readonly string begun = Moment.Now;
     long toldOnline;
 
@@ -33,7 +34,8 @@ sealed class Presence : Rounds
     public Presence(Database database, Channels channels, RoomDirectory rooms, Settings settings, ILogger<Presence> log) : base(beat, log)
     {
         (this.database, this.channels, this.rooms, this.settings) = (database, channels, rooms, settings);
-        rooms.Changed += user => _ = Follow(user);
+        rooms.Changed += user => _ = TryUntilDone(user, Move);
+        channels.Moved += user => _ = TryUntilDone(user, TellFriends);
     }
 
     public static string Alive => Moment.Ago(silence);
@@ -51,20 +53,20 @@ sealed class Presence : Rounds
     public async Task Introduce(string user)
     {
         foreach (var friend in await OfFriends(user))
-            if (friend.AppOnline) channels.Tell(new(user, "friend_presence", friend));
+            if (friend.AppOnline) channels.TellHere([user], FriendPresence, friend);
     }
 
     public Task Go(string user, string channel) => Change(user, () => $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
 
-    async Task Follow(string user)
+    async Task TryUntilDone(string user, Func<string, Task> deed)
     {
         try
         {
-            await Move(user);
+            await deed(user);
         }
         catch (Exception)
         {
-            untold[user] = true; // the next round says it
+            undone[(user, deed)] = true;
         }
     }
 
@@ -107,29 +109,31 @@ sealed class Presence : Rounds
 
     async Task Change(string user, Func<FormattableString> how)
     {
+        if (await InTurn(user, () => database.Write(change => change.Run(how()))) > 0) channels.TellOfMove(user);
+    }
+
+    /// <summary>Those who hang on this machine hear where he is now.</summary>
+    Task TellFriends(string user) => InTurn(user, () => database.Read(async change =>
+    {
+        var friends = await change.All($"SELECT friend_id FROM friends WHERE user_id = {user}", row => row.GetString(0));
+        channels.TellHere(friends, FriendPresence, await change.First($"""
+            SELECT users.id, picture, channel, room, region, is_private FROM users LEFT JOIN presence ON presence.user_id = users.id WHERE users.id = {user}
+            """, Read));
+        return true;
+    }));
+
+    async Task<T> InTurn<T>(string user, Func<Task<T>> deed)
+    {
         var turn = turns[(uint)user.GetHashCode() % turns.Length];
         await turn.WaitAsync();
         try
         {
-            await Tell(user, how());
+            return await deed();
         }
         finally
         {
             turn.Release();
         }
-    }
-
-    async Task Tell(string user, FormattableString sql)
-    {
-        var (now, friends) = await database.Write(async change =>
-        {
-            if (await change.Run(sql) == 0) return (null, []);
-            var told = await change.All($"SELECT friend_id FROM friends JOIN presence ON presence.user_id = friend_id WHERE friends.user_id = {user}", row => row.GetString(0));
-            return (await change.First($"""
-                SELECT users.id, picture, channel, room, region, is_private FROM users LEFT JOIN presence ON presence.user_id = users.id WHERE users.id = {user}
-                """, Read), told);
-        });
-        foreach (string friend in friends) channels.Tell(new(friend, "friend_presence", now));
     }
 
     static Whereabouts Read(System.Data.IDataRecord row)
@@ -146,8 +150,8 @@ sealed class Presence : Rounds
             await change.Run($"UPDATE presence SET seen_at = {Moment.Now} WHERE machine = {settings.Machine}");
         });
         await SayWhoHasGone();
-        foreach (string user in untold.Keys)
-            if (untold.TryRemove(user, out _)) await Follow(user);
+        foreach (var (user, deed) in undone.Keys)
+            if (undone.TryRemove((user, deed), out _)) await TryUntilDone(user, deed);
         long online = await database.Read(change => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}"));
         if (online == toldOnline) return;
         channels.TellEverybodyHere("online_player_count", online);
