@@ -254,6 +254,10 @@ public sealed class GameTests : Town, IDisposable
         Do(() => ClanManager.Instance!.AcceptInvite(ClanManager.Instance.GetInvites()[0].InviteId!));
         Do(ClanManager.Instance!.RefreshClanInfo);
         Assert.Equal((clan, 0), (ClanManager.Instance.GetCurrentClanInfo()!.ClanId, ClanManager.Instance.GetInvites().Count));
+        Wait(async () => { await Stop(); return true; });
+        Do(ClanManager.Instance.RefreshClanInfo);
+        Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // a server that is away throws nobody out
+        Wait(async () => { await StartAgain(); return true; });
     }
 
     [Fact]

@@ -1,6 +1,7 @@
 using System.Net;
 using System.Text;
 using System.Text.Json;
+using Kestrava.Game.Interface;
 
 namespace Kestrava.Game.Backend;
 
@@ -27,6 +28,9 @@ public sealed partial class APIManager
         public string? Error { get; set; }
         public string? ResponseText { get; set; }
         public bool IsSuccess => StatusCode is >= 200 and <= 299 && string.IsNullOrEmpty(Error);
+
+        /// <summary>Why it failed, for the player, who knows nothing of requests and addresses.</summary>
+        public string Reason => StatusCode is 0 or (long)HttpStatusCode.Unauthorized ? "No connection" : string.IsNullOrEmpty(Error) ? "Action failed." : PlayerText.Harmless(Error);
     }
 
     internal static ApiResponse<T> BuildJsonSuccessResponse<T>(HttpStatusCode status, byte[] body)

@@ -60,7 +60,7 @@ public sealed class RaceStake
         if (pending > 0) pending = 0;
         else confirmed = Math.Max(confirmed - amount, 0);
         Keep();
-        if (answer.Error is { } reason) InfoToast.Show(PlayerText.Harmless(reason), RefusalSeconds);
+        if (answer.Error is not null) InfoToast.Show(answer.Reason, RefusalSeconds);
     }
 
     static Task<APIManager.ApiResponse<string>> Tell(string pot, int stake, bool isRacing, int change) =>

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -24,6 +25,21 @@ public static class SocialWidgets
         var badges = choice.Area.Child<TabBadges>("New", badges => (badges.Tabs, badges.New) = (choice, [.. tabs.Select(tab => tab.New)]));
         badges.Area.Fill();
         return choice;
+    }
+
+    /// <summary>What stands where a list of the server's is empty. Without the server nobody knows whether it is.</summary>
+    public static void NothingFromServer(this Area parent, Icon icon, string text)
+    {
+        var nothing = parent.Nothing(icon, text);
+        nothing.Object.Add<ServerWords>(words => (words.Shown, words.Known) = (nothing.Object.FindInChildren<Text>()!, text));
+    }
+
+    sealed class ServerWords : Component
+    {
+        [Needed] public Text Shown = null!;
+        public string Known = "";
+
+        protected override void Frame() => Shown.Content = APIManager.IsLoggedIn ? Known : "No connection";
     }
 
     /// <summary>A small button with a word in a row of a list.</summary>

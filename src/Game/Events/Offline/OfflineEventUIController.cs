@@ -171,7 +171,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         }
     }
 
-    static string WhyLost(EventSession session, EventEndReason reason) => reason == EventEndReason.Cancelled ? "The car left the course."
+    static string WhyLost(EventSession session, EventEndReason reason) => reason == EventEndReason.Cancelled ? "You left the event."
         : session.Mode == EventMode.TimeTrial ? "Time is up." : "Too few points.";
 
     static EventHead HeadOf(EventSceneRegistry.Binding binding)

@@ -244,7 +244,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 
     void SaveNicknameStepToUserDetails()
     {
-        if (_currentMode != IntroMode.EditProfile) SaveToUserDetails(IntroFlowStep.Character, saveColors: false);
+        if (_currentMode != IntroMode.EditProfile) SaveToUserDetails(IntroFlowStep.Character, saveColors: false, isUnsent: !APIManager.IsLoggedIn);
     }
 
     bool HasChangedName => _ftueStartingNickname.Trim() != _nickname.Trim();
@@ -288,38 +288,40 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         _characterModelId = characterModelId;
         regionColors.AsSpan().CopyTo(_regionColors);
 
-        if (APIManager.IsLoggedIn && (APIManager.CurrentUserProfile is not { } known || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
+        bool isUnsent = !APIManager.IsLoggedIn;
+        if (!isUnsent && (APIManager.CurrentUserProfile is not { } known || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
         {
             var update = APIManager.Instance!.UpdateMyProfileAsync(_nickname, _profilePictureId);
             yield return Wait.Until(() => update.IsCompleted);
             if (update.Result is { IsSuccess: true, Data: { } accepted })
                 (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
-            else Refuse(update.Result.Error);
+            else if (update.Result.StatusCode == 0) isUnsent = true; // nobody has refused it
+            else Refuse(update.Result.Reason);
         }
         if (_currentMode == IntroMode.FirstTimeSetup)
         {
             GameAnalytics.LogFtueCustomize(HasChangedName, GameAnalytics.GetProfilePictureId(_profilePictureId, Pictures),
                 GameAnalytics.GetCharacterModelId(_characterModelId), SecondsOfFlow);
         }
-        SaveToUserDetails(IntroFlowStep.FirstCar, saveColors: true);
+        SaveToUserDetails(IntroFlowStep.FirstCar, saveColors: true, isUnsent);
         var completed = _onCompleted;
         Hide();
         completed?.Invoke();
     }
 
     /// <summary>The server keeps the old name, and so does the game.</summary>
-    void Refuse(string? reason)
+    void Refuse(string reason)
     {
         Log.Error($"Failed to update profile: {reason}");
-        InfoToast.Show(string.IsNullOrEmpty(reason) ? InfoToast.MessageFor(InfoToast.ToastId.ActionFailed) : reason);
+        InfoToast.Show(reason);
         if (APIManager.CurrentUserProfile is { } known) (_nickname, _profilePictureId) = (known.Username ?? _nickname, known.SelectedProfilePictureId);
         else if (UserDetails.Instance is { } saved) (_nickname, _profilePictureId) = (saved.Account.Username ?? _nickname, saved.SelectedProfilePictureId);
     }
 
-    void SaveToUserDetails(IntroFlowStep introFlowStep, bool saveColors)
+    void SaveToUserDetails(IntroFlowStep introFlowStep, bool saveColors, bool isUnsent)
     {
         var details = UserDetails.Instance ??= new();
-        if (!APIManager.IsLoggedIn) details.Account.HasUnsentProfile = true;
+        if (isUnsent) details.Account.HasUnsentProfile = true;
         details.Account.Username = _nickname;
         (details.SelectedCharacterModelId, details.SelectedProfilePictureId) = (_characterModelId, _profilePictureId);
         if (introFlowStep > details.IntroFlowStep) details.IntroFlowStep = introFlowStep;

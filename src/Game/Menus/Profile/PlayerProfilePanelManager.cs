@@ -244,7 +244,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
             if (!change.IsSuccess)
             {
                 Log.Error($"Failed to change username: {change.Error}");
-                InfoToast.Show(change.Error is { Length: > 0 } reason ? reason : InfoToast.MessageFor(InfoToast.ToastId.ActionFailed));
+                InfoToast.Show(change.Reason);
                 if (this != null) newUsernameInput.SetWithoutNotifying(previous);
                 return;
             }

@@ -64,7 +64,7 @@ public sealed class ClanManager : Component
     {
         if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
         var response = await APIManager.Instance.GetUserClanInfoAsync();
-        _currentClan = response.IsSuccess ? response.Data : null;
+        if (response.StatusCode is > 0 and < 500) _currentClan = response.IsSuccess ? response.Data : null; // who cannot be asked has not thrown him out
         OnClanInfoChanged?.Invoke();
     }
 

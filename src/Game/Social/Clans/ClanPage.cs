@@ -28,7 +28,7 @@ public sealed class ClanPage : Component
         var outside = page.Column(16, "No clan");
         outside.Grow = 1;
         outside.Object.Get<Column>()!.Align = 0.45f;
-        outside.Nothing(Icons.Clan, "You are in no clan. Create one, or wait for an invitation.");
+        outside.NothingFromServer(Icons.Clan, "You are in no clan. Create one, or wait for an invitation.");
         var line = outside.Row(8);
         var name = line.Field("Name of your clan", longest: LongestName);
         name.Area.Grow = 1;
@@ -114,7 +114,7 @@ public sealed class ClanPage : Component
         button.IsInteractable = false;
         var response = await APIManager.Instance.InviteToClanAsync(userId, clanId);
         if (response.IsSuccess) invited.Add(userId);
-        else InfoToast.Show(PlayerText.Harmless(response.Error));
+        else InfoToast.Show(response.Reason);
         if (button != null) Mark(button, response.IsSuccess);
     }
 
@@ -123,7 +123,7 @@ public sealed class ClanPage : Component
         if (APIManager.Instance == null || string.IsNullOrWhiteSpace(nameField.Text) || !createButton.IsInteractable) return;
         createButton.IsInteractable = false;
         var response = await APIManager.Instance.CreateClanAsync(nameField.Text.Trim(), null, 0);
-        if (!response.IsSuccess) InfoToast.Show(PlayerText.Harmless(response.Error));
+        if (!response.IsSuccess) InfoToast.Show(response.Reason);
         if (ClanManager.Instance != null) await ClanManager.Instance.RefreshClanInfo(); // it may be there although no answer came
         if (this != null) createButton.IsInteractable = true;
     }

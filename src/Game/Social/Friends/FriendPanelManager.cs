@@ -70,7 +70,7 @@ public sealed partial class FriendPanelManager : Component
     {
         (friendPanel, friendListContainer) = AddList(page);
         var nobody = Empty(page);
-        nobody.Nothing(Icons.Players, "Nobody here yet. Find the people you like to drive with.");
+        nobody.NothingFromServer(Icons.Players, "Nobody here yet. Find the people you like to drive with.");
         var search = nobody.Row(align: 0.5f).MainButton("Find players", Icons.Search);
         search.Area.SizeDelta = new(228, 52);
         search.Clicked += () => SelectTab(SearchTab);
@@ -82,7 +82,7 @@ public sealed partial class FriendPanelManager : Component
         requestDirection = page.Segments(0, "Incoming", "Outgoing");
         (friendRequestPanel, friendRequestListContainer) = AddList(page);
         var nothing = Empty(page);
-        nothing.Nothing(Icons.FriendAdd, "No request waits for an answer.");
+        nothing.NothingFromServer(Icons.FriendAdd, "No request waits for an answer.");
         noFriendRequestPanel = nothing.Object;
     }
 
