@@ -54,6 +54,19 @@ public sealed class CompanyTests : Town
         Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
     }
 
+    [Fact]
+    public async Task APrivateRoomTellsNobodyOutside()
+    {
+        var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
+        foreach (var (who, region, isPrivate, since) in new[] { (eve, "us", 0, 1), (ann, "eu", 1, 2), (bob, "eu", 1, 3) }) // she made one of the same name
+            await Write($"INSERT INTO presence VALUES ('{who.Id}', '', 'another', '7391', '{region}', {isPrivate}, '2020-01-01T00:00:0{since}.000Z', '9999')");
+        Assert.Equal(["Eve"], await guests(eve));
+        Assert.Equal(["Ann", "Bob"], await guests(bob));
+
+        static async Task<IEnumerable<string>> guests(Caller asker) =>
+            (await asker.Get("/rooms/7391"))["players"]!.AsArray().Select(static guest => guest!["username"]!.GetValue<string>());
+    }
+
     async Task Write(string sql)
     {
         await using var beside = new SqliteConnection($"Data Source={DatabaseFile}");

@@ -80,15 +80,16 @@ sealed class Presence : Rounds
             """;
     });
 
-    /// <summary>Who is in a room. A private one tells only those inside.</summary>
+    /// <summary>Who is in a room. A private one tells only those inside, also where another region has a public one of its name.</summary>
     public Task<RoomDetails> Room(string asker, string name) => database.Read(async change =>
     {
         var guests = await change.All($"""
             SELECT users.id, name, region, is_private, entered_at FROM presence JOIN users ON users.id = user_id
             WHERE room = {name} AND seen_at > {Alive} ORDER BY entered_at
             """, row => new { Guest = new RoomGuest(row.GetString(0), row.GetString(1)), Region = row.GetString(2), IsPrivate = row.GetInt32(3) != 0, Since = row.GetTime(4) });
-        if (guests.Count == 0 || guests[0].IsPrivate && !guests.Exists(seated => seated.Guest.UserId == asker)) throw new Refused(404, "There is no such room.");
-        return new RoomDetails(name, guests[0].Region, guests[0].IsPrivate, RoomDirectory.MostSeats, guests[0].Since, [.. guests.Select(seated => seated.Guest)]);
+        var first = guests.Find(seated => seated.Guest.UserId == asker) ?? guests.Find(static seated => !seated.IsPrivate) ?? throw new Refused(404, "There is no such room.");
+        guests.RemoveAll(seated => (seated.Region, seated.IsPrivate) != (first.Region, first.IsPrivate));
+        return new RoomDetails(name, first.Region, first.IsPrivate, RoomDirectory.MostSeats, guests[0].Since, [.. guests.Select(static seated => seated.Guest)]);
     });
 
     public Task<List<Whereabouts>> OfFriends(string user) => database.Read(change => OfFriends(change, user));

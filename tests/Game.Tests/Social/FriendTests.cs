@@ -49,6 +49,24 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
+    public void A_question_goes_when_it_is_answered_elsewhere_or_taken_back()
+    {
+        ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
+        foreach (string asker in (string[])["bob", "cem"])
+        {
+            ann.Do(static (string user) => FriendManager.Instance!.AddOrUpdateReceivedRequest($"from {user}", user, user), asker);
+            town.Run(0.1);
+            Assert.Equal($"{asker} sent you a friend request", ann.Ask(News));
+            if (asker == "bob") ann.Do(static () => FriendManager.Instance!.RemoveReceivedRequest("from bob", "bob"));
+            else ann.Do(static () => FriendManager.Instance!.OnFriendRequestAccepted("from cem", "cem", "Cem"));
+            town.Run(0.1);
+            Assert.Equal("", ann.Ask(News));
+        }
+    }
+
+    static string News() => NotificationPanel.Instance!.Current?.Main ?? "";
+
+    [Fact]
     public void Who_comes_into_the_room_is_announced_and_who_only_started_his_game_again_is_not()
     {
         ann.Do(static () =>
@@ -64,8 +82,6 @@ public sealed class FriendTests : IDisposable
         Enter("cem");
         town.Run(1);
         Assert.Equal("Cem joined your room", ann.Ask(News));
-
-        static string News() => NotificationPanel.Instance!.Current?.Main ?? "";
     }
 
     [Fact]

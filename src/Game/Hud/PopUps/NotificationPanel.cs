@@ -19,8 +19,9 @@ public enum NotificationType { NotificationYesTime1, NotificationYesNoTime1, Not
 public enum NotificationIcon { None, Info, Warning, Error, Fuel, Heat, Money, Player }
 
 /// <summary>What a notification says, and what the player's answer does.</summary>
-public sealed record Notification(
-    NotificationType Type, string Main, string Small, NotificationIcon Icon, float Duration, bool ShowDeclineButton, Action? OnAccept, Action? OnDecline);
+/// <param name="IsOpen">false when somebody has answered it elsewhere, or taken it back: then it goes</param>
+public sealed record Notification(NotificationType Type, string Main, string Small, NotificationIcon Icon, float Duration, bool ShowDeclineButton,
+    Action? OnAccept, Action? OnDecline, Func<bool>? IsOpen = null);
 
 /// <summary>
 /// One message at a time, in the menu and on the road; a new one replaces the old. Y and N answer it, and who lets its time run out has said no.
@@ -60,10 +61,10 @@ public sealed class NotificationPanel : HudEntity
     /// <returns>for whoever may have to take it back</returns>
     public Notification Show(
         NotificationType type, string main, string small, NotificationIcon icon, float duration = 0, bool showDeclineButton = false,
-        Action? onAccept = null, Action? onDecline = null)
+        Action? onAccept = null, Action? onDecline = null, Func<bool>? isOpen = null)
     {
         Hide(triggerDeclineCallback: false);
-        var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline);
+        var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
         (Current, currentTime) = (said, duration);
         if (place != null) Draw(place, said);
         if (TopHudController.Instance?.IsActiveAndEnabled == true) RequestShow();
@@ -97,6 +98,7 @@ public sealed class NotificationPanel : HudEntity
 
     protected override void Frame()
     {
+        if (Current?.IsOpen?.Invoke() == false) TakeBack(Current);
         if (Current is not { } now || !IsVisible) return;
         bool waits = LoadingScreenSingleton.Instance is { isVisible: true } || !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
         if (group != null) group.Alpha = waits ? 0 : 1;

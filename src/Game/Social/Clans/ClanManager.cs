@@ -37,6 +37,7 @@ public sealed class ClanManager : Component
     static ClanManager() => Statics.ResetWith(static () => (OnClanInvitesChanged, OnClanInfoChanged) = (null, null));
 
     public List<ClanInviteInfo> GetInvites() => [.. _invites];
+    public bool HasInvite(string inviteId) => _invites.Exists(invite => invite.InviteId == inviteId);
 
     /// <summary>Null for a player in no clan.</summary>
     public UserClanInfo? GetCurrentClanInfo() => _currentClan;
