@@ -44,9 +44,12 @@ public sealed partial class VehicleManager
 
     const string Sign = "sign", Ownership = "ownership";
 
+    (int PriceCash, string OwnedCarKey) offered; // on the owner's own peer: whoever simulates the car could write anything on the sign
+
     /// <summary>The owner offers his car, in the room or, with the number of a listing, through the server.</summary>
     public void Offer(int priceCash, string listingId, string ownedCarKey)
     {
+        offered = (priceCash, ownedCarKey);
         string seller = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
         Insist(Sign, () => IsForSale && (SalePriceCash, SaleListingId) == (priceCash, listingId), () => RPC_SetMarketSaleState(true, priceCash, listingId, seller, ownedCarKey));
     }

@@ -170,6 +170,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("the buyer has the car already")]
     [InlineData("the seller's document is gone")]
     [InlineData("the seller's document tells of an engine that nobody makes")]
+    [InlineData("a stranger simulates the car and writes another price on the sign")]
     [InlineData("the seller takes it back")]
     [InlineData("he did not ask")]
     public void WhatGoesWrongCostsNobodyAnything(string fault)
@@ -193,6 +194,14 @@ public sealed class CarTradeTests : IDisposable
                 break;
             case "the seller's document tells of an engine that nobody makes":
                 ann.Do(static () => CarJsonHandler.TryPatchDocument(AnnsCar!.SaleOwnedCarKey, static car => car.carValues.iceSystem!.peakPowerHp = 3000, createIfMissing: false));
+                bob.Do(static () => AnnsCar!.AskForPurchase());
+                break;
+            case "a stranger simulates the car and writes another price on the sign":
+                bob.Do(static () => AnnsCar!.SuppressEmptyParkRelease()); // and does not let go of it
+                ann.Do(static () => AnnsCar!.NetworkedObject.HandAuthorityTo(new(2)));
+                Assert.True(town.RunUntil(() => bob.Ask(static () => AnnsCar!.HasStateAuthority)));
+                bob.Do(static () => typeof(VehicleManager).GetProperty(nameof(VehicleManager.MarketPriceCash))!.SetValue(AnnsCar, 1));
+                Assert.True(town.RunUntil(() => ann.Ask(static () => AnnsCar!.SalePriceCash) == 1));
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
             case "the seller takes it back":
