@@ -236,6 +236,21 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Nobody_pays_another_fee_than_the_one_at_the_entrance()
+    {
+        Meet(Speed);
+        peers[0].Do(static () =>
+        {
+            Races.SetPendingPrizeMode(true);
+            EventManagerBase.TryStartEventByKey(Binding.EventKey, default);
+            Races.Session!.ConfigureBetting("dear", Wallet, 1000);
+        });
+        Assert.True(town.RunUntil(() => peers[1].Ask(static () => Races.EvaluateEntranceState(Binding).UsesPotPrizeMode)), "No lobby");
+        Assert.False(peers[1].Ask(static () => Races.TryJoinLobby(Binding)));
+        Assert.Equal(Wallet, peers[1].Ask(static () => CurrencyManager.Cash));
+    }
+
+    [Fact]
     public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
     {
         Meet(Speed);

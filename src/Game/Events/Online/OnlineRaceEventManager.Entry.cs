@@ -25,7 +25,8 @@ public abstract partial class OnlineRaceEventManager
     {
         int places = GetMaxParticipants(binding), fee = ResolveDefinition(binding).BaseEntryFee;
         if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)) return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
-        bool canJoin = session.SessionState == RaceSessionState.Waiting && session.BettingConfigured && session.ParticipantCount < places;
+        bool isAsShown = !session.BettingEnabled || session.bettingState.BaseEntryFee == fee; // whoever opened it could ask for any
+        bool canJoin = session.SessionState == RaceSessionState.Waiting && session.BettingConfigured && isAsShown && session.ParticipantCount < places;
         return new(false, canJoin, session.ParticipantCount, places, fee, session.BettingEnabled, session.SessionState, session);
     }
 
@@ -76,7 +77,7 @@ public abstract partial class OnlineRaceEventManager
     {
         if (Context is not { IsLocalParticipant: true } context || context.NetworkSession.SessionState != RaceSessionState.Waiting) return;
         var pot = context.NetworkSession.bettingState;
-        if (pot.IsPotOpen && pot.LastRaiser != RoomRunner.LocalPlayer && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet(context.Stake.Total);
+        if (pot.IsPotOpen && pot.BetIncrement == context.Definition.BetIncrement && pot.LastRaiser != RoomRunner.LocalPlayer && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet(context.Stake.Total);
     }
 
     // ---- out
