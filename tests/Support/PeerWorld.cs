@@ -61,6 +61,9 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         world.Dispose();
     }
 
+    /// <summary>Nothing gets through to him or from him for a while, and the room still counts on him.</summary>
+    public static void Interrupt(PeerWorld world, double seconds) => world.Connection.Interrupt(seconds);
+
     /// <summary>His line is broken, and the room has missed him. His game waits for <see cref="Return"/>.</summary>
     public static void Lose(PeerWorld world)
     {

@@ -113,6 +113,7 @@ public sealed partial class VehicleManager
         IntangibilityUtility.Forget(this);
         OnVehicleDespawned?.Invoke(this);
         LobbyTrade_Refused();
+        SettleDespawned();
         TellDespawned(NetworkedObject.NetworkId);
         SaveWhatDrivingChanged();
     }

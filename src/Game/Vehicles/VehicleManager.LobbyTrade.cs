@@ -2,6 +2,7 @@ using System.Text;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -95,9 +96,6 @@ public sealed partial class VehicleManager
         if (IsForSale && SaleListingId.Length == 0 && activeTrade is null && IsOwnedBy(call.Sender)) WriteSale(false);
     }
 
-    /// <summary>After a trade that is underway.</summary>
-    public void TakeBackFromLobbyTrade() => Insist(Sign, () => !IsForSale, () => RPC_RequestLobbyTradeDelist());
-
     // ---- the seller. He gives away only what he has offered himself, once, and for the price that was agreed.
 
     readonly record struct Sending(int TradeId, CarDeal Deal, string BuyerUserId);
@@ -164,11 +162,23 @@ public sealed partial class VehicleManager
         {
             if (References.OwnedVehicle.VehicleManager == this) References.SetOwnedVehicle(null);
             Values.ownedCarKey = "";
-            Insist("give away", () => VehicleOwnerUserId == sale.BuyerUserId, () => RPC_LobbyTrade_SellerSold(sale.BuyerUserId),
+            if (HasItFromGarage(sale)) DespawnWithOccupantCleanup();
+            else Insist("give away", () => VehicleOwnerUserId == sale.BuyerUserId, () => RPC_LobbyTrade_SellerSold(sale.BuyerUserId),
                 givenUp: () => DespawnWithOccupantCleanup()); // the buyer has left, and it stands in his garage
         }
         else RPC_LobbyTrade_SellerFailed(sale.TradeId);
     }
+
+    /// <summary>The car is gone for the seller, but perhaps not his money.</summary>
+    void SettleDespawned()
+    {
+        if (sending is { } sale) _ = CarDeals.Settle(sale.Deal, isWanted: false);
+        sending = null;
+    }
+
+    /// <summary>The seller was away for so long that the buyer has taken what he bought out of his garage.</summary>
+    static bool HasItFromGarage(Sending sale) =>
+        CharacterManager.FindByUserId(sale.BuyerUserId) is var buyer && buyer != null && buyer.SpawnedOwnedCarKeys.ToArray().Contains(sale.Deal.OwnedCarKey);
 
     // ---- the buyer. He takes only what he has asked for, and pays what he was shown.
 

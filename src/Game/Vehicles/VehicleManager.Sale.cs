@@ -51,13 +51,23 @@ public sealed partial class VehicleManager
     {
         offered = (priceCash, ownedCarKey);
         string seller = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
-        Insist(Sign, () => IsForSale && (SalePriceCash, SaleListingId) == (priceCash, listingId), () => RPC_SetMarketSaleState(true, priceCash, listingId, seller, ownedCarKey));
+        Settle(Sign, () => IsForSale && (SalePriceCash, SaleListingId) == (priceCash, listingId), () => RPC_SetMarketSaleState(true, priceCash, listingId, seller, ownedCarKey));
     }
 
-    public void TakeSignAway() => Insist(Sign, () => !IsForSale, () => RPC_SetMarketSaleState(false, 0, "", "", ""));
+    public void TakeSignAway() => Settle(Sign, () => !IsForSale, () => RPC_SetMarketSaleState(false, 0, "", "", ""));
+
+    /// <summary>After a trade that is underway.</summary>
+    public void TakeBackFromLobbyTrade() => Settle(Sign, () => !IsForSale, () => RPC_RequestLobbyTradeDelist());
 
     /// <summary>The local player has bought the car from the server's market.</summary>
-    public void TakeOwnership() => Insist(Ownership, () => IsOwnedByLocalPlayer, () => RPC_SetOwner(RoomRunner.UserIdOf(RoomRunner.LocalPlayer)));
+    public void TakeOwnership() => Settle(Ownership, () => IsOwnedByLocalPlayer, () => RPC_SetOwner(RoomRunner.UserIdOf(RoomRunner.LocalPlayer)));
+
+    /// <summary>A car that nobody simulates is claimed first.</summary>
+    void Settle(string wish, Func<bool> isSo, Action ask) => Insist(wish, isSo, () =>
+    {
+        if (IsSaClaimable) TickVehicle();
+        else ask();
+    });
 
     // ---- what others ask
 

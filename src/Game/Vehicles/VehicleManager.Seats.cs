@@ -340,6 +340,7 @@ public sealed partial class VehicleManager
     void RespondToBoardingRequest()
     {
         GameLog.Info($"[VehicleManager] Boarding was refused. car='{Name}'");
+        Withdraw(Seat); // he may sit elsewhere by the time this one is free
         pendingDriver = null;
         var player = CharacterManager.LocalInstance;
         if (player != null && player.IsPendingEnterFor(this)) player.ClearVehicleActionPending();

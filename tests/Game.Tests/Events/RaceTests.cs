@@ -6,14 +6,10 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Events;
-using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
-using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
-using Kestrava.Game.World;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
@@ -50,67 +46,13 @@ public sealed class RaceTests : IDisposable
         new SceneObject("models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         CarTemplate.Register(models);
         CharacterTemplate.Register();
-        RoomRunner.AddTemplate(RaceSessionInstance.Template, static () =>
-        {
-            var session = RaceSessionInstance.Build();
-            (session.Get<RaceSessionInstance>()!.lobbyCountdownSeconds, session.Get<RaceSessionInstance>()!.unclaimedSeconds) = (2, 1);
-            return session;
-        });
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4000, 10, 4000), new(0, -5, 0)));
-        new SceneObject("zones").Add<HologramManager>();
-        new SceneObject("map").Add<MapRegistry>();
-        Templates.Build(AddCourse);
-        var tracker = new SceneObject("races");
-        Templates.Build(() =>
-        {
-            tracker.Add<NetworkedObject>().SceneKey = RaceSessionTracker.SceneKey;
-            tracker.Add<RaceSessionTracker>();
-            var events = new SceneObject("events");
-            events.Add<EventSceneRegistry>();
-            events.Add<EventStateController>();
-            events.Add<OnlineSpeedRaceEventManager>();
-            events.Add<OnlineDragRaceEventManager>();
-            events.Add<OnlineDriftRaceEventManager>();
-            EventServices.AddRaceScreens(events, time: null, points: null);
-        });
+        Raceway.Open(Fee);
         RaceSessionTracker.Instance!.SessionCreated += static race => race.Changed += () =>
         {
             if (race.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var outcome)) place = outcome.Placement;
         };
         (CurrencyManager.Cash, place) = (Wallet, 0);
-    }
-
-    static void AddCourse()
-    {
-        var layout = new SceneObject("layout").Add<MapLayoutData>();
-        SceneObject everyday = new("everyday", layout.Object), events = new("events", layout.Object);
-        (layout.NormalObjectsRoot, layout.EventObjectsRoot) = (everyday.Transform, events.Transform);
-        foreach (var mode in (EventMode[])[EventMode.OnlineSpeedRace, EventMode.OnlineDragRace, EventMode.OnlineDriftRace]) layout.Bindings.Add(AddCourse(mode, events));
-    }
-
-    static EventSceneRegistry.Binding AddCourse(EventMode mode, SceneObject events)
-    {
-        var group = new SceneObject($"{mode}", events);
-        var binding = new EventSceneRegistry.Binding { EventKey = $"{mode}", Mode = mode, GroupRoot = group };
-        for (int i = 0; i < 8; i++)
-        {
-            var place = new SceneObject("place", group);
-            place.Transform.Position = new(i * 5, 0, 0);
-            binding.DefaultStartPoints.Add(place);
-        }
-        var finish = new SceneObject("finish", group);
-        finish.Transform.Position = new(0, 0, 60);
-        finish.Add<BoxCollider>(box => (box.IsTrigger, box.Size) = (true, new(200, 10, 3)));
-        finish.Add<EventRaceCheckpoint>(gate => gate.isFinishLine = true);
-        OnlineRaceDefinition definition = mode switch
-        {
-            EventMode.OnlineDragRace => group.Add<OnlineDragRaceDefinition>(),
-            EventMode.OnlineDriftRace => group.Add<OnlineDriftRaceDefinition>(),
-            _ => group.Add<OnlineSpeedRaceDefinition>(),
-        };
-        (definition.baseEntryFee, definition.betIncrement) = (Fee, 1000);
-        group.SetActive(false);
-        return binding;
     }
 
     static void Arrive(float x)

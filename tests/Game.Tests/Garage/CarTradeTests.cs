@@ -256,6 +256,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal((annsPurse[..7], bobsPurse[..7]), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
     }
 
+    /// <summary>And when the seller comes back with the one that was sold, it does not stand there twice.</summary>
     [Fact]
     public void ACarThatWentWithItsSellerComesFromTheGarage()
     {
@@ -263,9 +264,12 @@ public sealed class CarTradeTests : IDisposable
         bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("ann")); // who left takes his cars with him
         bob.Do(static () => AnnsCar!.AskForPurchase());
         Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
-        town.Vanish(ann);
+        PeerTown.Lose(ann);
         Assert.True(Until(() => bob.Ask(static () => VehicleManager.FindVehicleOwnedBy("bob") != null)), bob.Ask(Sight));
         Assert.Equal("35000 1 1/1", bob.Ask(Purse));
+        town.Return(ann);
+        Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
+        Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Count == 1 && AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
     }
 
     PeerWorld Restart(PeerWorld killed)

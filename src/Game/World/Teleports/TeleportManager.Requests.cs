@@ -28,6 +28,7 @@ public sealed partial class TeleportManager
     double _outgoingDeadline;
     int _nextRequestId = 1;
     PlayerRef _activePromptSender;
+    Action? refuseHim;
 
     // ---- asking
 
@@ -82,10 +83,15 @@ public sealed partial class TeleportManager
     {
         var panel = NotificationPanel.Instance;
         if (panel == null) return;
-        if (_activePromptSender != PlayerRef.None && _activePromptSender != senderRef) panel.TriggerDecline(); // who was asking hears a no
-        panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
+        if (_activePromptSender != PlayerRef.None && _activePromptSender != senderRef) refuseHim?.Invoke();
+        object question = panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
             MathF.Max(responseTimeoutSeconds, 0.1f), showDeclineButton: true, onAccept: Accept, onDecline: Decline);
-        _activePromptSender = senderRef;
+        (_activePromptSender, refuseHim) = (senderRef, Refuse);
+
+        void Refuse()
+        {
+            if (NotificationPanel.Instance is { } now && ReferenceEquals(now.Current, question)) now.TriggerDecline(); // another notice may have taken its place
+        }
 
         void Accept()
         {
