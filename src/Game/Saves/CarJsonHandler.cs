@@ -86,16 +86,17 @@ public static partial class CarJsonHandler
         if (document is null) return null;
         document.carValues ??= new();
         document.upgrades ??= new();
-        PutUpgradesRight(document);
+        PutPartsRight(document);
         return document;
     }
 
-    static void PutUpgradesRight(CarSaveFileData document)
+    static void PutPartsRight(CarSaveFileData document)
     {
         if (References.UpgradeDatabase is not { } parts || !TryParseOwnedCarKey(document.ownedCarKey, out string modelId, out _)) return;
         if (!CarRegistryHolder.TryGetCarById(modelId, out var model)) return;
         if (document.edition < Edition) parts.TakeOutMisfittedParts(document.upgrades, document.carValues, model);
         parts.ReadFittedParts(document.upgrades, document.carValues, model);
+        if (document.carValues.visual is { } looks) KnownParts.Keep(looks, model);
     }
 
     // ---- loading

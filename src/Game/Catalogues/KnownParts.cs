@@ -1,0 +1,42 @@
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Foundation;
+
+namespace Kestrava.Game.Catalogues;
+
+/// <summary>For a car whose parts were taken out of the catalogues since: without a rim it would have no wheels, and no picture.</summary>
+static class KnownParts
+{
+    const int None = -1;
+
+    /// <summary>What nobody knows gives way to the model's own part, or to none where a car can do without.</summary>
+    public static void Keep(VisualData looks, CarScriptableData model)
+    {
+        if (References.Content is not { } all) return;
+        looks.frontWheel = looks.frontWheel with { rimId = Known(looks.frontWheel.rimId, all.Rims.GetRimByNetId, model.rimId) };
+        looks.rearWheel = looks.rearWheel with { rimId = Known(looks.rearWheel.rimId, all.Rims.GetRimByNetId, model.rimId) };
+        looks.brakeDiscId = Known(looks.brakeDiscId, all.Brakes.GetDiscByNetId, model.brakeDiscId);
+        looks.brakeCaliperId = Known(looks.brakeCaliperId, all.Brakes.GetCaliperByNetId, model.brakeCaliperId);
+        if (looks.spoilerId >= all.Spoilers.customSpoilers.Count) looks.spoilerId = model.spoilerId;
+
+        looks.exhaustId = Fitting(looks.exhaustId, CarPartType.Exhaust, model.exhaustId);
+        looks.towbarId = Fitting(looks.towbarId, CarPartType.Towbar, None);
+        looks.frontHoodId = Fitting(looks.frontHoodId, CarPartType.FrontHood, None);
+        looks.headHoodId = Fitting(looks.headHoodId, CarPartType.HeadHood, None);
+
+        looks.frontBumperId = Kit(looks.frontBumperId, BodyKitType.FrontBumper);
+        looks.rearBumperId = Kit(looks.rearBumperId, BodyKitType.RearBumper);
+        looks.sideSkirtId = Kit(looks.sideSkirtId, BodyKitType.SideSkirts);
+        looks.fenderId = Kit(looks.fenderId, BodyKitType.Fender);
+
+        looks.strobeLightId = Light(looks.strobeLightId, CarLightType.StrobeLight);
+        looks.lightbarId = Light(looks.lightbarId, CarLightType.Lightbar);
+        looks.neonLightId = Light(looks.neonLightId, CarLightType.Neon);
+        looks.flagId = Known(looks.flagId, all.Flags.GetFlagByNetId, None);
+
+        int Fitting(int id, CarPartType type, int own) => Known(id, id => all.CarParts.GetPartByNetIdAndType(id, type), own);
+        int Kit(int id, BodyKitType type) => Known(id, id => model.bodyKitDatabase?.GetBodyKitByNetIdAndType(id, type), 0);
+        int Light(int id, CarLightType type) => Known(id, id => all.CarLights.GetLightByNetIdAndType(id, type), None);
+    }
+
+    static int Known(int id, Func<int, object?> find, int own) => find(id) is null ? own : id;
+}
