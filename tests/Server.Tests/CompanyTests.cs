@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using Microsoft.Data.Sqlite;
 
 namespace Kestrava.Server.Tests;
 
@@ -50,7 +49,7 @@ public sealed class CompanyTests : Town
         await bob.Post("/friends/requests", new { receiver_id = ann.Id });
         using var annHears = await ann.Listen();
         await annHears.Hear("auth_ok");
-        await Write($"INSERT INTO presence SELECT '{bob.Id}', 'his last channel', {machine}, NULL, NULL, 0, NULL, {seenAt} FROM presence");
+        Write($"INSERT INTO presence SELECT '{bob.Id}', 'his last channel', {machine}, NULL, NULL, 0, NULL, {seenAt} FROM presence");
         Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
     }
 
@@ -59,19 +58,12 @@ public sealed class CompanyTests : Town
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         foreach (var (who, region, isPrivate, since) in new[] { (eve, "us", 0, 1), (ann, "eu", 1, 2), (bob, "eu", 1, 3) }) // she made one of the same name
-            await Write($"INSERT INTO presence VALUES ('{who.Id}', '', 'another', '7391', '{region}', {isPrivate}, '2020-01-01T00:00:0{since}.000Z', '9999')");
+            Write($"INSERT INTO presence VALUES ('{who.Id}', '', 'another', '7391', '{region}', {isPrivate}, '2020-01-01T00:00:0{since}.000Z', '9999')");
         Assert.Equal(["Eve"], await guests(eve));
         Assert.Equal(["Ann", "Bob"], await guests(bob));
 
         static async Task<IEnumerable<string>> guests(Caller asker) =>
             (await asker.Get("/rooms/7391"))["players"]!.AsArray().Select(static guest => guest!["username"]!.GetValue<string>());
-    }
-
-    async Task Write(string sql)
-    {
-        await using var beside = new SqliteConnection($"Data Source={DatabaseFile}");
-        beside.Open();
-        await new SqliteCommand(sql, beside).ExecuteNonQueryAsync();
     }
 
     [Fact]
@@ -130,12 +122,12 @@ public sealed class CompanyTests : Town
         Assert.Equal(Address, place);
         Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
         await isListed();
-        await Write("DELETE FROM rooms"); // as machines do with one that sleeps for a minute
+        Write("DELETE FROM rooms"); // as machines do with one that sleeps for a minute
         await ann.Post("/lobby/seat", wish(ann, mayCreate: false));
         await isListed();
 
         await Restart();
-        await Write("UPDATE rooms SET seen_at = '2000'"); // it was away for longer than others wait
+        Write("UPDATE rooms SET seen_at = '2000'"); // it was away for longer than others wait
         await ann.Post("/lobby/seat", new { AuthCookie = ann.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, lost = Address });
         await isListed();
 

@@ -8,7 +8,6 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social;
 using Kestrava.Tests;
-using Microsoft.Data.Sqlite;
 using Xunit.Abstractions;
 
 namespace Kestrava.Server.Tests;
@@ -288,15 +287,6 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
     }
 
     long CashOf(string user) => (long)Write($"SELECT cash FROM users WHERE id = '{user}'")!;
-
-    object? Write(string sql)
-    {
-        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
-        connection.Open();
-        using var command = connection.CreateCommand();
-        command.CommandText = sql;
-        return command.ExecuteScalar();
-    }
 
     public void Dispose()
     {

@@ -19,7 +19,6 @@ using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
 using Kestrava.Tests;
-using Microsoft.Data.Sqlite;
 using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
 
 namespace Kestrava.Server.Tests;
@@ -144,14 +143,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.All(answers, answer => Assert.True(answer.Result.IsSuccess));
     }
 
-    void EndTokens()
-    {
-        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
-        connection.Open();
-        using var command = connection.CreateCommand();
-        command.CommandText = "UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'";
-        command.ExecuteNonQuery();
-    }
+    void EndTokens() => Write("UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'");
 
     [Fact]
     public void WhoeverPlaysForHoursAlwaysHasALivingToken()
@@ -212,14 +204,9 @@ public sealed class GameTests : Town, IDisposable
     {
         StartOnline();
         string kept = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(APIManager.Instance!.DeviceId)));
-        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
-        connection.Open();
-        using var command = connection.CreateCommand();
-        command.CommandText = $"SELECT count(*) FROM devices WHERE hash <> '{kept}'";
-        Assert.Equal(1L, command.ExecuteScalar());
+        Assert.Equal(1L, Write($"SELECT count(*) FROM devices WHERE hash <> '{kept}'"));
 
-        command.CommandText = "DELETE FROM secrets WHERE name = 'certificate'"; // whoever answers from now on is somebody else
-        command.ExecuteNonQuery();
+        Write("DELETE FROM secrets WHERE name = 'certificate'"); // whoever answers from now on is somebody else
         Wait(async () => { await Restart(); return true; });
         Assert.Equal(0, Ask(APIManager.Instance!.GetUserProfileAsync).StatusCode);
     }

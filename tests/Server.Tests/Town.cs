@@ -7,6 +7,7 @@ using System.Net.WebSockets;
 using System.Text;
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
+using Microsoft.Data.Sqlite;
 
 namespace Kestrava.Server.Tests;
 
@@ -49,8 +50,18 @@ public abstract class Town : IAsyncLifetime
     public async Task DisposeAsync()
     {
         await server.DisposeAsync();
-        Microsoft.Data.Sqlite.SqliteConnection.ClearAllPools();
+        SqliteConnection.ClearAllPools();
         Directory.Delete(folder, recursive: true);
+    }
+
+    /// <summary>Into the server's own book, or out of it.</summary>
+    protected object? Write(string sql)
+    {
+        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
+        connection.Open();
+        using var command = connection.CreateCommand();
+        command.CommandText = sql;
+        return command.ExecuteScalar();
     }
 
     /// <summary>Logs in a player; the same name is the same device.</summary>

@@ -1,7 +1,6 @@
 using System.Net.Http.Headers;
 using System.Security.Cryptography;
 using System.Text.Json.Nodes;
-using Microsoft.Data.Sqlite;
 
 namespace Kestrava.Server.Tests;
 
@@ -200,15 +199,6 @@ public sealed class TradeTests : Town
         Assert.Equal(400, (await Upload(ann, picture, new string('0', 64))).Status);
         Assert.Equal(413, (await Upload(ann, Png(width: 50_000, height: 1), null)).Status);
         Assert.Equal(400, (await Upload(ann, "<svg onload='alert(1)'/> and more of it"u8.ToArray(), null)).Status);
-    }
-
-    void Write(string sql)
-    {
-        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
-        connection.Open();
-        using var command = connection.CreateCommand();
-        command.CommandText = sql;
-        command.ExecuteNonQuery();
     }
 
     static Task<JsonNode> Save(Caller owner, string name, string colour) =>
