@@ -92,7 +92,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
 /// <summary>Litres of one of four fuels. Only the owner may change the kind. An electric car needs none.</summary>
 public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "maintenance_refuel")
 {
-    Text amount = null!;
+    Text amount = null!, inTank = null!;
     Slider slider = null!;
     FuelType selected;
 
@@ -124,7 +124,8 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
             selected = FuelCatalog.AllFuelTypes[kind];
             Update();
         };
-        amount = panel.Text("", Letters.Headline);
+        var litres = panel.Column(4);
+        (amount, inTank) = (litres.Text("", Letters.Headline), litres.Text("", Letters.Body, Ink.Soft));
         slider = panel.Slider(0, Math.Max(Capacity, 1), Capacity);
         slider.Area.SizeDelta = new(0, 34);
         slider.Changed += _ => Update();
@@ -132,7 +133,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     protected override void Refresh()
     {
-        if (!IsElectric) amount.Content = $"{Target}/{Capacity} L";
+        if (!IsElectric) (amount.Content, inTank.Content) = ($"{Target}/{Capacity} L", $"{(Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelLiters() : 0)} L in the tank");
     }
 
     protected override void Serve()
