@@ -299,6 +299,7 @@ sealed unsafe class Painter
             * new Matrix4x4(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, -1, 1);
         block.EyeAndTime = new(from.Eye, (float)(Clock.Time % 3600));
         block.ForwardAndNight = new(from.Forward, Light.Night);
+        block.Sight = from.Kind == ViewKind.Picture ? from.Sight.Way : default;
         gl.BindBuffer(BufferTargetARB.UniformBuffer, frameBuffer);
         gl.BufferData(BufferTargetARB.UniformBuffer, new ReadOnlySpan<FrameBlock>(ref block), BufferUsageARB.StreamDraw);
     }

@@ -25,5 +25,5 @@ struct FrameBlock
     public FourMatrices Cascades;
     public Vector4 CascadeEnds, CascadeTexels, Tiling, Origin, Picture;
     public Cars CarAt, CarSize;
-    public Vector4 BehindRight, BehindUp, BehindForward;
+    public Vector4 BehindRight, BehindUp, BehindForward, Sight;
 }

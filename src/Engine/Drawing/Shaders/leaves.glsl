@@ -1,5 +1,12 @@
 // Plants are cards with holes: a sharp outline close by; from afar the mean of leaves and gaps is how much they cover.
 
+// Leaves right before the eye, and between it and what must stay in sight, give way.
+float inTheOpen() {
+    vec3 way = world - eye;
+    float away = length(way), beside = distance(way, sight.xyz * clamp(dot(way, sight.xyz), 0., sight.w));
+    return sight.w > 0. ? smoothstep(2., 4.5, away) * smoothstep(.7, 1.7, beside) : smoothstep(.2, .7, away);
+}
+
 Matter leaves(vec3 v, vec3 n, out float covers) {
     vec4 a = surfaces[surface * 3], c = surfaces[surface * 3 + 2];
     Matter m = Matter(a.rgb * tint.rgb, a.w, 0., 0., .1, n, tint.a, vec3(0));
@@ -18,5 +25,6 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         float low = 1. - max(dot(n, v), 0.);
         m.color = tint.rgb * copyTint.rgb * MeadowTone * (.88 + .32 * low * low * low);
     }
+    else covers *= inTheOpen();
     return m;
 }
