@@ -41,6 +41,17 @@ static partial class Halls
         return mesh;
     }
 
+    /// <summary>The same from afar, and what stops cars and cameras: also the white box inside.</summary>
+    public static MeshBuilder PlainBooth()
+    {
+        const float wall = 0.06f;
+        var mesh = Plain(new(0.10f, 0.11f, 0.16f));
+        foreach (int side in Sides) mesh.Box(side * 3.33f - wall / 2, 0, Back + 0.5f, side * 3.33f + wall / 2, 4, Front - 0.9f, Surface.Enamel);
+        mesh.Box(-3.3f, 0, Back + 0.5f - wall, 3.3f, 4, Back + 0.5f, Surface.Enamel);
+        mesh.Box(-3.3f, 4, Back + 0.5f, 3.3f, 4 + wall, Front - 0.9f, Surface.Enamel);
+        return mesh;
+    }
+
     /// <summary>Every colour there is, on shelves behind the windows: cans on the left, sprayed bonnets on the right.</summary>
     static void AddColours(MeshBuilder mesh)
     {

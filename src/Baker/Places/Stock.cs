@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Baker.Places.Landmarks;
 using Kestrava.Baker.Roadside;
+using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Game.Roadside;
@@ -67,6 +68,13 @@ public sealed class Stock(Chunks chunks)
 
     /// <summary>Makes room for a thing in the library; the game itself will place it.</summary>
     public void Know(string name) => KindOf(name);
+
+    /// <summary>Takes in what only one place has.</summary>
+    public void Know(string name, float reach, MeshBuilder mesh)
+    {
+        kinds[name] = levels.Count;
+        levels.Add([new(reach, Kit.Mirrored(mesh))]);
+    }
 
     int KindOf(string name)
     {

@@ -20,6 +20,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     readonly Island island = world.Island;
     readonly Random dice = new(12);
     readonly Benches benches = new(stock, 13);
+    readonly Signposts signposts = new(world.Island.Roads);
+    int signpostCount;
 
     // What the plan has put into the strip beside the kerb, so that no car is parked on a lamp.
     readonly ILookup<(int, int), Vector2> props =
@@ -275,8 +277,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         {
             case "street lamp": stock.Stand("lamp", p, height, facing); break;
             case "chevron" when road?.Link.Road.Name != "Beach Road": stock.Stand("chevron", p, height, facing); break;
-            case "direction sign":
-                stock.Stand($"board {dice.Next(4)}", p, height, facing);
+            case "direction sign" when road is { } leads:
+                PutSignpost(p, height, facing, leads);
                 if (road?.Link.Road.Class is RoadClass.Country) stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing); // for walkers
                 break;
             case "marker post": stock.Stand("marker", p, height, facing); break;
@@ -306,6 +308,16 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null,
                 new(0.9f + 0.2f * dice.NextSingle())); break;
         }
+    }
+
+    void PutSignpost(Vector2 at, float height, Vector2 facing, in OnRoad road)
+    {
+        bool toEnd = Vector2.Dot(road.Along, facing) < 0;
+        var lines = signposts.At(road.Link, toEnd);
+        if (lines.Length == 0 || (toEnd ? road.Link.Road.Forward : road.Link.Road.Backward) == 0) return;
+        string name = $"signpost {++signpostCount}";
+        stock.Know(name, reach: 300, StreetSigns.Signpost(lines, road.Link.Road.Class is RoadClass.Motorway));
+        stock.Stand(name, at, height, facing);
     }
 
     /// <summary>Between two palms people sit, and look at the sea or at who drives by.</summary>

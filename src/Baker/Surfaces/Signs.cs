@@ -1,3 +1,4 @@
+using Kestrava.Baker.World.Roads;
 using SkiaSharp;
 
 namespace Kestrava.Baker.Surfaces;
@@ -127,33 +128,31 @@ static class Signs
         a.Canvas.DrawCircle(0, -36, 9, ink);
     }
 
-    /// <summary>Eight boards of two to one: three directions, a motorway sign, two place names, the circuit, the start.</summary>
+    // Where the words of signposts lie in their picture, in pixels: names in two columns, then the ten digits.
+    public const int NameWidth = 256, NameHeight = 32, DigitWidth = 20, DigitsTop = 352, DigitsLeft = 256;
+
+    /// <summary>The words of signposts, and two boards for the circuit below them.</summary>
     public static byte[] Boards() => Artist.Draw(artist =>
     {
-        var yellow = new SKColor(240, 186, 24);
-        (SKColor Back, SKColor Ink, string[] Lines)[] all =
-        [
-            (white, black, ["↑  Port Corvessa  4", "←  Iron Quay  2", "→  Silver Strand  6"]),
-            (white, black, ["↑  Skyline Road", "→  Eagle Stairs  3", "←  Cliff Road  5"]),
-            (new(12, 52, 140), white, ["A1  The Anvil", "Port Corvessa", "↗  Exit 3"]),
-            (new(8, 92, 58), white, ["Glass Lagoon  1.2", "Lantern Cape  4.8"]),
-            (yellow, black, ["Port Corvessa"]), (yellow, black, ["Silver Strand"]),
-            (white, new(170, 20, 20), ["KITE RING", "2.3 km"]), (new(30, 34, 40), new(255, 214, 120), ["START"]),
-        ];
-        for (int i = 0; i < all.Length; i++)
+        artist.Canvas.Clear(white);
+        int number = 0;
+        foreach (string name in Signposts.Names)
         {
-            float x = i % 2 * 256, y = i / 2 * 128;
-            var (back, ink, lines) = all[i];
+            artist.Write(name, number % 2 * NameWidth + 4, number / 2 * NameHeight + 26, NameWidth - 10, 29, black, align: SKTextAlign.Left);
+            number++;
+        }
+        for (int digit = 0; digit < 10; digit++) artist.Write($"{digit}", DigitsLeft + (digit + 0.5f) * DigitWidth, DigitsTop + 26, DigitWidth, 29, black);
+        Board(0, white, new(170, 20, 20), "KITE RING", "2.3 km");
+        Board(256, new(30, 34, 40), new(255, 214, 120), "START");
+
+        void Board(float x, SKColor back, SKColor ink, params ReadOnlySpan<string> lines)
+        {
+            const float y = 384;
             artist.Box(x, y, 256, 128, back);
             using (var rim = artist.Ink(ink, 4)) artist.Canvas.DrawRoundRect(x + 7, y + 7, 242, 114, 9, 9, rim);
-            float size = lines.Length switch { 1 => 50, 2 => 42, _ => 29 };
-            bool isList = lines.Length == 3;
+            float size = lines.Length == 1 ? 50 : 42;
             for (int line = 0; line < lines.Length; line++)
-            {
-                float middle = y + 64 + (line - (lines.Length - 1) / 2f) * size * 1.16f;
-                artist.Write(lines[line], x + (isList ? 20 : 128), middle + size * 0.36f, 214, size, ink,
-                    align: isList ? SKTextAlign.Left : SKTextAlign.Center);
-            }
+                artist.Write(lines[line], x + 128, y + 64 + (line - (lines.Length - 1) / 2f) * size * 1.16f + size * 0.36f, 214, size, ink);
         }
     });
 }

@@ -1,0 +1,76 @@
+using System.Numerics;
+using Kestrava.Baker.World.Planning;
+using static Kestrava.Baker.World.Geometry;
+
+namespace Kestrava.Baker.World.Roads;
+
+/// <summary>A line on a signpost.</summary>
+/// <param name="Place">its number in <see cref="Signposts.Names"/></param>
+/// <param name="Turn">of the arrow, in eighths of a circle to the right</param>
+public readonly record struct Direction(int Place, int Turn, int Kilometres);
+
+/// <summary>Knows which places lie behind a junction, and by which of its roads one gets there.</summary>
+public sealed class Signposts
+{
+    public const int Lines = 3;
+    const float CityReach = 3; // a town is named before villages until it is so many times as far
+
+    static readonly Place[] places = [.. Plan.Places.Where(static place => place.Kind <= PlaceKind.Quarter
+        || place.Teleport && place.Kind is not (PlaceKind.Square or PlaceKind.Harbour))];
+
+    static readonly RoadClass[] noEntrance = [RoadClass.Motorway, RoadClass.Ramp, RoadClass.Roundabout, RoadClass.Circuit, RoadClass.DragStrip];
+
+    readonly Dictionary<Node, (float Metres, Link By)>[] ways;
+
+    /// <summary>What can be written on them.</summary>
+    public static IEnumerable<string> Names => places.Select(static place => place.Name);
+
+    public Signposts(RoadNetwork roads) => ways = [.. places.Select(place => FindWays(roads, place.Position))];
+
+    /// <summary>From each junction to a place: how far it is, and by which road one leaves.</summary>
+    static Dictionary<Node, (float Metres, Link By)> FindWays(RoadNetwork roads, Vector2 place)
+    {
+        var (_, link, s) = roads.Links.Where(static link => !link.Road.Bridge && !noEntrance.Contains(link.Road.Class)).Select(link =>
+        {
+            int nearest = Enumerable.Range(0, link.Points.Length).MinBy(i => Vector2.DistanceSquared(link.Points[i], place));
+            return (Away: Vector2.Distance(link.Points[nearest], place), link, nearest * link.Spacing);
+        }).MinBy(static found => found.Away);
+
+        var found = new Dictionary<Node, (float Metres, Link By)>();
+        var next = new PriorityQueue<(Node Node, Link By), float>();
+        next.Enqueue((link.From, link), s);
+        if (link.Road.Backward > 0) next.Enqueue((link.To, link), link.Length - s);
+        while (next.TryDequeue(out var at, out float metres))
+            if (found.TryAdd(at.Node, (metres, at.By)))
+                foreach (var (arm, atStart) in at.Node.Arms) // one drives towards the place, so the search runs against the traffic
+                    if ((atStart ? arm.Road.Backward : arm.Road.Forward) > 0) next.Enqueue((atStart ? arm.To : arm.From, arm), metres + arm.Length);
+        return found;
+    }
+
+    /// <summary>For who comes to the end or to the start of a link: first the nearest place by each road ahead, then what else lies there.</summary>
+    public Direction[] At(Link from, bool toEnd)
+    {
+        var node = toEnd ? from.To : from.From;
+        var coming = toEnd ? from.Points[^1] - from.Points[^4] : from.Points[0] - from.Points[3];
+        var ahead = new List<(Link By, Direction Direction, float Rank)>();
+        for (int place = 0; place < places.Length; place++)
+        {
+            if (!ways[place].TryGetValue(node, out var way) || way.By == from) continue; // it lies behind
+            int turn = TurnTo(node.Arms.First(arm => arm.Link == way.By), coming);
+            ahead.Add((way.By, new(place, turn, Math.Max(1, (int)MathF.Round(way.Metres / 1000))), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres));
+        }
+        var nearest = ahead.OrderBy(static line => line.Rank).ToList();
+        var chosen = nearest.DistinctBy(static line => line.By).ToList();
+        return [.. chosen.Concat(nearest.Except(chosen)).Take(Lines).OrderBy(static line => Math.Abs(line.Direction.Turn)).ThenBy(static line => line.Direction.Turn).ThenBy(static line => line.Rank)
+            .Select(static line => line.Direction)];
+    }
+
+    static int TurnTo((Link Link, bool AtStart) arm, Vector2 coming)
+    {
+        const int ahead = 6; // points: beyond the bend of a ramp
+        var points = arm.Link.Points;
+        int far = Math.Min(ahead, points.Length - 1);
+        var leaving = arm.AtStart ? points[far] - points[0] : points[^(far + 1)] - points[^1];
+        return (int)MathF.Round(MathF.Atan2(-Cross(coming, leaving), Vector2.Dot(coming, leaving)) / (MathF.PI / 4));
+    }
+}
