@@ -14,6 +14,9 @@ public static class Tint
     /// <summary>Painted, but deep in a gap, where neither lacquer nor metal shines. The paint's shader knows it by its missing blue.</summary>
     public static uint Seam(float tone, float open) => Of(tone, tone, tone / 2, open);
 
+    /// <summary>The folded edge beside a gap: from afar both are one line.</summary>
+    public static uint Fold(float tone, float open) => Of(tone, tone, tone * 0.75f, open);
+
     public static Vector3 Colour(uint tint) => new Vector3(tint & 255, tint >> 8 & 255, tint >> 16 & 255) / 255;
     public static float Open(uint tint) => (tint >> 24) / 255f;
 

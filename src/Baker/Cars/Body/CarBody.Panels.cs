@@ -44,7 +44,7 @@ sealed partial class CarBody
         if (inwards is { } thick) panel.Copy().Thin().Walls(_ => thick).Inverted().To(Part(name), Surface.Paint, 0, Tint.Seam(0.55f, 0.8f));
         var inner = panel.Cut((p, n) => outline(p, n) + half + fold, 0.03f);
         panel.Lift((p, n) => -MathF.Max(0, outline(p, n) + half + fold) * drop).FindNormals();
-        panel.To(Part(name), Surface.Paint, 0, Tint.Grey(0.74f, 0.9f));
+        panel.To(Part(name), Surface.Paint, 0, Tint.Fold(0.74f, 0.9f));
         inner.To(Part(name), Surface.Paint);
         hole.Lift((p, n) => (outline(p, n) - half) / (2 * half) * fold * drop).To(Part(PartName.Body), Surface.Paint, 0, shade);
     }

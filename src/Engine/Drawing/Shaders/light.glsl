@@ -14,6 +14,14 @@ float highlight(vec3 n, vec3 v, vec3 l, float rough) {
     return a2 / (d * d * (lh * lh * (rough + .5) * 4.));
 }
 
+// Where metal bends sharply, a pixel holds many directions: it shines as rougher metal would, or thin edges would break into dots.
+float bend(vec3 n) {
+    vec3 across = dFdx(n), up = dFdy(n);
+    return min(.5 * (dot(across, across) + dot(up, up)), .18);
+}
+
+float bent(float rough, float bend) { return sqrt(sqrt(rough * rough * rough * rough + bend)); }
+
 // how much of its surroundings a surface throws back
 vec3 mirrored(vec3 f0, float rough, float nv) {
     vec4 r = rough * vec4(-1, -.0275, -.572, .022) + vec4(1, .0425, 1.04, -.04);

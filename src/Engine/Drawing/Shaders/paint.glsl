@@ -54,14 +54,17 @@ void scrape(inout Paint p, float deep) {
     p.sheen *= 1. - deep;
 }
 
-// Gaps between panels have lost half of their blue.
+// Gaps between panels have lost half of their blue, the folds beside them a quarter.
 float seamed() { return clamp(2. * (tint.r - tint.b) / max(tint.r, .01), 0., 1.); }
 
-// Where they are thinner than a pixel, they take the tone and the light of the folds beside them, or they would break into dots.
-float seamSeenFromAfar() { return seamed() * smoothstep(.0002, .0006, length(fwidth(uv))); }
+// Where a gap is thinner than a pixel, it and its folds become one line of one tone, or it would break into dots.
+float seamSeenFromAfar() {
+    float pixel = length(fwidth(uv)), seam = seamed();
+    return seam > .75 ? smoothstep(.0002, .0006, pixel) : seam > .25 ? smoothstep(.0003, .0007, pixel) : 0.;
+}
 
 Paint finish(float nv) {
-    float seam = seamed(), afar = seamSeenFromAfar(), tone = mix(tint.r, .76, afar);
+    float afar = seamSeenFromAfar(), seam = max(step(.75, seamed()), afar), tone = mix(tint.r, .76, afar);
     vec3 own = _Metallic.x > .8 ? vec3(1) : copyTint.rgb; // rims are not painted like the car
     Paint p = Paint(_BaseColor.rgb * own * tone, vec3(0), _Metallic.x, _Smoothness.x, min(_MicroflakeStrength.x * 4., 1.) * _ClearCoatStrength.x, _ClearCoatStrength.x);
 #ifdef USES_BaseMap
@@ -95,13 +98,13 @@ Paint finish(float nv) {
 }
 
 vec4 painted(vec3 v, vec3 n, bool isBack) {
-    float afar = seamSeenFromAfar();
-    n = normalize(mix(n, v, .7 * afar));
-    float nv = max(dot(n, v), .001), shade = underCars(world), open = tint.a;
+    float afar = seamSeenFromAfar(), bends = bend(n);
+    n = normalize(mix(n, v, .9 * afar));
+    float nv = max(dot(n, v), sqrt(bends) + .001), shade = underCars(world), open = tint.a;
     Paint p = finish(nv);
     if (isBack) p = Paint(vec3(.26, .245, .225), vec3(0), 0., .1, 0., 0.); // the lining of the roof
 
-    float rough = clamp(1. - p.smoothness, .03, .95), nl = max(dot(n, sunDirection), 0.);
+    float rough = bent(clamp(1. - p.smoothness, .03, .95), bends), nl = max(dot(n, sunDirection), 0.);
     vec3 sun = sunColor * (nl * (nl > 0. ? sunOn(world + v * .06 * afar, n, .055) : 0.)), sky = skyOn(n) * open * shade, r = reflect(-v, n);
     vec3 lamps = vec3(0), shine = vec3(0);
     addLamps(world, n, v, rough, 0., lamps, shine);
@@ -128,7 +131,7 @@ vec4 painted(vec3 v, vec3 n, bool isBack) {
     // lacquer takes from below what it mirrors
     float lean = 1. - nv, lean2 = lean * lean, coat = (.065 + .935 * lean2 * lean2 * sqrt(lean)) * p.coat;
     vec3 c = below * (1. - coat) + mirror * coat + sun * highlight(n, v, sunDirection, max(rough, .075)) * .05 * p.coat + shine * mix(.05, .6, p.metal);
-    c *= 1. - .55 * afar; // whatever shines on them, gaps are darker than what lies beside them
+    c *= 1. - .35 * afar; // whatever shines on them, gaps are darker than what lies beside them
     float hazy = luminance(ambient) * (1. - coat) / max(luminance(c), 1e-4);
     return vec4(c, hazy);
 }

@@ -85,6 +85,10 @@ vec4 lit(Matter m, vec3 v, float wrap) {
 #elif defined(LAND) || defined(ROAD) && defined(_SHADER_QUALITY_LOW) && !defined(WET)
     c += sun * highlight(m.normal, v, sunDirection, m.rough) * f0 + sky * mirrored(f0, m.rough, nv);
 #else
+    float bends = bend(normal);
+    m.rough = bent(m.rough, bends);
+    if (m.coat > 0.) m.coatRough = bent(m.coatRough, bends);
+    nv = max(nv, sqrt(bends));
     vec3 r = reflect(-v, m.normal), mirror = surroundings(world, r, m.coat > 0. ? .5 + 6.9 * m.coatRough : .8 + 6.7 * m.rough) * mix(.3, 1., shade) * m.open;
 #if defined(THINGS) && !defined(PROBE)
     if (is(SurfaceMirror)) mirror = inMirror(r, mirror);
