@@ -74,7 +74,7 @@ sealed partial class CarBody
     /// <summary>A shell like a drop, blunt behind, on a thin foot.</summary>
     void AddMirror()
     {
-        float size = design.SlimMirrors ? 0.95f : 1.18f, z = design.Cowl - (design.Doors == 2 ? 0.34f : 0.30f);
+        float size = design.SlimMirrors ? 0.95f : 1.18f, z = design.Cowl - 0.27f;
         var mesh = Part(PartName.Mirrors);
         var foot = On(Sheet.Flank, new(z + 0.02f, lines.Belt[z] - 0.012f)).Position;
         var middle = new Vector3(foot.X + 0.128f, design.BeltFront + 0.08f, z);

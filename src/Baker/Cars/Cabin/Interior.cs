@@ -135,7 +135,8 @@ sealed class Interior
     /// <summary>On the windscreen. It looks halfway between the driver's eyes and the road behind.</summary>
     void AddMirror()
     {
-        var glass = body.On(Sheet.Top, new(0, design.Header + 0.16f)).Position;
+        const float farthest = 0.57f; // metres behind the foot of a long windscreen: further back it would hang beside the driver's view
+        var glass = body.On(Sheet.Top, new(0, MathF.Max(design.Header + 0.16f, design.Cowl - farthest))).Position;
         var middle = glass + new Vector3(0, -0.075f, -0.06f);
         var away = -Vector3.Normalize(Vector3.Normalize(plan.DriverEyes - middle) + Vector3.Normalize(new(0, -0.03f, -1)));
         var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, away));

@@ -34,7 +34,7 @@ public static class OrbitFramings
         orbit.cameraStates.AddRange(
         [
             On(MenuState.Main, 142, 5, 6.8f, at: 0.525f),
-            On(MenuState.Garage, 132, 6, 8.3f, 0.30f),
+            On(MenuState.Garage, 146, 6, 8.3f, 0.30f, at: 0.51f),
             On(MenuState.Tuning, 140, 7, 7.2f, 0.34f),
             On(MenuState.Upgrade, 146, 9, 7.8f, 0.38f),
             On(MenuState.Customize, 138, 6, 7.2f, 0.24f),

@@ -33,13 +33,13 @@ public static class EveningStage
         AddTownLights();
     }
 
-    /// <summary>Paint, rims and spoilers are chosen in good light.</summary>
+    /// <summary>Cars, paint, rims and spoilers are chosen in good light.</summary>
     sealed class WorkshopLight : Component
     {
         [Needed] public SceneObject Lamps = null!;
 
         protected override void Frame() => Lamps.SetActive(MenuTransitionManager.Instance is { } menu
-            && menu.CurrentState is MenuState.Tuning or MenuState.Customize or MenuState.Upgrade or MenuState.Suspension);
+            && menu.CurrentState is MenuState.Garage or MenuState.Tuning or MenuState.Customize or MenuState.Upgrade or MenuState.Suspension);
     }
 
     static void AddGround()
