@@ -48,6 +48,7 @@ static class Tables
 
         CREATE TABLE IF NOT EXISTS cars (
             id text PRIMARY KEY, owner text NOT NULL REFERENCES users, name text NOT NULL, data text NOT NULL, updated_at text NOT NULL, UNIQUE (owner, name));
+        CREATE INDEX IF NOT EXISTS cars_by_name ON cars (name);
         CREATE TABLE IF NOT EXISTS sold_cars (owner text NOT NULL REFERENCES users, name text NOT NULL, PRIMARY KEY (owner, name));
         CREATE TABLE IF NOT EXISTS listings (
             id text PRIMARY KEY, car_id text NOT NULL UNIQUE REFERENCES cars, seller text NOT NULL REFERENCES users,
