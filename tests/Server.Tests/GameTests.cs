@@ -392,6 +392,19 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void WhoWasAskedIsListedByName()
+    {
+        StartOnline();
+        var friends = FriendManager.Instance!;
+        var stranger = Wait(() => Enter("Stranger"));
+        Do(() => friends.ToggleFriendRequest(stranger.Id));
+        FriendPanelManager.Build(Canvas.New("menu").Area);
+        Steps(10);
+        FriendPanelManager.Instance!.SwitchToRequestsTab();
+        Until(() => friends.GetSentRequests()[0].OtherUsername == "Stranger", seconds: 5);
+    }
+
+    [Fact]
     public void CarsComeBackToADeviceThatLostThem()
     {
         StartGame(server: null);

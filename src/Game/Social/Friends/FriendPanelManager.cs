@@ -117,7 +117,11 @@ public sealed partial class FriendPanelManager : Component
         clanTabContent.Object.SetActive(tabIndex == ClanTab);
         CountRequests();
         if (tabIndex == FriendsTab) PopulateFriendsList();
-        else if (tabIndex == RequestsTab) SelectRequestSubTab(true);
+        else if (tabIndex == RequestsTab)
+        {
+            SelectRequestSubTab(true);
+            _ = FriendManager.Instance?.RefreshRequestsAsync(); // whom the player has just asked has no name here yet
+        }
         else if (tabIndex == SearchTab) ClearSearchResults();
     }
 
