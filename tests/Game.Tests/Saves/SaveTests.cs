@@ -293,6 +293,18 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
+    public void ACarThatNobodyCanReadMakesRoomForOneThatDrives()
+    {
+        string key = Mint(), path = CarJsonHandler.GetFilePath(key);
+        Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
+        Assert.True(SealedFile.Write(path, LocalSaveCrypto.EncryptUtf8Json(json!.Replace("\"weight\":", "\"weight\":\"heavy\",\"was\":"), CarJsonHandler.GetAad(key))));
+        Start();
+        Assert.Null(CarJsonHandler.LoadAll(path));
+        Assert.Single(BackupsOf(path));
+        Assert.True(CarJsonHandler.TryPatchDocument(key, document => document.carValues = NewCar(), createIfMissing: true));
+    }
+
+    [Fact]
     public void ACarTravelsAsText()
     {
         string key = Mint();
