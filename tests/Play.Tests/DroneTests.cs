@@ -1,10 +1,12 @@
 using System.Numerics;
+using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Menus.Settings;
 
 namespace Kestrava.Play.Tests;
 
@@ -90,5 +92,18 @@ public sealed class DroneTests : WholeGame
         Assert.False(drone.IsActive);
         Hold(Key.W, 1.5f);
         Assert.True(Vector3.Distance(car, Car.Transform.Position) > 1, "The car no longer obeys");
+
+        // from the pause: the car hangs in its moment while the drone looks for the best view
+        CanvasElementsManager.Instance.OpenSettingsPanel();
+        PausePage.OnPhotoModeClicked();
+        (from, car) = (Eye.Transform.Position, Car.Transform.Position);
+        Devices.ReportKey(Key.A, true);
+        for (int frame = 0; frame < 60; frame++) GameLoop.Step(1 / 60f);
+        Devices.ReportKey(Key.A, false);
+        Assert.True(Vector3.Distance(from, Eye.Transform.Position) > 5, "The drone hangs too");
+        Assert.Equal(car, Car.Transform.Position);
+        Tap(Key.Escape);
+        Wait(0.5f);
+        Assert.True(Vector3.Distance(car, Car.Transform.Position) > 1, "The car does not drive on");
     }
 }

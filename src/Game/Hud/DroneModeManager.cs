@@ -13,6 +13,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Sessions;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
@@ -38,7 +39,7 @@ public sealed class DroneModeManager : Component
     ICameraMode? _previousCameraMode;
     Routine? _photoRoutine;
     Vector2 stick;
-    bool _uiHidden;
+    bool _uiHidden, holdsTime;
 
     public bool IsActive { get; private set; }
 
@@ -59,6 +60,7 @@ public sealed class DroneModeManager : Component
         _previousCameraMode = host.GetActiveMode();
         var car = References.CurrentVehicle.CarManager;
         droneCameraMode.Setup(car != null ? car.Transform : null, host.Transform, host.cam);
+        joystick.Object.SetActive(DrivingWidgets.ForFingers);
         CentreSliders();
         droneCameraMode.SetViewMode(startMode == DroneViewMode.LookAtCar ? DroneCameraMode.DroneViewMode.LookAt : DroneCameraMode.DroneViewMode.Free);
         host.SetMode(droneCameraMode, enterTransitionTime);
@@ -83,9 +85,31 @@ public sealed class DroneModeManager : Component
         if (isShown && Alive.IsAlive(_previousCameraMode)) host!.SetMode(_previousCameraMode, exitTransitionTime);
         _previousCameraMode = null;
         IsActive = false;
+        LetTimeGoOn();
         LetStickGo();
         LockDriver(false);
         if (canvasElementsManager != null) canvasElementsManager.SetDroneUI(false);
+    }
+
+    // ---- the moment that shall be in the picture
+
+    /// <summary>The drone flies on while all else stands still. Whoever plays with others cannot stop the time for them.</summary>
+    public void HoldTime()
+    {
+        if (!IsActive || NetworkConnectionManager.Instance?.IsSingleplayer != true) return;
+        (holdsTime, Clock.TimeScale, Host!.useManualUpdate) = (true, 0, true);
+    }
+
+    void LetTimeGoOn()
+    {
+        if (!holdsTime) return;
+        (holdsTime, Clock.TimeScale) = (false, 1);
+        if (Host is var host && host != null) host.useManualUpdate = false;
+    }
+
+    protected override void LateFrame()
+    {
+        if (holdsTime && Host is var host && host != null) host.ManualUpdate(Clock.UnscaledFrameTime);
     }
 
     /// <summary>The same keys fly the drone.</summary>
@@ -97,7 +121,11 @@ public sealed class DroneModeManager : Component
     /// <summary>A stick on the screen.</summary>
     internal void HandleJoystick(Vector2 pulled) => stick = pulled;
 
-    protected override void Destroyed() => LetStickGo();
+    protected override void Destroyed()
+    {
+        LetStickGo();
+        LetTimeGoOn();
+    }
 
     void LetStickGo()
     {

@@ -155,9 +155,10 @@ public sealed class PausePage : Component
         CanvasElementsManager.Instance!.CloseSettingsPanel();
     }
 
-    static void OnPhotoModeClicked()
+    internal static void OnPhotoModeClicked()
     {
         CanvasElementsManager.Instance!.CloseSettingsPanel();
         CanvasElementsManager.Instance!.OpenDroneMode();
+        CanvasElementsManager.Instance.droneModeManager!.HoldTime();
     }
 }
