@@ -153,6 +153,26 @@ public sealed class HostileTests : Town
         await flood;
     }
 
+    /// <summary>Once a channel is open, a refusal is a fault that fills the log.</summary>
+    [Fact]
+    public async Task TooManyChannelsAreRefusedBeforeTheyOpen()
+    {
+        var eve = await Enter("Eve");
+        bool[] opened = await Task.WhenAll(Enumerable.Range(0, 150).Select(async _ =>
+        {
+            try
+            {
+                using var channel = await eve.Listen();
+                return true;
+            }
+            catch (System.Net.WebSockets.WebSocketException)
+            {
+                return false;
+            }
+        }));
+        Assert.Contains(false, opened);
+    }
+
     /// <summary>Behind a balancer everybody seems to come from one place. Whoever names another place himself is not believed.</summary>
     [Theory]
     [InlineData("127.0.0.1", 200)]

@@ -45,9 +45,10 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     public async Task Serve(HttpContext http, Presence presence)
     {
         if (!http.WebSockets.IsWebSocketRequest) throw new Refused(400, "This is a websocket.");
+        string? known = await sessions.Recognise(http.Request.Query["token"].ToString()); // before the socket is his: a refusal still has an answer
         using var socket = await http.WebSockets.AcceptWebSocketAsync();
         var channel = new Channel(socket);
-        if (await sessions.Recognise(http.Request.Query["token"].ToString()) is not { } user)
+        if (known is not { } user)
         {
             await channel.Close(InvalidToken);
             return;
