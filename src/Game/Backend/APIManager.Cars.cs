@@ -158,7 +158,7 @@ public sealed partial class APIManager
     public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId, string carName, int price)
     {
         if (!IsLoggedIn) return AnswerLocally<BuyCarResponse>(HttpStatusCode.Unauthorized, NoSession);
-        if (UserDetails.Instance!.ReleasedCarKeys.Contains(carName)) await ReleaseCarsAsync(); // he buys back what he sold: the old goodbye must not reach the new car
+        if (UserDetails.Instance!.ReleasedCarKeys.Contains(carName)) await InTurn(ReleaseCarsAsync); // he buys back what he sold: the old goodbye must not reach the new car
         return Read<BuyCarResponse>(await Ledger.Ask(
             $"/marketplace/listings/{Escape(listingId)}/buy", new BuyCarRequest(carName, price), Balances.Of(CurrencyType.Cash, -price)));
     }

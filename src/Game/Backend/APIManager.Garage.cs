@@ -15,8 +15,23 @@ public sealed partial class APIManager
     const int CarUploadPause = 20_000; // milliseconds: a car is saved often, and one upload carries all that happened meanwhile
 
     readonly HashSet<string> changedCars = new(StringComparer.Ordinal);
+    readonly SemaphoreSlim garageTurn = new(1);
 
-    public async Task<ApiResponse<SuccessResponse>> SyncAllLocalCarsToServerAsync()
+    /// <summary>Lists of cars travel one after the other: an old one must not bring back what has just been sold.</summary>
+    async Task InTurn(Func<Task> work)
+    {
+        await garageTurn.WaitAsync();
+        try
+        {
+            await work();
+        }
+        finally
+        {
+            garageTurn.Release();
+        }
+    }
+
+    async Task<ApiResponse<SuccessResponse>> SyncAllLocalCarsToServerAsync()
     {
         var cars = CarJsonHandler.LoadAllLocalCarsForSync();
         if (cars.Count == 0) return AnswerLocally(HttpStatusCode.OK, data: new SuccessResponse { Success = true, Message = "No local cars to sync." });
@@ -28,7 +43,9 @@ public sealed partial class APIManager
     }
 
     /// <summary>Brings back the cars that the server knows and this device does not, and what was bought for the others elsewhere.</summary>
-    public async Task SyncCarsFromServerToLocalAsync()
+    public Task SyncCarsFromServerToLocalAsync() => InTurn(FetchCarsAsync);
+
+    async Task FetchCarsAsync()
     {
         var response = await GetUserCarsAsync();
         if (!response.IsSuccess)
@@ -46,12 +63,12 @@ public sealed partial class APIManager
         }
     }
 
-    async Task SyncGarageAsync()
+    Task SyncGarageAsync() => InTurn(async () =>
     {
         await ReleaseCarsAsync();
-        await SyncCarsFromServerToLocalAsync();
+        await FetchCarsAsync();
         await SyncAllLocalCarsToServerAsync();
-    }
+    });
 
     /// <summary>Cars that were scrapped or given away, also while nobody was logged in.</summary>
     async Task ReleaseCarsAsync()
@@ -75,9 +92,12 @@ public sealed partial class APIManager
     async Task UploadChangedCarsAsync()
     {
         await WaitAsync(CarUploadPause, Lifetime);
-        var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
-        changedCars.Clear();
-        await ReleaseCarsAsync();
-        if (cars.Count > 0) await SaveCarsAsync(cars); // what fails goes up with the next login
+        await InTurn(async () =>
+        {
+            await ReleaseCarsAsync();
+            var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
+            changedCars.Clear();
+            if (cars.Count > 0) await SaveCarsAsync(cars); // what fails goes up with the next login
+        });
     }
 }
