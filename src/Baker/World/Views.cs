@@ -28,6 +28,7 @@ public sealed class Views(GeneratedWorld world)
         ("cape", "Cape Road", V(4812, 880), 65),
         ("stairs", "Eagle Stairs", V(1728, 2425), 130),
         ("tunnel", "Anvil Tunnel", V(1536, 1985), 330),
+        ("tube", "Anvil Tunnel", V(1490, 2065), 330),
         ("motorway", "A1 eastbound", V(2490, 1780), 90),
         ("farmland", "Long Acre", V(2850, 2360), 90),
         ("vineyard", "Cape Highway", V(4330, 1192), 270),

@@ -70,6 +70,7 @@ static class SurfaceLooks
 
         // houses
         Surface.Wall => new(new(0.62f, 0.57f, 0.50f), 0.88f, Grain: Grain.Plaster, Scale: 0.18f, Strength: 0.55f),
+        Surface.Tiling => new(new(0.62f, 0.60f, 0.56f), 0.42f, Grain: Grain.Slabs, Scale: 0.9f, Strength: 0.7f),
         Surface.Plaster => new(new(0.62f, 0.57f, 0.50f), 0.88f, Grain: Grain.Plaster, Scale: 0.18f, Strength: 0.6f),
         Surface.Window => new(new(0.030f, 0.038f, 0.045f), 0.06f, Coat: 1, Glow: 34),
         Surface.Roof => new(new(0.30f, 0.12f, 0.07f), 0.8f, Grain: Grain.Tiles, Scale: 0.45f),
@@ -105,7 +106,7 @@ static class SurfaceLooks
         Surface.Water => Shader.Water,
         Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Blossom or Surface.Bark =>
             Shader.Leaves,
-        Surface.Wall or Surface.Plaster or Surface.Window or Surface.Roof or Surface.Brick or Surface.Stone => Shader.Walls,
+        Surface.Wall or Surface.Tiling or Surface.Plaster or Surface.Window or Surface.Roof or Surface.Brick or Surface.Stone => Shader.Walls,
         Surface.Name or Surface.Poster or Surface.Shop => Shader.Walls,
         Surface.LightWall or Surface.LightFloor => Shader.Hologram,
         _ => Shader.Lit,

@@ -47,6 +47,9 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         }
     }
 
+    /// <summary>Exhaust settles on a lining as it likes: no two of its fields are equally clean.</summary>
+    static float Grime(int ring, int stone) => 1 - 0.22f * MathF.Abs(MathF.Sin(ring * 12.9898f + stone * 78.233f) * 437.58f % 1);
+
     void LayTube(Ribbon road, float from, float to, float radius)
     {
         const float lampHeight = 5.5f;
@@ -55,9 +58,10 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 6))
         {
             float open = RoadMesher.SkyAt(road, (piece.A.S + piece.B.S) / 2);
-            uint tiles = Tint.Of(0.98f, 0.98f, 0.95f, open), soot = Tint.Of(0.58f, 0.57f, 0.54f, open), stripe = Tint.Of(0.03f, 0.34f, 0.36f, open), foot = Tint.Of(0.30f, 0.30f, 0.30f, open);
+            Vector3 tiles = new(0.60f, 0.59f, 0.54f), soot = new(0.30f, 0.285f, 0.26f);
+            uint stripe = Tint.Of(0.03f, 0.24f, 0.26f, open), foot = Tint.Of(0.16f, 0.155f, 0.15f, open);
             for (int i = 0; i < Stones; i++)
-                piece.Strip(Surface.Wall, Arch(i, radius), Arch(i + 1, radius), i is < 2 or > Stones - 3 ? tiles : soot);
+                piece.Strip(i is < 2 or > Stones - 3 ? Surface.Tiling : Surface.Wall, Arch(i, radius), Arch(i + 1, radius), Tint.Of((i is < 2 or > Stones - 3 ? tiles : soot) * Grime(number, i), open));
             LayJoint(piece, radius, Tint.Grey(0.10f, open));
             Vector2 tray = Arch(3, radius, -0.30f); // for cables, where the wall turns into the ceiling
             foreach (int side in Piece.Sides)
@@ -73,8 +77,8 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             if (number % 12 == 6)
                 piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.TunnelGlow, Tint.Of(0.05f, 0.75f, 0.35f), Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f))); // the way out
             if (number++ % 2 == 0)
-                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.88f, 0.70f) * 4.2f, 17, 360, // the ceiling gets its share
-                    0.06f, true));
+                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.88f, 0.70f) * 3.5f, 17, 360, // the ceiling gets its share
+                    0.10f, true));
         }
     }
 

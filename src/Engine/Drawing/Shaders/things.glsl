@@ -7,6 +7,7 @@ Matter things(vec3 v, vec3 n) {
     vec2 at = uv * c.y;
 #ifdef WALLS
     if (is(SurfacePlaster)) at = vec2(object.x + object.z, object.y) * c.y; // one coat over the whole house
+    if (is(SurfaceTiling)) at = at.yx; // its courses run along the tunnel
     if (is(SurfaceStone)) at = vec2(abs(objectNormal.x) > abs(objectNormal.z) ? object.z : object.x, object.y) * c.y; // whichever way the wall runs
 #endif
     vec4 t = texture(detail, vec3(at, max(c.x, 0.)), is(SurfacePlate) || is(SurfaceSign) || is(SurfaceBoard) || is(SurfaceName) ? -1.2 : -.4);
