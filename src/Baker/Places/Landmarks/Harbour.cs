@@ -28,7 +28,8 @@ static class Harbour
     // ---- the quay crane
 
     const float Deck = 30, Portal = 13, Peak = Deck + 18; // metres: where its boom lies, its lower beams, and its top
-    const float Track = 8, LandLeg = -9, SeaLeg = 6; // metres: half its width along the quay, and where its legs stand
+    const float Track = 8; // metres: half its width along the quay
+    internal const float LandLeg = -9, SeaLeg = 6; // metres: where its legs stand
 
     /// <summary>A quay crane, 38 m high; its boom reaches over the water along +z. The rails run along x.</summary>
     public static MeshBuilder Crane(bool fine)

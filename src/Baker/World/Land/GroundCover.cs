@@ -119,7 +119,8 @@ public sealed class GroundCover
         Surface.Grass => (Turf(p), V(SmoothStep(-0.03f, 0.10f, island.Use.Wood(p)), 0)),
         Surface.Field => (Tint.Of(crop!.Value.Colour, crop.Value.Cover), V(Vector2.Dot(p, FieldMap.AcrossRows) / crop.Value.Rows, Cross(FieldMap.AcrossRows, p))),
         Surface.Pavement => (Tint.Grey(0.82f), p),
-        _ => (Tint.Of(0, 0.35f, 0.8f), p), // masks of the road's shader: dust and age
+        Surface.Concrete => (Tint.Of(0.75f, 0.35f, 0.8f), p), // masks of the road's shader: skid marks, dust and age
+        _ => (Tint.Of(0, 0.35f, 0.8f), p),
     };
 
     /// <summary>The wide colour of the meadow, as its shader expects it: lush in hollows, dry on knolls.</summary>

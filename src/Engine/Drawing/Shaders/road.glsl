@@ -36,10 +36,20 @@ Matter road(vec3 v, vec3 n, out float film) {
         m.rough = .95;
         return m;
     }
-    if (is(SurfaceConcrete)) {
-        float gap = max(stripe(mod(along, 5.) - 2.5, .012, pixel.y), stripe(mod(uv.x + 2., 4.) - 2., .012, pixel.x));
-        float slab = chance(vec3(floor(along / 5. + .5), floor(uv.x / 4.), 5.)), oil = smoothstep(.48, .80, wear.a);
-        m.color = vec3(.158, .153, .141) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .6 * gap) * (1. - .34 * oil);
+
+    // black marks where people brake; wide concrete has no lanes, so there they run in many rows
+    bool isConcrete = is(SurfaceConcrete);
+    float row = isConcrete ? floor(uv.x / 9.) : side, off = isConcrete ? mod(uv.x, 9.) - 4.5 : lane;
+    float runs = along / 23. + row * .4, f = fract(runs), k = chance(vec3(floor(runs), row, 4.)), drift = (k - .5) * 1.1 + (f - .5) * (k - .4) * .8;
+    float d1 = (abs(off + drift) - .74) / .105, d2 = (abs(off - drift * .6) - .74) / .095;
+    float skid = tint.r * (smoothstep(0., .12, f) * smoothstep(1., .55, f) * exp(-d1 * d1 * d1 * d1)
+        + .6 * smoothstep(.2, .4, f) * smoothstep(1., .8, f) * exp(-d2 * d2 * d2 * d2));
+    skid = min(skid, 1.);
+
+    if (isConcrete) {
+        float gap = max(stripe(mod(along, 5.) - 2.5, .022, pixel.y), stripe(mod(uv.x + 2., 4.) - 2., .022, pixel.x));
+        float slab = chance(vec3(floor(along / 5. + .5), floor(uv.x / 4.), 5.)), oil = smoothstep(.48, .80, wear.a) * smoothstep(.1, .9, sin(uv.x * .143) * sin(along * .077 + uv.x * .031)); // here much, there none
+        m.color = vec3(.158, .153, .141) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .7 * gap) * (1. - .45 * oil) * (1. - .45 * skid);
         m.rough = .82;
         return m;
     }
@@ -69,12 +79,6 @@ Matter road(vec3 v, vec3 n, out float film) {
     m.rough = mix(m.rough, .42, tar);
 #endif
 
-    // black marks where people brake
-    float runs = along / 23. + side * .4, f = fract(runs), k = chance(vec3(floor(runs), side, 4.)), drift = (k - .5) * 1.1 + (f - .5) * (k - .4) * .8;
-    float d1 = (abs(lane + drift) - .74) / .105, d2 = (abs(lane - drift * .6) - .74) / .095;
-    float skid = tint.r * (smoothstep(0., .12, f) * smoothstep(1., .55, f) * exp(-d1 * d1 * d1 * d1)
-        + .6 * smoothstep(.2, .4, f) * smoothstep(1., .8, f) * exp(-d2 * d2 * d2 * d2));
-    skid = min(skid, 1.);
     m.color *= 1. - skid * (.42 + .30 * grain.r);
     m.rough -= .08 * skid;
 
