@@ -9,6 +9,7 @@ namespace Kestrava.Engine.Drawing.Passes;
 sealed class FinishPass(GL gl)
 {
     const float EyeSpeed = 1.6f; // a second: how fast the eye gets used to another brightness
+    const int EdgeStrides = 8; // to each end of a stair that is smoothed
     const float Spread = 0.62f; // how much of the next smaller copy each blurred copy takes
 
     readonly GpuProgram distances = new(gl, "full", "occlusion"),
@@ -48,6 +49,7 @@ sealed class FinishPass(GL gl)
         var last = keepsAlpha ? seeThrough : DrawingSettings.EdgeSmoothing ? smooth : plain;
         Begin(last, target, width, height);
         Read(last, "source", 0, buffers.Finished);
+        last.Set("strides", EdgeStrides);
         Fill();
     }
 

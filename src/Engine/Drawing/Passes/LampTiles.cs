@@ -44,8 +44,9 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         {
             var at = car.Transform.Position;
             var ahead = car.Transform.Forward;
-            frame.CarAt[CarCount] = new(at, MathF.Atan2(ahead.X, ahead.Z));
-            frame.CarSize[CarCount] = new(car.HalfWidth, car.HalfLength, car.Speed, 0);
+            var (sin, cos) = MathF.SinCos(MathF.Atan2(ahead.X, ahead.Z)); // once, and not for every pixel
+            frame.CarAt[CarCount] = new(at, sin);
+            frame.CarSize[CarCount] = new(car.HalfWidth, car.HalfLength, car.Speed, cos);
             float touches = at.Y < frame.ZenithAndSea.W ? WakeReach : reach;
             var area = Project(view, new(at, car.HalfLength + touches), columns, rows, width, height);
             for (int y = area.Low; y <= area.High; y++)

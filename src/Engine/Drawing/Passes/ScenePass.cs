@@ -1,4 +1,5 @@
 using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Numbers;
 using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
@@ -6,7 +7,9 @@ namespace Kestrava.Engine.Drawing.Passes;
 /// <summary>Draws what a view has collected, with as few changes of program, material and mesh as possible.</summary>
 sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
 {
-    readonly GpuProgram solidShadow = Shadow(gl, ""), cutShadow = Shadow(gl, "#define LEAVES\n");
+    const float LeafTexels = GrainTexture.Size / 1.2f; // in a metre of most trees
+
+    readonly GpuProgram solidShadow = Shadow(gl, ""), cutShadow = Shadow(gl, $"#define LEAVES\n#define GRAIN {GrainTexture.Size}\n");
     int[] clearFirst = [];
     GpuProgram? program;
     Material? material;
@@ -93,12 +96,14 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
                 && a.Instance.Dissolves == b.Instance.Dissolves;
     }
 
-    public void DrawShadows(View view)
+    /// <param name="texel">of the map, in metres</param>
+    public void DrawShadows(View view, float texel)
     {
         Begin();
         foreach (bool cut in (ReadOnlySpan<bool>)[false, true])
         {
             Use(cut ? cutShadow : solidShadow);
+            if (cut) cutShadow.Set("level", Math.Clamp(Maths.RoundToInt(MathF.Log2(texel * LeafTexels)), 0, 6));
             foreach (var batch in view.Solid)
                 if ((batch.Material != null) == cut) Draw(batch.Mesh, batch.Part, batch.Parts, batch.First, batch.Count);
         }

@@ -112,7 +112,7 @@ sealed unsafe class ShadowPass
             painter.Collect(view);
             scene.Prepare(view);
             painter.Send(view, ref frame);
-            scene.DrawShadows(view);
+            scene.DrawShadows(view, texel);
             view.Empty();
 
             frame.Cascades[i] = view.ViewProjection * new Matrix4x4(0.5f, 0, 0, 0, 0, 0.5f, 0, 0, 0, 0, 1, 0, 0.5f, 0.5f, 0, 1);

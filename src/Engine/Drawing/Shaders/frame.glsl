@@ -17,7 +17,7 @@ layout(std140) uniform Frame {
     vec4 tiling;                // pixels of a tile, tiles in a row, blend of the two cloud pictures, share of old pixels
     vec4 origin;                // where the scene's zero lies on the ground, in metres within a square of 2048 (x, z); 1 under the open sky, 0 in a studio; share of the lamps that are on
     vec4 picture;               // width and height in pixels; first lamp among the numbers; strength of reflections
-    vec4 carAt[32], carSize[32];// place and heading; half width, half length
+    vec4 carAt[32], carSize[32];// place, sine of the heading; half width, half length, speed, cosine of the heading
     vec4 behindRight, behindUp, behindForward; // where the finer picture for a car's mirrors looks; 1 while there is one
     vec4 sight;                 // the way to what must stay in sight, and its length; none: 0
 };

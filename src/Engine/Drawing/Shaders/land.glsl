@@ -4,6 +4,8 @@
 // NORMAL_LAYERS and MASK_LAYERS have a bit for each layer whose relief and mask are read: see TerrainShaderQuality.
 
 #if defined(SIMPLE) || !defined(NORMAL_LAYERS)
+#undef NORMAL_LAYERS
+#undef MASK_LAYERS
 #define NORMAL_LAYERS 0
 #define MASK_LAYERS 0
 #endif
@@ -26,25 +28,14 @@ Matter land(vec3 v, vec3 n) {
     vec2 q = groundAt;
     float away = length(world - eye), low = 1. - max(dot(n, v), 0.), height = world.y - seaLevel;
     low = low * low * low; // blades show their tips to a low eye and their roots to a high one
-    vec4 wide = texture(detail, vec3(q * .01953125, TextureMeadow)), middle = texture(detail, vec3(q.yx * .07421875 + wide.gb * .08, TextureMeadow));
-    vec2 at = q * .25, dx = dFdx(at) * exp2(SHARP), dy = dFdy(at) * exp2(SHARP);
-
-    if (is(SurfaceField)) {
-        // the picture holds four rows, which run along uv.y; plants stand out of the soil by its alpha
-        vec2 rows = uv * .25;
-        vec4 t = textureGrad(detail, vec3(rows, TextureFurrows), dFdx(rows) * exp2(SHARP), dFdy(rows) * exp2(SHARP));
-        vec3 soil = mix(vec3(.046, .034, .022), vec3(.200, .160, .108), t.r) * (.85 + .30 * middle.r), crop = tint.rgb * (.40 + 1.25 * t.r);
-        float covers = clamp(tint.a * 1.7 - .45 + (smoothstep(.40, .66, t.a) - .4) * 1.1, 0., 1.);
-        m.color = mix(soil, crop, covers) * (.76 + .48 * wide.r) * (1. + .35 * low);
-#if NORMAL_LAYERS != 0
-        vec2 slope = (t.gb - .5) * (1.3 * has(NORMAL_LAYERS, Furrows));
-        m.normal = normalize(n + vec3(.342, 0, -.940) * slope.x + vec3(.940, 0, .342) * slope.y);
+    vec4 wide = texture(detail, vec3(q * .01953125, TextureMeadow));
+#ifdef SIMPLE
+    vec4 middle = wide.gbra;
+#else
+    vec4 middle = texture(detail, vec3(q.yx * .07421875 + wide.gb * .08, TextureMeadow));
 #endif
-#if MASK_LAYERS != 0
-        m.open = mix(1., .6 + .4 * smoothstep(.05, .5, t.r), clamp(1.4 - away / 60., 0., 1.) * has(MASK_LAYERS, Furrows));
-#endif
-        return m;
-    }
+    bool isField = is(SurfaceField);
+    vec2 at = (isField ? uv : q) * .25, dx = dFdx(at) * exp2(SHARP), dy = dFdy(at) * exp2(SHARP);
 
     float dry = clamp((tint.r / max(tint.g, .01) - .55) / .48, 0., 1.), gravel = uv.y, patchy = wide.r * .5 + middle.r * .5;
     vec3 grass = tint.rgb * MeadowTone * .333 * (.66 + .68 * wide.r) * (.80 + .40 * middle.r) * (.88 + .32 * low);
@@ -52,20 +43,34 @@ Matter land(vec3 v, vec3 n) {
 
     // how much of each layer lies here
     float steep = n.y + (middle.r - .5) * .12, shore = height + (wide.r - .5) * 1.6;
-    float amounts[Layers] = float[](1., 0., 0., 0., 0., 0., 0.);
-    amounts[Soil] = max(smoothstep(.50, .66, patchy * .7 + dry * .22 + (middle.a - .5) * .3) * .86, smoothstep(.92, .82, steep) * .9) + gravel * .8 * smoothstep(.15, .5, gravel);
-    amounts[Pebbles] = smoothstep(.30, .95, gravel + (middle.r - .5) * .5) * 4.;
-    amounts[Litter] = uv.x * uv.x * smoothstep(.40, .62, patchy) * 1.5;
-    amounts[Scree] = smoothstep(.87, .75, steep) * 2.4;
-    amounts[Sand] = smoothstep(2.7, 1.6, shore) * 6.;
-    amounts[Shingle] = smoothstep(1.9, .9, shore) * smoothstep(.46, .62, wide.a) * 9.;
-    int first = 0, second = 1;
-    for (int i = 1; i < Layers; i++) {
-        if (amounts[i] > amounts[first]) second = first, first = i;
-        else if (i != second && amounts[i] > amounts[second] || second == first) second = i;
+    // the two strongest, without a list: a processor reads one value by value where its place differs from pixel to pixel
+    int first = Turf, second = Soil;
+    float most = 1., more = -1.;
+    #define LAYER(layer, amount) { float a = amount; if (a > most) second = first, more = most, first = layer, most = a; else if (a > more) second = layer, more = a; }
+    LAYER(Soil, max(smoothstep(.50, .66, patchy * .7 + dry * .22 + (middle.a - .5) * .3) * .86, smoothstep(.92, .82, steep) * .9) + gravel * .8 * smoothstep(.15, .5, gravel))
+    LAYER(Pebbles, smoothstep(.30, .95, gravel + (middle.r - .5) * .5) * 4.)
+    LAYER(Sand, smoothstep(2.7, 1.6, shore) * 6.)
+    LAYER(Litter, uv.x * uv.x * smoothstep(.40, .62, patchy) * 1.5)
+    LAYER(Scree, smoothstep(.87, .75, steep) * 2.4)
+    LAYER(Shingle, smoothstep(1.9, .9, shore) * smoothstep(.46, .62, wide.a) * 9.)
+    float lead = (more - most) / (most + more);
+    vec4 one = textureGrad(detail, vec3(at, isField ? TextureFurrows : TextureTurf + first), dx, dy), other = one;
+
+    if (isField) {
+        // the picture holds four rows, which run along uv.y; plants stand out of the soil by its alpha
+        vec3 soil = mix(vec3(.046, .034, .022), vec3(.200, .160, .108), one.r) * (.85 + .30 * middle.r), crop = tint.rgb * (.40 + 1.25 * one.r);
+        float covers = clamp(tint.a * 1.7 - .45 + (smoothstep(.40, .66, one.a) - .4) * 1.1, 0., 1.);
+        m.color = mix(soil, crop, covers) * (.76 + .48 * wide.r) * (1. + .35 * low);
+#if NORMAL_LAYERS != 0
+        vec2 slope = (one.gb - .5) * (1.3 * has(NORMAL_LAYERS, Furrows));
+        m.normal = normalize(n + vec3(.342, 0, -.940) * slope.x + vec3(.940, 0, .342) * slope.y);
+#endif
+#if MASK_LAYERS != 0
+        m.open = mix(1., .6 + .4 * smoothstep(.05, .5, one.r), clamp(1.4 - away / 60., 0., 1.) * has(MASK_LAYERS, Furrows));
+#endif
+        return m;
     }
-    float lead = (amounts[second] - amounts[first]) / (amounts[first] + amounts[second]);
-    vec4 one = textureGrad(detail, vec3(at, TextureTurf + first), dx, dy), other = one;
+
     float share = smoothstep(-.45, .45, lead);
 #ifdef SIMPLE
     if (share > .02) m.color = colorOf(second, one, grass); // one read serves both

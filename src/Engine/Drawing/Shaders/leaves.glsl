@@ -12,12 +12,19 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
     Matter m = Matter(a.rgb * tint.rgb, a.w, 0., 0., .1, n, tint.a, vec3(0));
     covers = 1.;
     vec4 t = texture(detail, vec3(uv, max(c.x, 0.)), -.1);
+#ifdef _SHADER_QUALITY_LOW
+    if (c.w < 0.) {
+        covers = t.a * 1.45 - .1;
+        m.color *= t.rgb * 2.;
+    }
+#else
     if (c.w < 0.) {
         float size = max(length(dFdx(uv)), length(dFdy(uv))) * 512.; // texels in a pixel
         float sharp = clamp((t.a - .45) / max(fwidth(t.a), .08) + .5, 0., 1.), mean = clamp(t.a * 1.45 - .1, 0., 1.);
         covers = mix(sharp, mean, smoothstep(1.4, 8., size));
         m.color *= t.rgb * 2.;
     }
+#endif
     if (is(SurfaceLeaf) || is(SurfaceNeedle)) m.color *= copyTint.rgb;
     if (is(SurfaceBark)) m.color *= .35 + 1.3 * t.r;
     if (is(SurfaceBlade)) {

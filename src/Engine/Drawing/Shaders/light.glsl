@@ -42,7 +42,7 @@ float underCars(vec3 at) {
     for (uint left = texelFetch(tiles, tileHere() + 2).r; left != 0u; left &= left - 1u) {
         int i = findLSB(left);
         vec3 d = at - carAt[i].xyz;
-        float s = sin(carAt[i].w), c = cos(carAt[i].w);
+        float s = carAt[i].w, c = carSize[i].w;
         vec2 q = abs(vec2(d.x * c - d.z * s, d.x * s + d.z * c)) - carSize[i].xy + .22;
         float away = length(max(q, 0.)) + min(max(q.x, q.y), 0.) - .12;
         open *= 1. - .90 * smoothstep(.42, -.30, away) * (1. - clamp(d.y / .35, 0., 1.));
@@ -58,7 +58,7 @@ float pastCars(vec3 at, vec3 l, float away) {
     for (uint left = texelFetch(tiles, tileHere() + 2).r; left != 0u; left &= left - 1u) {
         int i = findLSB(left);
         vec3 d = at - carAt[i].xyz;
-        float s = sin(carAt[i].w), c = cos(carAt[i].w), near = smoothstep(4.5, 2., length(d.xz) - carSize[i].y);
+        float s = carAt[i].w, c = carSize[i].w, near = smoothstep(4.5, 2., length(d.xz) - carSize[i].y);
         if (near <= 0.) continue;
         vec3 from = vec3(d.x * c - d.z * s, d.y - .80, d.x * s + d.z * c), along = vec3(l.x * c - l.z * s, l.y, l.x * s + l.z * c);
         // smaller than the car, so that its own lamps stand outside

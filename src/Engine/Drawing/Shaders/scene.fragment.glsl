@@ -1,3 +1,6 @@
+#if defined(LAND) && (defined(_SHADER_QUALITY_LOW) || defined(PROBE)) && !defined(SIMPLE)
+#define SIMPLE
+#endif
 #include "frame.glsl"
 #include "sky.glsl"
 #include "light.glsl"
@@ -51,7 +54,17 @@ void wet(inout Matter m, vec3 n, float flatness) {
 #endif
 }
 
-#if !defined(PAINT) && !defined(WATER) && !defined(PERSON)
+#if defined(LEAVES) && defined(_SHADER_QUALITY_LOW)
+// Leaves hide each other, and nobody looks at one alone: sun, sky and lamps make a tree.
+vec4 lit(Matter m, vec3 v, float wrap) {
+    float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.), against = max(dot(-v, sunDirection), 0.), up = m.normal.y;
+    vec3 sides = (skylight[0].rgb + skylight[1].rgb + skylight[4].rgb + skylight[5].rgb) * .25, lamps = vec3(0), shine = vec3(0);
+    vec3 sky = mix(sides, up < 0. ? skylight[3].rgb : skylight[2].rgb, up * up) * (m.open * (1. + .3 * wrap));
+    addLamps(world, m.normal, v, m.rough, wrap, lamps, shine);
+    vec3 sun = sunColor * (sunOn(world, m.normal, 0.) * (nl + .55 * against * against * m.open * wrap));
+    return vec4(m.color * (sun + lamps * vec3(.76, .68, .76) + sky * (1. + .8 * wrap)) + sky * (.04 * wrap), .5);
+}
+#elif !defined(PAINT) && !defined(WATER) && !defined(PERSON)
 vec4 lit(Matter m, vec3 v, float wrap) {
     float nv = max(dot(m.normal, v), .001), shade = underCars(world);
     float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.);

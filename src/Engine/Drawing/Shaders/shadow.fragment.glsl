@@ -3,10 +3,11 @@
 layout(std140) uniform Surfaces { vec4 surfaces[192]; };
 in vec2 uv;
 flat in int surface;
+uniform int level; // of the texture, whose texels there are about as large as the map's
 
 void main() {
     vec4 c = surfaces[surface * 3 + 2];
-    if (c.w < 0. && texture(detail, vec3(uv, c.x)).a < .42) discard;
+    if (c.w < 0. && texelFetch(detail, ivec3(fract(uv) * float(GRAIN >> level), c.x), level).a < .42) discard;
 }
 #else
 void main() {}

@@ -1,6 +1,7 @@
 // Smooths the stairs on edges, and fits the picture to the size of the window. The picture's alpha is its brightness.
 in vec2 uv;
 uniform sampler2D source;
+uniform int strides; // a number that the compiler knew would let it lay out the whole walk, for pixels without an edge too
 out vec4 color;
 
 float brightness(vec2 p) { return texture(source, p).a; }
@@ -34,7 +35,7 @@ void main() {
     vec2 back = at + across * .5, front = back;
     float endBack = 0., endFront = 0.;
     bool isBackDone = false, isFrontDone = false;
-    for (int i = 0; i < 8; i++) {
+    for (int i = 0; i < strides; i++) {
         float stride = i < 3 ? 1. : i < 6 ? 2. : 6.;
         if (!isBackDone) {
             back -= along * stride;

@@ -3,6 +3,11 @@
 // The simplest shaders know one softness for all: that of a single read.
 #if defined(CONTACT_HARDENING) && !defined(_SHADER_QUALITY_LOW) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
 #define HARDENS
+#ifdef _SHADER_QUALITY_MEDIUM
+const int Searches = 4, Reads = SHADOW_READS / 2;
+#else
+const int Searches = 6, Reads = SHADOW_READS;
+#endif
 const float Widest = .26, Spread = .015; // metres; a shadow's edge grows by so much with each metre to what throws it
 
 // Shadows are sharp where a thing touches the ground, and soft under the top of a tree. All reads lie on the plane of the surface.
@@ -11,20 +16,20 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
     float deep = length(vec3(toMap[0].z, toMap[1].z, toMap[2].z));
     vec2 slope = clamp(vec2(dot(n, right), dot(n, up)) / -max(dot(n, sunDirection), .05), -6., 6.) * deep;
     float turn = 6.283 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584)))), away = 0., found = 0.;
-    for (int i = 0; i < 6; i++) {
+    for (int i = 0; i < Searches; i++) {
         float a = turn + float(i) * 2.39996;
-        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / 6.) * Widest);
+        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / float(Searches)) * Widest);
         float higher = texture(shadowDepth, vec3(q.xy + o * metre, q.z)).r - q.w - dot(o, slope);
         if (higher > .02 * deep) away += higher / deep, found++;
     }
     if (found == 0.) return 1.;
     float wide = clamp(away / found * Spread, 1.2 / metre / float(textureSize(shadowMap, 0).x), Widest), sum = 0.;
-    for (int i = 0; i < SHADOW_READS; i++) {
+    for (int i = 0; i < Reads; i++) {
         float a = turn + float(i) * 2.39996;
-        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / float(SHADOW_READS)) * wide);
+        vec2 o = vec2(cos(a), sin(a)) * (sqrt((float(i) + .5) / float(Reads)) * wide);
         sum += texture(shadowMap, q + vec4(o * metre, 0, dot(o, slope)));
     }
-    return sum / float(SHADOW_READS);
+    return sum / float(Reads);
 }
 #endif
 

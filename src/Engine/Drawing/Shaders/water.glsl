@@ -8,7 +8,7 @@ float wakes() {
         int i = findLSB(left);
         vec3 d = world - carAt[i].xyz;
         if (d.y < .05 || d.y > 2.) continue;
-        float s = sin(carAt[i].w), c = cos(carAt[i].w), speed = carSize[i].z, pace = min(abs(speed) * .14, 1.);
+        float s = carAt[i].w, c = carSize[i].w, speed = carSize[i].z, pace = min(abs(speed) * .14, 1.);
         vec2 q = vec2(abs(d.x * c - d.z * s), (d.x * s + d.z * c) * (speed < 0. ? -1. : 1.)), side = q - carSize[i].xy;
         float away = length(max(vec2(side.x, abs(q.y) - carSize[i].y), 0.)), behind = carSize[i].y - q.y;
         float ring = smoothstep(.30 + .9 * pace, .0, away) * (.55 + .45 * pace);

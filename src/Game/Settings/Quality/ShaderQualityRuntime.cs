@@ -4,7 +4,8 @@ namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
 /// How much each pixel is worth. Every shader knows two words by which it leaves things out: at the lowest level cars mirror only the sky, land and
-/// roads lose their grain and their relief, walls their highlights, and all shadows are equally soft; at the middle one only cars mirror more than that.
+/// roads lose their grain and their relief, walls their highlights, trees and grass all but sun, sky and lamps, and all shadows are equally soft; at the
+/// middle one only cars mirror more than that, and soft edges are asked for half as often.
 /// </summary>
 public static class ShaderQualityRuntime
 {
