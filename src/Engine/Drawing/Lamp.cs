@@ -24,6 +24,9 @@ public sealed class Lamp : Component
     /// <summary>Street lamps go on at dusk by themselves.</summary>
     public bool OnlyAtNight;
 
+    /// <summary>Multiplies the strength while the street lamps are off: whoever drives into a tunnel then comes from the sun.</summary>
+    public float ByDay = 1;
+
     internal Vector4 Walls; // as LampWalls found them
     internal long WallsFoundAt = long.MinValue / 2; // frame
 

@@ -8,6 +8,8 @@ namespace Kestrava.Game.World;
 /// <summary>Puts what a chunk holds under its object, in pieces that each take well under a millisecond or two.</summary>
 static class ChunkAssembly
 {
+    const float TunnelByDay = 2.4f; // times the strength of its lamps at night
+
     public static IEnumerable<Action<ChunkRuntimeBindings>> Pieces(ChunkData data, InstancedPropLibrary? library)
     {
         yield return chunk => chunk.Object.Add<MeshCollider>(ground => ground.Mesh = data.Solid);
@@ -31,6 +33,7 @@ static class ChunkAssembly
         {
             (light.Color, light.Strength, light.Range) = (place.Color, 1, place.Range);
             (light.Angle, light.Falloff, light.OnlyAtNight) = (place.Angle, place.Falloff, !place.IsAlwaysOn);
+            light.ByDay = TunnelByDay;
         });
         if (!place.IsAlwaysOn) return;
         lamp.Tag = "Tunnel"; // only there lamps burn by day: under them everything echoes

@@ -103,7 +103,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         for (int i = 0; i < LampCount; i++)
         {
             var lamp = candidates[i];
-            float strength = lamp.Strength * (lamp.OnlyAtNight ? SharesOn(lamp.Transform.Position, origin) : 1);
+            float strength = lamp.Strength * (lamp.OnlyAtNight ? SharesOn(lamp.Transform.Position, origin) : Maths.Lerp(lamp.ByDay, 1, origin.W));
             lampData[i * Rows] = new(lamp.Transform.Position, lamp.Range);
             lampData[i * Rows + 1] = new(lamp.Transform.Forward, lamp.Angle >= 360 ? -1.5f : MathF.Cos(lamp.Angle * Maths.Radians / 2));
             lampData[i * Rows + 2] = new(lamp.Color * strength, lamp.IsHeadlight ? -lamp.Falloff : lamp.Falloff);
