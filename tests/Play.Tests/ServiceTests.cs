@@ -64,6 +64,8 @@ public sealed class ServiceTests : WholeGame
         int cash = CurrencyManager.Cash;
 
         DriveInto(Find(TuningHologramType.Maintenance, MaintenanceTab.CarWash));
+        double opened = Clock.Time;
+        Until(() => Clock.Time > opened + 1, "the customer to read");
         car.grimeAccumulation.SetGrime(0.8f);
         MaintenancePanelManager.Instance!.SelectTab(MaintenanceTab.CarWash);
         Press("Wash");
@@ -73,12 +75,14 @@ public sealed class ServiceTests : WholeGame
         foreach (var type in (TuningHologramType[])[TuningHologramType.Suspension, TuningHologramType.Upgrade, TuningHologramType.Customize])
         {
             DriveInto(Find(type));
+            MapLayoutData.GetWorldPose(Buildings.currentBuilding!.outsideSpawnPoint, out var door, out _);
             Assert.True(TuningDetailsManager.Instance!.IsOpen);
             StoreRouting.NotEnough(CurrencyType.Gold);
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Store);
             Assert.True(TuningDetailsManager.Instance.IsOpen && PersistentMenuBackButton.IsOverRoad, $"No way back from {type} after the store");
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension);
             Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
+            Until(() => ((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - door) with { Y = 0 }).Length() < 0.5f, $"the car right before the door of {type}");
         }
         Assert.True(Car.isUsedByLocalPlayer && References.CurrentVehicle.VehicleManager == Car);
         Assert.True(Car.ChangeLockState());

@@ -120,6 +120,7 @@ public sealed partial class VehicleManager
         if (HasRuntimeStateAuthority) TakeOver();
         else
         {
+            isAbandoned &= IsSaClaimable; // else somebody sees to it
             activeTrade = null; // the next referee is asked again
             if (!IsOwnedByLocalPlayer) TellReleased(NetworkedObject.NetworkId);
             DisableLocalDriverMode();

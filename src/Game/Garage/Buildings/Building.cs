@@ -22,12 +22,18 @@ public sealed class Building : Component
         if (workLights != null) workLights.SetActive(!isShown);
     }
 
-    public void MoveVehicleInside(VehicleManager vehicle) => TeleportVehicle(vehicle, insideSpawnPoint, isExact: true);
-    public void MoveVehicleOutside(VehicleManager vehicle) => TeleportVehicle(vehicle, outsideSpawnPoint, isExact: false); // the last customer may still be there
+    public void MoveVehicleInside(VehicleManager vehicle) => _ = MoveVehicle(vehicle, insideSpawnPoint);
+    public void MoveVehicleOutside(VehicleManager vehicle) => _ = LetOut(vehicle);
 
-    static void TeleportVehicle(VehicleManager vehicle, Transform target, bool isExact)
+    /// <summary>The last customer may still stand before the door.</summary>
+    async Task LetOut(VehicleManager vehicle)
+    {
+        if (await MoveVehicle(vehicle, outsideSpawnPoint)) TeleportManager.MakeWayIfTaken(vehicle);
+    }
+
+    static Task<bool> MoveVehicle(VehicleManager vehicle, Transform target)
     {
         MapLayoutData.GetWorldPose(target, out var position, out var rotation);
-        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: isExact);
+        return TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: true);
     }
 }
