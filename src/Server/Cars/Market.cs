@@ -37,27 +37,29 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
     Task<ListingPage> Find(Wanted wanted)
     {
         int size = Math.Clamp(wanted.Size, 1, LongestPage), start = (Math.Clamp(wanted.Page, 1, LastPage) - 1) * size;
-        var column = new Change.Sql(wanted.SortBy switch { "price" => "price", "car_name" => "cars.name", _ => "listings.created_at" });
+        var column = new Change.Sql(wanted.SortBy switch { "price" => "listings.price", "car_name" => "cars.name", _ => "listings.created_at" });
         var order = new Change.Sql(string.Equals(wanted.SortOrder, "asc", StringComparison.OrdinalIgnoreCase) ? "ASC" : "DESC");
         FormattableString seller = string.IsNullOrEmpty(wanted.SellerId) ? (FormattableString)$"" : $"AND seller = {wanted.SellerId}";
         FormattableString car = string.IsNullOrEmpty(wanted.CarName) ? (FormattableString)$"" : $"AND cars.name = {wanted.CarName}";
-        FormattableString from = $"""
-            FROM listings JOIN cars ON cars.id = car_id JOIN users ON users.id = seller
-            WHERE price BETWEEN {wanted.MinPrice ?? 0} AND {wanted.MaxPrice ?? HighestPrice} {seller} {car}
-            """;
+        FormattableString price = (wanted.MinPrice, wanted.MaxPrice) is (null, null) ? (FormattableString)$""
+            : $"AND price BETWEEN {wanted.MinPrice ?? 0} AND {wanted.MaxPrice ?? HighestPrice}";
+        bool looksAtCars = wanted.SortBy == "car_name" || !string.IsNullOrEmpty(wanted.CarName);
+        var from = new Change.Sql(looksAtCars ? "FROM listings JOIN cars ON cars.id = car_id" : "FROM listings");
+        FormattableString where = $"WHERE car_id IS NOT NULL {price} {seller} {car}";
         int longest = size == 1 ? int.MaxValue : LongestInList;
         return database.Read(async change =>
         {
             var found = await change.All($"""
-                SELECT listings.id, cars.name, CASE WHEN length(data) <= {longest} THEN data END, seller, users.name, price, listings.created_at {from}
-                ORDER BY {column} {order}, listings.id LIMIT {size + 1} OFFSET {start}
+                SELECT listings.id, cars.name, CASE WHEN length(data) <= {longest} THEN data END, seller, users.name, price, listings.created_at
+                FROM (SELECT listings.* {from} {where} ORDER BY {column} {order}, listings.id LIMIT {size + 1} OFFSET {start}) listings
+                JOIN cars ON cars.id = car_id JOIN users ON users.id = seller ORDER BY {column} {order}, listings.id
                 """, row =>
                 {
                     var data = row.IsDBNull(2) ? null : Garages.Open(row.GetString(2));
                     return data is null && !row.IsDBNull(2) ? null
                         : new Listing(row.GetString(0), row.GetString(1), data, row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6));
                 });
-            long total = wanted.IncludeTotal ? await change.Number($"SELECT count(*) {from}") : 0;
+            long total = wanted.IncludeTotal ? await change.Number($"SELECT count(*) {from} {where}") : 0;
             bool hasMore = found.Count > size;
             return new ListingPage(total, hasMore, [.. found.Take(size).OfType<Listing>()]);
         });
