@@ -308,6 +308,14 @@ public sealed class Rigidbody : Component
         body!.SetActivationState(true);
     }
 
+    /// <summary>They do not touch each other, because one of them wants it so.</summary>
+    internal bool Passes(Collider other)
+    {
+        foreach (var own in colliders)
+            if (!own.IsTrigger) return !PhysicsWorld.AreSolid(own, other);
+        return false;
+    }
+
     internal void Carry(Collider collider)
     {
         colliders.Add(collider);
