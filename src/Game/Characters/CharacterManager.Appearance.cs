@@ -191,6 +191,7 @@ public sealed partial class CharacterManager
         shownVisible = isSeen;
         characterVisualSwapper.SetVisible(isSeen);
         characterAnimator.SetAnimationEnabled(isSeen);
+        JoinEmoteUnderway();
     }
 
     // ---- for developers

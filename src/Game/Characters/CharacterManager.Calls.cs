@@ -22,6 +22,9 @@ public sealed partial class CharacterManager
 
     static readonly Patience notices = new(10, seconds: 10), emojis = new(4, seconds: 1);
 
+    /// <summary>One more than the number of the emote that he is in the middle of, for whoever first sees him then; 0 for none.</summary>
+    [Replicated] public partial int EmoteUnderway { get; private set; }
+
     public bool CanPlayEmoteNow => !IsInVehicle && characterAnimator.IsEnabled && characterAnimator.animator != null;
 
     // ---- friends
@@ -63,6 +66,16 @@ public sealed partial class CharacterManager
 
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 639982052)]
     void StopEmote() => characterAnimator.StopEmote();
+
+    void KeepEmoteUnderway()
+    {
+        if (HasStateAuthority) EmoteUnderway = characterAnimator.currentEmoteIndex + 1;
+    }
+
+    void JoinEmoteUnderway()
+    {
+        if (!HasStateAuthority && EmoteUnderway > 0 && CanPlayEmoteNow) characterAnimator.PlayEmote(EmoteUnderway - 1);
+    }
 
     [RemoteCall(Senders.InputAuthority, Receivers.Others, Key = 1651463373)]
     void NotifyPodiumPurchaseDelivery(Vector3 worldPosition) => OnPodiumPurchaseDelivery?.Invoke(worldPosition);

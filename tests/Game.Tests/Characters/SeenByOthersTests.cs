@@ -50,6 +50,9 @@ public sealed class SeenByOthersTests : IDisposable
         ann.Do(static () => Ann.RPC_PlayEmote(3));
         town.Run(0.5);
         Assert.Equal(3, bob.Ask(static () => Ann.characterAnimator.currentEmoteIndex));
+        var late = town.Enter("cid", Prepare);
+        Assert.True(town.RunUntil(() => late.Ask(static () => IsDressed() && Ann.characterAnimator.currentEmoteIndex == 3), 60));
+        town.Vanish(late);
 
         ann.Do(static () => VirtualControls.SetAxis("Vertical", Ann, 0.28f));
         town.Run(1);
