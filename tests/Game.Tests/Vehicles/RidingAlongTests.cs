@@ -161,6 +161,28 @@ public sealed class RidingAlongTests : IDisposable
         }
     }
 
+    static (float Fuel, byte Oil) Supplies() => (Car!.carManager.fuelSystem.GetCurrentFuelLiters(), Car.carManager.engineOilSystem.GetOilConditionByte());
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    [InlineData(2)]
+    public void WhoeverGetsACarFromSomebodyWhoLeftItAtOnce_HasItsFuelAndOil(int frames)
+    {
+        Ann.Do(DriveOwn, "saloon");
+        Assert.True(town.RunUntil(() => Ann.Ask(static () => Me.IsInVehicle)));
+        town.Run(frames / 60.0);
+        Ann.Do(static () => Me.ExitVehicle());
+        EverybodySees("saloon: - - - - at ");
+        Bob.Do(Board, 0);
+        EverybodySees("saloon: bob - - - at bob");
+        town.Run(1);
+        var (fuel, oil) = Bob.Ask(Supplies);
+        Assert.InRange(fuel, 30, 80);
+        Assert.InRange(oil, 250, 255);
+        Assert.Equal((fuel, oil), Ann.Ask(Supplies));
+    }
+
     static bool IsGhost() => Car!.IsIntangible;
 
     void EverybodySeesGhost(bool isSo, double mostSeconds) =>

@@ -24,7 +24,8 @@ public abstract class EngineCondition : NetworkedComponent
     /// <summary>This peer simulates the car and writes its telemetry.</summary>
     public bool HasAuthorityState => HasStateAuthority && Telemetry.CanWriteState;
 
-    protected override void Started()
+    /// <summary>Not only with the first frame: by then its owner may have left the car to somebody else.</summary>
+    protected override void Spawned()
     {
         Telemetry.OnAuthorityChanged += HearTelemetry;
         carValuesManager.Follow(this, CarValuesManager.ENGINE_FLAG, HearEngine);

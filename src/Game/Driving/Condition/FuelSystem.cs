@@ -27,7 +27,7 @@ public sealed class FuelSystem : EngineCondition
 
     public event Action<bool>? OnOutOfFuelChanged;
 
-    float? _runtimeFuelLiters, _pendingFuelSeedLiters; // where the car is simulated; a seed waits for the first tick
+    float? _runtimeFuelLiters; // where the car is simulated
     bool _initialized, _lastOutOfFuelState, _lowFuelNotified, _emptyFuelNotified;
     float _cachedIdleRpm, _cachedMaxRpm, _cachedFuelConsumptionFactor, _cachedFuelTankCapacity;
     Notification? question; // whether the car is to be towed
@@ -56,7 +56,8 @@ public sealed class FuelSystem : EngineCondition
         if (!_initialized)
         {
             _initialized = true;
-            _pendingFuelSeedLiters = Math.Clamp(carValuesManager.CachedFuelLiters, 0, _cachedFuelTankCapacity);
+            if (Telemetry.CurrentFuel <= 0) Telemetry.CurrentFuel = Math.Clamp(carValuesManager.CachedFuelLiters, 0, _cachedFuelTankCapacity);
+            carValuesManager.MarkFuelInitialized();
         }
         if (Telemetry.CurrentFuel > _cachedFuelTankCapacity) Telemetry.CurrentFuel = _cachedFuelTankCapacity;
         (_cachedIdleRpm, _cachedMaxRpm) = (carValuesManager.IdleRPM, carValuesManager.MaxRPM);
@@ -72,13 +73,7 @@ public sealed class FuelSystem : EngineCondition
 
     void SeedRuntimeFuel()
     {
-        if (_pendingFuelSeedLiters is { } seed)
-        {
-            _pendingFuelSeedLiters = null;
-            if (Telemetry.CurrentFuel <= 0 && seed > 0) Telemetry.CurrentFuel = seed;
-            carValuesManager.MarkFuelInitialized();
-        }
-        else if (_runtimeFuelLiters != null) return;
+        if (_runtimeFuelLiters != null) return;
         _runtimeFuelLiters = Math.Clamp(Telemetry.CurrentFuel, 0, _cachedFuelTankCapacity);
         carValuesManager.SetCachedFuelLitersFromRuntime(_runtimeFuelLiters.Value);
         gate.Remember(_runtimeFuelLiters.Value);
