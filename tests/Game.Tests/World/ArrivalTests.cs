@@ -1,4 +1,6 @@
 using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;
@@ -20,6 +22,33 @@ public sealed class ArrivalTests : IDisposable
     static VehicleManager Mine => VehicleManager.UsedInstance!;
     static float FromSquare() => ((Mine.Transform.Position - square) with { Y = 0 }).Length();
     static void Travel() => TeleportManager.RequestCurrentPlayerToWorldPose(square, Quaternion.Identity);
+
+    /// <summary>Her screen has room for one question, and something else may stand there by then.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void WhoAsksToComeHearsNoWhenAnotherOneAsks(bool isCoveredMeanwhile)
+    {
+        PeerWorld[] friends = [.. names.Take(3).Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
+        foreach (var friend in friends)
+        {
+            friend.Do(Walkers.BringCar);
+            friend.Do(static () => new SceneObject("ways").Add<TeleportManager>());
+        }
+        friends[0].Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
+        Assert.True(town.RunUntil(() => friends.All(static friend => friend.Ask(static () => VehicleManager.UsedInstance != null)), 10));
+
+        friends[1].Do(AskAnn);
+        Assert.True(town.RunUntil(() => friends[0].Ask(IsAsked)));
+        if (isCoveredMeanwhile) friends[0].Do(static () => NotificationPanel.Instance!.Show(NotificationType.NotificationTime1, "LOW FUEL", "", NotificationIcon.Fuel));
+        friends[2].Do(AskAnn);
+        Assert.True(town.RunUntil(() => !friends[1].Ask(IsWaiting), 3));
+        Assert.True(friends[2].Ask(IsWaiting) && friends[0].Ask(IsAsked));
+
+        static void AskAnn() => TeleportManager.Instance!.RequestTeleportTo(new(1), 5, 0);
+        static bool IsWaiting() => TeleportManager.Instance!.IsAwaitingResponseFrom(new(1));
+        static bool IsAsked() => NotificationPanel.Instance!.Current is { ShowDeclineButton: true };
+    }
 
     [Fact]
     public void WhoComesInTheSameMomentStandsBesideTheOthers()

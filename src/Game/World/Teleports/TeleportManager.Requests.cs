@@ -27,8 +27,7 @@ public sealed partial class TeleportManager
     bool _hasActiveOutgoing;
     double _outgoingDeadline;
     int _nextRequestId = 1;
-    PlayerRef _activePromptSender;
-    Action? refuseHim;
+    (PlayerRef Player, Action Refuse)? asker; // until he has his answer
 
     // ---- asking
 
@@ -83,15 +82,10 @@ public sealed partial class TeleportManager
     {
         var panel = NotificationPanel.Instance;
         if (panel == null) return;
-        if (_activePromptSender != PlayerRef.None && _activePromptSender != senderRef) refuseHim?.Invoke();
-        object question = panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
+        if (asker is { } other && other.Player != senderRef) other.Refuse(); // there is room for one question
+        asker = (senderRef, Decline);
+        panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
             MathF.Max(responseTimeoutSeconds, 0.1f), showDeclineButton: true, onAccept: Accept, onDecline: Decline);
-        (_activePromptSender, refuseHim) = (senderRef, Refuse);
-
-        void Refuse()
-        {
-            if (NotificationPanel.Instance is { } now && ReferenceEquals(now.Current, question)) now.TriggerDecline(); // another notice may have taken its place
-        }
 
         void Accept()
         {
@@ -110,7 +104,7 @@ public sealed partial class TeleportManager
         void Answer(bool approved, Vector3 place, Quaternion rotation)
         {
             if (RoomRunner.IsRunning) Rpc_TeleportRequestResponse(senderRef, RoomRunner.LocalPlayer, approved, requestId, place, rotation);
-            if (_activePromptSender == senderRef) _activePromptSender = PlayerRef.None;
+            if (asker?.Player == senderRef) asker = null;
         }
     }
 
