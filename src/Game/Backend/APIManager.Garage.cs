@@ -31,14 +31,18 @@ public sealed partial class APIManager
         }
     }
 
-    async Task<ApiResponse<SuccessResponse>> SyncAllLocalCarsToServerAsync()
+    async Task SyncAllLocalCarsToServerAsync()
     {
         var cars = CarJsonHandler.LoadAllLocalCarsForSync();
-        if (cars.Count == 0) return AnswerLocally(HttpStatusCode.OK, data: new SuccessResponse { Success = true, Message = "No local cars to sync." });
         GameLog.Info($"[APIManager] Syncing {cars.Count} local cars to the server...");
+        foreach (var some in cars.Chunk(CarsAtOnce)) await SaveCarsAsync([.. some]); // a car that is refused keeps no other back
+    }
+
+    /// <summary>One car as it is now, for whoever cannot wait until it goes up by itself.</summary>
+    public async Task<ApiResponse<SuccessResponse>> SendCarAsync(string ownedCarKey)
+    {
         var answer = new ApiResponse<SuccessResponse>();
-        foreach (var some in cars.Chunk(CarsAtOnce))
-            if (await SaveCarsAsync([.. some]) is var next && (answer.StatusCode == 0 || !next.IsSuccess)) answer = next; // a car that is refused keeps no other back
+        await InTurn(async () => answer = await SaveCarsAsync(CarJsonHandler.LoadAllLocalCarsForSync(new HashSet<string> { ownedCarKey })));
         return answer;
     }
 

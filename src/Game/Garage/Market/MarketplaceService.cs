@@ -86,8 +86,8 @@ public static class MarketplaceService
         IsBusy = true;
         try
         {
-            var car = CarJsonHandler.LoadAllLocalCarsForSync(new HashSet<string> { KeyOf(vehicle!) });
-            if (await APIManager.Instance!.SaveCarsAsync(car) is { IsSuccess: false } saved) return Refuse($"List failed: The server has not got the car as it is now: {saved.Error}");
+            var sent = await APIManager.Instance!.SendCarAsync(KeyOf(vehicle!)); // the server sells the one that it keeps
+            if (!sent.IsSuccess) return Refuse($"List failed: The server has not got the car as it is now: {sent.Error}");
             string carId = await ResolveServerCarIdForOwnedKeyAsync(KeyOf(vehicle!));
             if (carId.Length == 0) return Refuse($"List failed: no server car id for ownedCarKey='{KeyOf(vehicle!)}'");
             var listed = await APIManager.Instance!.ListCarForSaleAsync(carId, price.amount);
