@@ -6,7 +6,6 @@ namespace Kestrava.Server.Notifications;
 /// <summary>One player's websocket: the server talks, the game only shows that it is alive.</summary>
 sealed class Channel(WebSocket socket)
 {
-    public const string SessionReplaced = "session_replaced";
     const int Replaced = 4002;
     const int LongestHeartbeat = 256; // bytes
     static readonly TimeSpan silence = TimeSpan.FromSeconds(75); // a game speaks up after 30 to 35 s
@@ -54,7 +53,7 @@ sealed class Channel(WebSocket socket)
     /// <summary>The account logged in elsewhere.</summary>
     public async Task Replace()
     {
-        await Send($$"""{"type":"{{SessionReplaced}}","data":null}""");
+        await Send("""{"type":"session_replaced","data":null}""");
         await Close(Replaced);
     }
 

@@ -8,8 +8,7 @@ using Npgsql;
 namespace Kestrava.Server.Notifications;
 
 /// <summary>Something for one player, on whichever machine his channel hangs.</summary>
-/// <param name="Except">the channel that need not hear it</param>
-sealed record Message(string User, string Type, object? Data, string? Except = null);
+sealed record Message(string User, string Type, object? Data);
 
 /// <summary>
 /// The open channels of this machine, one for each player. Machines that share a database pass messages on through it, so a player hears news from
@@ -29,12 +28,12 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     /// <summary>Somebody came, went or entered a room. Every machine hears it, and looks itself how things stand: news may overtake each other.</summary>
     public event Action<string>? Moved;
 
-    public void Tell(Message message) => Send(new(message.User, message.Except, Write(message)));
-    public void TellOfMove(string user) => Send(new(user, null, Text: null));
+    public void Tell(Message message) => Send(new(message.User, Text: Write(message.Type, message.Data)));
+    public void TellOfMove(string user) => Send(new(user));
 
     public void TellHere(IEnumerable<string> users, string type, object? data)
     {
-        string text = Write(new("", type, data));
+        string text = Write(type, data);
         foreach (string user in users)
             if (open.TryGetValue(user, out var channel)) _ = channel.Send(text);
     }
@@ -58,7 +57,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
             _ = older.Replace();
             return channel;
         });
-        if (!database.IsEmbedded) Tell(new(user, Channel.SessionReplaced, null, Except: channel.Id));
+        Send(new(user, NewChannel: channel.Id));
         try
         {
             await presence.Come(user, channel.Id);
@@ -72,10 +71,10 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         }
     }
 
-    static string Write(Message message) => JsonSerializer.Serialize(new { message.Type, message.Data }, Json.Options);
+    static string Write(string type, object? data) => JsonSerializer.Serialize(new { type, data }, Json.Options);
 
-    /// <param name="Text">null when he has moved</param>
-    sealed record News(string User, string? Except, string? Text);
+    /// <summary>What every machine hears of a player: a text for him, or his new channel, which replaces all others, or neither when he has moved.</summary>
+    sealed record News(string User, string? Text = null, string? NewChannel = null);
 
     void Send(News news)
     {
@@ -85,9 +84,10 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
 
     void Deliver(News news)
     {
-        if (news.Text is not { } text) Moved?.Invoke(news.User);
-        else if (open.TryGetValue(news.User, out var channel) && channel.Id != news.Except)
-            _ = text.StartsWith("""{"type":"session_replaced""", StringComparison.Ordinal) ? channel.Replace() : channel.Send(text);
+        var channel = open.GetValueOrDefault(news.User);
+        if (news.Text is { } text) _ = channel?.Send(text);
+        else if (news.NewChannel is null) Moved?.Invoke(news.User);
+        else if (channel is not null && channel.Id != news.NewChannel) _ = channel.Replace();
     }
 
     // ---- many machines
