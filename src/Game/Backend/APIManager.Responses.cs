@@ -30,7 +30,8 @@ public sealed partial class APIManager
         public bool IsSuccess => StatusCode is >= 200 and <= 299 && string.IsNullOrEmpty(Error);
 
         /// <summary>Why it failed, for the player, who knows nothing of requests and addresses.</summary>
-        public string Reason => StatusCode is 0 or (long)HttpStatusCode.Unauthorized ? "No connection" : string.IsNullOrEmpty(Error) ? "Action failed." : PlayerText.Harmless(Error);
+        public string Reason => StatusCode is 0 or (long)HttpStatusCode.Unauthorized ? "No connection"
+            : string.IsNullOrEmpty(Error) ? "Action failed." : PlayerText.Harmless(Error);
     }
 
     internal static ApiResponse<T> BuildJsonSuccessResponse<T>(HttpStatusCode status, byte[] body)

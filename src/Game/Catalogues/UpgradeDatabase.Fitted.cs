@@ -5,6 +5,8 @@ namespace Kestrava.Game.Catalogues;
 // which steps a car has, read off its values
 public sealed partial class UpgradeDatabase
 {
+    const float Air = 1.25f; // times the best that is made now: tables change, and cars are older
+
     /// <summary>
     /// The car itself tells what is fitted, whatever the list beside it says: its values also come from the server and from other players.
     /// A value that no step gives leaves the list as it is.
@@ -30,9 +32,7 @@ public sealed partial class UpgradeDatabase
         return upgrade.tiers.SelectMany(static one => one?.effects ?? []).All(effect => Math.Abs(Read(built, effect.affectedStat) - Read(values, effect.affectedStat)) < 0.001f);
     }
 
-    const float Air = 1.25f; // tables change now and then, and cars are older
-
-    /// <summary>Whether a car is no stronger than its model with the best of everything. Papers of other players may tell of parts that nobody makes.</summary>
+    /// <summary>Whether a car is no stronger than its model with the best of everything: other players may send papers of parts that nobody makes.</summary>
     public bool CanMake(CarValuesData values, CarScriptableData stock)
     {
         var best = stock.ToCarValuesData();

@@ -28,11 +28,11 @@ public sealed partial class VehicleManager
         return PlayerRef.None;
     }
 
-    /// <summary>
-    /// Somebody is about to sit down, its owner offers it or has locked it and answers for it, or its last driver has vanished and can neither park it nor
-    /// end its being a ghost.
-    /// </summary>
-    bool IsWantedEmpty => pendingDriver != null || Insists(Sign) || Insists(Ownership) || (IsForSale || IsLocked) && IsOwnedByLocalPlayer || isAbandoned && HasRuntimeStateAuthority
+    /// <summary>Somebody is about to sit down, or the car is being sold, or its owner has locked it and answers for it.</summary>
+    bool IsWantedEmpty => pendingDriver != null || Insists(Sign) || Insists(Ownership) || (IsForSale || IsLocked) && IsOwnedByLocalPlayer || NeedsCare;
+
+    /// <summary>Its last driver has vanished, and can neither park it nor end its being a ghost.</summary>
+    bool NeedsCare => isAbandoned && HasRuntimeStateAuthority
         || RoomRunner.IsMaster && IsSaClaimable && (isAbandoned || IsIntangible && !IntangibilityUtility.HasReason(this));
 
     public void SuppressEmptyParkRelease() => suppressEmptyParkRelease = true;

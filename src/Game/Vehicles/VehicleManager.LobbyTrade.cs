@@ -211,8 +211,9 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
     void LobbyTrade_BuyerBeginReceive(int tradeId, string ownedCarKey, int jsonChunks, CallInfo call)
     {
-        if (askedFor?.OwnedCarKey == ownedCarKey && IsOwnedBy(call.Sender) && jsonChunks is >= 1 and <= MostChunks) receiving = new(tradeId, ownedCarKey, new string?[jsonChunks]);
-        else RPC_LobbyTrade_BuyerAck(tradeId, false); // he wants it no more, and the seller need not wait
+        bool isWanted = askedFor?.OwnedCarKey == ownedCarKey && IsOwnedBy(call.Sender) && jsonChunks is >= 1 and <= MostChunks;
+        if (isWanted) receiving = new(tradeId, ownedCarKey, new string?[jsonChunks]);
+        else RPC_LobbyTrade_BuyerAck(tradeId, false); // the seller need not wait
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]

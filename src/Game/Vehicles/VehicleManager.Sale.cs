@@ -51,19 +51,20 @@ public sealed partial class VehicleManager
     {
         offered = (priceCash, ownedCarKey);
         string seller = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
-        Settle(Sign, () => IsForSale && (SalePriceCash, SaleListingId) == (priceCash, listingId), () => RPC_SetMarketSaleState(true, priceCash, listingId, seller, ownedCarKey));
+        AskReferee(Sign, () => IsForSale && (SalePriceCash, SaleListingId) == (priceCash, listingId),
+            () => RPC_SetMarketSaleState(true, priceCash, listingId, seller, ownedCarKey));
     }
 
-    public void TakeSignAway() => Settle(Sign, () => !IsForSale, () => RPC_SetMarketSaleState(false, 0, "", "", ""));
+    public void TakeSignAway() => AskReferee(Sign, () => !IsForSale, () => RPC_SetMarketSaleState(false, 0, "", "", ""));
 
     /// <summary>After a trade that is underway.</summary>
-    public void TakeBackFromLobbyTrade() => Settle(Sign, () => !IsForSale, () => RPC_RequestLobbyTradeDelist());
+    public void TakeBackFromLobbyTrade() => AskReferee(Sign, () => !IsForSale, () => RPC_RequestLobbyTradeDelist());
 
     /// <summary>The local player has bought the car from the server's market.</summary>
-    public void TakeOwnership() => Settle(Ownership, () => IsOwnedByLocalPlayer, () => RPC_SetOwner(RoomRunner.UserIdOf(RoomRunner.LocalPlayer)));
+    public void TakeOwnership() => AskReferee(Ownership, () => IsOwnedByLocalPlayer, () => RPC_SetOwner(RoomRunner.UserIdOf(RoomRunner.LocalPlayer)));
 
-    /// <summary>A car that nobody simulates is claimed first.</summary>
-    void Settle(string wish, Func<bool> isSo, Action ask) => Insist(wish, isSo, () =>
+    /// <summary>Until it is so. A car that nobody simulates is claimed first.</summary>
+    void AskReferee(string wish, Func<bool> isSo, Action ask) => Insist(wish, isSo, () =>
     {
         if (IsSaClaimable) TickVehicle();
         else ask();

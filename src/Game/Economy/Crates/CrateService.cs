@@ -1,6 +1,7 @@
 using System.Globalization;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy.Crates;
@@ -138,7 +139,7 @@ public static partial class CrateService
     static TimeSpan CooldownOf(CrateDefinition crate) => TimeSpan.FromMinutes(Math.Max(crate.cooldownMinutes, 1));
 
     static void StartCooldown(CrateDefinition crate) =>
-        GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id] = (APIManager.NetworkUtcNow + CooldownOf(crate)).ToString("o", CultureInfo.InvariantCulture);
+        GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id] = ProgressionTimeUtil.ToTimestamp(APIManager.NetworkUtcNow + CooldownOf(crate));
 
     public static bool CanClaimFree(CrateDefinition? crate, out TimeSpan remaining)
     {

@@ -77,7 +77,8 @@ public abstract partial class OnlineRaceEventManager
     {
         if (Context is not { IsLocalParticipant: true } context || context.NetworkSession.SessionState != RaceSessionState.Waiting) return;
         var pot = context.NetworkSession.bettingState;
-        if (pot.IsPotOpen && pot.BetIncrement == context.Definition.BetIncrement && pot.LastRaiser != RoomRunner.LocalPlayer && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet(context.Stake.Total);
+        bool isAsShown = pot.BetIncrement == context.Definition.BetIncrement, isHisTurn = pot.LastRaiser != RoomRunner.LocalPlayer;
+        if (pot.IsPotOpen && isAsShown && isHisTurn && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet(context.Stake.Total);
     }
 
     // ---- out

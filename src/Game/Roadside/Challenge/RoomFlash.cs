@@ -169,10 +169,12 @@ public sealed partial class RoomFlash : NetworkedComponent
 
     void TellScore()
     {
-        if (own.Score > 0 && !Insists("score")) Insist("score", IsScoreKnown, () => RPC_SubmitScore(own.RoundId, own.Score, own.Name), patience: SecondsLeft + HeirComesWithin);
+        if (own.Score <= 0 || Insists("score")) return;
+        Insist("score", IsScoreKnown, () => RPC_SubmitScore(own.RoundId, own.Score, own.Name), patience: SecondsLeft + HeirComesWithin);
     }
 
-    bool IsScoreKnown() => State != FlashState.Active || RoundId != own.RoundId || Scores.TryGetValue(RoomRunner.LocalPlayer, out var known) && known.score >= own.Score;
+    bool IsScoreKnown() => State != FlashState.Active || RoundId != own.RoundId
+        || Scores.TryGetValue(RoomRunner.LocalPlayer, out var known) && known.score >= own.Score;
 
     /// <summary>A player can only speak for himself, and only get better.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
