@@ -53,10 +53,10 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         Until(() => CurrencyManager.Cash == 41_200, seconds: 5); // while he was away
 
-        Wait(async () => { await Stop(); return true; });
+        Wait(Stop);
         Until(() => !APIManager.IsRealtimeReady, seconds: 5);
         CurrencyManager.AddCurrency(CurrencyType.Cash, 50_000); // earned on the road, while nobody listens
-        Wait(async () => { await StartAgain(); return true; });
+        Wait(StartAgain);
         Give(friend, me, 30);
         Until(() => CurrencyManager.Cash == 91_230 && APIManager.IsRealtimeReady, seconds: 20);
         Until(() => ServerCash() == 91_230, seconds: 60);
@@ -87,7 +87,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((all, all), (CurrencyManager.Cash, ServerCash()));
         EndGame();
 
-        foreach (var (path, bytes) in yesterday) File.WriteAllBytes(path, bytes);
+        PutSavesBack(yesterday);
         StartGame(server: null);
         CurrencyManager.AddCurrency(CurrencyType.Cash, earnedSince);
         EndGame();
@@ -120,7 +120,7 @@ public sealed class GameTests : Town, IDisposable
 
         Dictionary<string, byte[]> Play(Dictionary<string, byte[]> device, bool isOnline, int earned)
         {
-            foreach (var (path, bytes) in device) File.WriteAllBytes(path, bytes);
+            PutSavesBack(device);
             if (isOnline) StartOnline();
             else StartGame(server: null);
             if (earned > 0) CurrencyManager.AddCurrency(CurrencyType.Cash, earned);
@@ -132,6 +132,11 @@ public sealed class GameTests : Town, IDisposable
     }
 
     Dictionary<string, byte[]> ReadSaves() => Directory.GetFiles(saves, "*", SearchOption.AllDirectories).ToDictionary(static path => path, File.ReadAllBytes);
+
+    static void PutSavesBack(Dictionary<string, byte[]> files)
+    {
+        foreach (var (path, bytes) in files) File.WriteAllBytes(path, bytes);
+    }
 
     [Fact]
     public void ATokenThatRanOutIsRenewedUnnoticed()
@@ -165,22 +170,22 @@ public sealed class GameTests : Town, IDisposable
         APIManager.OnRealtimeReconnected += () => returns++;
         EndTokens();
         APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(hoursAhead), "test");
-        Wait(async () => { await Stop(); return true; });
+        Wait(Stop);
         Until(() => !APIManager.IsRealtimeReady, seconds: 5);
         Steps(60);
         APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(-1), "test");
-        Wait(async () => { await StartAgain(); return true; });
+        Wait(StartAgain);
         Until(() => APIManager.IsRealtimeReady && returns > 0 && (DateTime.UtcNow - APIManager.NetworkUtcNow).Duration().TotalMinutes < 1, seconds: 20);
     }
 
     [Fact]
     public void WhoeverStartsBeforeTheServerHearsTheTimeLater()
     {
-        Wait(async () => { await Stop(); return true; });
+        Wait(Stop);
         StartGame(Address);
         Until(() => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback, seconds: 60);
         Assert.False(APIManager.HasNetworkTime);
-        Wait(async () => { await StartAgain(); return true; });
+        Wait(StartAgain);
         Assert.True(Ask(() => APIManager.Instance!.AttemptAutomaticLoginAsync()).IsSuccess);
         Until(() => APIManager.HasNetworkTime, seconds: 20);
     }
@@ -207,7 +212,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal(1L, Write($"SELECT count(*) FROM devices WHERE hash <> '{kept}'"));
 
         Write("DELETE FROM secrets WHERE name = 'certificate'"); // whoever answers from now on is somebody else
-        Wait(async () => { await Restart(); return true; });
+        Wait(Restart);
         Assert.Equal(0, Ask(APIManager.Instance!.GetUserProfileAsync).StatusCode);
     }
 
@@ -241,10 +246,10 @@ public sealed class GameTests : Town, IDisposable
         Do(() => ClanManager.Instance!.AcceptInvite(ClanManager.Instance.GetInvites()[0].InviteId!));
         Do(ClanManager.Instance!.RefreshClanInfo);
         Assert.Equal((clan, 0), (ClanManager.Instance.GetCurrentClanInfo()!.ClanId, ClanManager.Instance.GetInvites().Count));
-        Wait(async () => { await Stop(); return true; });
+        Wait(Stop);
         Do(ClanManager.Instance.RefreshClanInfo);
         Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // a server that is away throws nobody out
-        Wait(async () => { await StartAgain(); return true; });
+        Wait(StartAgain);
     }
 
     [Fact]
@@ -440,7 +445,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => Ask(APIManager.Instance!.GetUserCarsAsync).Data is [{ CarData.upgrades: { } kept }] && kept.HasPurchasedTier(UpgradePartType.Turbo, 4), seconds: 20);
         EndGame();
 
-        foreach (var (path, bytes) in desktop) File.WriteAllBytes(path, bytes);
+        PutSavesBack(desktop);
         StartGame(server: null);
         if (isCarLost) CarJsonHandler.DeleteCarFile(key);
         EndGame();
@@ -473,7 +478,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.Contains(picture.Pixels, static part => part > 200);
 
         string id = mine.carValuesManager.VinylTextureId;
-        Wait(async () => { await Stop(); return true; });
+        Wait(Stop);
         bool isRefused = false;
         void Listen(LogLevel level, string line) => isRefused |= line.Contains("bulk sync failed", StringComparison.Ordinal);
         Log.Written += Listen;
@@ -481,7 +486,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => isRefused, seconds: 60);
         Log.Written -= Listen;
         Assert.Equal(id, mine.carValuesManager.VinylTextureId); // the others keep what they see
-        Wait(async () => { await StartAgain(); return true; });
+        Wait(StartAgain);
 
         seen.carValuesManager.VinylTextureId = "../../"; // from somebody who means no good
         seen.carVinylManager.OnNetworkedVinylIdChanged("../../");
@@ -550,6 +555,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Something that happens outside the game, while its frames go on.</summary>
     static T Wait<T>(Func<Task<T>> deed) => Ask(() => Task.Run(deed));
+    static void Wait(Func<Task> deed) => Do(() => Task.Run(deed));
 
     static void Give(Caller from, string to, int amount) =>
         Wait(async () =>
