@@ -109,7 +109,8 @@ public sealed partial class VehicleManager
     /// <summary>The local player gets in, or asks to. False when he cannot.</summary>
     public bool GetOnVehicle(CharacterManager character, int preferredSeatIndex)
     {
-        if (!CanEnter(character, preferredSeatIndex, out int seat)) return false;
+        bool isStillListed = GetSeatIndex(character) >= 0; // he has just got out, and whoever simulates the car has not heard of it
+        if (isStillListed || !CanEnter(character, preferredSeatIndex, out int seat)) return false;
         if (seat == DriverSeatIndex) pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
         Insist(Seat, () => GetSeatIndex(character) >= 0, () => AskForSeat(character, seat), PatienceForSeat, () => GiveUpSeat(character));
         return true;

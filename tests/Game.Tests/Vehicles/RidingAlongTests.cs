@@ -161,6 +161,22 @@ public sealed class RidingAlongTests : IDisposable
         }
     }
 
+    /// <summary>A second press of the same key, while the car has not yet heard of the first.</summary>
+    [Fact]
+    public void WhoeverGetsOutAndWantsInAgainAtOnce_IsNotShutOutForGood()
+    {
+        AllInAnnsSaloon();
+        town.Run(1.5);
+        Ann.Do(static () => Car!.vehicleRigidbody.AddImpulse(new(0, 0, 3 * Car.vehicleRigidbody.Mass))); // nobody takes his time to climb out
+        town.Run(0.3);
+        Bob.Do(static () => Me.ExitVehicle());
+        Bob.Do(Board, 1);
+        EverybodySees("saloon: ann - cid - at ann");
+        town.Run(3);
+        Bob.Do(Board, 1);
+        EverybodySees("saloon: ann bob cid - at ann");
+    }
+
     static (float Fuel, byte Oil) Supplies() => (Car!.carManager.fuelSystem.GetCurrentFuelLiters(), Car.carManager.engineOilSystem.GetOilConditionByte());
 
     [Theory]
