@@ -27,6 +27,12 @@ static class MeshExtensions
         uint tint = Tint.White) =>
         mesh.Beam(new(x0, y0, z0), new(x1, y1, z1), half, surface, tint);
 
+    /// <summary>Spans a flat face between the corners that were added from <paramref name="first"/> on.</summary>
+    public static void Fan(this MeshBuilder mesh, uint first)
+    {
+        for (uint i = first + 2; i < mesh.Vertices.Count; i++) mesh.Triangle(first, i - 1, i);
+    }
+
     /// <summary>
     /// A flat board with one cell of a drawn sheet on it. Its outline is a square, or a polygon: 3 (point up), -3 (point down), 8, or 20
     /// for a disc.
@@ -51,7 +57,7 @@ static class MeshExtensions
                 (cell / columns + 0.5f - 0.485f * Math.Clamp(p.Y, -1, 1)) / rows);
             mesh.Add(Vector3.Transform(centre + right * p.X + up * p.Y, place), normal, uv, surface);
         }
-        for (uint i = 2; i < outline.Length; i++) mesh.Triangle(first, first + i - 1, first + i);
+        mesh.Fan(first);
     }
 
     static Vector2 Around(int i, int corners)

@@ -112,78 +112,7 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
         foreach (var (x, z, turn) in ((float, float, float)[])[(1800, 640, 90), (1905, 480, 20), (2160, 610, 180)])
             if (island.Ground.IsFree(V(x, z), 4)) stock.Stand("truck", V(x, z), level, Heading(turn), orange);
         StackContainers();
-        LayCraneRails(1998, 478, level);
-        LayCraneRails(1588, 418, level);
-        PaintBays();
-    }
-
-    /// <summary>A quay crane runs on two rails, each in its groove; a line warns of it.</summary>
-    void LayCraneRails(float x, float end, float level)
-    {
-        const float stretch = 20;
-        foreach (float rail in (ReadOnlySpan<float>)[Landmarks.Harbour.LandLeg, Landmarks.Harbour.SeaLeg])
-            for (float z = 236; z < end; z += stretch)
-            {
-                Vector2 from = V(x + rail, z), to = V(x + rail, Math.Min(z + stretch, end));
-                if (island.Land.At(from) < 3 || island.Land.At(to) < 3) continue;
-                Lay(from, to, 0.44f, level + 0.005f, Surface.Gap);
-                Lay(from, to, 0.13f, level + 0.02f, Surface.Steel);
-                if (rail < 0) Lay(from - V(2, 0), to - V(2, 0), 0.2f, level + 0.01f, Surface.Line);
-            }
-    }
-
-    /// <summary>Where nothing stands, trailers wait between painted lines, under the number of their row.</summary>
-    void PaintBays()
-    {
-        const int bays = 7;
-        const float wide = 4, deep = 13; // metres
-        List<Vector2> rows = [];
-        for (float z = 330; z < 780; z += 5)
-            for (float x = 1430; x < 2230; x += 5)
-            {
-                if (rows.Any(row => MathF.Abs(row.X - x) < bays * wide + 5 && z - row.Y < deep + 9) || !IsOpenQuay(V(x - 1, z - 6), V(x + bays * wide + 1, z + deep + 1))) continue;
-                float height = island.Land.At(V(x, z)) + 0.035f;
-                for (int i = 0; i <= bays; i++) Lay(V(x + i * wide, z), V(x + i * wide, z + deep), 0.15f, height, Surface.Line);
-                Lay(V(x, z + deep), V(x + bays * wide, z + deep), 0.15f, height, Surface.Line);
-                rows.Add(V(x, z));
-                PaintNumber(rows.Count / 10 % 10, V(x + bays * wide / 2 - 2.3f, z - 5), height);
-                PaintNumber(rows.Count % 10, V(x + bays * wide / 2 + 0.3f, z - 5), height);
-            }
-    }
-
-    bool IsOpenQuay(Vector2 low, Vector2 high)
-    {
-        for (float z = low.Y; z <= high.Y; z += 4)
-            for (float x = low.X; x <= high.X; x += 4)
-            {
-                var p = V(x, z);
-                if (!Contains(Plan.LevelGround[1].Corners, p) || !island.Ground.IsFree(p, 3) || island.Land.At(p) is < 3.3f or > 3.5f || streets.At(p)?.Beyond < 13
-                    || Plan.Basins.Any(basin => SignedDistance(basin, p) > -26) || Ripple.At(x / 60, z / 60, 72) > 0.45f) return false;
-            }
-        return true;
-    }
-
-    /// <summary>A digit as a stencil has it: up to seven strokes, 4 m tall.</summary>
-    void PaintNumber(int digit, Vector2 corner, float height)
-    {
-        ReadOnlySpan<(Vector2 From, Vector2 To, string Digits)> strokes =
-        [
-            (V(0, 4), V(2, 4), "02356789"), (V(0, 2), V(2, 2), "2345689"), (V(0, 0), V(2, 0), "0235689"),
-            (V(0, 2.2f), V(0, 3.8f), "045689"), (V(2, 2.2f), V(2, 3.8f), "01234789"), (V(0, 0.2f), V(0, 1.8f), "0268"), (V(2, 0.2f), V(2, 1.8f), "013456789"),
-        ];
-        foreach (var (from, to, digits) in strokes)
-            if (digits.Contains((char)('0' + digit))) Lay(corner + from, corner + to, 0.34f, height, Surface.Line);
-    }
-
-    /// <summary>A flat strip on the ground, worn where it lies.</summary>
-    void Lay(Vector2 from, Vector2 to, float width, float height, Surface surface)
-    {
-        var side = Right(Unit(to - from)) * (width / 2);
-        var mesh = chunks.At((from + to) / 2)[Detail.Near];
-        uint first = (uint)mesh.Vertices.Count, worn = surface == Surface.Line ? Tint.Of(0.4f, 0.25f, 0.8f) : Tint.White;
-        foreach (var p in (ReadOnlySpan<Vector2>)[from - side, to - side, to + side, from + side]) mesh.Add(new(p.X, height, p.Y), Vector3.UnitY, p, surface, worn);
-        mesh.Triangle(first, first + 1, first + 2);
-        mesh.Triangle(first, first + 2, first + 3);
+        new DockGround(island, streets, chunks).Build(level);
     }
 
     // On whatever the houses and roads left free.

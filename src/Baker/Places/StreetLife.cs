@@ -316,7 +316,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         var lines = signposts.At(road.Link, toEnd);
         if (lines.Length == 0 || (toEnd ? road.Link.Road.Forward : road.Link.Road.Backward) == 0) return;
         string name = $"signpost {++signpostCount}";
-        stock.Know(name, reach: 300, StreetSigns.Signpost(lines, road.Link.Road.Class is RoadClass.Motorway));
+        stock.Know(name, reach: 300, Signpost.Build(lines, road.Link.Road.Class is RoadClass.Motorway));
         stock.Stand(name, at, height, facing);
     }
 

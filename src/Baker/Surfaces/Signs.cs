@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Baker.World.Roads;
 using SkiaSharp;
 
@@ -128,20 +129,20 @@ static class Signs
         a.Canvas.DrawCircle(0, -36, 9, ink);
     }
 
-    // Where the words of signposts lie in their picture, in pixels: names in two columns, then the ten digits.
-    public const int NameWidth = 256, NameHeight = 32, DigitWidth = 20, DigitsTop = 352, DigitsLeft = 256;
+    public const int NameWidth = 256, NameHeight = 32, DigitWidth = 20; // pixels
+
+    /// <summary>Where the words of signposts lie in their picture, in pixels: names in two columns, and the ten digits behind the last one.</summary>
+    public static Vector2 NameAt(int place) => new(place % 2 * NameWidth, place / 2 * NameHeight);
+    public static Vector2 DigitAt(int digit) => new(256 + digit * DigitWidth, 352);
 
     /// <summary>The words of signposts, and two boards for the circuit below them.</summary>
     public static byte[] Boards() => Artist.Draw(artist =>
     {
         artist.Canvas.Clear(white);
-        int number = 0;
-        foreach (string name in Signposts.Names)
-        {
-            artist.Write(name, number % 2 * NameWidth + 4, number / 2 * NameHeight + 26, NameWidth - 10, 29, black, align: SKTextAlign.Left);
-            number++;
-        }
-        for (int digit = 0; digit < 10; digit++) artist.Write($"{digit}", DigitsLeft + (digit + 0.5f) * DigitWidth, DigitsTop + 26, DigitWidth, 29, black);
+        foreach (var (place, name) in Signposts.Names.Index())
+            artist.Write(name, NameAt(place).X + 4, NameAt(place).Y + 26, NameWidth - 10, 29, black, align: SKTextAlign.Left);
+        for (int digit = 0; digit < 10; digit++)
+            artist.Write($"{digit}", DigitAt(digit).X + DigitWidth / 2, DigitAt(digit).Y + 26, DigitWidth, 29, black);
         Board(0, white, new(170, 20, 20), "KITE RING", "2.3 km");
         Board(256, new(30, 34, 40), new(255, 214, 120), "START");
 

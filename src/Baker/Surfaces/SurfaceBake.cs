@@ -5,7 +5,8 @@ namespace Kestrava.Baker.Surfaces;
 /// <summary>Makes the texture that gives all surfaces their grain, one layer for each <see cref="Grain"/>.</summary>
 public static class SurfaceBake
 {
-    public static readonly BakeStep Step = new(GrainTexture.Folder, Make, "src/Baker/Surfaces", "src/Baker/World/Planning/PlanPlaces.cs", "src/Baker/World/Roads/Signposts.cs", "src/Engine/Drawing/GrainTexture.cs", "src/Game/CarLooks/Dashboard/DriversDials.cs");
+    public static readonly BakeStep Step = new(GrainTexture.Folder, Make, "src/Baker/Surfaces", "src/Baker/World/Planning/PlanPlaces.cs",
+        "src/Baker/World/Roads/Signposts.cs", "src/Engine/Drawing/GrainTexture.cs", "src/Game/CarLooks/Dashboard/DriversDials.cs");
 
     static void Make(BakeOutput output)
     {

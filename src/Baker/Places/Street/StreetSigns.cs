@@ -1,8 +1,5 @@
-using System.Globalization;
 using System.Numerics;
 using Kestrava.Baker.Shapes;
-using Kestrava.Baker.Surfaces;
-using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using static Kestrava.Baker.Places.MeshExtensions;
 
@@ -60,46 +57,6 @@ public static class StreetSigns
         mesh.Picture(new(0, 2.35f, 0.035f), new(-half, 0, 0), new(0, half, 0), Surface.Sign, number, 4, 4, shape);
         mesh.Change(vertex => vertex with { Surface = (int)Surface.Steel }, back);
         return mesh;
-    }
-
-    /// <summary>A board on two posts that says where the roads ahead lead: arrow, place, kilometres. Motorways have a blue frame.</summary>
-    public static MeshBuilder Signpost(Direction[] lines, bool isMotorway)
-    {
-        const float high = 0.35f, half = 1.8f, foot = 2.1f, frame = 0.07f, name = 2.5f, digit = high * Signs.DigitWidth / Signs.NameHeight; // metres
-        float top = foot + lines.Length * high;
-        var mesh = new MeshBuilder();
-        foreach (int side in Sides) mesh.Tube(new(side * half * 0.7f, 0, 0.05f), new(side * half * 0.7f, foot, 0.05f), 0.045f, Surface.Steel, 7);
-        mesh.Box(-half - frame, foot - frame, 0, half + frame, top + frame, 0.1f, Surface.Enamel, isMotorway ? Tint.Of(0.03f, 0.10f, 0.42f) : Tint.Grey(0.05f));
-        mesh.Box(-half, foot, 0.09f, half, top, 0.104f, Surface.Enamel);
-        for (int i = 0; i < lines.Length; i++)
-        {
-            var (place, turn, kilometres) = lines[i];
-            float middle = top - (i + 0.5f) * high;
-            AddArrow(mesh, new(-half + 0.22f, middle, 0), turn);
-            Write(-half + 0.42f + name / 2, name, place / 2 * Signs.NameHeight, place % 2 * Signs.NameWidth, Signs.NameWidth);
-            string number = kilometres.ToString(CultureInfo.InvariantCulture);
-            for (int k = 0; k < number.Length; k++)
-                Write(half - 0.1f - (number.Length - k - 0.5f) * digit, digit, Signs.DigitsTop, Signs.DigitsLeft + (number[k] - '0') * Signs.DigitWidth, Signs.DigitWidth);
-
-            void Write(float x, float width, int y, int left, int pixels)
-            {
-                uint first = (uint)mesh.Vertices.Count;
-                foreach (var (across, up) in ((int, int)[])[(-1, -1), (1, -1), (1, 1), (-1, 1)])
-                    mesh.Add(new(x + across * width / 2, middle + up * high * 0.47f, 0.108f), Vector3.UnitZ,
-                        new Vector2(left + (across > 0 ? pixels : 0), y + (up > 0 ? 0 : Signs.NameHeight)) / GrainTexture.Size, Surface.Board);
-                mesh.Triangle(first, first + 1, first + 2);
-                mesh.Triangle(first, first + 2, first + 3);
-            }
-        }
-        return mesh;
-    }
-
-    /// <summary>It points up, and turns to the right by eighths of a circle.</summary>
-    static void AddArrow(MeshBuilder mesh, Vector3 at, int turn)
-    {
-        var pose = Matrix4x4.CreateRotationZ(-turn * MathF.PI / 4) * Matrix4x4.CreateTranslation(at);
-        mesh.Prism([new(-0.022f, -0.13f), new(0.022f, -0.13f), new(0.022f, 0.03f), new(-0.022f, 0.03f)], 0.1f, 0.109f, Surface.Gap, pose: pose);
-        mesh.Prism([new(-0.085f, 0.02f), new(0.085f, 0.02f), new(0, 0.14f)], 0.1f, 0.109f, Surface.Gap, pose: pose);
     }
 
     /// <summary>A flag in the wind: a strip with a wave in it, seen from both sides.</summary>

@@ -61,7 +61,10 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             Vector3 tiles = new(0.60f, 0.59f, 0.54f), soot = new(0.30f, 0.285f, 0.26f);
             uint stripe = Tint.Of(0.03f, 0.24f, 0.26f, open), foot = Tint.Of(0.16f, 0.155f, 0.15f, open);
             for (int i = 0; i < Stones; i++)
-                piece.Strip(i is < 2 or > Stones - 3 ? Surface.Tiling : Surface.Wall, Arch(i, radius), Arch(i + 1, radius), Tint.Of((i is < 2 or > Stones - 3 ? tiles : soot) * Grime(number, i), open));
+            {
+                bool isTiled = i is < 2 or > Stones - 3; // the walls, and not the ceiling
+                piece.Strip(isTiled ? Surface.Tiling : Surface.Wall, Arch(i, radius), Arch(i + 1, radius), Tint.Of((isTiled ? tiles : soot) * Grime(number, i), open));
+            }
             LayJoint(piece, radius, Tint.Grey(0.10f, open));
             Vector2 tray = Arch(3, radius, -0.30f); // for cables, where the wall turns into the ceiling
             foreach (int side in Piece.Sides)

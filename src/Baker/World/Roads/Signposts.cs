@@ -56,13 +56,13 @@ public sealed class Signposts
         for (int place = 0; place < places.Length; place++)
         {
             if (!ways[place].TryGetValue(node, out var way) || way.By == from) continue; // it lies behind
-            int turn = TurnTo(node.Arms.First(arm => arm.Link == way.By), coming);
-            ahead.Add((way.By, new(place, turn, Math.Max(1, (int)MathF.Round(way.Metres / 1000))), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres));
+            int turn = TurnTo(node.Arms.First(arm => arm.Link == way.By), coming), kilometres = Math.Max(1, (int)MathF.Round(way.Metres / 1000));
+            ahead.Add((way.By, new(place, turn, kilometres), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres));
         }
         var nearest = ahead.OrderBy(static line => line.Rank).ToList();
         var chosen = nearest.DistinctBy(static line => line.By).ToList();
-        return [.. chosen.Concat(nearest.Except(chosen)).Take(Lines).OrderBy(static line => Math.Abs(line.Direction.Turn)).ThenBy(static line => line.Direction.Turn).ThenBy(static line => line.Rank)
-            .Select(static line => line.Direction)];
+        return [.. chosen.Concat(nearest.Except(chosen)).Take(Lines)
+            .OrderBy(static line => (Math.Abs(line.Direction.Turn), line.Direction.Turn, line.Rank)).Select(static line => line.Direction)];
     }
 
     static int TurnTo((Link Link, bool AtStart) arm, Vector2 coming)
