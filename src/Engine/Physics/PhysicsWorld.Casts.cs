@@ -39,7 +39,7 @@ public static partial class PhysicsWorld
     static bool IsWanted(IDynamicTreeProxy proxy) =>
         (leftOut is null || proxy is not RigidBodyShape shape || !ReferenceEquals(shape.RigidBody?.Tag, leftOut))
         && ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && (wantsTriggers || !collider.IsTrigger)
-        && leftOut?.Passes(collider) != true && !found.Contains(collider);
+        && (leftOut is null || !leftOut.Passes(collider)) && !found.Contains(collider);
 
     /// <summary>The first thing along a ray. A shape round its beginning is not met.</summary>
     /// <param name="except">the body that looks: it meets neither itself nor what it goes through</param>

@@ -137,6 +137,7 @@ public sealed partial class VehicleManager
         TryInitializeOwnedCarIfNeeded();
         SyncDrivingPhysics();
         carManager.motionSync.GoOn();
+        gradualStop.CancelGradualStop(); // whoever let it roll out is gone
         EnsureCarInternalStateAuthority();
         if (IsIntangible) IntangibilityUtility.RequestPhaseFor(this, GhostAtWheel, GhostGrace);
         if (!HasDriver) carManager.carController.LeaveVehicle(); // it comes to a stop with its passengers

@@ -177,6 +177,27 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySees("saloon: ann bob cid - at ann");
     }
 
+    [Fact]
+    public void ACarThatRollsOutWhenItsLastDriversGameDies_IsLetGo()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        town.Run(4);
+        Ann.Do(static () => Me.ExitVehicle());
+        EverybodySees("saloon: - - - - at ");
+        Bob.Do(Board, 0);
+        EverybodySees("saloon: bob - - - at bob");
+        town.Run(1);
+        Bob.Do(static () => Car!.vehicleRigidbody.AddImpulse(new(0, 0, 4 * Car.vehicleRigidbody.Mass)));
+        town.Run(0.3);
+        Bob.Do(static () => Me.ExitVehicle());
+        town.Run(0.3);
+        Assert.True(Ann.Ask(static () => Car!.carManager.gradualStopHandler.IsGradualStopping));
+        town.Kill(Bob);
+        Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at ann", 25));
+        Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at "));
+    }
+
     static (float Fuel, byte Oil) Supplies() => (Car!.carManager.fuelSystem.GetCurrentFuelLiters(), Car.carManager.engineOilSystem.GetOilConditionByte());
 
     [Theory]
