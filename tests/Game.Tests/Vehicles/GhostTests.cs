@@ -1,7 +1,4 @@
-using System.Numerics;
-using Kestrava.Engine;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Tests.Driving;

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -8,6 +9,8 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;
+using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
@@ -196,6 +199,31 @@ public sealed class RidingAlongTests : IDisposable
         town.Kill(Bob);
         Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at ann", 25));
         Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at "));
+    }
+
+    static void LayIsland(Vector3 at) => new SceneObject("island").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), at - new Vector3(0, 5, 0)));
+    static void PressDoorKey() => Me.vehicleInOutController.TryGetInOutVehicle();
+
+    [Fact]
+    public void APassengerStaysSeatedUntilTheGroundIsThereToWhichHisDriverTravelled()
+    {
+        AllInAnnsSaloon();
+        town.Run(4);
+        var far = new Vector3(5000, 0, 0);
+        Ann.Do(LayIsland, far);
+        Bob.Do(static () => new SceneObject("world").Add<WorldChunkStreamingManager>(world => world.SetManifest(new())));
+        Ann.Do(static far => TeleportManager.TeleportVehicle(Car, far + new Vector3(0, 0.2f, 0), Quaternion.Identity), far);
+        town.Run(1);
+        Bob.Do(PressDoorKey);
+        town.Run(2);
+        EverybodySees("saloon: ann bob cid - at ann");
+
+        Bob.Do(LayIsland, far);
+        town.Run(0.1);
+        Bob.Do(PressDoorKey);
+        EverybodySees("saloon: ann - cid - at ann");
+        town.Run(2);
+        Assert.InRange(Bob.Ask(static () => Me.Transform.Position.Y), -0.1f, 0.1f);
     }
 
     static (float Fuel, byte Oil) Supplies() => (Car!.carManager.fuelSystem.GetCurrentFuelLiters(), Car.carManager.engineOilSystem.GetOilConditionByte());
