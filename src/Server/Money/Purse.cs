@@ -4,7 +4,12 @@ using Kestrava.Server.Social;
 
 namespace Kestrava.Server.Money;
 
-sealed record Balance(long Cash, long Gold, long Gem, long Xp);
+/// <summary>What somebody has, or how it changes.</summary>
+sealed record Balance(long Cash, long Gold, long Gem, long Xp)
+{
+    public Balance With(Balance other, Func<long, long, long> join) =>
+        new(join(Cash, other.Cash), join(Gold, other.Gold), join(Gem, other.Gem), join(Xp, other.Xp));
+}
 
 /// <summary>
 /// What players have. Between players money only moves: both sides are booked in one transaction. What an account began with stays in it, or new accounts
@@ -14,7 +19,9 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 {
     // What a game may add for each hour since its account began: six times what the road pays to whoever drives in circles. Who plays without a server tells
     // it later, so hours are saved up. Whoever sends more is no game of ours.
-    static readonly Balance hourly = new(Cash: 500_000, Gold: 3000, Gem: 2000, Xp: 500_000), most = new(Cash: 20_000_000, Gold: 50_000, Gem: 20_000, Xp: 20_000_000);
+    static readonly Balance hourly = new(Cash: 500_000, Gold: 3000, Gem: 2000, Xp: 500_000);
+    static readonly Balance most = new(Cash: 20_000_000, Gold: 50_000, Gem: 20_000, Xp: 20_000_000);
+    static readonly Balance nothing = new(0, 0, 0, 0);
 
     public Task<Balance> Show(string user) => database.Read(change => Read(change, user));
 
@@ -24,30 +31,30 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         if (await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id} AND is_funded = 0") == 0)
             throw new Refused(409, "This account has its money already.");
         var now = await Read(change, player.Id);
-        return await Write(change, player.Id, new(Cap(cash ?? now.Cash), Cap(gold ?? now.Gold), Cap(gem ?? now.Gem), Cap(xp ?? now.Xp)));
+        return await Write(change, player.Id, new(cash ?? now.Cash, gold ?? now.Gold, gem ?? now.Gem, xp ?? now.Xp));
     });
 
     /// <summary>
     /// What the game earned and spent on the road. An honest one never passes a limit here; the others get no more than it. Money that another machine of
     /// this player has spent already cannot be spent again: this one still owes it.
     /// </summary>
-    public Task<Balance> Change(Player player, long cash, long gold, long gem, long xp) => deeds.Once(player, async change =>
+    public Task<Balance> Change(Player player, Balance told) => deeds.Once(player, async change =>
     {
         await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id}"); // and nobody else changes this player meanwhile
         var room = await ReadAllowance(change, player.Id);
-        (cash, gold, gem, xp) = (Math.Min(cash, room.Cash), Math.Min(gold, room.Gold), Math.Min(gem, room.Gem), Math.Min(xp, room.Xp));
-        var gain = new Balance(Math.Max(0, cash), Math.Max(0, gold), Math.Max(0, gem), Math.Max(0, xp));
+        var news = told.With(room, Math.Min);
+        var gain = news.With(nothing, Math.Max);
+        var left = room.With(gain, static (had, taken) => had - taken);
         await change.Run($"""
             INSERT INTO allowances (user_id, told_at, cash, gold, gem, xp)
-            VALUES ({player.Id}, {Moment.Now}, {room.Cash - gain.Cash}, {room.Gold - gain.Gold}, {room.Gem - gain.Gem}, {room.Xp - gain.Xp})
+            VALUES ({player.Id}, {Moment.Now}, {left.Cash}, {left.Gold}, {left.Gem}, {left.Xp})
             ON CONFLICT (user_id) DO UPDATE SET told_at = excluded.told_at, cash = excluded.cash, gold = excluded.gold, gem = excluded.gem, xp = excluded.xp
             """);
         await change.Run($"""
             UPDATE users SET free_cash = free_cash + {gain.Cash}, free_gold = free_gold + {gain.Gold}, free_gem = free_gem + {gain.Gem} WHERE id = {player.Id}
             """);
-        var now = await Read(change, player.Id);
-        if (now.Cash + cash < 0 || now.Gold + gold < 0 || now.Gem + gem < 0) throw new Refused(409, "This money has been spent already.");
-        return await Write(change, player.Id, new(Cap(now.Cash + cash), Cap(now.Gold + gold), Cap(now.Gem + gem), Cap(now.Xp + xp)));
+        var now = (await Read(change, player.Id)).With(news, static (had, more) => had + more);
+        return now is { Cash: >= 0, Gold: >= 0, Gem: >= 0 } ? await Write(change, player.Id, now) : throw new Refused(409, "This money has been spent already.");
     });
 
     sealed record Allowance(Balance Left, DateTime Since);
@@ -55,11 +62,11 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     /// <summary>An account begins with that of one hour.</summary>
     static async Task<Balance> ReadAllowance(Change change, string user)
     {
-        var (left, since) = await change.First($"SELECT cash, gold, gem, xp, told_at FROM allowances WHERE user_id = {user}", row => new Allowance(ReadBalance(row), row.GetTime(4)))
+        var (left, since) = await change.First($"SELECT cash, gold, gem, xp, told_at FROM allowances WHERE user_id = {user}",
+            row => new Allowance(ReadBalance(row), row.GetTime(4)))
             ?? new(hourly, Moment.Read((await change.Text($"SELECT created_at FROM users WHERE id = {user}"))!));
         double hours = Math.Max((Moment.Read(Moment.Now) - since).TotalHours, 0);
-        return new(Grow(left.Cash, hourly.Cash, most.Cash), Grow(left.Gold, hourly.Gold, most.Gold), Grow(left.Gem, hourly.Gem, most.Gem), Grow(left.Xp, hourly.Xp, most.Xp));
-        long Grow(long had, long perHour, long atMost) => (long)Math.Min(had + hours * perHour, atMost);
+        return left.With(hourly, (had, more) => (long)(had + hours * more)).With(most, Math.Min);
     }
 
     public async Task Send(Player player, string receiver, long amount, string currencyType)
@@ -100,11 +107,10 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 
     static Balance ReadBalance(System.Data.IDataRecord row) => new(row.GetInt64(0), row.GetInt64(1), row.GetInt64(2), row.GetInt64(3));
 
-    static async Task<Balance> Write(Change change, string user, Balance balance)
+    static async Task<Balance> Write(Change change, string user, Balance wanted)
     {
+        var balance = wanted.With(nothing, static (amount, least) => Math.Clamp(amount, least, Limits.MostMoney));
         await change.Run($"UPDATE users SET cash = {balance.Cash}, gold = {balance.Gold}, gem = {balance.Gem}, xp = {balance.Xp} WHERE id = {user}");
         return balance;
     }
-
-    static long Cap(long amount) => Math.Clamp(amount, 0, Limits.MostMoney);
 }
