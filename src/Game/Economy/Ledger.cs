@@ -17,7 +17,7 @@ public sealed class AccountBook
     public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // begins the keys of all its wishes
     public Balances Told { get; set; } // what the server said last
     public List<Wish> Wishes { get; set; } = []; // the oldest first
-    public string NextReport { get; set; } = NewNumber(); // the key's end of what is earned from now on, known before it is
+    public string NextReport { get; set; } = NewNumber(); // of the key for the next earnings: a copy of these saves would tell them under the same
 
     public string TakeReportKey()
     {
@@ -79,8 +79,8 @@ public static class Ledger
     }
 
     /// <summary>
-    /// At every start. The saves may be an older copy, brought back after a power cut, of those that have told their money already: under the same key it
-    /// counts once, and what is earned from here on has another.
+    /// At every start. The saves may be an older copy, brought back after a power cut, whose money the server knows: told again under the same key, it
+    /// counts once. What is earned from here on gets a new key.
     /// </summary>
     public static void Begin()
     {

@@ -13,7 +13,7 @@ public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing, strin
 
 /// <summary>
 /// The local player's money in a pot: the one place where it is taken and given back. It leaves the wallet at once; what the pot does not show when the
-/// race begins comes back. The server keeps the stakes of all, so whoever is cut off in the middle gets what is his when the others have raced on, or have not.
+/// race begins comes back. The server keeps the stakes of all, so nobody loses his by being cut off in the middle.
 /// </summary>
 public sealed class RaceStake
 {

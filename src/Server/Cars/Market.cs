@@ -53,17 +53,15 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
                 SELECT listings.id, cars.name, CASE WHEN length(data) <= {longest} THEN data END, seller, users.name, price, listings.created_at
                 FROM (SELECT listings.* {from} {where} ORDER BY {column} {order}, listings.id LIMIT {size + 1} OFFSET {start}) listings
                 JOIN cars ON cars.id = car_id JOIN users ON users.id = seller ORDER BY {column} {order}, listings.id
-                """, row =>
-                {
-                    var data = row.IsDBNull(2) ? null : Garages.Open(row.GetString(2));
-                    return data is null && !row.IsDBNull(2) ? null
-                        : new Listing(row.GetString(0), row.GetString(1), data, row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6));
-                });
+                """, row => row.IsDBNull(2) ? Read(row, null) : Garages.Open(row.GetString(2)) is { } data ? Read(row, data) : null);
             long total = wanted.IncludeTotal ? await change.Number($"SELECT count(*) {from} {where}") : 0;
             bool hasMore = found.Count > size;
             return new ListingPage(total, hasMore, [.. found.Take(size).OfType<Listing>()]);
         });
     }
+
+    static Listing Read(System.Data.IDataRecord row, JsonElement? car) =>
+        new(row.GetString(0), row.GetString(1), car, row.GetString(3), row.GetString(4), row.GetInt64(5), row.GetTime(6));
 
     public Task<string> Offer(Player seller, string car, long price) => deeds.Once(seller, async change =>
     {
