@@ -1,7 +1,9 @@
-using System.Numerics;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;
 using Kestrava.Tests;
@@ -69,5 +71,37 @@ public sealed class ArrivalTests : IDisposable
         for (int i = 0; i < places.Length; i++)
             for (int other = 0; other < i; other++) Assert.InRange(Vector3.Distance(places[i], places[other]), 2, 25);
         Assert.All(friends, static friend => Assert.False(friend.Ask(static () => Mine.IsIntangible)));
+    }
+
+    /// <summary>The ground of the square is still underway.</summary>
+    static void LoadSlowly()
+    {
+        var world = new SceneObject("world").Add<WorldChunkStreamingManager>(world => world.SetManifest(new()));
+        References.WorldStartupCoordinator = world.Object.Add<WorldStartupCoordinator>(ground => ground.streamingManager = world);
+    }
+
+    static void HaveLoaded() => References.WorldChunkStreamingManager!.SetManifest(null);
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void WhoeverGetsOutOrInBeforeHisJourneyBegins_StaysWithHisCar(bool getsOut)
+    {
+        var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
+        ann.Do(Walkers.BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null)));
+        town.Run(4);
+        ann.Do(static () => Mine.ChangeLockState()); // so it stays hers, also without her
+        if (!getsOut) ann.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
+        town.Run(2);
+        ann.Do(LoadSlowly);
+        ann.Do(Travel);
+        town.Run(0.5);
+        if (getsOut) ann.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
+        else ann.Do(static () => CharacterManager.LocalInstance!.EnterVehicle(VehicleManager.All[0], 0));
+        town.Run(2);
+        ann.Do(HaveLoaded);
+        town.Run(3);
+        Assert.InRange(ann.Ask(static () => Vector3.Distance(CharacterManager.LocalInstance!.Transform.Position, VehicleManager.All[0].Transform.Position)), 0, 5);
     }
 }

@@ -33,13 +33,14 @@ public sealed partial class TeleportManager
         MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ)
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
-        int request = Instance is var live && live != null ? live.BeginGroundedWorldTeleport(vehicle!) : 0;
+        bool isDriven = vehicle!.isUsedByLocalPlayer;
+        int request = Instance is var live && live != null ? live.BeginGroundedWorldTeleport(vehicle) : 0;
         try
         {
             for (int attempt = 0; attempt < Attempts; attempt++)
             {
-                if (!await WarmupDestinationAsync(desiredWorldXZ) || !IsStillWanted(vehicle, request)) return false;
-                if (TryPreAlignOriginForLocalTrackedVehicle(vehicle!, desiredWorldXZ) && !IsStillWanted(vehicle, request)) return false;
+                if (!await WarmupDestinationAsync(desiredWorldXZ) || !IsStillWanted(vehicle, request, isDriven)) return false;
+                if (TryPreAlignOriginForLocalTrackedVehicle(vehicle!, desiredWorldXZ) && !IsStillWanted(vehicle, request, isDriven)) return false;
                 var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, SearchRadius, lockXZ);
                 if (!HasGroundAtWorldPosition(vehicle!, destination)) continue;
                 bool isThere = TeleportVehicleWorld(vehicle, destination, rotation, motionPolicy, intangibleSeconds);
@@ -67,9 +68,10 @@ public sealed partial class TeleportManager
 
     int BeginGroundedWorldTeleport(VehicleManager vehicle) => _pendingGroundedTeleportRequests[vehicle] = _nextGroundedTeleportRequestId++;
 
-    static bool IsStillWanted(VehicleManager? vehicle, int request)
+    /// <param name="isDriven">when it set out; nobody's car leaves without him</param>
+    static bool IsStillWanted(VehicleManager? vehicle, int request, bool isDriven)
     {
-        if (!HasVehicleStateAuthority(vehicle)) return false;
+        if (!HasVehicleStateAuthority(vehicle) || isDriven && !vehicle!.isUsedByLocalPlayer) return false;
         return Instance is var live && live == null || request == 0
             || live._pendingGroundedTeleportRequests.TryGetValue(vehicle!, out int latest) && latest == request;
     }

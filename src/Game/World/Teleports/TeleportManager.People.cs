@@ -20,14 +20,15 @@ public sealed partial class TeleportManager
 
     public static bool HasCharacterStateAuthority(CharacterManager? character) => character != null && character.HasStateAuthority;
 
+    /// <summary>False for somebody who sits in a car by now: he goes where it goes.</summary>
     public static bool TeleportCharacterToPose(CharacterManager? character, Vector3 localPosition, Quaternion rotation,
         MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds)
     {
-        if (!HasCharacterStateAuthority(character)) return false;
-        character!.motionSync.Teleport(WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy);
+        if (!HasCharacterStateAuthority(character) || character!.IsInVehicle) return false;
+        character.motionSync.Teleport(WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy);
         character.localCharacterController.SetRotation(Maths.ToEuler(rotation).Y);
         character.localCharacterController.ResetMovementState();
-        if (intangibleSeconds > 0 && !character.IsInVehicle) IntangibilityUtility.RequestPhaseFor(character, intangibleSeconds, GhostGrace);
+        if (intangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(character, intangibleSeconds, GhostGrace);
         CharacterTeleported?.Invoke(character);
         return true;
     }
