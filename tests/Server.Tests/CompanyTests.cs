@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Kestrava.Game.Interface;
 
 namespace Kestrava.Server.Tests;
 
@@ -151,6 +152,32 @@ public sealed class CompanyTests : Town
             new { AuthCookie = who.Token, app_version = "1", region = "eu", name = $"of {who.Id}", may_create = true, is_visible = true, seeks_company = seeks }))["room"]!.GetValue<string>();
         Assert.Single((await Task.WhenAll(players.Select(player => place(player, seeks: true)))).Distinct());
         Assert.Equal($"of {players[0].Id}", await place(players[0], seeks: false));
+    }
+
+    /// <summary>All of this can be tried on a screen of the game.</summary>
+    [Fact]
+    public async Task WhyNotIsSaidInThePlayersLanguage()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        var words = Words.In("de");
+        await refuses(bob, "/users/me/username", new { new_username = "Ann" });
+        await refuses(bob, "/users/me/username", new { new_username = " " });
+        await refuses(bob, "/clans", new { name = " " });
+        string clan = (await ann.Post("/clans", new { name = "Night Drivers" }))["clan_id"]!.GetValue<string>();
+        await refuses(ann, "/clans", new { name = "Day Drivers" });
+        await refuses(bob, "/clans", new { name = "Night Drivers" });
+        await refuses(bob, "/clans/invites", new { receiver_id = ann.Id, clan_id = clan });
+        await refuses(ann, "/clans/invites", new { receiver_id = ann.Id, clan_id = clan });
+        await ann.Post("/clans/invites", new { receiver_id = bob.Id, clan_id = clan });
+        await refuses(ann, "/clans/invites", new { receiver_id = bob.Id, clan_id = clan });
+        await refuses(ann, "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" });
+
+        async Task refuses(Caller player, string path, object wish)
+        {
+            var (status, body) = await player.Call("POST", path, wish);
+            Assert.InRange(status, 400, 499);
+            Assert.Contains(body!["error"]!.GetValue<string>(), words.Keys);
+        }
     }
 
     [Fact]
