@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters.Seated;
@@ -19,6 +20,7 @@ public sealed partial class CharacterManager
     const float Halts = 0.4f;  // metres a second; a faster car is boarded and left at once
     const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f, ExitFallbackSearchRadius = 5; // metres
     const float BehindCar = 3.8f; // metres from its middle
+    static readonly Vector3 Chest = new(0, 0.9f, 0); // over the feet
     const float GhostAfterExit = 0.5f, GhostGrace = 0.15f; // seconds
 
     Routine? climbing;
@@ -162,10 +164,17 @@ public sealed partial class CharacterManager
             || FindRoom(behind, ExitSearchRadius, out clear) || FindRoom(behind, ExitFallbackSearchRadius, out clear)) return clear;
         GameLog.Warn($"[CharacterManager] Could not find a clear exit point for '{Name}'.");
         return Transform.Position;
-    }
 
-    static bool FindRoom(Vector3 place, float radius, out Vector3 clear) =>
-        GroundedPlacementUtility.TryFindClearPositionNear(place, ExitProbeRadius, ExitProbeHeight, null, radius, out clear, true);
+        bool FindRoom(Vector3 place, float radius, out Vector3 clear) => GroundedPlacementUtility.TryFindClearPositionNear(
+            place, ExitProbeRadius, ExitProbeHeight, null, radius, out clear, includeCenter: true, IsOpenWay);
+
+        // neither behind the wall at which he has parked nor under the bridge
+        bool IsOpenWay(Vector3 spot)
+        {
+            var way = spot - seat.root.Position;
+            return !PhysicsWorld.Raycast(seat.root.Position + Chest, way, way.Length(), out _, GroundedPlacementUtility.GroundMask);
+        }
+    }
 
     static void OpenDoor(VehicleSeat seat, bool isOpen)
     {

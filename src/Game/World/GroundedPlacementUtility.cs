@@ -116,17 +116,19 @@ public static class GroundedPlacementUtility
 
     public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight,
         IReadOnlyList<Collider>? ignoredColliders,
-        float searchRadius, out Vector3 clearPos, bool includeCenter) =>
-        TryFindClearPositionNear(idealCenter, probeRadius, probeHeight, ignoredColliders, searchRadius, out clearPos, out _, includeCenter);
+        float searchRadius, out Vector3 clearPos, bool includeCenter, Predicate<Vector3>? isWanted = null) =>
+        TryFindClearPositionNear(idealCenter, probeRadius, probeHeight, ignoredColliders, searchRadius, out clearPos, out _, includeCenter, isWanted);
 
     /// <summary>Looks on rings around the centre, from the inside outwards.</summary>
+    /// <param name="isWanted">asked for each clear spot; all of them will do without</param>
     public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight,
         IReadOnlyList<Collider>? ignoredColliders,
-        float searchRadius, out Vector3 clearPos, out ClearPositionSearchDiagnostics diagnostics, bool includeCenter)
+        float searchRadius, out Vector3 clearPos, out ClearPositionSearchDiagnostics diagnostics, bool includeCenter,
+        Predicate<Vector3>? isWanted = null)
     {
         diagnostics = default;
-        if (includeCenter && TryEvaluateCandidate(idealCenter, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos))
-            return true;
+        if (includeCenter && TryEvaluateCandidate(idealCenter, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos)
+            && isWanted?.Invoke(clearPos) != false) return true;
         int rings = Maths.CeilToInt(searchRadius / probeRadius); // an infinite quotient gives none
         for (int ring = 1; ring <= rings; ring++)
         {
@@ -136,7 +138,8 @@ public static class GroundedPlacementUtility
             {
                 var (sin, cos) = MathF.SinCos(offset + i * step);
                 var candidate = idealCenter + new Vector3(cos, 0, sin) * (ring * probeRadius);
-                if (TryEvaluateCandidate(candidate, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos)) return true;
+                if (TryEvaluateCandidate(candidate, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos)
+                    && isWanted?.Invoke(clearPos) != false) return true;
             }
         }
         clearPos = default;

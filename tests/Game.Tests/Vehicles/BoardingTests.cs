@@ -236,6 +236,40 @@ public sealed class BoardingTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone)));
     }
 
+    static void Build(Vector3 size, Vector3 middle) => new SceneObject("concrete").Add<BoxCollider>(box => (box.Size, box.Centre) = (size, middle));
+
+    static void ParkBetweenWalls()
+    {
+        Build(new(0.3f, 5, 30), new(-1.6f, 2.5f, 0));
+        Build(new(0.3f, 5, 30), new(1.6f, 2.5f, 0));
+    }
+
+    static void ParkOnNarrowBridge()
+    {
+        Build(new(2.4f, 1, 30), new(0, 7.5f, 0));
+        Car.vehicleRigidbody.Teleport(new(0, 8.1f, 0), System.Numerics.Quaternion.Identity);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void WhoeverGetsOutIsNeitherBehindTheWallNorUnderTheBridge(bool isBridge)
+    {
+        var ann = town.Enter("ann", Prepare);
+        town.Run(0.3);
+        ann.Do(Arrive, 3f);
+        ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
+        ann.Do(isBridge ? ParkOnNarrowBridge : ParkBetweenWalls);
+        town.Run(2);
+        ann.Do(static () => Me.ExitVehicle());
+        town.Run(2);
+        var way = ann.Ask(static () => Me.Transform.Position - Car.Transform.Position);
+        Assert.InRange(way.X, -1.5f, 1.5f);
+        Assert.InRange(way.Y, -0.1f, 0.1f);
+        Assert.False(ann.Ask(static () => Me.IsIntangible)); // nor in the car
+    }
+
     static string Ghosts() => $"{(Me.IsIntangible ? "ann" : "-")} {(Car.IsIntangible ? "car" : "-")}";
 
     [Fact]
