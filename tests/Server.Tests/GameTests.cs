@@ -250,6 +250,10 @@ public sealed class GameTests : Town, IDisposable
         Do(ClanManager.Instance.RefreshClanInfo);
         Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // a server that is away throws nobody out
         Wait(StartAgain);
+        EndTokens();
+        Write("UPDATE devices SET hash = 'not ' || hash");
+        Do(ClanManager.Instance.RefreshClanInfo);
+        Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // nor does one that does not know him for a while
     }
 
     [Fact]

@@ -65,7 +65,8 @@ public sealed class ClanManager : Component
     {
         if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
         var response = await APIManager.Instance.GetUserClanInfoAsync();
-        if (response.StatusCode is > 0 and < 500) _currentClan = response.IsSuccess ? response.Data : null; // who cannot be asked has not thrown him out
+        if (response.IsSuccess) _currentClan = response.Data;
+        else if (response.StatusCode == (long)HttpStatusCode.NotFound) _currentClan = null; // any other refusal has not thrown him out
         OnClanInfoChanged?.Invoke();
     }
 
