@@ -157,7 +157,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     {
         if (Find(number) is not { } leaver) return;
         players.Remove(leaver);
-        departed.Add(new(leaver, [.. objectList.Where(replica => replica == replica.Group.Root && replica.Holder == number && !replica.Group.InScene).Select(replica => replica.Group)], age));
+        var held = objectList.Where(replica => replica == replica.Group.Root && replica.Holder == number && !replica.Group.InScene).Select(replica => replica.Group);
+        departed.Add(new(leaver, [.. held], age));
         foreach (var replica in objectList) replica.Interested &= (ushort)~(1 << leaver.Slot);
         Begin(Message.PlayerLeft, (uint)number);
         writer.WriteNumber((uint)Master);

@@ -68,7 +68,8 @@ public sealed class AudioSource : Component
     /// <summary>Plays a sound once, over whatever plays already. Out of earshot it would be over before anybody came near.</summary>
     public void PlayOneShot(AudioClip? clip, float volume = 1, float pitch = 1)
     {
-        if (clip is not null && IsActiveAndEnabled && (SpatialBlend < 1 || AudioListener.Locate(Transform.Position).Length() < SilentBeyond)) Audio.Start(this, clip, null, false, volume, pitch);
+        if (clip is null || !IsActiveAndEnabled) return;
+        if (SpatialBlend < 1 || AudioListener.Locate(Transform.Position).Length() < SilentBeyond) Audio.Start(this, clip, null, false, volume, pitch);
     }
 
     protected internal override void Enabled()

@@ -32,7 +32,8 @@ public sealed class MainThread : SynchronizationContext
             {
                 Log.Fault(null, fault);
             }
-            if (FrameWatch.IsOn && ((next.State as Delegate)?.Target ?? next.State) is { } waiter) FrameWatch.Add(waiter.GetType().GenericTypeArguments.LastOrDefault(waiter.GetType()), since);
+            if (FrameWatch.IsOn && ((next.State as Delegate)?.Target ?? next.State)?.GetType() is { } waiter)
+                FrameWatch.Add(waiter.GenericTypeArguments.LastOrDefault(waiter), since);
         }
     }
 

@@ -51,7 +51,8 @@ public sealed class CameraVolumeEffects : Component
     {
         if (deltaTime <= 0) return;
         if (enableCrashEffect) crashEffectIntensity = Maths.MoveTowards(crashEffectIntensity, 0, crashEffectDecay * deltaTime);
-        if (enableNitroEffect) nitroEffectIntensity = Maths.MoveTowards(nitroEffectIntensity, nitroIsActive ? 1 : 0, (nitroIsActive ? nitroRampIn : nitroRampOut) * deltaTime);
+        var (wanted, pace) = nitroIsActive ? (1, nitroRampIn) : (0, nitroRampOut);
+        if (enableNitroEffect) nitroEffectIntensity = Maths.MoveTowards(nitroEffectIntensity, wanted, pace * deltaTime);
         ApplyChromaticAberration();
         ApplyMotionBlur(deltaTime);
     }

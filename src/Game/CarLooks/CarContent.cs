@@ -33,7 +33,8 @@ public static class CarContent
     /// <summary>Parts load by the addresses that stand in the catalogues, and pictures by their name: "rim_3", "cars/hatch/fenders_1", "flags/DE_flag".</summary>
     public static void RegisterContent() => Assets.RegisterFinder(static address =>
     {
-        if (HasFile(address.StartsWith("cars/", StringComparison.Ordinal) ? "" : "parts", address + ".part", out string part)) return () => Worker.Run(() => Part(part) as object);
+        string folder = address.StartsWith("cars/", StringComparison.Ordinal) ? "" : "parts";
+        if (HasFile(folder, address + ".part", out string part)) return () => Worker.Run(() => Part(part) as object);
         return HasFile("parts", address + ".png", out _) ? () => Worker.Run(() => Picture(address) as object) : null;
     });
 

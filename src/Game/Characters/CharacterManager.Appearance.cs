@@ -83,8 +83,10 @@ public sealed partial class CharacterManager
         if (!HasStateAuthority) return;
         int last = lastModelForDefaults;
         lastModelForDefaults = row.characterId;
-        if (CharacterRegionColorsVersion == 0) SetRegionColorsFromDefaults(row);
-        else if (last != 0 && last != row.characterId && CharacterRegistryHolder.TryGetCharacterById(last, out var before) && AreCurrentRegionColorsEqualToDefaults(before)) SetRegionColorsFromDefaults(row);
+        bool isAnother = last != 0 && last != row.characterId;
+        bool isUntouched = CharacterRegionColorsVersion == 0
+            || isAnother && CharacterRegistryHolder.TryGetCharacterById(last, out var before) && AreCurrentRegionColorsEqualToDefaults(before);
+        if (isUntouched) SetRegionColorsFromDefaults(row);
     }
 
     void SetRegionColorsFromDefaults(CharacterModelData row)

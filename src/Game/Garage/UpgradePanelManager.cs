@@ -233,8 +233,8 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         string name = Describe(tier).Name;
         bool isOwned = IsTierOwned(tier), hasEconomy = TryResolveUpgradeEconomy(info, out var economy);
         var badge = ResolveStoreLockBadge(info?.store, economy, hasEconomy, isOwned);
-        if (badge != ItemLockBadge.None)
-            question.ShowLocked(badge, economy?.requiredLevel ?? 0, GoBack, badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(info?.store) : null, about: name);
+        string? crates = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(info?.store) : null;
+        if (badge != ItemLockBadge.None) question.ShowLocked(badge, economy?.requiredLevel ?? 0, GoBack, crates, about: name);
         else if (!isOwned && IsTierLocked(tier))
             question.ShowLocked(ItemLockBadge.SequentialLocked, 0, GoBack, Describe(FirstUnboughtTier()).Name, TrySelectNextAvailableTier, "First comes");
         else if (isOwned) question.Show(GetIt, GoBack, about: name, approve: "Equip");

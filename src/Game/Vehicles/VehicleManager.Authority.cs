@@ -61,8 +61,11 @@ public sealed partial class VehicleManager
             if (isWanted) RequestOccupancyAuthorityIfClaimable(next);
         }
         else if (!next.IsNone && !isWanted) TryReleaseHeldStateAuthorityForHandoff(next);
-        else if (!isWanted && !isUsedByLocalPlayer && !suppressEmptyParkRelease && !gradualStop.IsGradualStopping && !IntangibilityUtility.IsInPhase(this)) ReleaseVehicle();
+        else if (!isWanted && MayBeLetGo) ReleaseVehicle();
     }
+
+    /// <summary>It stands, and nothing is underway that only this peer can end.</summary>
+    bool MayBeLetGo => !isUsedByLocalPlayer && !suppressEmptyParkRelease && !gradualStop.IsGradualStopping && !IntangibilityUtility.IsInPhase(this);
 
     void ParkAbandoned()
     {

@@ -319,7 +319,8 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestExitVehicle(NetworkedObject? passenger, CallInfo call)
     {
-        if (!IsKilling && HasRuntimeStateAuthority && TryResolvePassengerRequest(passenger, call, out var character) && GetSeatIndex(character) is >= 0 and var seat) ProcessGetOffVehicle(seat);
+        if (IsKilling || !HasRuntimeStateAuthority || !TryResolvePassengerRequest(passenger, call, out var character)) return;
+        if (GetSeatIndex(character) is >= 0 and var seat) ProcessGetOffVehicle(seat);
     }
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]

@@ -23,7 +23,8 @@ static class RoomEndpoints
             if (look.Region is { Length: > 0 } region && !settings.Regions.Contains(region)) throw new Refused(404, "This region does not exist.");
             return await board.All(look.AppVersion, look.Region);
         });
-        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket, Settings settings, Guesses guesses, AccountBook accounts, Vocabulary vocabulary) =>
+        rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket,
+            Settings settings, Guesses guesses, AccountBook accounts, Vocabulary vocabulary) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
             if (knock.Edition is { } edition && edition != vocabulary.Edition) throw new Refused(426, "Please update the game."); // a room might not understand him

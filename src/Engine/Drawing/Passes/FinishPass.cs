@@ -116,7 +116,8 @@ sealed class FinishPass(GL gl)
 
     void Finish(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha)
     {
-        float blur = buffers.HasOldPicture && DrawingSettings.MotionBlur ? PictureEffects.MotionBlur * DrawingSettings.MotionBlurIntensity * MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f))) : 0;
+        float pace = MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f))); // what moves is blurred by a sixtieth of a second, however long the frame took
+        float blur = buffers.HasOldPicture && DrawingSettings.MotionBlur ? PictureEffects.MotionBlur * DrawingSettings.MotionBlurIntensity * pace : 0;
         var program = finishes[(rain > 0, PictureEffects.ColorFringes > 0, blur > 0)];
         Begin(program, buffers.FinishedBuffer, buffers.Width, buffers.Height);
         Read(program, "scene", 0, buffers.Light);

@@ -45,7 +45,7 @@ public static partial class CrateService
         resetCounter = false;
         if (!crate.pityEnabled || crate.pityThreshold <= 0 || rewards.Count == 0) return false;
         var car = CrateRollEngine.FindCertainCar(crate, state);
-        resetCounter = rewards.Exists(view => car is { } tier ? view.reward.kind == RewardKind.Car && view.rarity >= tier : view.rarity >= RewardResolver.TierFromValue(crate.pityValue));
+        resetCounter = rewards.Exists(view => view.rarity >= (car ?? RewardResolver.TierFromValue(crate.pityValue)) && (car is null || view.reward.kind == RewardKind.Car));
         int count = GetPityCount(crate);
         float chance = car is null ? PityChance(count, crate.pityThreshold) : count + 1 >= crate.pityThreshold ? 1 : 0; // a car is worth the whole row of crates
         if (resetCounter || RewardResolver.Luck.NextSingle() >= chance) return false;

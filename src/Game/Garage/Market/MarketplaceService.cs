@@ -32,8 +32,8 @@ public static class MarketplaceService
         var bought = CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(KeyOf(vehicle)));
         foreach (var upgrade in References.UpgradeDatabase?.allUpgrades ?? [])
             for (int step = 1; step < upgrade?.tiers.Count; step++)
-                if (bought?.HasPurchasedTier(upgrade.partType, step) == true && upgrade.tiers[step]!.TryGetEconomy(store.tier, out var economy) && economy.currency == CurrencyType.Cash)
-                    worth += economy.price;
+                if (bought?.HasPurchasedTier(upgrade.partType, step) == true
+                    && upgrade.tiers[step]!.TryGetEconomy(store.tier, out var economy) && economy.currency == CurrencyType.Cash) worth += economy.price;
         InstalledCosmeticParts.Visit(vehicle.carManager.carValuesManager.CopyLiveVisual(), car, item =>
         {
             if (item is { currency: CurrencyType.Cash, ownership: OwnershipModel.ReusablePart }) worth += item.price;
