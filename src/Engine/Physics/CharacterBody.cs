@@ -12,6 +12,7 @@ public sealed class CharacterBody : Component
 {
     const float Skin = 0.02f; // metres kept between the capsule and everything else
     const int Slides = 4;
+    const float Foothold = 0.6f; // of the radius, from the middle of the foot
 
     [Needed] public CapsuleCollider Capsule = null!;
     public float StepHeight = 0.35f;
@@ -68,9 +69,9 @@ public sealed class CharacterBody : Component
         float reach = -fall + (IsGrounded ? StepHeight : 0);
         if (Cast(feet, -Vector3.UnitY, reach + Skin, out var hit))
         {
-            GroundNormal = SurfaceAt(hit);
-            IsGrounded = Maths.Angle(GroundNormal, Vector3.UnitY) <= SteepestSlope;
             feet.Y -= hit.Distance - Skin; // up a little for whoever was put right onto the ground: touching it, he could not take a step
+            GroundNormal = Hangs(feet, hit) ? hit.Normal : SurfaceAt(hit);
+            IsGrounded = Maths.Angle(GroundNormal, Vector3.UnitY) <= SteepestSlope;
             if (!IsGrounded) feet = Slide(feet, Maths.ProjectOnPlane(new(0, fall, 0), hit.Normal));
             return feet;
         }
@@ -78,6 +79,10 @@ public sealed class CharacterBody : Component
         GroundNormal = Vector3.UnitY;
         return feet + new Vector3(0, fall, 0);
     }
+
+    /// <summary>Only the side of his foot touches something, higher than a step: he slides off the flank of a car.</summary>
+    bool Hangs(Vector3 feet, in CastHit hit) => ((hit.Point - feet) with { Y = 0 }).Length() > Capsule.Radius * Foothold
+        && !PhysicsWorld.Raycast(Middle(feet), -Vector3.UnitY, Capsule.Height / 2 + StepHeight + Skin, out _, Solid);
 
     /// <summary>On the edge of a step the round foot leans, yet the step itself is level.</summary>
     Vector3 SurfaceAt(in CastHit hit)

@@ -295,13 +295,39 @@ public class PhysicsTests
     sealed class Walker : Component
     {
         [Needed] public CharacterBody Body = null!;
+        public float Speed;
         float fall;
 
         protected override void PhysicsStep()
         {
             fall = Body.IsGrounded ? -1 : fall - 9.81f * Clock.FixedStep;
-            Body.Move(new Vector3(0, fall, 2) * Clock.FixedStep);
+            Body.Move(new Vector3(0, fall, Speed) * Clock.FixedStep);
         }
+    }
+
+    static SceneObject PutWalker(Vector3 at, float speed) => Templates.Build(() =>
+    {
+        var person = new SceneObject("person") { Layer = Layers.Character };
+        person.Transform.Position = at;
+        var capsule = person.Add<CapsuleCollider>();
+        (capsule.Radius, capsule.Height, capsule.Centre) = (0.3f, 1.8f, new(0, 0.9f, 0));
+        var body = person.Add<CharacterBody>();
+        body.Capsule = capsule;
+        person.Add<Walker>(walker => (walker.Body, walker.Speed) = (body, speed));
+        return person;
+    });
+
+    /// <summary>As on the bonnet of a car, and beside its flank after a jump.</summary>
+    [Theory]
+    [InlineData(0.05f, 0.8f)]
+    [InlineData(0.28f, 0)]
+    public void One_stands_on_an_edge_with_the_middle_of_the_foot_and_not_with_its_side(float beyond, float height)
+    {
+        Ground();
+        new SceneObject("block").Add<BoxCollider>(box => (box.Centre, box.Size) = (new(0, 0.4f, 0), new(2, 0.8f, 4)));
+        var walker = PutWalker(new(1 + beyond, 1.5f, 0), speed: 0);
+        Run(120);
+        Assert.InRange(walker.Transform.Position.Y, height - 0.05f, height + 0.1f);
     }
 
     [Fact]
@@ -315,17 +341,7 @@ public class PhysicsTests
         var zone = new SceneObject("zone");
         var ear = zone.Add<Ear>();
         zone.Add<BoxCollider>(box => (box.Centre, box.Size, box.IsTrigger) = (new(0, 1, 2), new(2, 2, 2), true));
-        var walker = Templates.Build(() =>
-        {
-            var person = new SceneObject("person") { Layer = Layers.Character };
-            person.Transform.Position = new(0, 0.5f, 0);
-            var capsule = person.Add<CapsuleCollider>();
-            (capsule.Radius, capsule.Height, capsule.Centre) = (0.3f, 1.8f, new(0, 0.9f, 0));
-            var body = person.Add<CharacterBody>();
-            body.Capsule = capsule;
-            person.Add<Walker>().Body = body;
-            return person;
-        });
+        var walker = PutWalker(new(0, 0.5f, 0), speed: 2);
         Run(60);
         Assert.InRange(walker.Transform.Position.Y, 0.2f, 0.35f); // on the step
         Run(140);
