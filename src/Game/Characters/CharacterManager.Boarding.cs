@@ -67,7 +67,7 @@ public sealed partial class CharacterManager
     /// <summary>Sits down at once if this peer simulates the car; else asks the one that does, for no longer than he would wait. −1: any seat.</summary>
     public bool EnterVehicle(VehicleManager car, int preferredSeatIndex)
     {
-        if (IsVehicleActionPending) return false;
+        if (IsVehicleActionPending || IsInVehicle) return false; // nobody sits in two cars
         (IsVehicleActionPending, pendingVehicle) = (true, car);
         if (car.GetOnVehicle(this, preferredSeatIndex)) return true;
         GameLog.Warn($"[CharacterManager] Could not get on '{car.Name}'.");

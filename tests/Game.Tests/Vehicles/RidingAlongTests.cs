@@ -164,6 +164,23 @@ public sealed class RidingAlongTests : IDisposable
         }
     }
 
+    /// <summary>As when a car that he has bought arrives while he already rides with a friend.</summary>
+    [Fact]
+    public void NobodySitsInTwoCars()
+    {
+        AllInAnnsSaloon();
+        town.Run(1.5);
+        Cid.Do(static () => Me.ExitVehicle());
+        EverybodySees("saloon: ann bob - - at ann");
+        town.Run(1.5);
+        Cid.Do(DriveOwn, "hatch");
+        EverybodySees("hatch: cid - - - at cid", 30);
+        Assert.False(Bob.Ask(static () => Me.EnterVehicle(Car!, 1)));
+        town.Run(2);
+        Assert.All(all, static peer => Assert.Equal(1, peer.Ask(static () => VehicleManager.All.Count(static car => car.GetSeatIndex(CharacterManager.FindByUserId("bob")) >= 0))));
+        Assert.False(Bob.Ask(static () => Me.IsVehicleActionPending));
+    }
+
     /// <summary>A second press of the same key, while the car has not yet heard of the first.</summary>
     [Fact]
     public void WhoeverGetsOutAndWantsInAgainAtOnce_IsNotShutOutForGood()
