@@ -19,7 +19,8 @@ public sealed class DriveCheck
     const float MostOff = 0.3f;              // metres between the guiding line and the road
     const float Reach = 1.2f;                // metres between the lane that the network knows and the ground below it
 
-    readonly Dictionary<(int, int), List<(Vector3 A, Vector3 B, Vector3 C, byte Surface)>> cells = [];
+    readonly List<(Vector3 A, Vector3 B, Vector3 C, byte Surface)> solids = [];
+    readonly Dictionary<(int, int), List<int>> cells = []; // which solids reach into them
     readonly SortedDictionary<string, (int Count, string First)> faults = [];
 
     public IEnumerable<string> Faults => faults.Select(fault => $"{fault.Key}: {fault.Value.Count}, first {fault.Value.First}");
@@ -35,8 +36,9 @@ public sealed class DriveCheck
                 for (int z = (int)low.Z; z <= (int)high.Z; z++)
                 {
                     if (!cells.TryGetValue((x, z), out var here)) cells[(x, z)] = here = [];
-                    here.Add((a, b, c, solid.Surface));
+                    here.Add(solids.Count);
                 }
+            solids.Add((a, b, c, solid.Surface));
         }
     }
 
@@ -72,13 +74,16 @@ public sealed class DriveCheck
         }
     }
 
+    List<int> SolidsAt(Vector3 place) => cells.GetValueOrDefault(((int)(place.X / Cell), (int)(place.Z / Cell))) ?? [];
+
     float? Ground(Vector3 at, int edge, bool cutsCorners)
     {
         float? ground = null;
         bool isBlocked = false;
         var surface = Surface.Asphalt;
-        foreach (var (a, b, c, made) in cells.GetValueOrDefault(((int)(at.X / Cell), (int)(at.Z / Cell))) ?? [])
+        foreach (int solid in SolidsAt(at))
         {
+            var (a, b, c, made) = solids[solid];
             if (HeightAt(at, a, b, c) is not { } height) continue;
             if (MathF.Abs(height - at.Y) < Reach)
             {
@@ -97,8 +102,11 @@ public sealed class DriveCheck
     {
         var bumper = at + Vector3.UnitY * BumperHeight;
         var (half, ahead) = (new Vector3(along.Z, 0, -along.X) * CarHalfWidth, along * (Step / 2));
-        foreach (var (a, b, c, _) in cells.GetValueOrDefault(((int)(at.X / Cell), (int)(at.Z / Cell))) ?? [])
+        foreach (int solid in SolidsAt(at))
+        {
+            var (a, b, c, _) = solids[solid];
             if (Crosses(bumper - half, bumper + half, a, b, c) || Crosses(bumper - ahead, bumper + ahead, a, b, c)) return true;
+        }
         return false;
     }
 
