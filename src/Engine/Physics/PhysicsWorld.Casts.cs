@@ -75,6 +75,35 @@ public static partial class PhysicsWorld
         return true;
     }
 
+    /// <summary>The first thing along each of four rays side by side, much faster than one after the other. Whoever meets nothing has no collider.</summary>
+    public static void RaycastFour(
+        ReadOnlySpan<Vector3> from, Vector3 direction, ReadOnlySpan<float> lengths, Span<CastHit> hits, int layers = Layers.Castable, Rigidbody? except = null)
+    {
+        Want(layers, false, except);
+        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        for (int i = 0; i < 4; i++)
+        {
+            hits[i] = new() { Distance = lengths[i] };
+            var end = from[i] + direction * lengths[i];
+            (low, high) = (Vector3.Min(low, Vector3.Min(from[i], end)), Vector3.Max(high, Vector3.Max(from[i], end)));
+        }
+        var box = new JBoundingBox(ToPhysics(low), ToPhysics(high));
+        near.Clear();
+        World.DynamicTree.Query(near, box);
+        foreach (var proxy in near)
+        {
+            if (!IsWanted(proxy)) continue;
+            if (proxy is SolidMesh ground) ground.Cast(from, direction, box, hits);
+            else for (int i = 0; i < 4; i++) Meet((RigidBodyShape)proxy, from[i], direction, ref hits[i]);
+        }
+    }
+
+    static void Meet(RigidBodyShape shape, Vector3 from, Vector3 direction, ref CastHit hit)
+    {
+        if (!shape.RayCast(ToPhysics(from), direction.ToJitter(), out var normal, out float distance)) return;
+        if (distance < hit.Distance && normal != JVector.Zero) hit = new(ColliderOf(shape)!, from + direction * distance, normal.ToVector(), distance);
+    }
+
     static int TriangleOf(IDynamicTreeProxy proxy) => proxy is SolidMesh ground ? ground.Met : -1;
 
     /// <summary>The first thing that a moving ball touches.</summary>

@@ -95,6 +95,24 @@ sealed class SolidMesh : IDynamicTreeProxy, IRayCastable, ISweepTestable
         return Met >= 0;
     }
 
+    /// <summary>Four rays side by side, which lie in a box and share a direction. Each hit is one so far, or its length.</summary>
+    public void Cast(ReadOnlySpan<Vector3> from, Vector3 direction, in JBoundingBox box, Span<CastHit> hits)
+    {
+        Span<Vector3> own = stackalloc Vector3[4];
+        Span<float> reaches = stackalloc float[4];
+        Span<int> met = [-1, -1, -1, -1];
+        for (int i = 0; i < 4; i++) (own[i], reaches[i]) = (ToOwn(PhysicsWorld.ToPhysics(from[i])), hits[i].Distance);
+        var rays = new FourRays(own, WayToOwn(direction.ToJitter()), reaches);
+        foreach (int index in Near(box))
+            for (uint meets = rays.Meet(mesh[index]); meets != 0; meets &= meets - 1) met[BitOperations.TrailingZeroCount(meets)] = index;
+        for (int i = 0; i < 4; i++)
+        {
+            if (met[i] < 0) continue;
+            var front = JVector.Transform(mesh[met[i]].Front.ToJitter(), body.Orientation).ToVector();
+            hits[i] = new(Collider, from[i] + direction * rays.Reach[i], front, rays.Reach[i], met[i]);
+        }
+    }
+
     public bool Sweep<T>(in T support, in JQuaternion orientation, in JVector position, in JVector sweep,
         out JVector pointA, out JVector pointB, out JVector normal, out float lambda) where T : ISupportMappable
     {

@@ -30,7 +30,7 @@ interface IMover
 /// <summary>Meets only fronts.</summary>
 readonly struct Ray(Vector3 from, Vector3 way) : IMover
 {
-    const float Beside = 1e-5f; // share of a triangle by which a ray may miss it, or it would slip through between two
+    public const float Beside = 1e-5f; // share of a triangle by which a ray may miss it, or it would slip through between two
 
     public bool Meets(in Triangle triangle, ref float reach)
     {

@@ -92,13 +92,12 @@ public static class DrivenCar
     /// <summary>A carrier that moves with the suspension, and in it what turns with the wheel.</summary>
     static WheelData HangWheel(SceneObject car, CarManager hub, CarModel model, int index)
     {
-        var axle = hub.axles[index / 2];
         var carrier = new SceneObject($"wheel carrier {index}", car);
         carrier.Transform.LocalPosition = model.WheelAnchors[index];
         var spinning = new SceneObject($"wheel {index}", carrier);
         carrier.Add<WheelModel>(looks =>
         {
-            looks.Wheel = (index % 2 == 0 ? axle.leftWheel : axle.rightWheel)!;
+            (looks.Wheels, looks.Wheel) = (hub.wheels, hub.wheels.Wheels[index]);
             (looks.Carrier, looks.Spinning) = (carrier.Transform, spinning.Transform);
         });
         return new() { nonRotatingTransform = carrier.Transform, rotatingTransform = spinning.Transform };

@@ -62,7 +62,6 @@ public sealed partial class CarController
         float inertia = isCut ? 0 : EngineInertiaAtWheel();
         float brakeBasis = BrakeBasis() * carManager.axles.Count;
         var suspension = carManager.carSuspensionManager.GetEffectiveSuspensionSettings();
-        if (axleTorque != 0) body.Wake(); // before any wheel asks: all four carry the car from the first step on
 
         for (int i = 0; i < carManager.axles.Count; i++)
         {

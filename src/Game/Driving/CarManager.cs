@@ -2,8 +2,8 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Parts;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Dents;
@@ -12,13 +12,14 @@ using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Recovery;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Driving.Suspension;
+using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.Sounds;
-using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving;
 
@@ -50,6 +51,7 @@ public sealed partial class CarManager : NetworkedComponent
     [Needed] public IMotorTorqueCalculator engineCalculator = null!;
     [Needed] public TransmissionBase transmission = null!;
     public List<Axle> axles = []; // front first
+    [Needed] public FourWheels wheels = null!;
     [Needed] public WheelSetup wheelSetup = null!;
     [Needed] public VehicleManager vehicleManager = null!;
     [Needed] public CarController carController = null!;

@@ -104,6 +104,7 @@ public static class CarTemplate
         var hold = SideHoldOf(model);
         for (int i = 0; i < anchors.Count; i += 2)
             hub.axles.Add(new(AddWheel(anchors[i], isRight: false), AddWheel(anchors[i + 1], isRight: true)) { isSteerable = anchors[i].isFront });
+        hub.wheels = car.Add<FourWheels>(all => (all.Body, all.Wheels) = (hub.carRigidbody, [.. hub.axles.SelectMany(static axle => axle.Wheels)]));
 
         Wheel AddWheel(WheelSpawnAnchor anchor, bool isRight)
         {

@@ -111,6 +111,30 @@ public class PhysicsTests
     }
 
     [Fact]
+    public void Four_rays_side_by_side_meet_what_each_meets_alone()
+    {
+        Ground().Transform.SetPose(new(30, 5, 0), Quaternion.CreateFromAxisAngle(Vector3.UnitY, 0.6f));
+        var near = Box(new(30.5f, 6, 0));
+        Box(new(32, 6, 1));
+        Run(1);
+        var random = new Random(3);
+        Vector3 Somewhere(float size) => new((random.NextSingle() - 0.5f) * size, random.NextSingle() - 0.5f, (random.NextSingle() - 0.5f) * size);
+        var (from, hits) = (new Vector3[4], new CastHit[4]);
+        for (int i = 0; i < 500; i++)
+        {
+            for (int ray = 0; ray < 4; ray++) from[ray] = new Vector3(31, 7, 0) + Somewhere(6);
+            var down = Vector3.Normalize(Somewhere(1) - 2 * Vector3.UnitY);
+            PhysicsWorld.RaycastFour(from, down, [3, 3, 1.5f, 0.2f], hits, except: i % 2 == 0 ? near : null);
+            for (int ray = 0; ray < 4; ray++)
+            {
+                PhysicsWorld.Raycast(from[ray], down, ray < 2 ? 3 : ray == 2 ? 1.5f : 0.2f, out var alone, except: i % 2 == 0 ? near : null);
+                Assert.Same(alone.Collider, hits[ray].Collider);
+                if (alone.Collider != null) Assert.InRange(Vector3.Distance(alone.Point, hits[ray].Point) + Vector3.Distance(alone.Normal, hits[ray].Normal), 0, 0.01f);
+            }
+        }
+    }
+
+    [Fact]
     public void Nothing_trips_over_the_seams_of_flat_ground()
     {
         var corners = new List<Vector3>();

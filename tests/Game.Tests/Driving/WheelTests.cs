@@ -26,6 +26,7 @@ public class WheelTests
                 wheels[i].Body = frame;
                 wheels[i].IsRight = i % 2 == 1;
             }
+            cart.Add<FourWheels>(all => (all.Body, all.Wheels) = (frame, wheels));
             return cart;
         });
         body = cart.Get<Rigidbody>()!;

@@ -96,10 +96,7 @@ public sealed partial class CarSuspensionManager : Component
     protected override void PhysicsStep()
     {
         bool simulates = SimulatesWheels;
-        foreach (var axle in carManager.axles)
-        {
-            foreach (var wheel in axle.Wheels) wheel.Simulates = simulates;
-        }
+        carManager.wheels.Simulates = simulates;
         if (!simulates && ShowsWheels) PoseWheelModels(GetEffectiveSuspensionSettings(), carManager.steerAngle);
     }
 

@@ -38,7 +38,4 @@ public sealed class FrictionCurve
         int low = (int)cell;
         return table[low] + (table[low + 1] - table[low]) * (cell - low);
     }
-
-    /// <summary>Hold for each unit of slip; at 0 the curve's slope.</summary>
-    public float SlopeTo(float x) => x < 0.02f ? At(0.02f) / 0.02f : At(x) / x;
 }

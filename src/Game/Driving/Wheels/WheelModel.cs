@@ -8,6 +8,7 @@ namespace Kestrava.Game.Driving.Wheels;
 [ExecutionOrder(105)]
 public sealed class WheelModel : Component
 {
+    [Needed] public FourWheels Wheels = null!;
     [Needed] public Wheel Wheel = null!;
     [Needed] public Transform Carrier = null!; // brake caliper and whatever else does not turn
     [Needed] public Transform Spinning = null!; // below the carrier: rim, tyre, disc
@@ -17,7 +18,7 @@ public sealed class WheelModel : Component
     protected override void PhysicsStep()
     {
         if (Wheel.Body.IsSleeping) return;
-        if (Wheel.Simulates) FollowStrut();
+        if (Wheels.Simulates) FollowStrut();
         angle = Maths.Repeat(angle + Wheel.AngularVelocity * Maths.Degrees * Clock.FixedStep, 360);
         Spinning.LocalRotation = Maths.Euler(angle, 0, 0);
     }

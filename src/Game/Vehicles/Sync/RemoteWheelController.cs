@@ -13,6 +13,7 @@ public sealed class RemoteWheelController : Component
         if (carManager.HasRuntimeStateAuthority) return; // they roll by themselves
         if (!carManager.chunkPresentationController.IsPresentationActive) return; // nobody sees them
         carManager.carController.ApplySteeringWheelVisuals(carManager.steerAngle);
+        carManager.wheels.FindGround();
         foreach (var axle in carManager.axles)
         {
             float angle = axle.isSteerable ? carManager.steerAngle : 0;

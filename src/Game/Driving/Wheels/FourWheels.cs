@@ -1,0 +1,44 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+
+namespace Kestrava.Game.Driving.Wheels;
+
+/// <summary>What a car stands on: its wheels look for the ground together, and their tyres are worked out side by side.</summary>
+[ExecutionOrder(100)]
+public sealed class FourWheels : Component
+{
+    const int GroundLayers = 1 << Layers.Default | 1 << Layers.Car; // people and loose props are no ground
+
+    [Needed] public Rigidbody Body = null!;
+    [Needed] public Wheel[] Wheels = null!; // four
+    /// <summary>Off for cars that another peer drives: the wheels then push nothing.</summary>
+    public bool Simulates = true;
+
+    readonly FourTyres tyres = new();
+    readonly CastHit[] hits = new CastHit[4];
+
+    protected override void PhysicsStep()
+    {
+        if (!Simulates) return;
+        if (Array.Exists(Wheels, static wheel => wheel.MotorTorque != 0)) Body.Wake();
+        if (Body.IsSleeping) return;
+        FindGround();
+        var up = Body.Up;
+        foreach (var wheel in Wheels) wheel.Stand(up);
+        tyres.Take(Wheels);
+        tyres.Solve(Body.Mass / 4);
+        tyres.Give(Wheels);
+        foreach (var wheel in Wheels) wheel.PushCar(up);
+    }
+
+    public void FindGround()
+    {
+        var up = Body.Up;
+        Span<Vector3> tops = stackalloc Vector3[4];
+        Span<float> reaches = stackalloc float[4];
+        for (int i = 0; i < 4; i++) (tops[i], reaches[i]) = Wheels[i].LookDown(up);
+        PhysicsWorld.RaycastFour(tops, -up, reaches, hits, GroundLayers, except: Body);
+        for (int i = 0; i < 4; i++) Wheels[i].Meet(hits[i], up);
+    }
+}
