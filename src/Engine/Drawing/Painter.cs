@@ -143,6 +143,7 @@ sealed unsafe class Painter
         Crowd.Gather(view);
         SetLight();
         PaintClouds();
+        TestDepth();
         shadows.Draw(view, Light.Direction, this, ref frame);
         BindShared(null);
         bool isMirrored = !Shader.IsGlobalKeywordEnabled("_SHADER_QUALITY_LOW");
@@ -164,7 +165,8 @@ sealed unsafe class Painter
         Aim(camera, target.Height);
         Crowd.Gather(view);
         SetLight();
-        PaintClouds();
+        if (camera.Background is null) PaintClouds(); // in another light, and then in the scene's again, they take longer than all the rest
+        TestDepth();
         shadows.Forget();
         shadows.Draw(view, Light.Direction, this, ref frame);
         shadows.Forget();
@@ -226,6 +228,10 @@ sealed unsafe class Painter
         gl.BindVertexArray(emptyArray);
         clouds.Draw(Light, frame.GlowAndClouds.W);
         frame.Tiling.Z = clouds.Blend;
+    }
+
+    void TestDepth()
+    {
         gl.Enable(EnableCap.DepthTest);
         gl.DepthMask(true);
         gl.DepthFunc(DepthFunction.Greater);
